@@ -1,0 +1,4 @@
+declare module 'virtual:images' {
+  const folders: Record<string, string[]>
+  export default folders
+}

@@ -1,0 +1,65 @@
+import { array, boolean, looseObject, object, optional, string } from 'valibot'
+import { push, request } from './define.ts'
+
+/** Answers of the file requests: `success` with the result's fields, or an `error` text (some also say `message`). */
+export interface FileReply {
+  success: boolean
+  path?: string
+  filePath?: string
+  size?: number
+  cached?: boolean
+  cancelled?: boolean
+  error?: string
+  message?: string
+}
+
+const remoteFile = object({ url: string(), fileName: optional(string()) })
+
+export const cacheFile = request<FileReply>()('file.cache', remoteFile)
+export const saveFile = request<FileReply>()('file.save', remoteFile)
+export const openFile = request<FileReply>()(
+  'file.open',
+  object({ ...remoteFile.entries, protectOriginal: optional(boolean()) }),
+)
+export const openLocalFile = request<FileReply>()(
+  'file.open-local',
+  object({ localPath: string(), protectOriginal: optional(boolean()) }),
+)
+export const fileExists = request<{ exists: boolean; filePath: string }>()('file.exists', string())
+export const readFile = request<{
+  success: boolean
+  /** The file's bytes as Base64: messages travel as JSON. */
+  content?: string
+  size?: number
+  path?: string
+  error?: string
+}>()('file.read', object({ path: string() }))
+export const statFile = request<{
+  size: number
+  isFile: boolean
+  isDirectory: boolean
+  mtime: number
+  ctime: number
+}>()('file.stat', string())
+
+export interface ClipboardFile {
+  name: string
+  path: string
+  type: string
+  size: number
+  lastModified: number
+  /** The file's bytes as Base64. */
+  content: string
+}
+export const clipboardFiles = request<{ success: boolean; files: ClipboardFile[]; error?: string }>()(
+  'clipboard.files',
+)
+export const copyFiles = request<{ success: boolean; error?: string }>()(
+  'clipboard.copy-files',
+  looseObject({ filePath: optional(string()), filePaths: optional(array(string())) }),
+)
+export const paste = request<{ success: boolean; error?: string }>()('clipboard.paste')
+
+export const dragEntered = push<{ kind: string; type: string }[]>('drag.entered')
+export const dragLeft = push('drag.left')
+export const dropped = push<string[]>('drag.dropped')

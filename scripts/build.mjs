@@ -1,0 +1,60 @@
+import { build } from 'esbuild'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+
+/** Builds the pages, the host and the service into `dist`, or the folder that VELQA_DIST names. */
+const root = join(import.meta.dirname, '..')
+const out = join(root, process.env.VELQA_DIST ?? 'dist')
+const { version } = createRequire(import.meta.url)('../package.json')
+
+export async function buildAll() {
+  mkdirSync(out, { recursive: true })
+  await Promise.all([buildPrograms(), buildPages()])
+}
+
+/** The host and the service: one file each, so that they start quickly. */
+export async function buildPrograms() {
+  await build({
+    absWorkingDir: root,
+    entryPoints: { 'host/main': 'host/main.ts', 'service/main': 'service/main.ts' },
+    outdir: out,
+    outExtension: { '.js': '.mjs' },
+    bundle: true,
+    splitting: true,
+    chunkNames: 'shared/[name]-[hash]',
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    external: ['better-sqlite3', 'exceljs'],
+    banner: {
+      js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);",
+    },
+    logLevel: 'warning',
+  })
+  writeFileSync(
+    join(out, 'host/build-info.json'),
+    JSON.stringify({
+      buildId: `${version}-${Date.now().toString(36)}`,
+      buildVersion: version,
+      buildDate: new Date().toISOString(),
+    }),
+  )
+}
+
+export async function buildPages() {
+  execFileSync(
+    process.execPath,
+    [join(root, 'node_modules/vite/bin/vite.js'), 'build', '--logLevel', 'warn'],
+    {
+      cwd: root,
+      stdio: 'inherit',
+    },
+  )
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const part = process.argv[2]
+  await (part === 'pages' ? buildPages() : part === 'programs' ? buildPrograms() : buildAll())
+}

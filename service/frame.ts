@@ -1,0 +1,161 @@
+import Database from 'better-sqlite3'
+import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
+
+/** The signed-in person in the company that he works in at the moment. */
+export interface Member {
+  staff_id: number
+  staff_account_id: number
+  customer_id: number
+  real_name: string
+  token: string
+}
+
+/** Why a call is not carried out. Code 422 shows `msg` to the person who asked. */
+export class Refusal extends Error {
+  constructor(
+    readonly msg: string,
+    readonly code = 422,
+    readonly data: unknown = null,
+  ) {
+    super(msg)
+  }
+}
+export function refuse(msg: string, code?: number, data?: unknown): never {
+  throw new Refusal(msg, code, data)
+}
+
+/** A reply whose `msg` matters to the caller. */
+export class Said {
+  constructor(
+    readonly msg: string,
+    readonly data: unknown = null,
+  ) {}
+}
+export const say = (msg: string, data?: unknown) => new Said(msg, data)
+
+/** The one clock of the service; tests set it. */
+export class Clock {
+  #shift = 0
+  #fixed: number | undefined
+  now = () => this.#fixed ?? Date.now() + this.#shift
+  seconds = () => Math.floor(this.now() / 1000)
+  set(ms: number) {
+    this.#fixed = ms
+  }
+  advance(ms: number) {
+    if (this.#fixed === undefined) this.#shift += ms
+    else this.#fixed += ms
+  }
+}
+
+export interface UploadedFile {
+  name: string
+  type: string
+  bytes: Buffer
+}
+
+export type Frame = { action: string } & Record<string, unknown>
+
+type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
+type Handler<E extends ObjectEntries, M> = (me: M, input: Input<E>, files: UploadedFile[]) => unknown
+
+export interface Route {
+  method: 'GET' | 'POST'
+  path: string
+  open: boolean
+  run(me: Member | null, input: unknown, files: UploadedFile[]): Promise<unknown>
+}
+
+/** Callers write one path with and without a leading slash and `index.php`, and in any case. */
+export const normalisePath = (path: string) =>
+  path
+    .replace(/^\/+/, '')
+    .replace(/^index\.php\//, '')
+    .toLowerCase()
+
+/**
+ * What every module of the service builds on: its calls, the state, the clock and the push channel.
+ *
+ * A call is a function from the signed-in person and the checked input to the data. All that it
+ * changes is one transaction, and what it pushes leaves after the commit, so nobody hears of a change
+ * that was refused in the end.
+ */
+export class Service {
+  readonly db: Database.Database
+  readonly clock = new Clock()
+  readonly routes = new Map<string, Route>()
+  #waiting: (() => void)[] | null = null
+  /** Set by the push channel: delivers a frame to the open windows of an account. */
+  deliver: (account: number, frame: Frame, toClient?: string) => void = () => {}
+
+  constructor(file = ':memory:') {
+    this.db = new Database(file)
+    this.db.pragma('journal_mode = WAL')
+    this.db.pragma('foreign_keys = ON')
+  }
+
+  get = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
+    this.#add('GET', path, fields, handler as Handler<E, Member | null>, false)
+
+  post = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
+    this.#add('POST', path, fields, handler as Handler<E, Member | null>, false)
+
+  /** A call that needs no session, such as signing in. */
+  open = <E extends ObjectEntries>(
+    method: 'GET' | 'POST',
+    path: string,
+    fields: E,
+    handler: Handler<E, Member | null>,
+  ) => this.#add(method, path, fields, handler, true)
+
+  /** Sends a frame to every open window of the accounts, once the running call has succeeded. */
+  push = (accounts: number | Iterable<number>, frame: Frame) => {
+    const all = typeof accounts === 'number' ? [accounts] : [...new Set(accounts)]
+    this.afterCommit(() => all.forEach((account) => this.deliver(account, frame)))
+  }
+
+  /** Runs now, or after the commit while a call is running. */
+  afterCommit = (work: () => void) => {
+    if (this.#waiting) this.#waiting.push(work)
+    else work()
+  }
+
+  /** One transaction; what it pushes leaves after the commit. Nests. */
+  transact = <T>(work: () => T): T => {
+    if (this.#waiting) return work()
+    const waiting: (() => void)[] = (this.#waiting = [])
+    let result: T
+    try {
+      result = this.db.transaction(work)()
+    } finally {
+      this.#waiting = null
+    }
+    waiting.forEach((tell) => tell())
+    return result
+  }
+
+  #add<E extends ObjectEntries>(
+    method: 'GET' | 'POST',
+    path: string,
+    fields: E,
+    handler: Handler<E, Member | null>,
+    open: boolean,
+  ) {
+    const schema = object(fields)
+    const key = `${method} ${normalisePath(path)}`
+    if (this.routes.has(key)) throw new Error(`${key} is answered twice`)
+    this.routes.set(key, {
+      method,
+      path: normalisePath(path),
+      open,
+      run: async (me, input, files) => {
+        const checked = safeParse(schema, input ?? {})
+        if (!checked.success) {
+          const issue = checked.issues[0]
+          refuse(`参数错误：${issue.path?.map((step) => step.key).join('.') ?? ''}`, 400)
+        }
+        return this.transact(() => handler(me, checked.output, files))
+      },
+    })
+  }
+}

@@ -1,0 +1,16 @@
+import { mergeConfig } from 'vite'
+import { defineConfig } from 'vitest/config'
+import pages from './vite.config.ts'
+
+/** Unit tests stand beside the code they test; journeys through the running client have their own set-up. */
+export default mergeConfig(
+  pages,
+  defineConfig({
+    root: '.',
+    test: {
+      include: ['{bridge,desktop,host,pages,service,assets,scripts}/**/*.test.ts'],
+      environment: 'node',
+      restoreMocks: true,
+    },
+  }),
+)
