@@ -1,0 +1,4 @@
+import type { House } from './house.ts'
+
+/** Every module of the service, in the order in which they are set up. */
+export const modules: ((house: House) => void)[] = []

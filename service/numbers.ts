@@ -1,0 +1,21 @@
+import type Database from 'better-sqlite3'
+
+/** Where each kind of record starts to count. The ranges never meet, so a mixed-up id finds nothing. */
+export const NUMBERS_FROM = {
+  companies: 1_001,
+  departments: 4_001,
+  accounts: 20_001,
+  staff: 300_001,
+  chats: 5_000_001,
+  groups: 6_000_001,
+  notices: 8_000_001,
+  messages: 70_000_001,
+  approvals: 90_000_001,
+}
+
+/** Lets the AUTOINCREMENT ids of a table begin at its range. Harmless when the table already counts. */
+export function countFrom(db: Database.Database, table: string, kind: keyof typeof NUMBERS_FROM) {
+  db.prepare(
+    'INSERT INTO sqlite_sequence (name, seq) SELECT ?, ? WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?)',
+  ).run(table, NUMBERS_FROM[kind] - 1, table)
+}

@@ -1,0 +1,250 @@
+import type { Service } from '../frame.ts'
+import { countFrom } from '../numbers.ts'
+import { type Right, type Role, roleMay } from './rights.ts'
+
+/** A person, the same in every company. */
+export interface Account {
+  staff_account_id: number
+  mobile: string
+  real_name: string
+  avatar: string
+  /** The number by which others find him in chat. */
+  chat_no: string
+  sex: 1 | 2
+  birthday: string
+  /** The state that he shows to others, see `ONLINE_STATES`. */
+  online_state: number
+  /** The company that he works in at the moment, 0 before the first. */
+  customer_id: number
+}
+
+export interface Company {
+  customer_id: number
+  customer_name: string
+  logo: string
+  identify_code: string
+  /** Who may join: anybody, who knows the code, or who an administrator accepts. */
+  joining: 'open' | 'code' | 'apply'
+}
+
+export interface Department {
+  depart_id: number
+  customer_id: number
+  /** 0 for the company itself, the root of its tree. */
+  parent_id: number
+  depart_name: string
+  /** 0 without one. */
+  head_staff_id: number
+  sort: number
+}
+
+/** A person at work in one company. */
+export interface Staff {
+  staff_id: number
+  staff_account_id: number
+  customer_id: number
+  /** 0 outside any department. */
+  depart_id: number
+  depart_name: string
+  post_name: string
+  role: Role
+  /** Codes of the personnel dictionaries: 43 full-time …, 52 on probation, 53 regular … */
+  staff_type: number
+  staff_status: number
+  entry_date: string
+  real_name: string
+  mobile: string
+  avatar: string
+}
+
+/** Who left keeps his record, so that old messages and approvals still have a name. */
+export const LEFT = 55
+
+const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id, IFNULL(d.depart_name, '') AS depart_name,
+    s.post_name, s.role, s.staff_type, s.staff_status, s.entry_date, a.real_name, a.mobile, a.avatar
+  FROM staff s JOIN accounts a USING (staff_account_id) LEFT JOIN departments d USING (depart_id)`
+
+const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, sex, birthday, online_state, customer_id
+  FROM accounts`
+
+/** Who there is: accounts, companies, departments, and who works where. */
+export class People {
+  readonly #db: Service['db']
+
+  constructor(service: Service) {
+    this.#db = service.db
+    this.#db.exec(`
+      CREATE TABLE IF NOT EXISTS companies (
+        customer_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_name TEXT NOT NULL, logo TEXT NOT NULL DEFAULT '',
+        identify_code TEXT NOT NULL UNIQUE, joining TEXT NOT NULL DEFAULT 'apply');
+      CREATE TABLE IF NOT EXISTS accounts (
+        staff_account_id INTEGER PRIMARY KEY AUTOINCREMENT, mobile TEXT NOT NULL UNIQUE, real_name TEXT NOT NULL,
+        avatar TEXT NOT NULL DEFAULT '', chat_no TEXT NOT NULL UNIQUE, sex INTEGER NOT NULL DEFAULT 1,
+        birthday TEXT NOT NULL DEFAULT '0000-00-00', online_state INTEGER NOT NULL DEFAULT 1,
+        customer_id INTEGER NOT NULL DEFAULT 0, password TEXT NOT NULL DEFAULT '');
+      CREATE TABLE IF NOT EXISTS departments (
+        depart_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
+        parent_id INTEGER NOT NULL, depart_name TEXT NOT NULL, head_staff_id INTEGER NOT NULL DEFAULT 0,
+        sort INTEGER NOT NULL DEFAULT 0);
+      CREATE INDEX IF NOT EXISTS departments_of ON departments (customer_id, parent_id);
+      CREATE TABLE IF NOT EXISTS staff (
+        staff_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_account_id INTEGER NOT NULL REFERENCES accounts,
+        customer_id INTEGER NOT NULL REFERENCES companies, depart_id INTEGER NOT NULL DEFAULT 0,
+        post_name TEXT NOT NULL DEFAULT '', role TEXT NOT NULL DEFAULT 'staff', staff_type INTEGER NOT NULL DEFAULT 43,
+        staff_status INTEGER NOT NULL DEFAULT 53, entry_date TEXT NOT NULL DEFAULT '0000-00-00',
+        UNIQUE (staff_account_id, customer_id));
+      CREATE INDEX IF NOT EXISTS staff_of ON staff (customer_id, depart_id);`)
+    for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
+      countFrom(this.#db, table, table)
+  }
+
+  account = (staff_account_id: number) =>
+    this.#db.prepare<[number], Account>(`${ACCOUNT} WHERE staff_account_id = ?`).get(staff_account_id)
+
+  accountByMobile = (mobile: string) =>
+    this.#db.prepare<[string], Account>(`${ACCOUNT} WHERE mobile = ?`).get(mobile)
+
+  /** By mobile number or chat number, as people look for one another. */
+  findAccount = (keyword: string) =>
+    this.#db
+      .prepare<[string, string], Account>(`${ACCOUNT} WHERE mobile = ? OR chat_no = ?`)
+      .get(keyword, keyword)
+
+  /** Also who has left. */
+  staff = (staff_id: number) =>
+    this.#db.prepare<[number], Staff>(`${STAFF} WHERE s.staff_id = ?`).get(staff_id)
+
+  /** The person's work in a company, unless he has left it. */
+  staffOf = (staff_account_id: number, customer_id: number) =>
+    this.#db
+      .prepare<[number, number], Staff>(
+        `${STAFF} WHERE s.staff_account_id = ? AND s.customer_id = ? AND s.staff_status <> ${LEFT}`,
+      )
+      .get(staff_account_id, customer_id)
+
+  /** Everybody who works in a company. */
+  colleagues = (customer_id: number) =>
+    this.#db
+      .prepare<[number], Staff>(
+        `${STAFF} WHERE s.customer_id = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
+      )
+      .all(customer_id)
+
+  company = (customer_id: number) =>
+    this.#db.prepare<[number], Company>('SELECT * FROM companies WHERE customer_id = ?').get(customer_id)
+
+  companyByCode = (identify_code: string) =>
+    this.#db
+      .prepare<[string], Company>('SELECT * FROM companies WHERE identify_code = ? COLLATE NOCASE')
+      .get(identify_code)
+
+  companiesOf = (staff_account_id: number) =>
+    this.#db
+      .prepare<[number], Company>(
+        `SELECT c.* FROM companies c JOIN staff s USING (customer_id)
+         WHERE s.staff_account_id = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
+      )
+      .all(staff_account_id)
+
+  /** All departments, parents before their children; the first is the company itself. */
+  departments(customer_id: number): Department[] {
+    const all = this.#db
+      .prepare<[number], Department>(
+        'SELECT * FROM departments WHERE customer_id = ? ORDER BY sort, depart_id',
+      )
+      .all(customer_id)
+    return inTreeOrder(all)
+  }
+
+  department = (depart_id: number) =>
+    this.#db.prepare<[number], Department>('SELECT * FROM departments WHERE depart_id = ?').get(depart_id)
+
+  /** The people of a department; `deep` adds those of the departments below it. */
+  membersOf(depart_id: number, { deep = false } = {}): Staff[] {
+    const within = deep
+      ? `IN (WITH RECURSIVE below (id) AS (SELECT ? UNION SELECT depart_id FROM departments JOIN below ON parent_id = id)
+           SELECT id FROM below)`
+      : '= ?'
+    return this.#db
+      .prepare<[number], Staff>(
+        `${STAFF} WHERE s.depart_id ${within} AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
+      )
+      .all(depart_id)
+  }
+
+  /** The head of this very department, if it has one who is still there. */
+  headOf(depart_id: number): Staff | undefined {
+    const head = this.staff(this.department(depart_id)?.head_staff_id ?? 0)
+    return head?.staff_status === LEFT ? undefined : head
+  }
+
+  /** The head of his department, then those of the departments above it; himself left out. */
+  leadersOf(staff_id: number): Staff[] {
+    const leaders = new Map<number, Staff>()
+    let place = this.department(this.staff(staff_id)?.depart_id ?? 0)
+    while (place) {
+      const head = this.headOf(place.depart_id)
+      if (head && head.staff_id !== staff_id) leaders.set(head.staff_id, head)
+      place = this.department(place.parent_id)
+    }
+    return [...leaders.values()]
+  }
+
+  /** A company in which both work, or nothing. */
+  sharedCompany(accountA: number, accountB: number): Company | undefined {
+    const theirs = new Set(this.companiesOf(accountB).map((company) => company.customer_id))
+    return this.companiesOf(accountA).find((company) => theirs.has(company.customer_id))
+  }
+
+  addCompany = (company: Partial<Company> & Pick<Company, 'customer_name' | 'identify_code'>) =>
+    this.#insert('companies', company)
+
+  addAccount = (
+    account: Partial<Account> & Pick<Account, 'mobile' | 'real_name' | 'chat_no'> & { password?: string },
+  ) => this.#insert('accounts', account)
+
+  addDepartment = (
+    department: Partial<Department> & Pick<Department, 'customer_id' | 'depart_name' | 'parent_id'>,
+  ) => this.#insert('departments', department)
+
+  addStaff = (
+    staff: Partial<
+      Pick<Staff, 'depart_id' | 'post_name' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
+    > &
+      Pick<Staff, 'staff_account_id' | 'customer_id'>,
+  ) => this.#insert('staff', staff)
+
+  setHead = (depart_id: number, staff_id: number) =>
+    void this.#db
+      .prepare('UPDATE departments SET head_staff_id = ? WHERE depart_id = ?')
+      .run(staff_id, depart_id)
+
+  /** The columns come from the callers' types above, never from outside. */
+  #insert(table: 'companies' | 'accounts' | 'departments' | 'staff', row: object): number {
+    const names = Object.keys(row)
+    const { lastInsertRowid } = this.#db
+      .prepare(
+        `INSERT INTO ${table} (${names.join(', ')}) VALUES (${names.map((name) => `@${name}`).join(', ')})`,
+      )
+      .run(row)
+    return Number(lastInsertRowid)
+  }
+
+  may(staff_id: number, right: Right): boolean {
+    const staff = this.staff(staff_id)
+    return staff !== undefined && staff.staff_status !== LEFT && roleMay(staff.role, right)
+  }
+}
+
+function inTreeOrder(all: Department[]): Department[] {
+  const below = new Map<number, Department[]>()
+  for (const one of all) below.set(one.parent_id, [...(below.get(one.parent_id) ?? []), one])
+  const ordered: Department[] = []
+  const add = (parent: number) =>
+    below.get(parent)?.forEach((one) => {
+      ordered.push(one)
+      add(one.depart_id)
+    })
+  add(0)
+  return ordered
+}
