@@ -16,7 +16,33 @@ export async function buildAll() {
 
 /** The host and the service: one file each, so that they start quickly. */
 export async function buildPrograms() {
-  await build({
+  await Promise.all([buildForNode(), buildForWindows()])
+  writeFileSync(
+    join(out, 'host/build-info.json'),
+    JSON.stringify({
+      buildId: `${version}-${Date.now().toString(36)}`,
+      buildVersion: version,
+      buildDate: new Date().toISOString(),
+    }),
+  )
+}
+
+/** What runs in windows before, or instead of, the pages. */
+const buildForWindows = () =>
+  build({
+    absWorkingDir: root,
+    entryPoints: { 'host/preload': 'host/preload.ts' },
+    outdir: out,
+    bundle: true,
+    minify: true,
+    platform: 'browser',
+    target: 'chrome120',
+    format: 'iife',
+    logLevel: 'warning',
+  })
+
+const buildForNode = () =>
+  build({
     absWorkingDir: root,
     entryPoints: { 'host/main': 'host/main.ts', 'service/main': 'service/main.ts' },
     outdir: out,
@@ -33,15 +59,6 @@ export async function buildPrograms() {
     },
     logLevel: 'warning',
   })
-  writeFileSync(
-    join(out, 'host/build-info.json'),
-    JSON.stringify({
-      buildId: `${version}-${Date.now().toString(36)}`,
-      buildVersion: version,
-      buildDate: new Date().toISOString(),
-    }),
-  )
-}
 
 export async function buildPages() {
   execFileSync(
