@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
@@ -20,8 +20,8 @@ const loadIcons = () =>
   (iconSet ??= createRequire(import.meta.url)('@iconify-json/fluent/icons.json') as IconSet)
 
 /** Pictures that carry a screen are drawn by hand; `{primary}` and its like stand for the theme's colours. */
-function drawPicture(folder: string, stem: string, set: ImageSet) {
-  const drawing = readFileSync(join(pictures, folder, `${stem}.svg`), 'utf8')
+function drawPicture(folder: string, file: string, set: ImageSet) {
+  const drawing = readFileSync(join(pictures, folder, file), 'utf8')
   return drawing.replace(/\{(\w+)\}/g, (whole, name: string) =>
     name in themes[set] ? colourOf(name, set) : whole,
   )
@@ -45,31 +45,33 @@ function drawIcon(name: string, tint: string, set: ImageSet) {
   )
 }
 
-const drawnByHand = (folder: string) => {
-  try {
-    return readdirSync(join(pictures, folder)).map((file) => file.replace(/\.svg$/, ''))
-  } catch {
-    return []
-  }
-}
 const stemOf = (name: string) => name.replace(/\.\w+$/, '')
+
+/** The drawings of a folder, by the name that screens ask for: `empty.svg` is "empty.png", `1.gif.svg` is "1.gif". */
+function drawnByHand(folder: string): Record<string, string> {
+  if (!existsSync(join(pictures, folder))) return {}
+  return Object.fromEntries(
+    readdirSync(join(pictures, folder)).map((file) => {
+      const name = file.replace(/\.svg$/, '')
+      return [name.includes('.') ? name : `${name}.png`, file]
+    }),
+  )
+}
 
 /** Every image, as folder to the names that screens use, with their extensions. */
 export function catalogue(): Record<string, string[]> {
   const folders = new Set([...Object.keys(tables), ...readdirSync(pictures)])
   return Object.fromEntries(
-    [...folders].map((folder) => {
-      const named = Object.keys(tables[folder] ?? {})
-      const stems = new Set(named.map(stemOf))
-      const drawn = drawnByHand(folder).filter((stem) => !stems.has(stem))
-      return [folder, [...named, ...drawn.map((stem) => `${stem}.png`)].sort()]
-    }),
+    [...folders].map((folder) => [folder, Object.keys({ ...tables[folder], ...drawnByHand(folder) }).sort()]),
   )
 }
 
 export function draw(set: ImageSet, folder: string, stem: string): string {
-  if (drawnByHand(folder).includes(stem)) return drawPicture(folder, stem, set)
-  const row = Object.entries(tables[folder] ?? {}).find(([name]) => stemOf(name) === stem)?.[1]
+  const of = <T>(table: Record<string, T> | undefined) =>
+    Object.entries(table ?? {}).find(([name]) => stemOf(name) === stem)?.[1]
+  const drawing = of(drawnByHand(folder))
+  if (drawing) return drawPicture(folder, drawing, set)
+  const row = of(tables[folder])
   if (!row) throw new Error(`No image ${folder}/${stem}`)
   return drawIcon(row[0], row[1], set)
 }

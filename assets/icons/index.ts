@@ -1,5 +1,23 @@
 import type { IconTable } from '../tints.ts'
+import AddressBook from './AddressBook.ts'
+import Approval from './Approval.ts'
+import Dashboard from './Dashboard.ts'
+import Hr from './Hr.ts'
+import home from './home.ts'
+import login from './login.ts'
+import message from './message.ts'
+import more from './more.ts'
 import settingUp from './settingUp.ts'
 
 /** Image folder to its table of name, icon and tint. A module that needs an image adds a row. */
-export const tables: Readonly<Record<string, IconTable>> = { settingUp }
+export const tables: Readonly<Record<string, IconTable>> = {
+  AddressBook,
+  Approval,
+  Dashboard,
+  Hr,
+  index: home,
+  login,
+  message,
+  more,
+  settingUp,
+}
