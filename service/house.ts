@@ -1,4 +1,5 @@
 import { Service } from './frame.ts'
+import { Notices } from './notices/notices.ts'
 import { People } from './people/directory.ts'
 import { seedPeople } from './people/seed.ts'
 
@@ -10,6 +11,7 @@ export interface House {
   service: Service
   people: People
   badges: Badges
+  notices: Notices
 }
 
 /** Numbers on the main window's navigation; each module adds what it has waiting for a person. */
@@ -40,5 +42,5 @@ export function openHouse({ file, people: size }: HouseOptions = {}): House {
   const service = new Service(file)
   const people = new People(service)
   seedPeople(service, people, size)
-  return { service, people, badges: new Badges() }
+  return { service, people, badges: new Badges(), notices: new Notices(service, people) }
 }

@@ -38,15 +38,21 @@ export const orText = (missing = '') =>
   )
 export const orNum = (missing = 0) =>
   pipe(
-    optional(unknown()),
+    optional(unknown(), ''),
     transform((value) =>
       value == null || value === '' || Number.isNaN(Number(value)) ? missing : Number(value),
     ),
   )
 
+/** Which page of a list, from 1. */
+export const page = pipe(
+  orNum(1),
+  transform((value) => Math.max(1, Math.trunc(value))),
+)
+
 /** Ids, joined by commas or as a list. */
 export const ids = pipe(
-  optional(unknown()),
+  optional(unknown(), ''),
   transform((value) =>
     (Array.isArray(value) ? value : String(value ?? '').split(','))
       .map(Number)

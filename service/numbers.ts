@@ -8,6 +8,7 @@ export const NUMBERS_FROM = {
   staff: 300_001,
   chats: 5_000_001,
   groups: 6_000_001,
+  notice_sessions: 7_000_001,
   notices: 8_000_001,
   messages: 70_000_001,
   approvals: 90_000_001,

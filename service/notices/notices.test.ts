@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../testing.ts'
+import { NoticeType } from './kinds.ts'
+
+interface List {
+  list: { data: Record<string, unknown>[]; current_page: number; last_page: number }
+}
+
+it('tells people, collects their notices by kind and counts what they have not read', async () => {
+  const house = openTestHouse()
+  const [chen, wang] = [house.as(3), house.as(4)]
+  // A staff id and an account name the same person: he hears it once.
+  house.notices.send([chen.staff_id, chen.staff_account_id, wang.staff_id], {
+    notice_type: NoticeType.companyNotice,
+    title: '清明节放假安排',
+    content: '4月4日至6日放假三天',
+    card: { content: [{ field: '公告类型', value: '放假通知' }] },
+    about: 71,
+  })
+
+  expect(chen.pushed).toMatchObject([
+    { action: 'message_notice', notice_data: { notice_type: 6, customer_id: 1001, title: '清明节放假安排' } },
+  ])
+  expect(house.badges.of(chen).message_num).toBe(1)
+
+  const path = 'desktop/staff.Message/systemRemindListNew'
+  const { data } = await chen.get(path, { page: '1', type: '0', remind_type: '1' })
+  const entry = { relation_id: 71, remind_status: 1, content: [{ field: '公告类型', value: '放假通知' }] }
+  expect((data as List).list).toMatchObject({ data: [entry], current_page: 1, last_page: 1 })
+  expect((await chen.get(path, { page: 1, remind_type: 2 })).data).toMatchObject({ list: { data: [] } })
+
+  const mine = house.notices.sessions({ staff_account_id: chen.staff_account_id, customer_id: 1001 })
+  expect(mine).toMatchObject([{ type: 0, notice_type: 6, notices: 1, des: '4月4日至6日放假三天' }])
+  // Nobody reads for another.
+  expect((await wang.post('/index.php/desktop/mit.chat/setServiceRead', { id: mine[0]!.id })).code).toBe(422)
+  await wang.post('desktop/mit.chat/setAppNoticeRead', { chat_id: mine[0]!.id, ids: `${8_000_001}` })
+  expect(house.badges.of(chen).message_num).toBe(1)
+  await chen.post('/index.php/desktop/mit.chat/setServiceRead', { id: mine[0]!.id })
+  expect(house.badges.of(chen).message_num).toBe(0)
+  expect(house.badges.of(wang).message_num).toBe(1)
+})
+
+it('keeps the to-dos of the approval list apart and shows what became of a request', async () => {
+  const house = openTestHouse()
+  const [boss, lin] = [house.as(1), house.as(2)]
+  const path = 'desktop/mit.chat/getApproveNoticeList'
+  for (let approval = 1; approval <= 12; approval++)
+    house.notices.send([boss.staff_id, lin.staff_id], {
+      notice_type: NoticeType.approval,
+      title: '请假审批',
+      about: approval,
+      card: { deal_state: 0 },
+      waiting: true,
+    })
+
+  const first = (await lin.get(path, { page: 1, deal_type: 0 })).data as { list: { id: number }[] }
+  expect(first).toMatchObject({ is_end: 0, list: { length: 10, 0: { approval_id: 12, read_state: 0 } } })
+  expect((await lin.get(path, { page: 2 })).data).toMatchObject({ is_end: 1, list: { length: 2 } })
+
+  boss.pushed.length = lin.pushed.length = 0
+  house.notices.change(NoticeType.approval, 12, { waiting: false, card: { deal_state: 1 }, by: lin.staff_id })
+  expect((await lin.get(path, { deal_type: 1 })).data).toMatchObject({ list: { 0: { approval_id: 11 } } })
+  expect((await boss.get(path)).data).toMatchObject({ list: { 0: { approval_id: 12, deal_state: 1 } } })
+  // Who decided sees it in front of him; the others are told.
+  expect([boss.pushed.length, lin.pushed.length]).toEqual([1, 0])
+
+  house.notices.read({ ...lin, customer_id: 1001 }, NoticeType.approval, 12)
+  const notice_id = first.list[0]!.id
+  expect((await lin.get(path, { notice_id })).data).toMatchObject({
+    list: [{ read_state: 1, deal_state: 1 }],
+  })
+  expect((await boss.get(path, { notice_id })).data).toMatchObject({ list: [] })
+})
