@@ -1,0 +1,206 @@
+import type { Id } from '@bridge'
+import { toMilliseconds } from '@/core/time-label.ts'
+import { isShowableImageInfo, normalizeFileInfo, normalizeMessageImages } from './files.ts'
+import {
+  type ChatMember,
+  type ChatMessage,
+  MessageSendStatus,
+  MessageType,
+  type QuoteInfo,
+  sameId,
+} from './records.ts'
+import type { RecallRecord } from './sessions.ts'
+
+/** Rules of a conversation's messages. Every function gives new records and leaves the old ones alone. */
+
+/** How long a recalled text may be written anew, in seconds. */
+const REWRITE = 240
+
+/** What the service may say about a message; anything else in its record is this client's own. */
+const WIRE = [
+  'id',
+  'group_id',
+  'uid',
+  'name',
+  'real_name',
+  'avatar',
+  'quote_id',
+  'call_uids',
+  'read_status',
+  'is_emoji',
+  'emoji_id',
+  'module_info',
+  'members',
+  'video_height',
+  'revoke_expire_time',
+  'is_expired',
+  'request_id',
+] as const
+
+/** The service's times are seconds; some of them come as text, some in milliseconds. */
+export const toSeconds = (time: unknown) => {
+  const ms = toMilliseconds(time as number)
+  return ms === undefined ? undefined : Math.floor(ms / 1000)
+}
+
+/** A message as the service sends it, without fields that a sender must not set. */
+export function receiveMessage(raw: Record<string, unknown>, me: Id): ChatMessage {
+  const wire = Object.fromEntries(WIRE.filter((key) => raw[key] != null).map((key) => [key, raw[key]]))
+  const nickname = raw.nickname as string | undefined
+  return normalizeMessageImages({
+    ...(wire as Pick<ChatMessage, 'group_id' | 'uid'>),
+    type: Number(raw.type ?? raw.messages_type ?? MessageType.text),
+    content: raw.content == null ? '' : String(raw.content),
+    time: toSeconds(raw.time),
+    name: (raw.name ?? nickname) as string | undefined,
+    real_name: (raw.real_name ?? nickname) as string | undefined,
+    is_emoji: Boolean(Number(raw.is_emoji ?? 0)),
+    file_info: normalizeFileInfo(raw.file_info),
+    quote_info: receiveQuote(raw.quote_info),
+    isMe: sameId(raw.uid as Id, me),
+    send_status: MessageSendStatus.SUCCESS,
+  })
+}
+
+function receiveQuote(raw: unknown): QuoteInfo | undefined {
+  const quote = typeof raw === 'string' ? parse(raw) : (raw as QuoteInfo | undefined)
+  if (!quote?.type) return
+  const { id, type, uid, real_name, content } = quote
+  const { name, path, ext, size } = normalizeFileInfo({
+    file_name: quote.file_name,
+    path: quote.path || quote.file_path,
+    ext: quote.file_ext,
+    size: quote.size ?? quote.file_size,
+  })
+  return { id, type: Number(type), uid, real_name, content, file_name: name, path, file_ext: ext, size }
+}
+function parse(text: string): QuoteInfo | undefined {
+  try {
+    return JSON.parse(text) as QuoteInfo
+  } catch {
+    return
+  }
+}
+
+/** Names and avatars as the conversation's members have them now. */
+export function withMembers(
+  messages: readonly ChatMessage[],
+  members: readonly ChatMember[] | undefined,
+): ChatMessage[] {
+  const byUid = new Map(members?.map((member) => [String(member.uid), member]))
+  return messages.map((message) => {
+    const member = byUid.get(String(message.uid))
+    const quoted = message.quote_info && byUid.get(String(message.quote_info.uid))
+    if (!member && !quoted?.name) return message
+    return {
+      ...message,
+      name: member?.name ?? message.name ?? member?.real_name ?? message.real_name ?? '',
+      real_name: member?.real_name ?? message.real_name ?? message.name,
+      avatar: member?.avatar || message.avatar,
+      ...(quoted?.name && { quote_info: { ...message.quote_info, real_name: quoted.name } }),
+    }
+  })
+}
+
+const order = (a: ChatMessage, b: ChatMessage) =>
+  (a.time ?? Infinity) - (b.time ?? Infinity) || Number(a.id) - Number(b.id)
+
+/** The service's word replaces what was known, but for what only this client can know. */
+const update = (old: ChatMessage, fresh: ChatMessage): ChatMessage => ({
+  ...old,
+  ...Object.fromEntries(Object.entries(fresh).filter(([, value]) => value !== undefined)),
+  file_info: fresh.file_info && { ...old.file_info, ...fresh.file_info },
+  // A read mark may have come while the answer was on its way.
+  read_status: Math.max(old.read_status ?? 0, fresh.read_status ?? 0),
+})
+
+/** Adds one message, or brings the same one up to date. */
+export function putMessage(messages: readonly ChatMessage[], message: ChatMessage): ChatMessage[] {
+  const at = messages.findLastIndex((one) => sameId(one.id, message.id))
+  if (at >= 0) return messages.with(at, update(messages[at]!, message))
+  const place = messages.findLastIndex((one) => order(one, message) <= 0) + 1
+  return messages.toSpliced(place, 0, message)
+}
+
+/**
+ * Puts a page of the service into the list. For the stretch that the page covers the service is right:
+ * what is not on it was recalled or deleted. `asked` is the list when the page was asked for, so that
+ * messages which came since survive; only the newest page needs it.
+ */
+export function putPage(
+  messages: readonly ChatMessage[],
+  page: readonly ChatMessage[],
+  { isEnd, asked }: { isEnd: boolean; asked?: readonly ChatMessage[] },
+): ChatMessage[] {
+  const fresh = [...page].sort(order)
+  const [first, last] = [fresh[0], fresh.at(-1)]
+  if (!first || !last) return isEnd && asked ? messages.filter(cameAfter(asked)) : [...messages]
+  const known = new Map(messages.map((message) => [String(message.id), message]))
+  const merged = fresh.map((message) => {
+    const old = known.get(String(message.id))
+    return old ? update(old, message) : message
+  })
+  const listed = new Set(fresh.map((message) => String(message.id)))
+  const others = messages.filter((message) => !listed.has(String(message.id)))
+  const older = isEnd ? [] : others.filter((message) => order(message, first) < 0)
+  const newer = asked ? others.filter(cameAfter(asked)) : others.filter((message) => order(message, last) > 0)
+  return [...older, ...merged, ...newer]
+}
+const cameAfter = (asked: readonly ChatMessage[]) => {
+  const before = new Set(asked.map((message) => String(message.id)))
+  return (message: ChatMessage) => !before.has(String(message.id))
+}
+
+/** The tip that takes the place of a recalled message. */
+export function recallTip(message: ChatMessage, recall: RecallRecord, now: number, me: Id): ChatMessage {
+  const own = sameId(message.uid, me) || sameId(recall.uid, me)
+  const { group_id, uid, time, name, real_name, isMe } = message
+  const rewrite = own && message.type === MessageType.text && !message.file_info?.path
+  return {
+    group_id,
+    uid,
+    time,
+    name,
+    real_name,
+    isMe,
+    id: recall.revoke_tips_msg_id || message.id,
+    type: MessageType.tip,
+    itemType: message.type,
+    content: own ? '你撤回了一条消息' : `"${recall.nickname || '对方'}"撤回了一条消息`,
+    ...(rewrite && { revoke_content: message.content, revoke_exit_expire_time: now + REWRITE }),
+    send_status: MessageSendStatus.SUCCESS,
+  }
+}
+
+/** Marks own messages as read by the others. Gives the same list when nothing changes. */
+export function markRead(messages: readonly ChatMessage[], ids: ReadonlySet<string>): readonly ChatMessage[] {
+  const changes = (message: ChatMessage) => message.read_status !== 1 && ids.has(String(message.id))
+  return messages.some(changes)
+    ? messages.map((message) => (changes(message) ? { ...message, read_status: 1 } : message))
+    : messages
+}
+
+/** Ids come as a list, a number or a text with commas. */
+export const toIds = (value: unknown): string[] =>
+  (Array.isArray(value) ? value : String(value ?? '').split(','))
+    .map((one) => String(one ?? '').trim())
+    .filter(Boolean)
+
+/** What the quoted message looks like in the one that answers it. */
+export function quoteOf(message: ChatMessage): QuoteInfo {
+  const { id, type, uid, name, content, file_info } = message
+  return {
+    id,
+    type,
+    uid,
+    real_name: name,
+    content,
+    file_name: file_info?.name ?? '',
+    file_path: file_info?.path ?? '',
+    file_ext: file_info?.ext ?? '',
+    file_size: file_info?.size,
+  }
+}
+
+export const isPicture = (message: ChatMessage) =>
+  message.type === MessageType.image && !message.is_emoji && isShowableImageInfo(message.file_info)
