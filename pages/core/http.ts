@@ -1,0 +1,157 @@
+import { toast } from '@/kit/message.ts'
+import type { Company, StaffRecord } from './api/records.ts'
+import { envConfig } from './endpoints.ts'
+import { handleKickedOut, keepSession, sessionDebugLog, sessionToken } from './session.ts'
+
+/** Every answer of the service. Code 200 is success; 422 is a refusal whose `msg` the caller shows. */
+export interface ServiceReply<T = unknown> {
+  code: number
+  msg: string
+  data: T
+  mode_type?: string | number
+}
+
+export interface RequestOptions {
+  /** How long the service may take, in milliseconds. */
+  timeout?: number
+}
+/** The answer is a file, not a reply: it is handed over as it comes. */
+export interface FileOptions extends RequestOptions {
+  isBlob?: boolean
+  isDownload?: boolean
+  responseType?: 'blob' | 'arraybuffer'
+}
+
+const base = envConfig.getBaseApiUrl()
+const TIMEOUT = 50_000
+
+export function httpGet<T = unknown>(
+  path: string,
+  params?: object,
+  options?: RequestOptions,
+): Promise<ServiceReply<T>>
+export function httpGet(
+  path: string,
+  params: object | undefined,
+  options: FileOptions & { responseType: 'arraybuffer' },
+): Promise<ArrayBuffer>
+export function httpGet(path: string, params: object | undefined, options: FileOptions): Promise<Blob>
+export function httpGet(path: string, params?: object, options: FileOptions = {}): Promise<unknown> {
+  const query = toQuery(params)
+  return request({ url: path, method: 'GET', options }, query && `?${query}`)
+}
+
+/** `body` travels as JSON, a form as multipart. */
+export function httpPost<T = unknown>(
+  path: string,
+  body?: object,
+  options?: RequestOptions,
+): Promise<ServiceReply<T>>
+export function httpPost(
+  path: string,
+  body: object | undefined,
+  options: FileOptions & { responseType: 'arraybuffer' },
+): Promise<ArrayBuffer>
+export function httpPost(path: string, body: object | undefined, options: FileOptions): Promise<Blob>
+export function httpPost(path: string, body: object = {}, options: FileOptions = {}): Promise<unknown> {
+  return request({ url: path, method: 'POST', options }, '', body)
+}
+
+/** The text for a person about a failed call; empty when he has been told already. */
+export function failureText(reason: unknown) {
+  if (isReply(reason))
+    return reason.code === 400 || isKick(reason) ? '' : reason.msg || '操作失败，请稍后再试'
+  if (isRenewal(reason)) return ''
+  if (reason instanceof DOMException && reason.name === 'TimeoutError') return '服务响应超时，请稍后再试'
+  if (reason instanceof TypeError || reason instanceof SyntaxError) return '网络连接失败，请检查网络后重试'
+  return reason instanceof Error && reason.message ? reason.message : '操作失败，请稍后再试'
+}
+
+interface Call {
+  url: string
+  method: 'GET' | 'POST'
+  options: FileOptions
+}
+const summary = ({ url, method }: Call) => ({ url, method, baseURL: base })
+
+async function request(call: Call, query: string, body?: object): Promise<unknown> {
+  const { isBlob, isDownload, responseType, timeout = TIMEOUT } = call.options
+  let httpStatus: number | undefined
+  let failed: Partial<ServiceReply> | undefined
+  let reply: ServiceReply
+  try {
+    const response = await fetch(`${base.replace(/\/+$/, '')}/${call.url.replace(/^\/+/, '')}${query}`, {
+      method: call.method,
+      ...content(body),
+      signal: AbortSignal.timeout(timeout),
+    })
+    httpStatus = response.status
+    if (!response.ok) {
+      failed = (await response.json().catch(() => undefined)) as typeof failed
+      throw new Error(failed?.msg || `服务暂时不可用（${httpStatus}）`)
+    }
+    if (isBlob || isDownload)
+      return await (responseType === 'arraybuffer' ? response.arrayBuffer() : response.blob())
+    reply = (await response.json()) as ServiceReply
+  } catch (error) {
+    sessionDebugLog('api-network-error', {
+      ...summary(call),
+      message: String(error instanceof Error ? error.message : error),
+      httpStatus,
+      responseCode: failed?.code,
+      responseMsg: failed?.msg,
+    })
+    throw error
+  }
+  if (reply?.code === 200 || reply?.code === 422) return reply
+  throw refuse(call, reply)
+}
+
+function content(body?: object) {
+  const headers = new Headers()
+  const token = sessionToken()
+  if (token) {
+    headers.set('isToken', 'true')
+    headers.set('X-Token', token)
+  }
+  if (!body || body instanceof FormData) return { headers, body }
+  headers.set('Content-Type', 'application/json')
+  return { headers, body: JSON.stringify(body) }
+}
+
+/** Missing fields are left out; a list travels as one entry for each element. */
+function toQuery(params: object = {}) {
+  const query = new URLSearchParams()
+  for (const [key, value] of Object.entries(params)) {
+    if (Array.isArray(value)) value.forEach((one) => query.append(`${key}[]`, String(one)))
+    else if (value != null)
+      query.append(key, typeof value === 'object' ? JSON.stringify(value) : String(value))
+  }
+  return query.toString()
+}
+
+interface Renewal {
+  new_token_data: { 'X-Token': string; staff: StaffRecord; customer?: Company }
+}
+const isRenewal = (data: unknown): data is Renewal => Boolean((data as Renewal | null)?.new_token_data)
+const isReply = (reason: unknown): reason is ServiceReply =>
+  typeof (reason as ServiceReply | null)?.code === 'number' && !(reason instanceof Error)
+const isKick = (reply: ServiceReply) => reply.code === -1 && String(reply.mode_type) === '0'
+
+/** Acts on every other code and gives what the call rejects with. */
+function refuse(call: Call, reply: ServiceReply): unknown {
+  const { code, msg, mode_type, data } = reply ?? {}
+  if (Number(code) === 1001 && isRenewal(data)) {
+    const { 'X-Token': token, staff, customer } = data.new_token_data
+    keepSession({ token, staff, customer })
+    window.dispatchEvent(new CustomEvent('global-refresh', { detail: { source: 'join' } }))
+    sessionDebugLog('api-token-refresh-1001', { ...summary(call), code, msg })
+    return data
+  }
+  if (isKick(reply ?? {})) {
+    sessionDebugLog('api-single-login-kick', { ...summary(call), code, mode_type, msg })
+    void handleKickedOut('api-single-login-kick', { url: call.url, code, mode_type, msg })
+  } else sessionDebugLog('api-biz-error', { ...summary(call), code, msg, mode_type })
+  if (code === 400) toast.error(msg || '请求错误，请稍后再试')
+  return reply
+}

@@ -1,0 +1,87 @@
+import { clearTray, signedOut, stopFlash } from '@bridge'
+import { alert } from '@/kit/message.ts'
+import type { Company, StaffRecord } from './api/records.ts'
+import { sessionDebugLog } from './diagnostics.ts'
+import { hasHost, tell } from './host.ts'
+import { secureStorage } from './storage.ts'
+import { resizeMainWindow } from './window-control.ts'
+
+export { sessionDebugLog }
+
+declare global {
+  interface Window {
+    /** True from the kick until the sign-out has run: nothing connects or loads meanwhile. */
+    __sessionKicked?: boolean
+    __websocketManager?: { closeWebSocket(): void }
+  }
+}
+
+const read = <T>(key: string) => secureStorage.get<T>(key, { decrypt: true })
+
+/** The signed-in person, or nothing. */
+export const currentStaff = () => read<StaffRecord>('staff')
+export const currentCompany = () => read<Company>('customer')
+export const sessionToken = () => read<string>('token')
+
+export interface SessionKeys {
+  token: string
+  staff: StaffRecord
+  customer: Company
+  is_attendance_group: number
+}
+/** Stores what is given of a session and leaves the rest as it was. */
+export function keepSession(keys: Partial<SessionKeys>) {
+  for (const [key, value] of Object.entries(keys))
+    if (value !== undefined) secureStorage.set(key, value, { encrypt: true })
+}
+export function forgetSession() {
+  for (const key of ['token', 'staff', 'customer']) secureStorage.remove(key)
+}
+
+let kickDialogOpen = false
+export const isSessionKicked = () => globalThis.window?.__sessionKicked === true
+
+/** A new session may be kicked again. */
+export function resetKickState() {
+  kickDialogOpen = false
+  window.__sessionKicked = false
+}
+
+/** The account signed in elsewhere: says so once and signs this client out. */
+export async function handleKickedOut(reason = 'other-device-login', detail?: unknown) {
+  if (kickDialogOpen) return
+  kickDialogOpen = true
+  window.__sessionKicked = true
+  try {
+    window.__websocketManager?.closeWebSocket()
+  } catch (error) {
+    console.warn('踢下线时关闭 WebSocket 失败:', error)
+  }
+  try {
+    await alert('您的账号已在其他设备登录？', {
+      title: '系统通知',
+      ok: '重新登录',
+      type: 'warning',
+      mustAnswer: true,
+    })
+  } finally {
+    performLogout(reason, detail)
+  }
+}
+
+/** Signs out: ends the connection, clears the tray and the session, and lets the host change the windows. */
+export function performLogout(reason = 'unknown', detail: unknown = null) {
+  const stack = new Error(`logout:${reason}`).stack
+  const record = { reason, detail, stack }
+  sessionDebugLog('renderer-logout-start', record)
+  resizeMainWindow(1024)
+  window.__websocketManager?.closeWebSocket()
+  if (hasHost()) {
+    tell(clearTray)
+    tell(stopFlash)
+  }
+  forgetSession()
+  if (hasHost()) tell(signedOut, record)
+  secureStorage.clear()
+  window.__sessionKicked = false
+}

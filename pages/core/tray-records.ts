@@ -1,0 +1,114 @@
+import type { Id, TrayMessage } from '@bridge'
+import { GetMyCompany } from './api/account.ts'
+import { get_user_info, simpleSession } from './api/chat.ts'
+import type { Company } from './api/records.ts'
+import type { ServiceReply } from './http.ts'
+import { secureStorage } from './storage.ts'
+
+/** Turns pushes of the service into the records that the tray shows. */
+
+export const TrayKind = { chat: 1, notice: 2, friendRequest: 3, addedToGroup: 4, groupRequest: 5 } as const
+export type TrayKind = (typeof TrayKind)[keyof typeof TrayKind]
+
+type Source = Record<string, unknown>
+/** `tray_ready`: nothing has to be fetched before it can be shown. */
+export type TrayRecord = TrayMessage & {
+  name: string
+  avatar: string
+  members: unknown[]
+  tray_ready: boolean
+}
+
+const UNNAMED = '新消息'
+const names: Partial<Record<number, string>> = { 4: '新的群申请', 5: '新的入群申请' }
+const contents: Partial<Record<number, string>> = { 3: '您有一条新的加好友请求', 5: '您有一条新的入群申请' }
+
+/** The first of these fields that says something. */
+const firstText = (source: Source, ...fields: string[]) =>
+  fields.map((field) => source[field]).find((value) => value != null && value !== '') as string | undefined
+
+export function hasRealName(source: Source) {
+  const name = firstText(source, 'real_name', 'staff_name', 'name', 'title')
+  return name !== undefined && name !== UNNAMED
+}
+
+export function normalizeTrayMessage(source: Source, kind: number): TrayRecord {
+  const avatar = firstText(source, 'avatar', 'cover', 'head_img') ?? ''
+  const members = (source.members ?? source.user_list ?? []) as unknown[]
+  return {
+    ...source,
+    show_bb_type: kind,
+    name: firstText(source, 'name', 'title', 'staff_name', 'real_name') ?? names[kind] ?? UNNAMED,
+    content: firstText(source, 'content', 'last_msg_content', 'des') ?? contents[kind] ?? '',
+    avatar,
+    members,
+    tray_ready:
+      kind === TrayKind.chat
+        ? hasRealName(source) && (avatar !== '' || members.length > 0)
+        : kind === TrayKind.friendRequest
+          ? hasRealName(source) && avatar !== ''
+          : [2, 4, 5].includes(kind),
+  }
+}
+
+/** Fetches what a record lacks to be shown. */
+export async function completeTrayMessage(record: TrayRecord): Promise<TrayRecord> {
+  if (!record || record.tray_ready) return record
+  const kind = record.show_bb_type
+  let more: Source = {}
+  if (kind === TrayKind.chat && record.chat_id && !hasRealName(record))
+    more = (await fetchSessionSummaryCached(record.chat_id)) ?? {}
+  if (kind === TrayKind.friendRequest) {
+    if (record.uid && !hasRealName(record)) more = (await fetchUserInfoCached(record.uid)) ?? {}
+    more = { ...more, notices: 1, content: contents[kind] }
+  }
+  return normalizeTrayMessage({ ...record, ...more }, kind)
+}
+
+/** Asks once for each id and keeps the answer; a failure is asked again the next time. */
+function cached(load: (id: Id) => Promise<ServiceReply<object>>, failure: string) {
+  const known = new Map<string, Promise<Source | undefined>>()
+  return (id: Id) => {
+    const key = String(id)
+    const asked =
+      known.get(key) ??
+      load(id)
+        .then(({ code, data }) => (code === 200 ? { ...data } : undefined))
+        .catch((error: unknown) => console.error(failure, error))
+        .then((found) => {
+          if (!found) known.delete(key)
+          return found ?? undefined
+        })
+    known.set(key, asked)
+    return asked
+  }
+}
+export const fetchSessionSummaryCached = cached((id) => simpleSession({ id }), '托盘补全会话失败:')
+export const fetchUserInfoCached = cached((uid) => get_user_info({ uid }), '托盘补全用户信息失败:')
+
+const storedCompanies = () => secureStorage.get<Company[]>('companyList', { decrypt: true }) ?? []
+
+let refresh: Promise<Company[]> | undefined
+/** Reads the person's companies anew and keeps them; the stored ones when that fails. */
+export const refreshCompanyList = () =>
+  (refresh ??= GetMyCompany()
+    .then(({ code, data }) => {
+      if (code !== 200 || !Array.isArray(data)) return storedCompanies()
+      secureStorage.set('companyList', data, { encrypt: true })
+      return data
+    })
+    .catch(storedCompanies)
+    .finally(() => (refresh = undefined)))
+
+export async function resolveCompanyName(id: Id | null | undefined): Promise<string | undefined> {
+  if (!id) return
+  const nameIn = (list: Company[]) =>
+    list.find((company) => String(company.customer_id) === String(id))?.customer_name || undefined
+  return nameIn(storedCompanies()) ?? nameIn(await refreshCompanyList())
+}
+
+export function formatNoticeTitle(title: string | null | undefined, company?: string) {
+  const own = title || '通知'
+  const suffix = company ? `（${company}）` : ''
+  return own.includes(suffix) ? own : own + suffix
+}

@@ -1,0 +1,63 @@
+import { reactive } from 'vue'
+import { failureText, type ServiceReply } from '@/core/http.ts'
+import { type BoxOptions, confirm, toast } from './message.ts'
+
+type Said<A extends unknown[]> = string | ((...args: A) => string)
+
+export interface ActionOptions<T, A extends unknown[]> {
+  /** A question that must be agreed to first. */
+  ask?: Said<A> | ({ text: Said<A> } & BoxOptions)
+  /** What is said about success; a function may take it from the reply. */
+  ok?: string | ((reply: ServiceReply<T>) => string)
+  /** Runs after success only: closing, emptying and reloading belong here. */
+  then?: (data: T, ...args: A) => unknown
+  /** Clicks that follow within this time are ignored. */
+  throttle?: number
+}
+
+/**
+ * Something that a button does at the service. Asks first if wanted, ignores repeated clicks, is busy
+ * until the end, takes only code 200 for success and tells a refusal once.
+ *
+ *     const giveUp = useAction(cancelResignation, { ask: '确定放弃离职吗？', ok: '已放弃离职', then: list.reload })
+ *     <el-button :loading="giveUp.busy" @click="giveUp.run(row.id)">放弃离职</el-button>
+ */
+export function useAction<T, A extends unknown[]>(
+  call: (...args: A) => Promise<ServiceReply<T>>,
+  { ask, ok, then, throttle = 800 }: ActionOptions<T, A> = {},
+) {
+  let last = -Infinity
+
+  /** The reply of a success, else null. */
+  async function run(...args: A): Promise<ServiceReply<T> | null> {
+    if (action.busy || Date.now() - last < throttle) return null
+    last = Date.now()
+    action.busy = true
+    try {
+      if (ask && !(await agreed(ask, args))) return null
+      const reply = await call(...args)
+      if (reply.code !== 200) {
+        toast.error(reply.msg || '操作失败，请稍后再试')
+        return null
+      }
+      const said = typeof ok === 'function' ? ok(reply) : ok
+      if (said) toast.success(said)
+      await then?.(reply.data, ...args)
+      return reply
+    } catch (error) {
+      const text = failureText(error)
+      if (text) toast.error(text)
+      return null
+    } finally {
+      action.busy = false
+    }
+  }
+
+  const action = reactive({ busy: false, run })
+  return action
+}
+
+function agreed<A extends unknown[]>(ask: NonNullable<ActionOptions<never, A>['ask']>, args: A) {
+  const { text, ...options } = typeof ask === 'object' ? ask : { text: ask }
+  return confirm(typeof text === 'function' ? text(...args) : text, options)
+}

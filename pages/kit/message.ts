@@ -1,0 +1,112 @@
+/**
+ * Short words to the person at the screen. The component kit's messages and their styles are loaded on
+ * first use, so that a window which never speaks never loads them.
+ */
+const load = () => import('./message-parts.ts')
+
+type Kind = 'success' | 'error' | 'warning' | 'info'
+const say = (type: Kind) => (text: string) =>
+  void load().then(({ ElMessage }) => ElMessage({ message: text, type, grouping: true }))
+
+/** Equal toasts that stand together become one with a count. */
+export const toast = {
+  success: say('success'),
+  error: say('error'),
+  warning: say('warning'),
+  info: say('info'),
+}
+
+export interface BoxOptions {
+  title?: string
+  /** Text of the button that agrees. */
+  ok?: string
+  cancel?: string
+  type?: Kind
+}
+
+/** Asks; true only when the person agrees. */
+export async function confirm(
+  text: string,
+  { title = '提示', ok = '确定', cancel = '取消', type }: BoxOptions = {},
+) {
+  const { ElMessageBox } = await load()
+  return ElMessageBox.confirm(text, title, {
+    confirmButtonText: ok,
+    cancelButtonText: cancel,
+    type: type ?? 'warning',
+    closeOnClickModal: false,
+  }).then(
+    () => true,
+    () => false,
+  )
+}
+
+/** Tells something that must be noticed, and ends when it is closed. */
+export async function alert(
+  text: string,
+  {
+    title = '提示',
+    ok = '确定',
+    type,
+    mustAnswer = false,
+  }: Omit<BoxOptions, 'cancel'> & {
+    /** Only the button closes it. */
+    mustAnswer?: boolean
+  } = {},
+) {
+  const { ElMessageBox } = await load()
+  await ElMessageBox.alert(text, title, {
+    confirmButtonText: ok,
+    type,
+    showClose: !mustAnswer,
+    closeOnClickModal: false,
+    closeOnPressEscape: !mustAnswer,
+  }).catch(() => {})
+}
+
+export interface PromptOptions extends BoxOptions {
+  value?: string
+  placeholder?: string
+  multiline?: boolean
+  pattern?: RegExp
+  /** What is said about a text that the pattern or the check refuses. */
+  error?: string
+  /** True, or what is wrong with the text. */
+  check?: (text: string) => boolean | string
+}
+
+/** Asks for a text; null when the person gives none. */
+export async function prompt(
+  text: string,
+  { title = '提示', ok = '确定', cancel = '取消', type, value = '', ...more }: PromptOptions = {},
+): Promise<string | null> {
+  const { ElMessageBox } = await load()
+  return ElMessageBox.prompt(text, title, {
+    confirmButtonText: ok,
+    cancelButtonText: cancel,
+    type,
+    inputValue: value,
+    inputType: more.multiline ? 'textarea' : 'text',
+    inputPlaceholder: more.placeholder,
+    inputPattern: more.pattern,
+    inputErrorMessage: more.error,
+    inputValidator: more.check,
+    closeOnClickModal: false,
+  }).then(
+    (answer) => (answer as { value: string | null }).value ?? '',
+    () => null,
+  )
+}
+
+/** Covers the window until the returned function is called. */
+export function busyMask(text = 'Loading') {
+  let open = true
+  let close = () => {}
+  void load().then(({ ElLoading }) => {
+    if (open) close = ElLoading.service({ lock: true, text, background: 'rgb(255 255 255 / 70%)' }).close
+  })
+  return () => {
+    open = false
+    close()
+  }
+}
