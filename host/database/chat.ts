@@ -18,6 +18,8 @@ const sessionDetails: Record<string, unknown> = {
   online_state_info: {},
   list: [],
   group_id: undefined,
+  /** The row is named after the conversation, but actions need the chat. */
+  chat_id: undefined,
   uid: undefined,
   customer_id: undefined,
   isGroup: undefined,
