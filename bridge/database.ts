@@ -18,7 +18,7 @@ import {
   type InferOutput,
 } from 'valibot'
 import { push, request, type Outcome } from './define.ts'
-import { id } from './records.ts'
+import { id, type Id } from './records.ts'
 
 /** Answer of every database request: the result's fields, or why there are none. */
 export type DatabaseReply<Fields = object> = Outcome<Fields>
@@ -29,8 +29,11 @@ type Written = { lastID: number; changes: number }
 type Data<T> = { data: T }
 
 /** Keys of text columns always travel as text: SQLite would store a large number as "3000000000.0". */
-const key = pipe(id, transform(String))
-const flag = pipe(union([boolean(), number()]), transform(Number))
+const key = pipe(
+  id,
+  transform((given): Id => String(given)),
+)
+const flag = union([boolean(), number()])
 const upTo = (usual: number) => optional(number(), usual)
 /** Anything but a list counts as an empty one; a wrong item is still refused. */
 const list = <T>(item: GenericSchema<unknown, T>) =>
@@ -44,7 +47,7 @@ const list = <T>(item: GenericSchema<unknown, T>) =>
 export const toSeconds = (time: number) => (time >= 1e12 ? Math.floor(time / 1000) : time)
 const seconds = pipe(
   id,
-  transform((time) => toSeconds(Number(time))),
+  transform((time): Id => toSeconds(Number(time))),
 )
 
 /** The host could not use the account's database as it was, and a page may tell the user. */

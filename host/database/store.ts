@@ -15,7 +15,10 @@ class Prepared {
   }
   #bound(values: Values) {
     const bound: Values = {}
-    for (const name of this.#names) bound[name] = values[name] ?? null
+    for (const name of this.#names) {
+      const value = values[name] ?? null
+      bound[name] = typeof value === 'boolean' ? Number(value) : value
+    }
     return bound
   }
   run = (values: Values = {}) => this.#statement.run(this.#bound(values))
