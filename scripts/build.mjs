@@ -1,6 +1,6 @@
 import { build } from 'esbuild'
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 
@@ -17,6 +17,7 @@ export async function buildAll() {
 /** The host and the service: one file each, so that they start quickly. */
 export async function buildPrograms() {
   await Promise.all([buildForNode(), buildForWindows()])
+  cpSync(join(root, 'service/public'), join(out, 'service/public'), { recursive: true })
   writeFileSync(
     join(out, 'host/build-info.json'),
     JSON.stringify({

@@ -7,7 +7,7 @@ export interface Member {
   staff_account_id: number
   customer_id: number
   real_name: string
-  token: string
+  session_id: number
 }
 
 /** Why a call is not carried out. Code 422 shows `msg` to the person who asked. */
@@ -24,14 +24,15 @@ export function refuse(msg: string, code?: number, data?: unknown): never {
   throw new Refusal(msg, code, data)
 }
 
-/** A reply whose `msg` matters to the caller. */
+/** A reply whose `msg` or `code` matters to the caller. Unlike a refusal it keeps what the call changed. */
 export class Said {
   constructor(
     readonly msg: string,
     readonly data: unknown = null,
+    readonly code = 200,
   ) {}
 }
-export const say = (msg: string, data?: unknown) => new Said(msg, data)
+export const say = (msg: string, data?: unknown, code?: number) => new Said(msg, data, code)
 
 /** The one clock of the service; tests set it. */
 export class Clock {
@@ -39,6 +40,9 @@ export class Clock {
   #fixed: number | undefined
   now = () => this.#fixed ?? Date.now() + this.#shift
   seconds = () => Math.floor(this.now() / 1000)
+  /** The wall clock in China, as `YYYY-MM-DD HH:mm:ss`. */
+  stamp = (ms = this.now()) => new Date(ms + 8 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ')
+  today = () => this.stamp().slice(0, 10)
   set(ms: number) {
     this.#fixed = ms
   }
@@ -59,10 +63,13 @@ export type Frame = { action: string } & Record<string, unknown>
 type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 type Handler<E extends ObjectEntries, M> = (me: M, input: Input<E>, files: UploadedFile[]) => unknown
 
+/** Who may call: anybody, who is signed in, or who also works in a company. */
+export type Caller = 'anybody' | 'account' | 'member'
+
 export interface Route {
   method: 'GET' | 'POST'
   path: string
-  open: boolean
+  caller: Caller
   run(me: Member | null, input: unknown, files: UploadedFile[]): Promise<unknown>
 }
 
@@ -84,9 +91,11 @@ export class Service {
   readonly db: Database.Database
   readonly clock = new Clock()
   readonly routes = new Map<string, Route>()
+  /** Where clients reach the service, such as `http://127.0.0.1:7300`. */
+  origin = 'http://127.0.0.1'
   #waiting: (() => void)[] | null = null
   /** Set by the push channel: delivers a frame to the open windows of an account. */
-  deliver: (account: number, frame: Frame, toClient?: string) => void = () => {}
+  deliver: (account: number, frame: Frame) => void = () => {}
 
   constructor(file = ':memory:') {
     this.db = new Database(file)
@@ -95,10 +104,10 @@ export class Service {
   }
 
   get = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
-    this.#add('GET', path, fields, handler as Handler<E, Member | null>, false)
+    this.#add('GET', path, fields, handler as Handler<E, Member | null>, 'member')
 
   post = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
-    this.#add('POST', path, fields, handler as Handler<E, Member | null>, false)
+    this.#add('POST', path, fields, handler as Handler<E, Member | null>, 'member')
 
   /** A call that needs no session, such as signing in. */
   open = <E extends ObjectEntries>(
@@ -106,7 +115,15 @@ export class Service {
     path: string,
     fields: E,
     handler: Handler<E, Member | null>,
-  ) => this.#add(method, path, fields, handler, true)
+  ) => this.#add(method, path, fields, handler, 'anybody')
+
+  /** A call for people who may not be in any company yet; `staff_id` and `customer_id` are then 0. */
+  personal = <E extends ObjectEntries>(
+    method: 'GET' | 'POST',
+    path: string,
+    fields: E,
+    handler: Handler<E, Member>,
+  ) => this.#add(method, path, fields, handler as Handler<E, Member | null>, 'account')
 
   /** Sends a frame to every open window of the accounts, once the running call has succeeded. */
   push = (accounts: number | Iterable<number>, frame: Frame) => {
@@ -139,7 +156,7 @@ export class Service {
     path: string,
     fields: E,
     handler: Handler<E, Member | null>,
-    open: boolean,
+    caller: Caller,
   ) {
     const schema = object(fields)
     const key = `${method} ${normalisePath(path)}`
@@ -147,7 +164,7 @@ export class Service {
     this.routes.set(key, {
       method,
       path: normalisePath(path),
-      open,
+      caller,
       run: async (me, input, files) => {
         const checked = safeParse(schema, input ?? {})
         if (!checked.success) {

@@ -1,7 +1,15 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { Service } from './frame.ts'
 import { Notices } from './notices/notices.ts'
 import { People } from './people/directory.ts'
 import { seedPeople } from './people/seed.ts'
+import { Sessions } from './people/sessions.ts'
+import { SmsCodes } from './people/sms.ts'
+import { Badges } from './push/badges.ts'
+import { PushChannel } from './push/channel.ts'
+import { Files } from './storage/files.ts'
 
 /**
  * What every module of the service gets: a module is a function `chat(house)` that adds its calls,
@@ -10,37 +18,54 @@ import { seedPeople } from './people/seed.ts'
 export interface House {
   service: Service
   people: People
+  sessions: Sessions
+  sms: SmsCodes
+  channel: PushChannel
+  files: Files
   badges: Badges
   notices: Notices
+  close(): void
 }
-
-/** Numbers on the main window's navigation; each module adds what it has waiting for a person. */
-export class Badges {
-  readonly #counters: {
-    badge: Badge
-    count: (me: { staff_id: number; staff_account_id: number }) => number
-  }[] = []
-  add(badge: Badge, count: (me: { staff_id: number; staff_account_id: number }) => number) {
-    this.#counters.push({ badge, count })
-  }
-  of(me: { staff_id: number; staff_account_id: number }): Record<Badge, number> {
-    const sums = { message_num: 0, approval_num: 0, book_num: 0 }
-    for (const { badge, count } of this.#counters) sums[badge] += count(me)
-    return sums
-  }
-}
-export type Badge = 'message_num' | 'approval_num' | 'book_num'
 
 export interface HouseOptions {
-  /** The database file; a house in memory without one. */
-  file?: string
+  /** Where the state is kept; without it everything is gone when the house closes. */
+  data?: string
   /** How many people the first company starts with. */
   people?: number
+  /** The code that every SMS carries, since none leaves this machine. */
+  smsCode?: string
 }
 
-export function openHouse({ file, people: size }: HouseOptions = {}): House {
-  const service = new Service(file)
+export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptions = {}): House {
+  const folder = data ?? mkdtempSync(join(tmpdir(), 'velqa-service-'))
+  mkdirSync(folder, { recursive: true })
+  const service = new Service(data && join(data, 'service.db'))
   const people = new People(service)
   seedPeople(service, people, size)
-  return { service, people, badges: new Badges(), notices: new Notices(service, people) }
+
+  const sessions = new Sessions(service, people)
+  const channel = new PushChannel()
+  service.deliver = channel.deliver
+  sessions.onEnd = (session_id, why, request_client_id) =>
+    channel.dismiss(
+      session_id,
+      why === 'elsewhere'
+        ? { action: 'message_notice', notice_data: { type: 100, request_client_id } }
+        : undefined,
+    )
+
+  return {
+    service,
+    people,
+    sessions,
+    sms: new SmsCodes(service.clock, smsCode),
+    channel,
+    files: new Files(service, join(folder, 'files')),
+    badges: new Badges(),
+    notices: new Notices(service, people),
+    close() {
+      service.db.close()
+      if (!data) rmSync(folder, { recursive: true, force: true })
+    },
+  }
 }

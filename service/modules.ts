@@ -1,5 +1,7 @@
 import type { House } from './house.ts'
 import { notices } from './notices/index.ts'
+import { people } from './people/index.ts'
+import { uploads } from './storage/uploads.ts'
 
 /** Every module of the service, in the order in which they are set up. */
-export const modules: ((house: House) => void)[] = [notices]
+export const modules: ((house: House) => void)[] = [people, uploads, notices]

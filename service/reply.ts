@@ -1,9 +1,41 @@
-import { type Member, Refusal, type Route, Said, type UploadedFile } from './frame.ts'
+import { type Member, normalisePath, Refusal, type Route, Said, type UploadedFile } from './frame.ts'
+import type { House } from './house.ts'
+import { presentWork } from './people/records.ts'
 
 export interface Reply {
   code: number
   msg: string
   data: unknown
+  /** With code -1: "0" when the account has signed in elsewhere. */
+  mode_type?: string
+}
+
+export interface Call {
+  method: string
+  path: string
+  token?: string
+  input?: unknown
+  files?: UploadedFile[]
+}
+
+/** Finds who calls and what, and answers; nothing when no such call exists. */
+export async function handleCall(
+  house: House,
+  { method, path, token, input, files }: Call,
+): Promise<Reply | null> {
+  const route = house.service.routes.get(`${method} ${normalisePath(path)}`)
+  if (!route) return null
+  if (route.caller === 'anybody') return answer(route, null, input, files)
+  if (!token) return notSignedIn('请先登录')
+
+  const found = house.sessions.find(token)
+  if (found.state === 'stale') return renewed(house, found)
+  if (found.state === 'cancelled') return notSignedIn('账号已注销')
+  if (found.state !== 'valid')
+    return { ...notSignedIn('您的账号已在其他设备登录，请重新登录'), mode_type: '0' }
+  if (route.caller === 'member' && !found.me.staff_id)
+    return { code: 201, msg: '您还未加入企业，请先加入企业', data: null }
+  return answer(route, found.me, input, files)
 }
 
 /** Runs a call and puts what comes of it into the form that every client reads. */
@@ -15,12 +47,28 @@ export async function answer(
 ): Promise<Reply> {
   try {
     const result = await route.run(me, input, files)
-    if (result instanceof Said) return { code: 200, msg: result.msg, data: result.data }
+    if (result instanceof Said) return { code: result.code, msg: result.msg, data: result.data }
     return { code: 200, msg: 'success', data: result ?? null }
   } catch (error) {
     if (error instanceof Refusal) return { code: error.code, msg: error.msg, data: error.data }
     // What went wrong inside is for the console, not for the caller.
     console.error(`${route.method} ${route.path} failed:`, error)
     return { code: 500, msg: '服务出现问题，请稍后再试', data: null }
+  }
+}
+
+const notSignedIn = (msg: string): Reply => ({ code: -1, msg, data: null, mode_type: '1' })
+
+/** The person has changed company on another device; this one gets a token for the new company. */
+function renewed(
+  { people, sessions, service }: House,
+  { staff_account_id, session_id }: { staff_account_id: number; session_id: number },
+): Reply {
+  const account = people.account(staff_account_id)!
+  const token = service.transact(() => sessions.token(session_id, account.customer_id))
+  return {
+    code: 1001,
+    msg: '企业已切换',
+    data: { new_token_data: { 'X-Token': token, ...presentWork(people, account) } },
   }
 }

@@ -38,7 +38,7 @@ export function openTestHouse(options: HouseOptions = {}): House & { as(ending: 
           if (!route) throw new Error(`nobody answers ${method} ${path}`)
           const { customer_id, real_name } = people.account(staff_account_id)!
           const staff_id = people.staffOf(staff_account_id, customer_id)?.staff_id ?? 0
-          const me = { staff_id, staff_account_id, customer_id, real_name, token: `test-${ending}` }
+          const me = { staff_id, staff_account_id, customer_id, real_name, session_id: 0 }
           return answer(route, me, input, files)
         }
       return {

@@ -16,6 +16,8 @@ export interface Account {
   online_state: number
   /** The company that he works in at the moment, 0 before the first. */
   customer_id: number
+  /** 1 once he has signed in for the first time. */
+  activated: number
 }
 
 export interface Company {
@@ -55,21 +57,31 @@ export interface Staff {
   real_name: string
   mobile: string
   avatar: string
+  activated: number
 }
 
+/** Why somebody is not at his desk at the moment, as the phone book shows it. */
+export interface Away {
+  approval_type_cn: '加班中' | '请假中' | '外出中' | '出差中'
+  approval_type_time: string
+}
+
+export const PROBATION = 52
 /** Who left keeps his record, so that old messages and approvals still have a name. */
 export const LEFT = 55
 
 const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id, IFNULL(d.depart_name, '') AS depart_name,
-    s.post_name, s.role, s.staff_type, s.staff_status, s.entry_date, a.real_name, a.mobile, a.avatar
+    s.post_name, s.role, s.staff_type, s.staff_status, s.entry_date, a.real_name, a.mobile, a.avatar, a.activated
   FROM staff s JOIN accounts a USING (staff_account_id) LEFT JOIN departments d USING (depart_id)`
 
-const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, sex, birthday, online_state, customer_id
+const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, sex, birthday, online_state, customer_id, activated
   FROM accounts`
 
 /** Who there is: accounts, companies, departments, and who works where. */
 export class People {
   readonly #db: Service['db']
+  /** By staff id; set by the module that knows of leave and trips. */
+  away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
 
   constructor(service: Service) {
     this.#db = service.db
@@ -81,7 +93,7 @@ export class People {
         staff_account_id INTEGER PRIMARY KEY AUTOINCREMENT, mobile TEXT NOT NULL UNIQUE, real_name TEXT NOT NULL,
         avatar TEXT NOT NULL DEFAULT '', chat_no TEXT NOT NULL UNIQUE, sex INTEGER NOT NULL DEFAULT 1,
         birthday TEXT NOT NULL DEFAULT '0000-00-00', online_state INTEGER NOT NULL DEFAULT 1,
-        customer_id INTEGER NOT NULL DEFAULT 0, password TEXT NOT NULL DEFAULT '');
+        customer_id INTEGER NOT NULL DEFAULT 0, activated INTEGER NOT NULL DEFAULT 1, password TEXT NOT NULL DEFAULT '');
       CREATE TABLE IF NOT EXISTS departments (
         depart_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
         parent_id INTEGER NOT NULL, depart_name TEXT NOT NULL, head_staff_id INTEGER NOT NULL DEFAULT 0,
@@ -93,13 +105,23 @@ export class People {
         post_name TEXT NOT NULL DEFAULT '', role TEXT NOT NULL DEFAULT 'staff', staff_type INTEGER NOT NULL DEFAULT 43,
         staff_status INTEGER NOT NULL DEFAULT 53, entry_date TEXT NOT NULL DEFAULT '0000-00-00',
         UNIQUE (staff_account_id, customer_id));
-      CREATE INDEX IF NOT EXISTS staff_of ON staff (customer_id, depart_id);`)
+      CREATE INDEX IF NOT EXISTS staff_of ON staff (customer_id, depart_id);
+      CREATE TABLE IF NOT EXISTS invitations (
+        staff_account_id INTEGER NOT NULL REFERENCES accounts, customer_id INTEGER NOT NULL REFERENCES companies,
+        PRIMARY KEY (staff_account_id, customer_id)) WITHOUT ROWID;`)
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
   }
 
   account = (staff_account_id: number) =>
     this.#db.prepare<[number], Account>(`${ACCOUNT} WHERE staff_account_id = ?`).get(staff_account_id)
+
+  accounts = (staff_account_ids: readonly number[]) =>
+    this.#db
+      .prepare<[string], Account>(
+        `${ACCOUNT} WHERE staff_account_id IN (SELECT value FROM json_each(?))`,
+      )
+      .all(JSON.stringify(staff_account_ids))
 
   accountByMobile = (mobile: string) =>
     this.#db.prepare<[string], Account>(`${ACCOUNT} WHERE mobile = ?`).get(mobile)
@@ -145,6 +167,39 @@ export class People {
          WHERE s.staff_account_id = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
       )
       .all(staff_account_id)
+
+  /** Companies that he may join: those open to everybody, and those that invited him. */
+  companiesFor = (staff_account_id: number) =>
+    this.#db
+      .prepare<[number, number], Company>(
+        `SELECT c.* FROM companies c LEFT JOIN invitations i ON i.customer_id = c.customer_id AND i.staff_account_id = ?
+         WHERE (c.joining = 'open' OR i.customer_id IS NOT NULL) AND c.customer_id NOT IN
+           (SELECT customer_id FROM staff WHERE staff_account_id = ? AND staff_status <> ${LEFT})
+         ORDER BY c.customer_id`,
+      )
+      .all(staff_account_id, staff_account_id)
+
+  invite = (staff_account_id: number, customer_id: number) =>
+    void this.#db
+      .prepare('INSERT OR IGNORE INTO invitations (staff_account_id, customer_id) VALUES (?, ?)')
+      .run(staff_account_id, customer_id)
+
+  /** He begins to work in a company, on probation and outside any department; who comes back keeps his number. */
+  join(staff_account_id: number, customer_id: number, entry_date: string): number {
+    const start = { depart_id: 0, post_name: '', role: 'staff', staff_status: PROBATION, entry_date } as const
+    const before = this.#db
+      .prepare<[number, number], { staff_id: number }>(
+        'SELECT staff_id FROM staff WHERE staff_account_id = ? AND customer_id = ?',
+      )
+      .get(staff_account_id, customer_id)
+    if (before) this.changeStaff(before.staff_id, start)
+    const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
+    this.#db
+      .prepare('DELETE FROM invitations WHERE staff_account_id = ? AND customer_id = ?')
+      .run(staff_account_id, customer_id)
+    if (!this.account(staff_account_id)!.customer_id) this.changeAccount(staff_account_id, { customer_id })
+    return staff_id
+  }
 
   /** All departments, parents before their children; the first is the company itself. */
   departments(customer_id: number): Department[] {
@@ -215,11 +270,38 @@ export class People {
   ) => this.#insert('staff', staff)
 
   setHead = (depart_id: number, staff_id: number) =>
-    void this.#db
-      .prepare('UPDATE departments SET head_staff_id = ? WHERE depart_id = ?')
-      .run(staff_id, depart_id)
+    this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id })
 
-  /** The columns come from the callers' types above, never from outside. */
+  changeAccount = (
+    staff_account_id: number,
+    change: Partial<Omit<Account, 'staff_account_id'>> & { password?: string },
+  ) => this.#update('accounts', 'staff_account_id', staff_account_id, change)
+
+  changeStaff = (
+    staff_id: number,
+    change: Partial<
+      Pick<Staff, 'depart_id' | 'post_name' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
+    >,
+  ) => this.#update('staff', 'staff_id', staff_id, change)
+
+  /** He has left the company; if he was working in it, he goes on in another of his, if there is one. */
+  leave(staff_id: number) {
+    this.changeStaff(staff_id, { staff_status: LEFT })
+    const { staff_account_id, customer_id } = this.staff(staff_id)!
+    if (this.account(staff_account_id)!.customer_id === customer_id)
+      this.changeAccount(staff_account_id, {
+        customer_id: this.companiesOf(staff_account_id)[0]?.customer_id ?? 0,
+      })
+  }
+
+  /** The hash that `isPassword` compares with; empty when he never set one. */
+  passwordOf = (staff_account_id: number) =>
+    this.#db
+      .prepare<[number], { password: string }>('SELECT password FROM accounts WHERE staff_account_id = ?')
+      .get(staff_account_id)?.password ?? ''
+
+  // The names of tables and columns below come from the callers' types above, never from outside.
+
   #insert(table: 'companies' | 'accounts' | 'departments' | 'staff', row: object): number {
     const names = Object.keys(row)
     const { lastInsertRowid } = this.#db
@@ -228,6 +310,13 @@ export class People {
       )
       .run(row)
     return Number(lastInsertRowid)
+  }
+
+  #update(table: 'accounts' | 'departments' | 'staff', key: string, id: number, change: object) {
+    const columns = Object.keys(change).map((name) => `${name} = @${name}`)
+    this.#db
+      .prepare(`UPDATE ${table} SET ${columns.join(', ')} WHERE ${key} = @key`)
+      .run({ ...change, key: id })
   }
 
   may(staff_id: number, right: Right): boolean {

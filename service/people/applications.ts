@@ -1,0 +1,49 @@
+import type { House } from '../house.ts'
+
+/** What launches an entry in the workbench. */
+const Launch = { attendance: 1, approval: 2, knowledge: 3, micro: 4, personal: 6, link: 7, later: 8 } as const
+
+const entries = (type: number, names: Record<string, string>) =>
+  Object.entries(names).map(([field, field_name]) => ({ field, field_name, type, icon: '', icon_path: '' }))
+
+/** The applications of the workbench by category, in the order in which they are shown. */
+const catalogue = (origin: string) => ({
+  approval: [],
+  attendance: entries(Launch.attendance, { attendance: '考勤打卡', attendance_statistics: '考勤统计' }),
+  knowledge: entries(Launch.knowledge, {
+    customer_notice: '企业公告',
+    customer_institution: '企业制度',
+    customer_journal: '日志汇报',
+  }),
+  micro: entries(Launch.micro, { questionnaire_fill: '智能填表' }),
+  personnel: entries(Launch.personal, {
+    corporate_book: '通讯录',
+    my_file: '我的档案',
+    pay_slip: '加密工资条',
+    certificate: '开具证明',
+    my_growth: '我的成长',
+    my_contract: '我的合同',
+  }),
+  performance: entries(Launch.later, { performance: '目标绩效' }),
+  caidan: [
+    link('console', '管理后台', `${origin}/console/?#/`),
+    link('shifts', '考勤后台', `${origin}/console/?#/workAttendance/basic/classes`),
+    link('agreement', '服务协议', `${origin}/agreement/service.html`),
+  ],
+})
+
+const link = (field: string, field_name: string, redirct_url: string) => ({
+  field,
+  field_name,
+  type: Launch.link,
+  icon: `icons/${field}.svg`,
+  icon_path: `icons/${field}.svg`,
+  redirct_url,
+})
+
+export function applications({ service }: House) {
+  service.get('desktop/staff.IconSetting/List', {}, () => ({
+    all_list: catalogue(service.origin),
+    used_list: '',
+  }))
+}

@@ -1,0 +1,74 @@
+import { type Member, refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { ids, num, orText, text } from '../input.ts'
+import { companyRecord, presentWork } from './records.ts'
+
+/** The companies of a person: which he has, which he may join, and in which he works at the moment. */
+export function companies({ service, people, sessions }: House) {
+  const joinable = (me: Member) =>
+    people.companiesFor(me.staff_account_id).map((company) => companyRecord(company))
+
+  /** The person goes on in another company: here with a new token, his other windows hear of it. */
+  function workIn(me: Member, customer_id: number, request_id: string) {
+    people.changeAccount(me.staff_account_id, { customer_id })
+    service.push(me.staff_account_id, {
+      action: 'message_notice',
+      notice_data: { type: 99, customer_id, request_id },
+    })
+    return {
+      'X-Token': sessions.token(me.session_id, customer_id),
+      ...presentWork(people, people.account(me.staff_account_id)!),
+    }
+  }
+
+  service.personal('GET', 'desktop/staff.Company/GetMyCompany', {}, (me) =>
+    people
+      .companiesOf(me.staff_account_id)
+      .map((company) => companyRecord(company, people.staffOf(me.staff_account_id, company.customer_id))),
+  )
+
+  service.personal('GET', 'desktop/staff.Company/GetJoinCompany', {}, joinable)
+
+  service.personal(
+    'POST',
+    'desktop/staff.Company/SwitchCompany',
+    { customer_id: num, request_id: orText() },
+    (me, { customer_id, request_id }) => {
+      if (!people.staffOf(me.staff_account_id, customer_id)) refuse('您不在该企业中')
+      if (customer_id === me.customer_id) refuse('您已在当前企业')
+      return workIn(me, customer_id, request_id)
+    },
+  )
+
+  service.personal(
+    'POST',
+    'desktop/staff.Company/JoinCompany',
+    { customer_id: ids, request_id: orText() },
+    (me, { customer_id: chosen, request_id }) => {
+      const open = new Set(joinable(me).map((company) => company.customer_id))
+      const [first] = chosen
+      if (!first) refuse('请选择企业')
+      for (const customer_id of chosen) {
+        if (!open.has(customer_id)) refuse('无法加入所选企业')
+        people.join(me.staff_account_id, customer_id, service.clock.today())
+      }
+      return workIn(me, first, request_id)
+    },
+  )
+
+  service.personal(
+    'POST',
+    'desktop/staff.Company/JoinCompanyByCode',
+    { type: num, code: text },
+    (me, { code }) => {
+      const company = people.companyByCode(code.trim()) ?? refuse('识别码不正确，请向企业管理员确认')
+      if (people.staffOf(me.staff_account_id, company.customer_id)) refuse('您已加入该企业')
+      if (company.joining === 'apply') {
+        const { mobile, real_name } = people.account(me.staff_account_id)!
+        return { ...companyRecord(company), is_pop_up: 1, mobile, real_name }
+      }
+      people.invite(me.staff_account_id, company.customer_id)
+      return companyRecord(company)
+    },
+  )
+}

@@ -1,0 +1,33 @@
+import type { Account, Company, People, Staff } from './directory.ts'
+
+/** What the client keeps of the signed-in person and of the company that he works in. */
+export const staffRecord = (staff: Staff) => ({
+  staff_id: staff.staff_id,
+  staff_account_id: staff.staff_account_id,
+  customer_id: staff.customer_id,
+  real_name: staff.real_name,
+  avatar: staff.avatar,
+  mobile: staff.mobile,
+  depart_id: staff.depart_id,
+  depart_name: staff.depart_name,
+  post_name: staff.post_name,
+  entry_time: staff.entry_date,
+})
+
+export const companyRecord = (company: Company, staff?: Staff) => ({
+  customer_id: company.customer_id,
+  customer_name: company.customer_name,
+  logo: company.logo,
+  depart_cn: staff?.depart_name ?? '',
+  depart_id: staff?.depart_id ?? 0,
+  post_cn: staff?.post_name ?? '',
+})
+
+/** The person in the company that he works in at the moment; nothing before he is in one. */
+export function presentWork(people: People, { staff_account_id, customer_id }: Account) {
+  const staff = people.staffOf(staff_account_id, customer_id)
+  const company = people.company(customer_id)
+  if (!staff || !company) return undefined
+  // Until there are attendance groups to belong to, everybody clocks in.
+  return { staff: staffRecord(staff), customer: companyRecord(company, staff), is_attendance_group: 1 }
+}

@@ -1,0 +1,170 @@
+import cors from '@fastify/cors'
+import multipart, { type MultipartFile } from '@fastify/multipart'
+import statics from '@fastify/static'
+import websocket from '@fastify/websocket'
+import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
+import type { UploadedFile } from './frame.ts'
+import { type House, type HouseOptions, openHouse } from './house.ts'
+import { modules } from './modules.ts'
+import { handleCall, type Reply } from './reply.ts'
+import { MAX_FILE, UploadRefused } from './storage/files.ts'
+
+export interface ServerOptions extends HouseOptions {
+  /** 0 takes any free port. */
+  port?: number
+  /** The folder of the pages that clients open: agreements, phone, staff site, console. */
+  pages: string
+}
+
+export interface RunningService {
+  house: House
+  origin: string
+  stop(): Promise<void>
+}
+
+/** Answers calls, files, pages and the push channel, on this machine only. */
+export async function startService({ port = 0, pages, ...options }: ServerOptions): Promise<RunningService> {
+  const house = openHouse(options)
+  modules.forEach((module) => module(house))
+
+  const app = fastify({
+    bodyLimit: 20 * 1024 * 1024,
+    forceCloseConnections: true,
+    // Clients join addresses with and without a slash in between.
+    rewriteUrl: ({ url = '/' }) => url.replace(/^\/{2,}/, '/'),
+  })
+  // Tokens travel in a header and never in cookies, so a page that has none gains nothing by calling.
+  await app.register(cors, { origin: '*', methods: ['GET', 'POST'], exposedHeaders: ['Content-Disposition'] })
+  await app.register(multipart, { limits: { fileSize: MAX_FILE, files: 20 } })
+  await app.register(websocket, { options: { maxPayload: 1024 * 1024 } })
+  await app.register(statics, { root: pages, wildcard: false, cacheControl: false })
+  app.addContentTypeParser(
+    'application/x-www-form-urlencoded',
+    { parseAs: 'string' },
+    (_request, body, done) => done(null, fields(new URLSearchParams(String(body)))),
+  )
+  app.setErrorHandler(async (error: { statusCode?: number }, _request, reply) => {
+    const status = error.statusCode ?? 500
+    if (status >= 500) console.error(error)
+    const msg = status === 413 ? '内容过大' : status < 500 ? '请求格式不正确' : '服务出现问题，请稍后再试'
+    return reply.status(status).send({ code: status, msg, data: null } satisfies Reply)
+  })
+
+  app.get('/health', () => ({ name: 'velqa-service' }))
+  pushChannel(app, house)
+  storage(app, house)
+  calls(app, house)
+
+  try {
+    house.service.origin = await app.listen({ host: '127.0.0.1', port })
+  } catch (error) {
+    house.close()
+    throw error
+  }
+  return {
+    house,
+    origin: house.service.origin,
+    async stop() {
+      await app.close()
+      house.close()
+    },
+  }
+}
+
+function pushChannel(app: FastifyInstance, { channel }: House) {
+  app.get('/ws', { websocket: true }, (socket) => {
+    const client = channel.open((frame) => {
+      if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame))
+    })
+    socket.on('message', (data, binary) => {
+      if (!binary) channel.hear(client, String(data))
+    })
+    socket.on('error', () => socket.terminate())
+    socket.on('close', () => channel.close(client))
+  })
+}
+
+/** What a browser may show by itself. Anything else is saved, so no stored page runs at this address. */
+const SHOWN = /^(image\/(png|jpe?g|gif|webp|bmp)|video\/[\w.-]+|audio\/[\w.-]+|application\/pdf|text\/plain)$/
+
+function storage(app: FastifyInstance, { files }: House) {
+  app.post('/storage', async (request, reply) => {
+    const form: Record<string, string> = {}
+    let stored = false
+    try {
+      for await (const part of request.parts({ limits: { fileSize: Infinity, files: 1 } })) {
+        if (part.type === 'field') form[part.fieldname.toLowerCase()] = String(part.value)
+        else {
+          await files.receive(form, { name: part.filename, type: part.mimetype, content: part.file })
+          stored = true
+        }
+      }
+    } catch (error) {
+      if (error instanceof UploadRefused) return reply.status(error.status).send({ message: error.message })
+      throw error
+    }
+    if (!stored) return reply.status(400).send({ message: 'the form holds no file' })
+    return reply.status(form.success_action_status === '200' ? 200 : 204).send()
+  })
+
+  app.get<{ Params: { '*': string } }>('/storage/*', (request, reply) => {
+    const file = files.get(request.params['*'])
+    if (!file) return reply.status(404).send({ code: 404, msg: '文件不存在或已被删除', data: null })
+    const shown = SHOWN.test(file.type)
+    return reply
+      .headers({
+        'content-type': shown ? file.type : 'application/octet-stream',
+        'content-disposition': `${shown ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
+        'x-content-type-options': 'nosniff',
+        'cache-control': 'public, max-age=31536000, immutable',
+      })
+      .sendFile(files.nameOnDisk(file.key), files.folder, { contentType: false, cacheControl: false })
+  })
+}
+
+function calls(app: FastifyInstance, house: House) {
+  app.route({
+    method: ['GET', 'POST'],
+    url: '/*',
+    async handler(request, reply) {
+      const { input, files } = await content(request)
+      const path = decodeURI(request.url.split('?')[0]!)
+      const token = String(request.headers['x-token'] ?? '')
+      const answer = await handleCall(house, { method: request.method, path, token, input, files })
+      return send(reply, answer ?? { code: 404, msg: '接口不存在', data: null })
+    },
+  })
+}
+
+/** The codes of the service travel with status 200; a call that could not be handled says so in both. */
+const send = (reply: FastifyReply, answer: Reply) =>
+  reply.status(answer.code === 404 || answer.code === 500 ? answer.code : 200).send(answer)
+
+async function content(request: FastifyRequest): Promise<{ input: unknown; files: UploadedFile[] }> {
+  if (request.method === 'GET')
+    return { input: fields(new URLSearchParams(request.url.split('?')[1])), files: [] }
+  if (!request.isMultipart()) return { input: request.body ?? {}, files: [] }
+
+  const form = new URLSearchParams()
+  const files: UploadedFile[] = []
+  for await (const part of request.parts()) {
+    if (part.type === 'field') form.append(part.fieldname, String(part.value))
+    else files.push(await uploaded(part))
+  }
+  return { input: fields(form), files }
+}
+
+const uploaded = async (part: MultipartFile): Promise<UploadedFile> => ({
+  name: part.filename,
+  type: part.mimetype,
+  bytes: await part.toBuffer(),
+})
+
+/** `ids[]=1&ids[]=2` is a list, whatever it holds. */
+function fields(form: URLSearchParams): Record<string, string | string[]> {
+  return Object.fromEntries(
+    [...new Set(form.keys())].map((key) =>
+      key.endsWith('[]') ? [key.slice(0, -2), form.getAll(key)] : [key, form.getAll(key).at(-1)!],
+    ),
+  )
+}
