@@ -1,5 +1,14 @@
 import './styles/theme.css'
 import { createApp } from 'vue'
-import { ElButton } from 'element-plus'
+import App from './core/App.vue'
+import { printElement } from './core/print.ts'
+import { applyUiTheme } from './core/settings.ts'
+import { router } from './router.ts'
 
-createApp({ components: { ElButton }, template: '', render: () => null }).mount('#app')
+applyUiTheme()
+const app = createApp(App).use(router)
+app.config.globalProperties.$print = printElement
+app.mount('#app')
+
+// Weeks begin on Monday in every calendar. None is on the first screen.
+requestIdleCallback(() => void import('dayjs/locale/zh-cn'))

@@ -1,0 +1,97 @@
+import { flashAll, type Id, trayRecord } from '@bridge'
+import { hasHost, tell } from './host.ts'
+import { currentStaff, sessionToken } from './session.ts'
+import { getAppSetting, SETTINGS_KEYS } from './settings.ts'
+import type { SocketEvent } from './socket-event.ts'
+import {
+  completeTrayMessage,
+  formatNoticeTitle,
+  normalizeTrayMessage,
+  resolveCompanyName,
+  TrayKind,
+} from './tray-records.ts'
+
+/** Which pushes reach the tray, and which of them make it flash. */
+
+type Record_ = Record<string, unknown>
+
+/** The switch that a notice of this type follows; the others are always on. */
+const noticeSwitches: Partial<Record<number, string>> = {
+  0: SETTINGS_KEYS.FUNCTION_UPDATE,
+  1: SETTINGS_KEYS.APPROVAL_ASSISTANT,
+  2: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
+  3: SETTINGS_KEYS.FORGET_CLOCK_IN,
+  5: SETTINGS_KEYS.PROOF_RECEIPT,
+  6: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
+  7: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
+  9: SETTINGS_KEYS.ARCHIVE_MAINTENANCE,
+  13: SETTINGS_KEYS.SMART_FORM,
+}
+
+const SWITCH_KEPT_FOR = 3000
+const switches = new Map<string, { on: boolean; until: number }>()
+/** A burst of pushes reads each switch once. */
+function isOn(key: string | undefined, missing = true) {
+  if (!key) return true
+  const known = switches.get(key)
+  if (known && known.until > Date.now()) return known.on
+  const on = Boolean(getAppSetting<boolean>(key, missing))
+  switches.set(key, { on, until: Date.now() + SWITCH_KEPT_FOR })
+  return on
+}
+
+interface Alert {
+  source: Record_
+  kind: number
+  flash: boolean
+}
+
+/** What a push says to the tray; `me` is the account of the connection. */
+const alerts: Record<string, (event: SocketEvent, me: Id) => Alert | undefined | Promise<Alert | undefined>> =
+  {
+    chat_msg: ({ msg = {} }, me) =>
+      String(msg.uid) === String(me)
+        ? undefined
+        : {
+            source: msg,
+            kind: TrayKind.chat,
+            flash: Number(msg.chat_notice_status) === 1 && isOn(SETTINGS_KEYS.CHAT_NOTIFICATION),
+          },
+    async message_notice({ notice_data: notice = {} }) {
+      // A company was switched, or the account signed in elsewhere: the shell acts on these.
+      if ([99, 100].includes(Number(notice.type))) return
+      const company = await resolveCompanyName(notice.customer_id as Id)
+      if (!company) return
+      const title = notice.title as string | undefined
+      return {
+        source: { ...notice, title: formatNoticeTitle(title, company), notice_base_title: title || '通知' },
+        kind: TrayKind.notice,
+        flash: isOn(noticeSwitches[Number(notice.notice_type)]),
+      }
+    },
+    add_friend_apply: ({ apply_info = {} }) => ({
+      source: apply_info,
+      kind: TrayKind.friendRequest,
+      flash: true,
+    }),
+    add_group_chat: ({ chat_info = {} }, me) =>
+      String(chat_info.add_uid) === String(me)
+        ? undefined
+        : { source: { ...chat_info, name: '新的群申请' }, kind: TrayKind.addedToGroup, flash: true },
+    chat_group_apply: () => ({ source: { name: '新的入群申请' }, kind: TrayKind.groupRequest, flash: true }),
+  }
+
+/** Hands a push to the tray if it concerns it. Never throws. */
+export async function alertTray(event: SocketEvent, me: Id) {
+  const read = alerts[event.action ?? '']
+  if (!read || !hasHost() || !sessionToken()) return
+  try {
+    const alert = await read(event, me || (currentStaff()?.staff_account_id ?? ''))
+    if (!alert) return
+    const messages = await completeTrayMessage(normalizeTrayMessage(alert.source, alert.kind))
+    tell(trayRecord, { messages, toast: isOn(SETTINGS_KEYS.DESKTOP_TOAST, false) })
+    if (alert.flash) tell(flashAll)
+  } catch (error) {
+    console.error('托盘提醒失败:', event.action, error)
+  }
+}
