@@ -129,6 +129,8 @@ export const listMessages = ask<Data<StoredMessage[]>>()(
     groupId: key,
     limit: upTo(20),
     offset: upTo(0),
+    /** Only what is older than this message: a page that newer messages don't push along. */
+    before: nullish(object({ time: seconds, id })),
     messageType: nullish(union([number(), array(number())])),
   }),
 )
@@ -136,7 +138,8 @@ export const messagesAround = ask<Data<StoredMessage[]>>()(
   'database.messages-around',
   object({ groupId: key, messageId: id, count: upTo(50) }),
 )
-export const getMessage = ask<Data<StoredMessage | null>>()('database.get-message', id)
+/** Messages of any session. */
+export const getMessages = ask<Data<StoredMessage[]>>()('database.get-messages', array(id))
 export const saveMessage = ask<Written>()('database.save-message', message)
 export const saveMessages = ask<
   { processed: number; total: number } | { inserted: number; updated: number }

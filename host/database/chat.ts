@@ -97,14 +97,15 @@ export const chat = [
     deletedSessions: store.sql('DELETE FROM chat_sessions WHERE id = @it').run({ it }).changes,
   })),
 
-  serve(ask.listMessages, ({ store }, { messageType, ...page }) => ({
+  serve(ask.listMessages, ({ store }, { messageType, before, ...page }) => ({
     data: store
       .sql(
         `SELECT * FROM chat_messages WHERE group_id = @groupId
+         ${before ? 'AND (time, id) < (@time, @id)' : ''}
          ${messageType == null ? '' : 'AND messages_type IN (SELECT value FROM json_each(@types))'}
          ORDER BY time DESC, id DESC LIMIT @limit OFFSET @offset`,
       )
-      .all({ ...page, types: JSON.stringify([messageType].flat()) }),
+      .all({ ...page, ...before, types: JSON.stringify([messageType].flat()) }),
   })),
   serve(ask.messagesAround, ({ store }, { groupId, messageId, count }) => {
     const anchor = store
@@ -122,7 +123,11 @@ export const chat = [
         .all<ask.StoredMessage>(anchor)
     return { data: [...side('<=', 'DESC').reverse(), ...side('>', 'ASC')] }
   }),
-  row(ask.getMessage, 'SELECT * FROM chat_messages WHERE id = @it'),
+  serve(ask.getMessages, ({ store }, ids) => ({
+    data: store
+      .sql('SELECT * FROM chat_messages WHERE id IN (SELECT value FROM json_each(@ids))')
+      .all({ ids: JSON.stringify(ids) }),
+  })),
   serve(ask.saveMessage, (open, message) => written(saveMessage(open, message, ['type']))),
   together(ask.saveMessages, (open, messages) => {
     if (!messages.length) return { inserted: 0, updated: 0 }

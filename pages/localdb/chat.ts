@@ -132,8 +132,8 @@ export const chatDatabaseAPI = {
     [],
     '获取消息上下文失败:',
   ),
-  /** In whichever session it stands. */
-  getMessage: operation(db.getMessage, itself<Id>, data, null, '获取消息失败:'),
+  /** In whichever sessions they stand. */
+  getMessagesById: operation(db.getMessages, itself<Id[]>, data, [], '获取消息失败:'),
   updateMessageStatus: operation(
     db.setSendStatus,
     (messageId: Id, status: number) => ({ messageId, status }),
