@@ -146,18 +146,16 @@ async function openOnce(address: string, fileName: string, options: OpenOptions)
     const source = fileOpenSource()
     if (url && known?.is_cached && known.local_path) {
       if (await exists(known.local_path)) {
-        await records.recordFileOpen(url, fileName, { source, cached: true })
+        await records.recordFileOpen(url, fileName, { source })
         const opened = await ask(openLocalFile, { localPath: known.local_path, protectOriginal })
-        await records.cacheFile(url, fileName, known.local_path, {
-          size: known.file_size,
-          type: known.file_type,
-          access_count: (known.access_count ?? 0) + 1,
-        })
+        const { file_size, file_type, access_count } = known
+        const used = { file_size, file_type: file_type ?? undefined, access_count: access_count + 1 }
+        await records.cacheFile(url, fileName, known.local_path, used)
         return opened
       }
       await records.deleteFileCache(known.id)
     }
-    await records.recordFileOpen(address, fileName, { source, cached: false })
+    await records.recordFileOpen(address, fileName, { source })
     const opened = await ask(openFile, { url: url ?? address, fileName, protectOriginal })
     if (!opened.success) toast.error('文件打开失败,请联系管理员')
     else if (url && opened.filePath)
@@ -194,25 +192,4 @@ export function fileOpenSource(route = location.hash || location.pathname) {
   return sources.find(([where]) => where.test(route))?.[1] ?? 'unknown'
 }
 
-interface FileRecords {
-  getCachedFile(url: string, fileName: string): Promise<CachedFile | null>
-  recordFileOpen(
-    url: string,
-    fileName: string,
-    options: { source: string; cached: boolean },
-  ): Promise<unknown>
-  cacheFile(url: string, fileName: string, localPath: string, options: Partial<CachedFile>): Promise<boolean>
-  deleteFileCache(id: string): Promise<boolean>
-}
-interface CachedFile {
-  id: string
-  is_cached?: boolean | number
-  local_path?: string
-  file_size?: number
-  file_type?: string
-  size?: number
-  type?: string
-  access_count?: number
-}
-const localdb = import.meta.glob<{ FileDatabaseHelper: FileRecords }>('../localdb/files.ts')
-const fileRecords = async () => (await localdb['../localdb/files.ts']!()).FileDatabaseHelper
+const fileRecords = async () => (await import('@/localdb/files.ts')).FileDatabaseHelper

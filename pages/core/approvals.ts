@@ -1,0 +1,43 @@
+import type { Id } from '@bridge'
+import { fetchOptionalApprovalList, type InitPost, saveApprovalInitPost } from './api/approval.ts'
+import { currentCompany } from './session.ts'
+import { secureStorage } from './storage.ts'
+
+const RECENT_KINDS = 12
+
+/** Keeps a request to be made again, and puts its kind first among the recently used ones. */
+export async function resubmitApproval(record: InitPost) {
+  const { file, file_img, pagesType, template_id } = record
+  const init_post = { ...record.init_post }
+  if (file?.length) init_post.file = file
+  if (file_img?.length) init_post.file_img = file_img
+  const reply = await saveApprovalInitPost({ ...record, init_post })
+  rememberApprovalKind(Number(pagesType) === 0 ? template_id : pagesType)
+  return reply
+}
+
+const recentKey = () => `storage_use_approval_${currentCompany()?.customer_id ?? ''}`
+/** The kinds of request that the person used last in this company, newest first. */
+export const recentApprovalKinds = () => secureStorage.get<Id[]>(recentKey(), { decrypt: true }) ?? []
+
+export function rememberApprovalKind(kind: Id | undefined) {
+  if (!kind) return
+  const others = recentApprovalKinds().filter((other) => String(other) !== String(kind))
+  secureStorage.set(recentKey(), [kind, ...others].slice(0, RECENT_KINDS), { encrypt: true })
+}
+
+/** Those of the approvals that may be related whose ids stand in the text. */
+export async function fetchOptionalApprovalsByIds(ids: string) {
+  const wanted = new Set(ids.split(',').map((id) => id.trim()))
+  const all = { approval_type: 0, approval_type_id: 0, approval_type_id_type: 0 }
+  const { code, data } = await fetchOptionalApprovalList({
+    page: 1,
+    page_size: 500,
+    search_value: '',
+    ...all,
+  })
+  if (code !== 200) return []
+  return data.data
+    .map((approval) => ({ ...approval, staff_approval_id: String(approval.staff_approval_id) }))
+    .filter((approval) => wanted.has(approval.staff_approval_id))
+}
