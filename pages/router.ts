@@ -20,7 +20,7 @@ const group = (path: string, name: string, children: RouteRecordRaw[]): RouteRec
 
 export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/home' },
-  page('/login', 'Login', notBuilt),
+  page('/login', 'Login', () => import('@/shell/login/Login.vue')),
   page('/child-window', 'ChildWindow', notBuilt),
   page('/message-window', 'MessageWindow', notBuilt),
   page('/home', 'Home', notBuilt, {

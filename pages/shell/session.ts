@@ -1,0 +1,33 @@
+import { companySwitched, signedIn, type SessionIdentity } from '@bridge'
+import type { SessionReply } from '@/core/api/account.ts'
+import type { SignInReply, StaffRecord } from '@/core/api/records.ts'
+import { tell } from '@/core/host.ts'
+import { keepSession, resetKickState } from '@/core/session.ts'
+
+/** The person as the host knows him; an empty record when he is in no company. */
+export const identityOf = (staff: StaffRecord | null | undefined): SessionIdentity =>
+  staff?.staff_id
+    ? {
+        staff_id: staff.staff_id,
+        staff_name: staff.real_name,
+        customer_id: staff.customer_id,
+        staff_account_id: staff.staff_account_id,
+      }
+    : {}
+
+/** Keeps the session that the service opened. */
+export function keepSignIn({ 'X-Token': token, Myinfo }: SignInReply) {
+  const { staff, customer, is_attendance_group } = Myinfo
+  resetKickState()
+  keepSession({ token, staff, customer, is_attendance_group })
+}
+
+/** Lets the host open the main window for the person and close the sign-in window. */
+export const enter = (staff: StaffRecord | null) => tell(signedIn, identityOf(staff))
+
+/** Keeps the session of another company and lets the host reload the main window for it. */
+export function enterCompany(session: SessionReply, pendingTrayJump?: Record<string, unknown>) {
+  const { 'X-Token': token, staff, customer } = session
+  keepSession({ token, staff, customer })
+  tell(companySwitched, { ...identityOf(staff), pendingTrayJump })
+}
