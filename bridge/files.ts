@@ -15,6 +15,9 @@ export interface FileReply {
 
 const remoteFile = object({ url: string(), fileName: optional(string()) })
 
+/** How far a download that this page asked for has come; `total` is 0 when the service doesn't say. */
+export const fileProgress = push<{ url: string; received: number; total: number }>('file.progress')
+
 export const cacheFile = request<FileReply>()('file.cache', remoteFile)
 export const saveFile = request<FileReply>()('file.save', remoteFile)
 export const openFile = request<FileReply>()(
@@ -59,7 +62,3 @@ export const copyFiles = request<{ success: boolean; error?: string }>()(
   looseObject({ filePath: optional(string()), filePaths: optional(array(string())) }),
 )
 export const paste = request<{ success: boolean; error?: string }>()('clipboard.paste')
-
-export const dragEntered = push<{ kind: string; type: string }[]>('drag.entered')
-export const dragLeft = push('drag.left')
-export const dropped = push<string[]>('drag.dropped')

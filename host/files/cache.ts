@@ -1,0 +1,83 @@
+import { chmod, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { FileReply } from '../../bridge/index.ts'
+import { app } from '../../desktop/index.ts'
+import { message } from '../environment.ts'
+import { isWebAddress } from '../web-address.ts'
+import { download, type Progress } from './download.ts'
+import { cacheName, isOfficeFile, pictures, type CacheName } from './names.ts'
+
+const pictureTypes: Record<string, string> = {
+  'image/jpeg': '.jpg',
+  'image/jpg': '.jpg',
+  'image/png': '.png',
+  'image/gif': '.gif',
+  'image/webp': '.webp',
+  'image/bmp': '.bmp',
+}
+const extensionOf = (contentType: string) => pictureTypes[contentType.split(';')[0]!.trim()] ?? '.bin'
+
+/** The size of a file with something in it; nothing when there is none. */
+const sizeOf = (path: string) =>
+  stat(path).then(
+    (found) => (found.isFile() && found.size > 0 ? found.size : undefined),
+    () => undefined,
+  )
+
+async function findCopy(folder: string, { stem, extension }: CacheName) {
+  const extensions = extension && extension !== '.bin' ? [extension] : [extension, ...pictures, '.bin']
+  for (const candidate of extensions) {
+    const path = join(folder, stem + candidate)
+    const size = await sizeOf(path)
+    if (size) return { path, size }
+  }
+}
+
+/** Two pages that want the same file at once share one download. */
+const running = new Map<string, Promise<FileReply>>()
+
+/** A copy of the file on this machine, downloaded when there is none yet. */
+export function cacheRemoteFile(
+  url: string,
+  fileName?: string,
+  onProgress?: (progress: Progress) => void,
+): Promise<FileReply> {
+  if (!url) return Promise.resolve({ success: false, message: '无效的URL参数' })
+  if (!isWebAddress(url))
+    return Promise.resolve({ success: false, message: 'URL协议不支持，仅支持http://和https://' })
+
+  const name = cacheName(url, fileName)
+  const folder = join(app.getPath('userData'), 'file_cache', name.folder)
+  const key = join(folder, name.stem)
+  const fetching = running.get(key) ?? fetchCopy(url, folder, name, onProgress)
+  running.set(key, fetching)
+  return fetching.finally(() => running.delete(key))
+}
+
+async function fetchCopy(
+  url: string,
+  folder: string,
+  name: CacheName,
+  onProgress?: (progress: Progress) => void,
+): Promise<FileReply> {
+  try {
+    const copy = await findCopy(folder, name)
+    if (copy) return { success: true, ...copy, cached: true }
+    const { path, size } = await download(url, {
+      target: (type) => {
+        const known = name.extension && name.extension !== '.bin'
+        return join(folder, name.stem + (known ? name.extension : extensionOf(type)))
+      },
+      onProgress,
+    })
+    await protect(path)
+    return { success: true, path, size, cached: false }
+  } catch (error) {
+    return { success: false, error: message(error) }
+  }
+}
+
+/** Office would otherwise write into the only copy that other openings are served from. */
+export async function protect(path: string) {
+  if (isOfficeFile(path)) await chmod(path, 0o444)
+}

@@ -1,0 +1,57 @@
+import { describe, expect, it } from 'vitest'
+import { cacheName, canRunCode, freeName, nameFromUrl, safeFileName } from './names.ts'
+
+it.each([
+  ['合同.docx', '合同.docx'],
+  ['../../.bashrc', '_.._.bashrc'],
+  ['..\\..\\Startup\\run.bat', '_.._Startup_run.bat'],
+  ['/etc/passwd', '_etc_passwd'],
+  ['C:\\a.txt', 'C__a.txt'],
+  ['a.txt:evil.exe', 'a.txt_evil.exe'],
+  ['报表 2026/01.xlsx ', '报表 2026_01.xlsx'],
+  ['NUL.txt', '_NUL.txt'],
+  ['..', 'file'],
+  ['', 'file'],
+  ['a\u0000b\n.pdf', 'a_b_.pdf'],
+])('makes %j a plain name', (given, expected) => expect(safeFileName(given)).toBe(expected))
+
+it('keeps names short enough for every file system', () => {
+  const name = safeFileName(`${'长'.repeat(500)}.pdf`)
+  expect(name.endsWith('长.pdf')).toBe(true)
+  expect(Buffer.byteLength(name)).toBeLessThan(255)
+})
+
+describe('the file cache', () => {
+  const [first, second] = ['https://files/a/1', 'https://files/b/2']
+  it('goes by address and keeps the name', () => {
+    const one = cacheName(first, '合同.docx')
+    expect(one).toMatchObject({ stem: '合同', extension: '.docx' })
+    expect(cacheName(second, '合同.docx').folder).not.toBe(one.folder)
+    expect(cacheName(first, '合同.docx')).toEqual(one)
+  })
+  it.each([
+    ['a picture', 'https://files/x', '自拍.PNG', '.png'],
+    ['no name', 'https://files/x.gif?v=1', undefined, '.gif'],
+    ['a name of nothing', 'https://files/x', ' .. ', ''],
+  ])('names %s after its address', (_case, url, name, extension) => {
+    const entry = cacheName(url, name)
+    expect(entry).toEqual({ folder: '', stem: expect.stringMatching(/^[0-9a-f]{32}$/), extension })
+  })
+})
+
+it('reads a name out of an address', () => {
+  expect(nameFromUrl('https://files/a/%E5%90%88%E5%90%8C.pdf?x=/y')).toBe('合同.pdf')
+  expect(nameFromUrl('https://files/%zz.pdf')).toBe('%zz.pdf')
+})
+
+it('never overwrites', () => {
+  const taken = new Set(['合同.docx', '合同 (1).docx'])
+  expect(freeName('合同.docx', (name) => taken.has(name))).toBe('合同 (2).docx')
+  expect(freeName('新.docx', (name) => taken.has(name))).toBe('新.docx')
+})
+
+it('knows what runs', () => {
+  const running = ['setup.exe', 'a.BAT', 'x.pdf.lnk', 'run.sh', 'a.desktop', 'b.exe. .', 'c.command']
+  expect(running.filter((name) => !canRunCode(name))).toEqual([])
+  expect(['a.pdf', 'exe', 'a.docx', 'a.txt', '图.png', 'a.zip'].filter(canRunCode)).toEqual([])
+})

@@ -1,0 +1,89 @@
+import { createHash } from 'node:crypto'
+import { extname } from 'node:path'
+
+/** Names come from the service and from pages. They never become paths. */
+
+/** Bytes; file systems take 255 for the whole name. */
+const LONGEST = 200
+const reserved = /^(con|prn|aux|nul|com\d|lpt\d)$/i
+
+/** A plain name without its extension, fit for every file system; empty when nothing is left. */
+function safeStem(stem: string) {
+  const plain = stem.replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_').replace(/^[\s.]+|[\s.]+$/g, '')
+  let short = ''
+  for (const letter of plain) {
+    if (Buffer.byteLength(short + letter) > LONGEST) break
+    short += letter
+  }
+  return reserved.test(short) ? `_${short}` : short
+}
+
+const safeExtension = (name: string) => /\.[\p{L}\p{N}_-]{1,16}$/u.exec(name.trim())?.[0] ?? ''
+
+export function safeFileName(name: string): string {
+  const extension = safeExtension(name)
+  const stem = safeStem(name.trim().slice(0, name.trim().length - extension.length))
+  return (stem || 'file') + extension
+}
+
+/** The last part of an address's path, as people would read it. */
+export function nameFromUrl(url: string): string {
+  const last = new URL(url).pathname.split('/').pop() ?? ''
+  try {
+    return decodeURIComponent(last)
+  } catch {
+    return last
+  }
+}
+
+export const pictures = ['.png', '.jpg', '.jpeg', '.gif', '.bmp', '.webp']
+
+export interface CacheName {
+  /** Folder of the address below the file cache; pictures need none. */
+  folder: string
+  stem: string
+  /** In lower case, with its point; empty when neither name nor address has one. */
+  extension: string
+}
+
+/**
+ * Where the copy of an address lies in the file cache. The address decides, the name stays readable: each
+ * address has its own folder, so two files of one name never meet.
+ */
+export function cacheName(url: string, fileName = ''): CacheName {
+  const id = createHash('md5').update(url).digest('hex')
+  const extension = (safeExtension(fileName) || safeExtension(nameFromUrl(url))).toLowerCase()
+  const stem = safeStem(fileName.slice(0, fileName.length - extname(fileName).length))
+  return stem && !pictures.includes(extension)
+    ? { folder: id, stem, extension }
+    : { folder: '', stem: id, extension }
+}
+
+/** `合同.docx`, `合同 (1).docx`, …: the first that is free. */
+export function freeName(name: string, taken: (name: string) => boolean): string {
+  const extension = extname(name)
+  const stem = name.slice(0, name.length - extension.length)
+  let free = name
+  for (let count = 1; taken(free); count++) free = `${stem} (${count})${extension}`
+  return free
+}
+
+const office = ['.doc', '.docx', '.xls', '.xlsx', '.ppt', '.pptx']
+export const isOfficeFile = (path: string) => office.includes(extname(path).toLowerCase())
+
+const programs = new Set(
+  (
+    'exe com msi msp scr pif bat cmd ps1 psm1 vbs vbe js jse mjs cjs wsf wsh hta cpl msc reg inf dll jar ' +
+    'lnk url scf appref-ms application gadget chm iso img vhd vhdx ' +
+    'sh bash zsh csh ksh fish run bin appimage desktop deb rpm snap flatpak flatpakref py pyw pyz pl rb php lua ' +
+    'app command tool workflow scpt scptd applescript pkg mpkg dmg terminal webloc inetloc fileloc action'
+  ).split(' '),
+)
+
+/** Programs, scripts, shortcuts and what unpacks to them: a click on a chat file must not start one. */
+export const canRunCode = (path: string) =>
+  programs.has(
+    extname(path.replace(/[\s.]+$/, ''))
+      .slice(1)
+      .toLowerCase(),
+  )

@@ -1,0 +1,99 @@
+import { readFile, stat } from 'node:fs/promises'
+import {
+  cacheFile,
+  clipboardFiles,
+  copyFiles,
+  fileExists,
+  fileProgress,
+  openFile,
+  openLocalFile as openLocalFileRequest,
+  paste,
+  readFile as readFileRequest,
+  saveFile,
+  statFile,
+} from '../../bridge/index.ts'
+import { clipboard, type WebContents } from '../../desktop/index.ts'
+import { message } from '../environment.ts'
+import { handle, push } from '../messages.ts'
+import { cacheRemoteFile } from './cache.ts'
+import { copiedFiles } from './clipboard.ts'
+import type { Progress } from './download.ts'
+import { localPath } from './local-path.ts'
+import { openLocalFile, openRemoteFile, saveRemoteFile } from './open.ts'
+
+const PROGRESS_MS = 200
+
+/** Tells the page that asked how far its download is, a few times a second. */
+function progressTo(page: WebContents, url: string) {
+  let last = 0
+  return ({ received, total }: Progress) => {
+    if (Date.now() - last < PROGRESS_MS && received !== total) return
+    last = Date.now()
+    push(page, fileProgress, { url, received, total })
+  }
+}
+
+const exists = (path: string) =>
+  stat(path).then(
+    () => true,
+    () => false,
+  )
+
+export function serveFiles() {
+  handle(cacheFile, ({ url, fileName }, sender) => cacheRemoteFile(url, fileName, progressTo(sender, url)))
+  handle(saveFile, (file, sender) => saveRemoteFile(file, sender, progressTo(sender, file.url)))
+  handle(openFile, (file, sender) => openRemoteFile(file, sender, progressTo(sender, file.url)))
+  handle(openLocalFileRequest, (file) => openLocalFile(file.localPath, file.protectOriginal))
+
+  handle(fileExists, async (given) => {
+    const filePath = localPath(given)
+    return { exists: await exists(filePath), filePath }
+  })
+  handle(statFile, async (given) => {
+    const found = await stat(localPath(given))
+    return {
+      size: found.size,
+      isFile: found.isFile(),
+      isDirectory: found.isDirectory(),
+      mtime: found.mtimeMs,
+      ctime: found.ctimeMs,
+    }
+  })
+  handle(readFileRequest, async ({ path: given }) => {
+    const path = localPath(given)
+    try {
+      if (!(await exists(path))) throw new Error(`文件不存在: ${path}`)
+      const content = await readFile(path)
+      return { success: true, content: content.toString('base64'), size: content.length, path }
+    } catch (error) {
+      return { success: false, error: message(error) }
+    }
+  })
+
+  handle(clipboardFiles, async () => {
+    try {
+      return { success: true, files: await copiedFiles() }
+    } catch (error) {
+      return { success: false, files: [], error: message(error) }
+    }
+  })
+  handle(copyFiles, async ({ filePath, filePaths = [] }) => {
+    try {
+      const paths = [...filePaths, ...(filePath ? [filePath] : [])].map(localPath)
+      for (const path of paths) await stat(path)
+      if (paths.length === 0) throw new Error('没有可复制的文件')
+      await clipboard.writeFiles(paths)
+      return { success: true }
+    } catch (error) {
+      return { success: false, error: message(error) }
+    }
+  })
+  handle(paste, (_nothing, sender) => {
+    try {
+      sender.paste()
+      return { success: true }
+    } catch (error) {
+      return { success: false, error: message(error) || 'paste failed' }
+    }
+  })
+}

@@ -1,0 +1,67 @@
+import {
+  buildId,
+  cacheFile,
+  checkForUpdates,
+  fileExists,
+  hideMainWindow,
+  openFile,
+  openInBrowser,
+  quitWarning,
+  saveFile,
+  screenshotTaken,
+  showMainWindow,
+  statFile,
+  takeScreenshot,
+  versionInfo,
+  type Endpoints,
+  type HostBridge,
+  type Payload,
+  type Request,
+  type Screenshot,
+} from '../bridge/index.ts'
+import { contextBridge, ipcRenderer } from '../desktop/renderer.ts'
+import { watchDrags } from './preload/drags.ts'
+import { keepEarlyPushes } from './preload/early-pushes.ts'
+
+/** The host writes these ahead of this script, so that a page knows them from its first line on. */
+declare const __velqaEndpoints: Partial<Endpoints>
+
+const ask = <P, R>(request: Request<P, R>, ...[payload]: Payload<P>) =>
+  ipcRenderer.invoke(request.name, payload) as Promise<R>
+
+const drags = watchDrags(window)
+const messages = keepEarlyPushes(ipcRenderer)
+
+const bridge: HostBridge = {
+  messages: {
+    send: (name, data) => ipcRenderer.send(name, data),
+    invoke: (name, ...data) => ipcRenderer.invoke(name, ...data),
+    ...messages,
+  },
+  fs: {
+    existsSync: async (path) => (await ask(fileExists, path)).exists,
+    statSync: (path) => ask(statFile, path),
+    access: async (path) => Boolean(await ask(statFile, path)),
+  },
+  endpoints: __velqaEndpoints,
+  onAppWillQuit: (callback) => messages.on(quitWarning.name, (_event, warning) => callback(warning)),
+  openScreenshot: () =>
+    new Promise<Screenshot>((resolve, reject) => {
+      messages.once(screenshotTaken.name, (_event, shot: Screenshot) =>
+        shot.type === 'error' ? reject(new Error(shot.error)) : resolve(shot),
+      )
+      ipcRenderer.send(takeScreenshot.name)
+    }),
+  saveFile: (url, fileName) => ask(saveFile, { url, fileName }),
+  cacheFile: (url, fileName) => ask(cacheFile, { url, fileName }),
+  openFileDirectly: (url, fileName) => ask(openFile, { url, fileName }),
+  hideMainWindow: () => ask(hideMainWindow),
+  showMainWindow: () => ask(showMainWindow),
+  ...drags,
+  checkForUpdates: () => ask(checkForUpdates),
+  getVersionInfo: () => ask(versionInfo),
+  getAppBuildId: () => ask(buildId),
+  shell: { openExternal: async (url) => ipcRenderer.send(openInBrowser.name, url) },
+}
+
+contextBridge.exposeInMainWorld('hostBridge', bridge)

@@ -1,0 +1,69 @@
+import { connectionTest, connectionTestReply, buildId, secondInstance } from '../bridge/index.ts'
+import { app, ipcMain } from '../desktop/index.ts'
+import { checkInstallFingerprint } from './diagnostics/fingerprint.ts'
+import { serveDiagnosticLog } from './diagnostics/log.ts'
+import { readBuildInfo } from './environment.ts'
+import { serveLocalFiles } from './files/local-scheme.ts'
+import { serveFiles } from './files/serve.ts'
+import { handle, on, push } from './messages.ts'
+import { serveQuitting } from './quit.ts'
+import { serveSession } from './session.ts'
+import { serveSettings } from './settings.ts'
+import { state } from './state.ts'
+import { serveScreenshots } from './system/screenshot.ts'
+import { serveSettingsPage } from './system/settings-requests.ts'
+import { createTray, serveTray } from './tray/tray.ts'
+import { UpdateOrchestrator } from './update/index.ts'
+import { serveChildWindows } from './windows/children.ts'
+import { preparePreload } from './windows/config.ts'
+import { serveWindowControl } from './windows/control.ts'
+import { createLoginWindow } from './windows/factory.ts'
+import { serveJumps } from './windows/jumps.ts'
+import { mainWindow, primaryWindow, reveal } from './windows/registry.ts'
+
+/** Brings the client up. The sign-in window comes first; its page needs longer than all that follows here. */
+export function start() {
+  state.appBuildId = readBuildInfo().buildId || state.appBuildId
+  state.needClearStorageOnReinstall = checkInstallFingerprint(app.getPath('userData'), app.getPath('exe'))
+  preparePreload()
+  serveLocalFiles()
+  createLoginWindow()
+
+  serveQuitting()
+  serveSession()
+  serveSettings()
+  serveDiagnosticLog()
+  serveWindowControl()
+  serveChildWindows()
+  serveJumps()
+  serveTray()
+  serveFiles()
+  serveSettingsPage()
+  serveScreenshots()
+  handle(buildId, () => state.appBuildId)
+  on(connectionTest, (originalMessage, sender) =>
+    push(sender, connectionTestReply, { status: 'success', timestamp: Date.now(), originalMessage }),
+  )
+  new UpdateOrchestrator().init()
+  createTray()
+  void serveDatabase()
+
+  app.on('second-instance', handleSecondStart)
+  app.on('activate', () => primaryWindow() ?? createLoginWindow())
+}
+
+async function serveDatabase() {
+  try {
+    const { registerIpcHandlers } = await import('./database/index.ts')
+    registerIpcHandlers(ipcMain)
+  } catch (error) {
+    console.warn('SQLite 数据库系统初始化失败:', error)
+  }
+}
+
+function handleSecondStart() {
+  const window = primaryWindow()
+  if (window) reveal(window)
+  else createLoginWindow()
+  push(mainWindow(), secondInstance)
+}

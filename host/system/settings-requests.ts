@@ -1,0 +1,70 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import {
+  cacheSize,
+  changeLog,
+  chooseFolder as chooseFolderRequest,
+  clearCache,
+  dataFolder,
+  downloadFolder as downloadFolderRequest,
+  openInBrowser,
+  setAutoStart,
+  setZoom,
+} from '../../bridge/index.ts'
+import { app, BrowserWindow, shell, type WebContents } from '../../desktop/index.ts'
+import { message } from '../environment.ts'
+import { chooseFolder, downloadFolder } from '../files/folders.ts'
+import { handle, on } from '../messages.ts'
+import { clientFolder } from '../places.ts'
+import { isWebAddress } from '../web-address.ts'
+import { setMainZoom } from './zoom.ts'
+
+/** The settings page shows an `error` text; nothing here rejects. */
+async function answer<T extends object>(work: () => T | Promise<T>) {
+  try {
+    return { success: true, ...(await work()) }
+  } catch (error) {
+    return { success: false, error: message(error) }
+  }
+}
+
+const megabytes = async (page: WebContents) => ((await page.session.getCacheSize()) / 1024 / 1024).toFixed(2)
+
+export function serveSettingsPage() {
+  handle(chooseFolderRequest, ({ title, defaultPath }, sender) =>
+    answer(async () => {
+      const window = BrowserWindow.fromWebContents(sender)
+      const path = window && (await chooseFolder(window, title, defaultPath))
+      return path ? { path } : { success: false, cancelled: true }
+    }),
+  )
+  handle(downloadFolderRequest, () => answer(() => ({ path: downloadFolder() })))
+  handle(dataFolder, () => answer(() => ({ path: app.getPath('userData') })))
+  handle(cacheSize, (_nothing, sender) => answer(async () => ({ size: await megabytes(sender) })))
+  handle(clearCache, (_nothing, sender) =>
+    answer(async () => {
+      const cleanedSize = await megabytes(sender)
+      await sender.session.clearCache()
+      return { cleanedSize }
+    }),
+  )
+  handle(setAutoStart, (openAtLogin) =>
+    answer(() => {
+      app.setLoginItemSettings({ openAtLogin, args: ['--hidden'] })
+      return {}
+    }),
+  )
+  handle(setZoom, ({ scale }) =>
+    answer(() => {
+      setMainZoom(scale)
+      return {}
+    }),
+  )
+  handle(changeLog, () =>
+    answer(async () => ({ content: await readFile(join(clientFolder, 'CHANGELOG.md'), 'utf8') })),
+  )
+  on(openInBrowser, (address) => {
+    if (isWebAddress(address)) return shell.openExternal(new URL(address).href)
+    console.warn('只能在浏览器中打开 http 和 https 地址')
+  })
+}

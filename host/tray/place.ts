@@ -1,0 +1,21 @@
+import type { Point, Rectangle } from '../../desktop/index.ts'
+
+const HEADER = 62
+const ROW = 60
+const TALLEST = 300
+
+/** The popup stands above the tray icon, on the icon's display. */
+export function popupBounds(entries: number, tray: Point, display: Point): Rectangle {
+  return {
+    x: Math.max(display.x, tray.x - 110),
+    y: Math.max(display.y, tray.y - Math.min(TALLEST, entries * ROW + ROW) - 10),
+    width: 240,
+    height: Math.min(TALLEST, entries * ROW + HEADER),
+  }
+}
+
+export const contains = (area: Rectangle, point: Point, margin = 0) =>
+  point.x >= area.x - margin &&
+  point.x < area.x + area.width + margin &&
+  point.y >= area.y - margin &&
+  point.y < area.y + area.height + margin

@@ -1,0 +1,106 @@
+import {
+  childExists,
+  childList,
+  childResult,
+  childResultPush,
+  closeAllChildren,
+  closeOverlays,
+  openChild,
+  overlay,
+  writeChildWindowQuery,
+  type ChildWindowRequest,
+  type ChildWindowResult,
+} from '../../bridge/index.ts'
+import { BrowserWindow } from '../../desktop/index.ts'
+import { developing } from '../environment.ts'
+import { handle, on, push } from '../messages.ts'
+import { centredOn } from './bounds.ts'
+import { pageAddress, webPreferences, windowConfigs } from './config.ts'
+import { childWindow, mainWindow, reveal, windowInstances } from './registry.ts'
+
+export function openChildWindow(request: ChildWindowRequest) {
+  const { winId = 'default', disableMainWindow: modal = true, parentWindowId } = request
+  const open = childWindow(winId)
+  if (request.allowMultiple && open) return open.focus()
+
+  const parent = childWindow(parentWindowId)
+  if (parentWindowId && !parent) console.warn(`父窗口 ${parentWindowId} 不存在或已销毁，使用默认行为`)
+  const opener = parent ?? mainWindow()
+
+  const { options, route, width, height } = windowConfigs.childWindow
+  const { resizable, minimizable, maximizable, ...size } = request.windowSize ?? {}
+  const window = new BrowserWindow({
+    ...options,
+    resizable: resizable ?? options.resizable,
+    minimizable,
+    maximizable,
+    ...centredOn(opener?.getBounds(), { width: size.width ?? width, height: size.height ?? height }),
+    modal,
+    parent,
+    show: false,
+    webPreferences,
+  })
+  const child = { winId, window, modal }
+  windowInstances.childWindows.push(child)
+  if (modal) {
+    push(opener, overlay, true)
+    mainWindow()?.setEnabled(false)
+  }
+
+  window.once('ready-to-show', () => window.show())
+  // Asked to close, or gone without being asked: whichever comes first.
+  const release = () => {
+    if (!windowInstances.childWindows.includes(child)) return
+    windowInstances.childWindows = windowInstances.childWindows.filter((other) => other !== child)
+    push(opener, overlay, false)
+    if (modal) unlock(parent)
+  }
+  window.once('close', release)
+  window.once('closed', release)
+
+  if (developing) window.webContents.openDevTools({ mode: 'detach' })
+  const query = writeChildWindowQuery({
+    component: request.componentName,
+    title: request.title ?? '',
+    props: request.props ?? {},
+    winId,
+    resizable: resizable ?? options.resizable ?? true,
+  })
+  window.loadURL(`${pageAddress(route)}?${query}`).catch((error: unknown) => {
+    console.error(`子窗口 ${winId} 加载失败:`, error)
+  })
+}
+
+/** After a modal window the person goes on where it was opened; the main window waits for the last one. */
+function unlock(parent: BrowserWindow | undefined) {
+  const main = mainWindow()
+  if (!windowInstances.childWindows.some((child) => child.modal)) main?.setEnabled(true)
+  const next = parent && !parent.isDestroyed() ? parent : main
+  if (!next) return
+  reveal(next)
+  next.moveTop()
+}
+
+export function closeAllChildWindows() {
+  for (const { window } of [...windowInstances.childWindows]) window.close()
+  const main = mainWindow()
+  main?.setEnabled(true)
+  push(main, overlay, false)
+  push(main, closeOverlays)
+}
+
+/** A child window's outcome goes to the main window and, where one child opened another, to that one too. */
+function relayResult(result: ChildWindowResult) {
+  const main = mainWindow()
+  if (!main) console.log('主窗口实例不存在')
+  push(main, childResultPush, result)
+  push(childWindow(result?.parentWindowId), childResultPush, result)
+}
+
+export function serveChildWindows() {
+  on(openChild, openChildWindow)
+  on(closeAllChildren, closeAllChildWindows)
+  on(childResult, relayResult)
+  handle(childExists, (winId) => childWindow(winId) !== undefined)
+  handle(childList, () => [...new Set(windowInstances.childWindows.map((child) => child.winId))])
+}

@@ -1,0 +1,63 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Endpoints } from '../../bridge/index.ts'
+import { app, type BrowserWindowOptions } from '../../desktop/index.ts'
+import { developing } from '../environment.ts'
+import { clientFolder, pageEntry } from '../places.ts'
+
+interface WindowConfig {
+  width: number
+  height: number
+  route: string
+  options: BrowserWindowOptions
+}
+
+/** The window kinds. A resize that a page asks for also changes the size here, for windows opened later. */
+export const windowConfigs: Record<'main' | 'login' | 'childWindow', WindowConfig> = {
+  main: {
+    width: 1050,
+    height: 800,
+    route: '/',
+    options: { frame: false, titleBarStyle: 'hidden', minWidth: 760, minHeight: 600, resizable: true },
+  },
+  login: {
+    width: 1050,
+    height: 728,
+    route: '/login',
+    options: { frame: false, titleBarStyle: 'hidden', minWidth: 1050, minHeight: 728, resizable: false },
+  },
+  childWindow: {
+    width: 500,
+    height: 400,
+    route: '/child-window',
+    options: { frame: false, modal: true, resizable: true },
+  },
+}
+
+/** Pages reach the host through the bridge only, and keep their timers running while hidden. */
+export const webPreferences: NonNullable<BrowserWindowOptions['webPreferences']> = {
+  contextIsolation: true,
+  nodeIntegration: false,
+  webSecurity: true,
+  allowRunningInsecureContent: false,
+  backgroundThrottling: false,
+}
+
+/** The bridge script has no environment of its own, so the addresses of the service lead it. */
+export function preparePreload() {
+  const { VELQA_API_URL, VELQA_SOCKET_URL, VELQA_SITE_URL, VELQA_CONSOLE_URL } = process.env
+  const endpoints: Partial<Endpoints> = {
+    api: VELQA_API_URL,
+    socket: VELQA_SOCKET_URL,
+    site: VELQA_SITE_URL,
+    console: VELQA_CONSOLE_URL,
+  }
+  const script = readFileSync(join(clientFolder, 'host/preload.js'), 'utf8')
+  webPreferences.preload = join(app.getPath('userData'), 'preload.js')
+  writeFileSync(webPreferences.preload, `{ const __velqaEndpoints = ${JSON.stringify(endpoints)}\n${script}}`)
+}
+
+/** The address of a page: a route of the one page application, from its files or the development server. */
+export const pageAddress = (route: string) =>
+  `${developing ? 'http://localhost:3000/' : pathToFileURL(pageEntry).href}#${route}`

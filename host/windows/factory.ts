@@ -1,0 +1,51 @@
+import { maximised, reinstalled, restored } from '../../bridge/index.ts'
+import { BrowserWindow } from '../../desktop/index.ts'
+import { developing } from '../environment.ts'
+import { push } from '../messages.ts'
+import { state } from '../state.ts'
+import { shortcutsWhileFocused } from '../system/shortcuts.ts'
+import { keepZoom } from '../system/zoom.ts'
+import { pageAddress, webPreferences, windowConfigs } from './config.ts'
+import { windowInstances } from './registry.ts'
+
+/** Opens the main or the sign-in window. Callers see to it that there is only one of each. */
+export function createWindow(windowType: 'main' | 'login'): BrowserWindow {
+  const config = windowConfigs[windowType]
+  const window = new BrowserWindow({
+    width: config.width,
+    height: config.height,
+    ...config.options,
+    webPreferences,
+  })
+  windowInstances[windowType] = window
+
+  window.webContents.once('did-finish-load', () => {
+    if (!state.needClearStorageOnReinstall) return
+    state.needClearStorageOnReinstall = false
+    push(window, reinstalled)
+  })
+  window.on('maximize', () => push(window, maximised))
+  window.on('unmaximize', () => push(window, restored))
+  window.on('close', (event) => {
+    // Only quitting ends it: otherwise it waits in the tray.
+    if (state.isQuiting) return
+    event.preventDefault()
+    void import('../tray/tray.ts').then(({ createTray }) => createTray())
+    window.hide()
+  })
+  window.on('closed', () => {
+    if (windowInstances[windowType] === window) windowInstances[windowType] = null
+  })
+  if (windowType === 'main') {
+    shortcutsWhileFocused(window)
+    keepZoom(window)
+  }
+
+  if (developing) window.webContents.openDevTools({ mode: 'detach' })
+  window.loadURL(pageAddress(config.route)).catch((error: unknown) => {
+    console.error(`页面加载失败 (${windowType}):`, error)
+  })
+  return window
+}
+
+export const createLoginWindow = () => createWindow('login')
