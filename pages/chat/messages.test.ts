@@ -1,5 +1,14 @@
 import { describe, expect, test } from 'vitest'
-import { markRead, putMessage, putPage, recallTip, receiveMessage, toIds, withMembers } from './messages.ts'
+import {
+  markRead,
+  putMessage,
+  putNewest,
+  putOlder,
+  recallTip,
+  receiveMessage,
+  toIds,
+  withMembers,
+} from './messages.ts'
 import type { ChatMessage } from './records.ts'
 
 const ME = 1
@@ -65,25 +74,30 @@ test('a message takes its place by time, and the same one only once', () => {
 })
 
 describe('a page of the service', () => {
+  const page = (isEnd: boolean, ...ids: number[]) => ({ list: list(...ids), isEnd })
+
   test('takes away what it no longer has, and keeps what lies around it', () => {
     const shown = list(1, 2, 3, 4, 5, 6)
-    expect(ids(putPage(shown, list(5, 3), { isEnd: false }))).toEqual([1, 2, 3, 5, 6])
-    expect(ids(putPage(shown, list(5, 3), { isEnd: true }))).toEqual([3, 5, 6])
+    const until = shown[5]!
+    expect(ids(putOlder(shown, page(false, 4, 2), until))).toEqual([1, 2, 4, 6])
+    expect(ids(putOlder(shown, page(true, 4, 2), until))).toEqual([2, 4, 6])
+    expect(ids(putOlder(shown, page(false, 7, 6, 5, 4), until))).toEqual([1, 2, 3, 4, 5, 6])
+    expect(ids(putOlder(shown, page(true), shown[2]!))).toEqual([3, 4, 5, 6])
   })
 
   test('as the newest one ends the list, but for messages that came since it was asked for', () => {
     const asked = list(1, 2, 3, 4)
     const now = putMessage(asked, list(6)[0]!)
-    expect(ids(putPage(now, list(3, 2), { isEnd: false, asked }))).toEqual([1, 2, 3, 6])
-    expect(ids(putPage(now, [], { isEnd: true, asked }))).toEqual([6])
+    expect(ids(putNewest(now, page(false, 3, 2), asked))).toEqual([1, 2, 3, 6])
+    expect(ids(putNewest(now, page(true), asked))).toEqual([6])
   })
 
   test('never takes back a read mark, and leaves the local copy of a file', () => {
     const shown = [
       { ...list(1)[0]!, read_status: 1, file_info: { path: 'https://x/a', local_file_info: '/cache/a' } },
     ]
-    const page = [receive({ id: 1, time: 1, read_status: 0, file_info: { path: 'https://x/a' } })]
-    expect(putPage(shown, page, { isEnd: true })[0]).toMatchObject({
+    const fresh = [receive({ id: 1, time: 1, read_status: 0, file_info: { path: 'https://x/a' } })]
+    expect(putNewest(shown, { list: fresh, isEnd: true }, shown)[0]).toMatchObject({
       read_status: 1,
       file_info: { local_file_info: '/cache/a' },
     })

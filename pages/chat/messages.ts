@@ -102,8 +102,11 @@ export function withMembers(
   })
 }
 
-const order = (a: ChatMessage, b: ChatMessage) =>
+type Place = Pick<ChatMessage, 'id' | 'time'>
+/** Older first; within a second the ids decide. */
+export const order = (a: Place, b: Place) =>
   (a.time ?? Infinity) - (b.time ?? Infinity) || Number(a.id) - Number(b.id)
+export const sortMessages = (messages: readonly ChatMessage[]) => [...messages].sort(order)
 
 /** The service's word replaces what was known, but for what only this client can know. */
 const update = (old: ChatMessage, fresh: ChatMessage): ChatMessage => ({
@@ -122,33 +125,56 @@ export function putMessage(messages: readonly ChatMessage[], message: ChatMessag
   return messages.toSpliced(place, 0, message)
 }
 
-/**
- * Puts a page of the service into the list. For the stretch that the page covers the service is right:
- * what is not on it was recalled or deleted. `asked` is the list when the page was asked for, so that
- * messages which came since survive; only the newest page needs it.
- */
-export function putPage(
-  messages: readonly ChatMessage[],
-  page: readonly ChatMessage[],
-  { isEnd, asked }: { isEnd: boolean; asked?: readonly ChatMessage[] },
-): ChatMessage[] {
-  const fresh = [...page].sort(order)
-  const [first, last] = [fresh[0], fresh.at(-1)]
-  if (!first || !last) return isEnd && asked ? messages.filter(cameAfter(asked)) : [...messages]
-  const known = new Map(messages.map((message) => [String(message.id), message]))
-  const merged = fresh.map((message) => {
-    const old = known.get(String(message.id))
+export interface MessagePage {
+  list: readonly ChatMessage[]
+  /** Nothing older exists. */
+  isEnd: boolean
+}
+
+/** The page's messages, with what only this client knows of them. */
+function confirmed(page: readonly ChatMessage[], known: readonly ChatMessage[]) {
+  const before = new Map(known.map((message) => [String(message.id), message]))
+  return page.map((message) => {
+    const old = before.get(String(message.id))
     return old ? update(old, message) : message
   })
-  const listed = new Set(fresh.map((message) => String(message.id)))
-  const others = messages.filter((message) => !listed.has(String(message.id)))
-  const older = isEnd ? [] : others.filter((message) => order(message, first) < 0)
-  const newer = asked ? others.filter(cameAfter(asked)) : others.filter((message) => order(message, last) > 0)
-  return [...older, ...merged, ...newer]
 }
-const cameAfter = (asked: readonly ChatMessage[]) => {
-  const before = new Set(asked.map((message) => String(message.id)))
-  return (message: ChatMessage) => !before.has(String(message.id))
+
+/**
+ * Puts the newest page of the service into the list. From its oldest message on the service is right: what
+ * it doesn't list was recalled or deleted, but for messages that came since the page was asked for.
+ */
+export function putNewest(
+  messages: readonly ChatMessage[],
+  { list, isEnd }: MessagePage,
+  asked: readonly ChatMessage[],
+): ChatMessage[] {
+  const page = sortMessages(list)
+  const listed = new Set(page.map((message) => String(message.id)))
+  const old = new Set(asked.map((message) => String(message.id)))
+  const others = messages.filter((message) => !listed.has(String(message.id)))
+  const isOlder = (message: ChatMessage) => !isEnd && !!page[0] && order(message, page[0]) < 0
+  return [
+    ...others.filter(isOlder),
+    ...confirmed(page, messages),
+    ...others.filter((message) => !isOlder(message) && !old.has(String(message.id))),
+  ]
+}
+
+/**
+ * The same for an older page: its stretch ends where the next newer one begins, at `until`. The rest of
+ * the list, which may be long, is not looked at.
+ */
+export function putOlder(
+  messages: readonly ChatMessage[],
+  { list, isEnd }: MessagePage,
+  until: ChatMessage,
+): ChatMessage[] {
+  const page = sortMessages(list).filter((message) => order(message, until) < 0)
+  const end = messages.findIndex((message) => order(message, until) >= 0)
+  const before = messages.slice(0, end)
+  const older = isEnd ? [] : before.filter((message) => page[0] && order(message, page[0]) < 0)
+  return [...older, ...confirmed(page, before), ...messages.slice(end)]
 }
 
 /** The tip that takes the place of a recalled message. */

@@ -1,0 +1,156 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { type Conversation, createHistory, nothing } from './history.ts'
+import { receiveMessage } from './messages.ts'
+import type { ChatMessage } from './records.ts'
+
+const SIZE = 20
+const message = (id: number, content = `m${id}`) =>
+  receiveMessage({ id, group_id: 7, uid: 2, time: id, content }, 1)
+const range = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, index) => message(from + index))
+const ids = (messages: readonly ChatMessage[]) => messages.map((one) => Number(one.id))
+const numbers = (from: number, to: number) => ids(range(from, to))
+
+/** A service and a store that hold one conversation, and what the screen shows of it. */
+function conversation(service: ChatMessage[], stored: ChatMessage[] = []) {
+  const world = {
+    service,
+    stored: new Map(stored.map((one) => [Number(one.id), one])),
+    connected: true,
+    up: true,
+    asked: [] as number[],
+    /** Happens while a page is on its way. */
+    meanwhile: () => {},
+    shown: nothing as Conversation,
+  }
+  const history = createHistory({
+    async fetchPage(_group, page) {
+      world.asked.push(page)
+      if (!world.up) throw new TypeError('Failed to fetch')
+      const newest = [...world.service].reverse()
+      world.meanwhile()
+      return { list: newest.slice((page - 1) * SIZE, page * SIZE), isEnd: newest.length <= page * SIZE }
+    },
+    async stored(_group, before) {
+      const all = [...world.stored.values()].sort((a, b) => Number(a.id) - Number(b.id))
+      return all.filter((one) => !before || Number(one.id) < Number(before.id)).slice(-40)
+    },
+    store(_group, page, until = page.at(-1)) {
+      for (const id of world.stored.keys())
+        if (id >= Number(page[0]!.id) && id < Number(until!.id)) world.stored.delete(id)
+      page.forEach((one) => world.stored.set(Number(one.id), one))
+    },
+    connected: () => world.connected,
+    show: (shown) => (world.shown = shown),
+  })
+  const open = async () => {
+    const opened = history.open(7)
+    await vi.advanceTimersByTimeAsync(320)
+    await opened
+  }
+  return { world, history, open }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+test('stored messages are there at once, the service follows when the person stays', async () => {
+  const { world, history } = conversation(range(1, 100), range(61, 100))
+  void history.open(7)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(ids(world.shown.messages)).toEqual(numbers(61, 100))
+  void history.open(8)
+  await vi.advanceTimersByTimeAsync(319)
+  void history.open(7)
+  await vi.advanceTimersByTimeAsync(320)
+  expect(world.asked).toEqual([1])
+  expect(world.shown).toMatchObject({ hasOlder: true, loading: false })
+})
+
+describe('after time away', () => {
+  test('nothing is missing between stored and new messages, and what was recalled is gone', async () => {
+    const service = range(1, 160).filter((one) => one.id !== 95)
+    const { world, history, open } = conversation(service, range(1, 100))
+    await open()
+    expect(ids(world.shown.messages)).toEqual(numbers(141, 160))
+    while (world.shown.hasOlder) await history.loadOlder()
+    expect(ids(world.shown.messages)).toEqual(ids(service))
+    expect(world.stored.has(95)).toBe(false)
+  })
+
+  test('the open chat catches up and keeps the place where the person reads', async () => {
+    const { world, history, open } = conversation(range(1, 100))
+    await open()
+    await history.loadOlder()
+    world.service = range(1, 170).filter((one) => one.id !== 70)
+    await history.refresh({ reconnected: true })
+    expect(ids(world.shown.messages)).toEqual([...numbers(50, 69), ...numbers(71, 170)])
+  })
+})
+
+test('what was confirmed since the connection needs no request; a new connection makes it void', async () => {
+  const { world, history, open } = conversation(range(1, 100))
+  await open()
+  await history.loadOlder()
+  expect(world.asked).toEqual([1, 2])
+  await open()
+  await history.loadOlder()
+  expect(world.asked).toEqual([1, 2, 1])
+  expect(ids(world.shown.messages)).toEqual(numbers(61, 100))
+
+  await history.open('')
+  await history.refresh({ reconnected: true })
+  world.asked = []
+  await open()
+  await history.loadOlder()
+  expect(world.asked).toEqual([1, 2])
+})
+
+test('without the service the stored messages can be read to the end', async () => {
+  const { world, history, open } = conversation(range(1, 100), range(1, 100))
+  world.up = world.connected = false
+  await open()
+  while (world.shown.hasOlder) await history.loadOlder()
+  expect(ids(world.shown.messages)).toEqual(numbers(1, 100))
+})
+
+test('messages that come while a page is on its way stay, also in an empty chat', async () => {
+  for (const service of [range(1, 30), []]) {
+    const { world, history, open } = conversation(service)
+    world.meanwhile = () => history.arrive(message(200))
+    await open()
+    expect(ids(world.shown.messages)).toEqual([...ids(service).slice(-SIZE), 200])
+  }
+})
+
+test('a chat that was left leaves no trace in the next one', async () => {
+  const { world, history } = conversation(range(1, 30))
+  const slow = history.open(7)
+  await vi.advanceTimersByTimeAsync(320)
+  await history.open('')
+  await slow
+  expect(world.shown).toEqual(nothing)
+})
+
+describe('a jump', () => {
+  test.each([
+    [490, false],
+    [30, true],
+    [1, true],
+  ])('finds message %i of 500', async (id, away) => {
+    const { world, history } = conversation(range(1, 500))
+    expect(await history.openAt(7, id)).toBe(true)
+    expect(world.shown.away).toBe(away)
+    expect(world.asked.length).toBeLessThan(20)
+    if (world.shown.hasOlder) await history.loadOlder()
+    const shown = ids(world.shown.messages)
+    expect(shown).toEqual(numbers(shown[0]!, shown.at(-1)!))
+  })
+  test('says when there is no such message', async () => {
+    const { history } = conversation(range(1, 500).filter((one) => one.id !== 77))
+    expect(await history.openAt(7, 77)).toBe(false)
+    expect(await history.openAt(7, 9999)).toBe(false)
+  })
+})
