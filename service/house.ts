@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Service } from './frame.ts'
@@ -37,8 +38,8 @@ export interface HouseOptions {
 }
 
 export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptions = {}): House {
-  const folder = data ?? mkdtempSync(join(tmpdir(), 'velqa-service-'))
-  mkdirSync(folder, { recursive: true })
+  const folder = data ?? join(tmpdir(), `velqa-service-${randomUUID()}`)
+  if (data) mkdirSync(data, { recursive: true })
   const service = new Service(data && join(data, 'service.db'))
   const people = new People(service)
   seedPeople(service, people, size)

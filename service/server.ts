@@ -84,8 +84,8 @@ function pushChannel(app: FastifyInstance, { channel }: House) {
   })
 }
 
-/** What a browser may show by itself. Anything else is saved, so no stored page runs at this address. */
-const SHOWN = /^(image\/(png|jpe?g|gif|webp|bmp)|video\/[\w.-]+|audio\/[\w.-]+|application\/pdf|text\/plain)$/
+/** What a browser may show by itself; anything else is saved, so no stored page runs at this address. */
+const SHOWN = /^((image|video|audio)\/[\w.+-]+|application\/pdf|text\/plain)$/
 
 function storage(app: FastifyInstance, { files }: House) {
   app.post('/storage', async (request, reply) => {
@@ -107,15 +107,20 @@ function storage(app: FastifyInstance, { files }: House) {
     return reply.status(form.success_action_status === '200' ? 200 : 204).send()
   })
 
-  app.get<{ Params: { '*': string } }>('/storage/*', (request, reply) => {
+  type Stored = { Params: { '*': string }; Querystring: { 'x-oss-process'?: string } }
+  app.get<Stored>('/storage/*', (request, reply) => {
     const file = files.get(request.params['*'])
     if (!file) return reply.status(404).send({ code: 404, msg: '文件不存在或已被删除', data: null })
+    // Nothing here can read a film: its still is the same neutral picture for all.
+    if (request.query['x-oss-process']?.startsWith('video/snapshot')) return reply.sendFile('film.svg')
     const shown = SHOWN.test(file.type)
     return reply
       .headers({
         'content-type': shown ? file.type : 'application/octet-stream',
         'content-disposition': `${shown ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
         'x-content-type-options': 'nosniff',
+        // A drawing may hold scripts.
+        ...(file.type.startsWith('image/') && { 'content-security-policy': "script-src 'none'; sandbox" }),
         'cache-control': 'public, max-age=31536000, immutable',
       })
       .sendFile(files.nameOnDisk(file.key), files.folder, { contentType: false, cacheControl: false })

@@ -1,57 +1,71 @@
-import { type Frame, normalisePath, type UploadedFile } from './frame.ts'
+import type { Frame, UploadedFile } from './frame.ts'
 import { type House, type HouseOptions, openHouse } from './house.ts'
 import { modules } from './modules.ts'
-import { answer, type Reply } from './reply.ts'
+import type { Device } from './people/sessions.ts'
+import { handleCall, type Reply } from './reply.ts'
 
+/** Somebody who is signed in, with one open window. */
 export interface Person {
   staff_id: number
   staff_account_id: number
   get(path: string, input?: object): Promise<Reply>
   post(path: string, input?: object, files?: UploadedFile[]): Promise<Reply>
-  /** What his open windows have been told. */
+  /** What his window has been told. */
   pushed: Frame[]
+  client_id: string
+}
+
+export interface TestHouse extends House {
+  /** The demo account 138000000xx at its desktop; always the same session. */
+  as(ending: number): Person
+  /** A new sign-in of that account. */
+  signIn(ending: number, device?: Device): Person
 }
 
 /** A whole service in memory, with people who call it and hear its pushes, and a clock that stands still. */
-export function openTestHouse(options: HouseOptions = {}): House & { as(ending: number): Person } {
+export function openTestHouse(options: HouseOptions = {}): TestHouse {
   const house = openHouse(options)
-  const { service, people } = house
+  const { service, people, sessions, channel } = house
   service.clock.set(Date.parse('2026-03-11T10:00:00+08:00'))
   modules.forEach((module) => module(house))
 
-  const heard = new Map<number, Frame[]>()
-  const pushedTo = (account: number) => {
-    if (!heard.has(account)) heard.set(account, [])
-    return heard.get(account)!
-  }
-  service.deliver = (account, frame) => pushedTo(account).push(frame)
+  function signIn(ending: number, device: Device = 'desktop'): Person {
+    const { staff_account_id, customer_id } = people.accountByMobile(String(13_800_000_000 + ending))!
+    let token = service.transact(() => sessions.begin(staff_account_id, device, customer_id))
+    const pushed: Frame[] = []
+    const client_id = channel.open((frame) => pushed.push(frame))
+    const found = sessions.find(token)
+    if (found.state === 'valid') channel.bind(client_id, found.me)
+    pushed.length = 0
 
+    const call =
+      (method: 'GET' | 'POST') =>
+      async (path: string, input: object = {}, files?: UploadedFile[]) => {
+        const reply = await handleCall(house, { method, path, token, input, files })
+        if (!reply) throw new Error(`nobody answers ${method} ${path}`)
+        token = (reply.data as { 'X-Token'?: string } | null)?.['X-Token'] ?? token
+        return reply
+      }
+    return {
+      get staff_id() {
+        const { customer_id: present } = people.account(staff_account_id)!
+        return people.staffOf(staff_account_id, present)?.staff_id ?? 0
+      },
+      staff_account_id,
+      get: call('GET'),
+      post: call('POST'),
+      pushed,
+      client_id,
+    }
+  }
+
+  const desktops = new Map<number, Person>()
   return {
     ...house,
-    /** The demo account 138000000xx, in its present company. */
+    signIn,
     as(ending) {
-      const { staff_account_id } = people.accountByMobile(String(13_800_000_000 + ending))!
-      const call =
-        (method: 'GET' | 'POST') =>
-        (path: string, input: object = {}, files?: UploadedFile[]) => {
-          const route = service.routes.get(`${method} ${normalisePath(path)}`)
-          if (!route) throw new Error(`nobody answers ${method} ${path}`)
-          const { customer_id, real_name } = people.account(staff_account_id)!
-          const staff_id = people.staffOf(staff_account_id, customer_id)?.staff_id ?? 0
-          const me = { staff_id, staff_account_id, customer_id, real_name, session_id: 0 }
-          return answer(route, me, input, files)
-        }
-      return {
-        get staff_id() {
-          return (
-            people.staffOf(staff_account_id, people.account(staff_account_id)!.customer_id)?.staff_id ?? 0
-          )
-        },
-        staff_account_id,
-        get: call('GET'),
-        post: call('POST'),
-        pushed: pushedTo(staff_account_id),
-      }
+      if (!desktops.has(ending)) desktops.set(ending, signIn(ending))
+      return desktops.get(ending)!
     },
   }
 }

@@ -118,9 +118,7 @@ export class People {
 
   accounts = (staff_account_ids: readonly number[]) =>
     this.#db
-      .prepare<[string], Account>(
-        `${ACCOUNT} WHERE staff_account_id IN (SELECT value FROM json_each(?))`,
-      )
+      .prepare<[string], Account>(`${ACCOUNT} WHERE staff_account_id IN (SELECT value FROM json_each(?))`)
       .all(JSON.stringify(staff_account_ids))
 
   accountByMobile = (mobile: string) =>

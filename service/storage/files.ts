@@ -1,5 +1,13 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { createWriteStream, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  createWriteStream,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -54,8 +62,8 @@ export class Files {
       CREATE TABLE IF NOT EXISTS files (
         key TEXT PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL, size INTEGER NOT NULL,
         staff_account_id INTEGER NOT NULL, stored INTEGER NOT NULL) WITHOUT ROWID`)
-    mkdirSync(folder, { recursive: true })
-    for (const name of readdirSync(folder)) if (name.endsWith('.part')) rmSync(join(folder, name))
+    if (existsSync(folder))
+      for (const name of readdirSync(folder)) if (name.endsWith('.part')) rmSync(join(folder, name))
   }
 
   /** A permission to post files for a few minutes, each below the folder `dir`. */
@@ -120,7 +128,10 @@ export class Files {
     this.get(address.replace(`${this.#service.origin}/`, '').replace(/^\/?storage\//, ''))
 
   nameOnDisk = (key: string) => createHash('sha256').update(key).digest('hex')
-  #path = (key: string) => join(this.folder, this.nameOnDisk(key))
+  #path(key: string) {
+    mkdirSync(this.folder, { recursive: true })
+    return join(this.folder, this.nameOnDisk(key))
+  }
 
   #record({ key, name, type, size }: StoredFile, account: number) {
     this.#service.db

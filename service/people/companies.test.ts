@@ -1,0 +1,93 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../testing.ts'
+
+const SECOND = 1002
+
+it('changes company here with a new token, and elsewhere with word of it and a renewal', async () => {
+  const house = openTestHouse()
+  const desktop = house.as(6)
+  const phone = house.signIn(6, 'phone')
+  const change = (customer_id: number) =>
+    desktop.post('desktop/staff.Company/SwitchCompany', { customer_id, request_id: 'velq_x_1' })
+
+  expect((await change(1003)).code).toBe(422)
+  expect((await change(1001)).code).toBe(422)
+  expect(desktop.pushed).toEqual([])
+  expect(await change(SECOND)).toMatchObject({
+    code: 200,
+    data: { staff: { customer_id: SECOND, post_name: '创意总监' }, customer: { customer_id: SECOND } },
+  })
+  for (const one of [desktop, phone])
+    expect(one.pushed).toMatchObject([
+      { action: 'message_notice', notice_data: { type: 99, request_id: 'velq_x_1' } },
+    ])
+
+  expect((await desktop.get('desktop/staff.Company/PhoneBook')).code).toBe(200)
+  const renewal = await phone.get('desktop/staff.Company/GetMyCompany')
+  expect(renewal).toMatchObject({
+    code: 1001,
+    data: { new_token_data: { customer: { customer_id: SECOND }, staff: { customer_id: SECOND } } },
+  })
+})
+
+it('lets people join what is open to them and nothing else', async () => {
+  const house = openTestHouse()
+  const gu = house.as(7)
+  const join = (customer_id: string) =>
+    gu.post('desktop/staff.Company/JoinCompany', { customer_id, request_id: 'velq_x_2' })
+  const byCode = (code: string) => gu.post('desktop/staff.Company/JoinCompanyByCode', { type: 1, code })
+
+  expect((await join('1001')).code).toBe(422)
+  // One closed company among the chosen: he joins none.
+  expect((await join('1003,1001')).code).toBe(422)
+  expect((await gu.get('desktop/staff.Company/GetMyCompany')).data).toEqual([])
+
+  expect((await byCode('nonsense')).code).toBe(422)
+  const found = (await byCode(' by2022 ')).data as { customer_id: number; is_pop_up?: number }
+  expect(found).toMatchObject({ customer_name: '北屿设计事务所' })
+  expect(found.is_pop_up).toBeUndefined()
+  expect(await join(`${found.customer_id},1003`)).toMatchObject({
+    code: 200,
+    data: { staff: { customer_id: found.customer_id }, customer: { customer_name: '北屿设计事务所' } },
+  })
+  expect((await gu.get('desktop/staff.Company/GetMyCompany')).data).toHaveLength(2)
+  expect((await byCode('BY2022')).code).toBe(422)
+})
+
+it('asks the personnel department about people from outside', async () => {
+  const house = openTestHouse()
+  const [gu, personnel, employee] = [house.as(7), house.as(5), house.as(3)]
+  const found = await gu.post('desktop/staff.Company/JoinCompanyByCode', { type: 1, code: 'ST2016' })
+  expect(found.data).toMatchObject({ is_pop_up: 1, customer_id: 1001, real_name: '顾南星' })
+
+  const apply = () =>
+    gu.post('desktop/staff.Company/nonStaffApplyJoin', {
+      customer_id: 1001,
+      real_name: '顾南星',
+      apply_reason: '应聘设计师',
+    })
+  expect((await apply()).code).toBe(200)
+  expect((await apply()).code).toBe(422)
+
+  const list = (who: typeof gu, query = {}) => who.get('desktop/hr.NonStaffApply/list', query)
+  const answer = (who: typeof gu, apply_status: number) =>
+    who.post('desktop/hr.NonStaffApply/toExamine', { non_staff_apply_id: [1], apply_status })
+  expect((await list(employee)).code).toBe(422)
+  expect((await answer(employee, 2)).code).toBe(422)
+  expect((await answer(house.as(41), 2)).code).toBe(422)
+  expect(
+    (await list(personnel, { apply_status: '1', expire_days: 'week', real_name: '南星' })).data,
+  ).toMatchObject({
+    list: { total: 1, data: [{ mobile: '13800000007', apply_status: '1', apply_reason: '应聘设计师' }] },
+  })
+
+  expect((await answer(personnel, 2)).code).toBe(200)
+  expect((await answer(personnel, 3)).code).toBe(422)
+  // His client goes on as a member of the company, without a new sign-in.
+  expect(await gu.get('desktop/staff.Company/GetMyCompany')).toMatchObject({
+    code: 1001,
+    data: { new_token_data: { customer: { customer_id: 1001 }, staff: { real_name: '顾南星' } } },
+  })
+  const book = await personnel.get('desktop/staff.Company/PhoneBook')
+  expect(book.data).toMatchObject({ not_in_department_staff_phone_nook: [{ real_name: '顾南星' }] })
+})

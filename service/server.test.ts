@@ -1,0 +1,152 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import type { Frame } from './frame.ts'
+import { type RunningService, startService } from './server.ts'
+
+let running: RunningService
+let token: string
+const data = mkdtempSync(join(tmpdir(), 'velqa-test-'))
+
+const post = (path: string, body: object | FormData, headers = {}) =>
+  fetch(`${running.origin}/${path}`, {
+    method: 'POST',
+    headers: body instanceof FormData ? headers : { 'content-type': 'application/json', ...headers },
+    body: body instanceof FormData ? body : JSON.stringify(body),
+  })
+
+beforeAll(async () => {
+  running = await startService({ data, pages: join(import.meta.dirname, 'public') })
+  const reply = await post('desktop/staff.Auth/passwordLogin', {
+    mobile: '13800000003',
+    password: 'velqa-demo',
+  })
+  token = ((await reply.json()) as { data: { 'X-Token': string } }).data['X-Token']
+})
+afterAll(async () => {
+  await running.stop()
+  rmSync(data, { recursive: true })
+})
+
+async function permit(): Promise<Record<'host' | 'dir' | 'policy' | 'signature', string>> {
+  const reply = await fetch(`${running.origin}//desktop/staff.Upload/getStsToken?upload_action=mit&time=1`, {
+    headers: { 'X-Token': token },
+  })
+  return ((await reply.json()) as { data: Record<string, string> }).data as Awaited<ReturnType<typeof permit>>
+}
+
+async function upload(bytes: Buffer, type: string, change: Record<string, string> = {}) {
+  const { host, dir, policy, signature } = await permit()
+  const form = new FormData()
+  const fields = {
+    key: `${dir}/300003_1`,
+    policy,
+    'x-oss-signature': signature,
+    success_action_status: '200',
+  }
+  for (const [name, value] of Object.entries({ ...fields, ...change })) form.append(name, value)
+  form.append('file', new Blob([new Uint8Array(bytes)], { type }), '合同 第一稿.pdf')
+  const { status } = await fetch(host, { method: 'POST', body: form })
+  return { status, address: `${host}/${dir}/300003_1` }
+}
+
+it('stores a posted file and serves any part of it', async () => {
+  const bytes = randomBytes(12 * 1024 * 1024)
+  const { status, address } = await upload(bytes, 'application/pdf')
+  expect(status).toBe(200)
+
+  const whole = await fetch(address)
+  expect(whole.headers.get('content-type')).toBe('application/pdf')
+  expect(whole.headers.get('content-disposition')).toContain(encodeURIComponent('合同 第一稿.pdf'))
+  const digest = (content: Uint8Array) => createHash('md5').update(content).digest('hex')
+  expect(digest(new Uint8Array(await whole.arrayBuffer()))).toBe(digest(bytes))
+
+  const part = await fetch(address, { headers: { range: 'bytes=1000-1999' } })
+  expect(part.status).toBe(206)
+  expect(Buffer.from(await part.arrayBuffer())).toEqual(bytes.subarray(1000, 2000))
+})
+
+it('never runs what it stores', async () => {
+  const headersOf = async (type: string) =>
+    (await fetch((await upload(Buffer.from('<script>alert(1)</script>'), type)).address)).headers
+  for (const type of ['text/html', 'application/xhtml+xml', 'text/javascript']) {
+    const headers = await headersOf(type)
+    expect(headers.get('content-type')).toBe('application/octet-stream')
+    expect(headers.get('content-disposition')).toMatch(/^attachment/)
+  }
+  const drawing = await headersOf('image/svg+xml')
+  expect(drawing.get('content-type')).toBe('image/svg+xml')
+  expect(drawing.get('content-security-policy')).toContain("script-src 'none'")
+})
+
+it('refuses files that no permission covers, and leaves nothing of them', async () => {
+  const stored = () => (existsSync(join(data, 'files')) ? readdirSync(join(data, 'files')).length : 0)
+  const before = stored()
+  const { dir, policy, signature } = await permit()
+  const larger = Buffer.from(policy, 'base64')
+    .toString()
+    .replace(/"maxSize":\d+/, '"maxSize":9999999999')
+  const file = Buffer.from('x')
+  const attempts: [string, Record<string, string>][] = [
+    ['another folder', { key: 'mit/20260101/elsewhere/1' }],
+    ['a way out of the folder', { key: '../../service.db' }],
+    ['no signature', { 'x-oss-signature': '' }],
+    ['a permission of his own making', { policy: Buffer.from(larger).toString('base64') }],
+  ]
+  for (const [what, change] of attempts)
+    expect((await upload(file, 'text/plain', change)).status, what).toBe(403)
+
+  running.house.service.clock.advance(11 * 60_000)
+  const late = await upload(file, 'text/plain', { key: `${dir}/1`, policy, 'x-oss-signature': signature })
+  expect(late.status).toBe(403)
+  expect(stored()).toBe(before)
+})
+
+it('answers what it does not know without telling more than that', async () => {
+  const log = console.error
+  const logged: unknown[] = []
+  console.error = (...all) => logged.push(all)
+  running.house.service.open('GET', 'test/fails', {}, () => {
+    throw new Error('secret place /etc/velqa')
+  })
+  const replies = await Promise.all(
+    ['test/fails', 'no/such/call', '..%2Fserver.ts'].map(async (path) => {
+      const reply = await fetch(`${running.origin}/${path}`)
+      return [reply.status, await reply.text()] as const
+    }),
+  )
+  console.error = log
+  expect(replies.map(([status]) => status)).toEqual([500, 404, 404])
+  expect(logged).toHaveLength(1)
+  for (const [, text] of replies) {
+    expect(JSON.parse(text)).toMatchObject({ data: null })
+    expect(text).not.toMatch(/velqa|etc|at /)
+  }
+})
+
+it('gives each window its number, answers its heartbeat and brings it what happens', async () => {
+  const socket = new WebSocket(`${running.origin.replace('http', 'ws')}/ws`)
+  const frames: Frame[] = []
+  let heard = () => {}
+  socket.on('message', (text) => {
+    frames.push(JSON.parse(String(text)) as Frame)
+    heard()
+  })
+  const next = async () => {
+    while (!frames.length) await new Promise<void>((resolve) => (heard = resolve))
+    return frames.shift()!
+  }
+
+  const { client_id } = await next()
+  socket.send('rubbish')
+  socket.send(JSON.stringify({ action: 'heartbeat', client_id, uid: 1 }))
+  expect((await next()).action).toBe('heartbeat')
+
+  await post('desktop/staff.Auth/bindClient', { client_type: 3, client_id, uid: 20003 }, { 'X-Token': token })
+  running.house.service.push(20003, { action: 'chat_msg', msg: { content: '你好' } })
+  expect(await next()).toEqual({ action: 'chat_msg', msg: { content: '你好' } })
+  socket.close()
+})
