@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { clearTray, diagnosticEvent, signedOut, stopFlash } from '@bridge'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { alert, toast } from '@/kit/message.ts'
+import { failureText, httpGet, httpPost } from './http.ts'
+import { currentStaff, isSessionKicked, keepSession, resetKickState, sessionToken } from './session.ts'
+import { secureStorage } from './storage.ts'
+import { fakeHost } from './testing.ts'
+
+vi.mock('@/kit/message.ts')
+let host: ReturnType<typeof fakeHost>
+let request: { url: URL; init: RequestInit & { headers: Headers } }
+
+function serve(body: unknown, status = 200) {
+  vi.stubGlobal('fetch', async (url: string, init: typeof request.init) => {
+    request = { url: new URL(url), init }
+    return new Response(typeof body === 'string' ? body : JSON.stringify(body), { status })
+  })
+}
+const events = () => host.toldOf(diagnosticEvent).map(({ event }) => event)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(alert).mockResolvedValue()
+  secureStorage.clear()
+  resetKickState()
+  host = fakeHost()
+  keepSession({ token: 'secret' })
+})
+
+it('sends what it is given, and the token only when there is one', async () => {
+  serve({ code: 200, msg: '', data: 1 })
+  await httpGet('/desktop/x', { name: '张 三', none: null, missing: undefined, ids: [1, 2], zero: 0 })
+  expect(request.url.pathname).toBe('/desktop/x')
+  expect([...request.url.searchParams]).toEqual([
+    ['name', '张 三'],
+    ['ids[]', '1'],
+    ['ids[]', '2'],
+    ['zero', '0'],
+  ])
+  expect(request.init.headers.get('X-Token')).toBe('secret')
+  expect(request.init.headers.get('isToken')).toBe('true')
+
+  secureStorage.remove('token')
+  await httpPost('desktop/x', { a: [1] })
+  expect(request.url.pathname).toBe('/desktop/x')
+  expect(request.init.body).toBe('{"a":[1]}')
+  expect(['X-Token', 'isToken'].filter((name) => request.init.headers.has(name))).toEqual([])
+
+  const form = new FormData()
+  await httpPost('x', form)
+  expect(request.init.body).toBe(form)
+  expect(request.init.headers.has('Content-Type')).toBe(false)
+})
+
+describe('replies', () => {
+  it.each([200, 422])('hands over code %i', async (code) => {
+    serve({ code, msg: '不行', data: null })
+    expect(await httpGet('x')).toEqual({ code, msg: '不行', data: null })
+    expect(events()).toEqual([])
+  })
+
+  it.each([['200'], [201], [402], [-1], [1001]])(
+    'rejects code %s with the reply and notes it',
+    async (code) => {
+      serve({ code, msg: '不行', data: null })
+      await expect(httpGet('x')).rejects.toMatchObject({ code, msg: '不行' })
+      expect(events()).toEqual(['api-biz-error'])
+      expect(toast.error).not.toHaveBeenCalled()
+    },
+  )
+
+  it('shows the words of code 400, and only once', async () => {
+    serve({ code: 400, msg: '', data: null })
+    const reason: unknown = await httpGet('x').catch((error: unknown) => error)
+    expect(toast.error).toHaveBeenCalledExactlyOnceWith('请求错误，请稍后再试')
+    expect(failureText(reason)).toBe('')
+  })
+
+  it('takes over a renewed session, keeps the company when none comes, and still rejects', async () => {
+    const refreshed = vi.fn()
+    window.addEventListener('global-refresh', refreshed)
+    keepSession({ customer: { customer_id: 3, customer_name: '旧', logo: '' } })
+    const data = { new_token_data: { 'X-Token': 'new', staff: { staff_id: 7 } } }
+    serve({ code: '1001', msg: '', data })
+    await expect(httpGet('x')).rejects.toEqual(data)
+    expect([sessionToken(), currentStaff()?.staff_id]).toEqual(['new', 7])
+    expect(secureStorage.get('customer', { decrypt: true })).toMatchObject({ customer_id: 3 })
+    expect(refreshed.mock.lastCall![0].detail).toEqual({ source: 'join' })
+  })
+
+  it('hands files over unread', async () => {
+    serve('not JSON')
+    expect(await (await httpGet('x', {}, { isBlob: true })).text()).toBe('not JSON')
+    const bytes = await httpGet('x', {}, { isDownload: true, responseType: 'arraybuffer' })
+    expect(bytes.byteLength).toBe(8)
+  })
+
+  it('rejects errors and nonsense with words for the person', async () => {
+    serve({ code: 500, msg: '维护中' }, 503)
+    expect(failureText(await httpGet('x').catch((e: unknown) => e))).toBe('维护中')
+    serve('<html>')
+    expect(failureText(await httpGet('x').catch((e: unknown) => e))).toContain('无法识别')
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+    expect(failureText(await httpGet('x').catch((e: unknown) => e))).toContain('网络')
+    expect(events()).toEqual(Array(3).fill('api-network-error'))
+  })
+})
+
+it('ends the session once when the account signed in elsewhere', async () => {
+  let close = () => {}
+  vi.mocked(alert).mockReturnValue(new Promise((resolve) => (close = resolve)))
+  const socket = (window.__websocketManager = { closeWebSocket: vi.fn() })
+  secureStorage.set('settings.ui.theme', 'blue', { encrypt: true })
+  serve({ code: -1, mode_type: 0, msg: '', data: null })
+  await Promise.allSettled([httpGet('a'), httpGet('b')])
+  expect(alert).toHaveBeenCalledTimes(1)
+  expect(isSessionKicked()).toBe(true)
+  expect(host.toldOf(signedOut)).toEqual([])
+
+  close()
+  await vi.waitFor(() => expect(host.toldOf(signedOut)).toHaveLength(1))
+  expect(host.toldOf(signedOut)[0]).toMatchObject({ reason: 'api-single-login-kick', detail: { url: 'a' } })
+  expect(host.told.map(([name]) => name)).toEqual(expect.arrayContaining([clearTray.name, stopFlash.name]))
+  expect(socket.closeWebSocket).toHaveBeenCalled()
+  expect([sessionToken(), isSessionKicked()]).toEqual([null, false])
+  expect(secureStorage.get('settings.ui.theme', { decrypt: true })).toBe('blue')
+})
