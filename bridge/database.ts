@@ -38,7 +38,7 @@ const upTo = (usual: number) => optional(number(), usual)
 /** Anything but a list counts as an empty one; a wrong item is still refused. */
 const list = <T>(item: GenericSchema<unknown, T>) =>
   pipe(
-    unknown(),
+    optional(unknown(), null),
     transform((given) => (Array.isArray(given) ? (given as unknown[]) : [])),
     array(item),
   )
@@ -65,7 +65,7 @@ const session = looseObject({
   id: key,
   type: nullish(number()),
   time: nullish(seconds),
-  top_status: nullish(number(), 0),
+  top_status: nullish(number()),
   customer_id: nullish(id),
   created_at: nullish(number()),
 })
@@ -88,10 +88,10 @@ const message = object({
   uid: nullish(id),
   time: nullish(seconds),
   send_status: nullish(number()),
-  read_status: nullish(number(), 0),
+  read_status: nullish(number()),
   local_file_path: nullish(string()),
-  is_local_file: nullish(flag, 0),
-  isMe: nullish(flag, 0),
+  is_local_file: nullish(flag),
+  isMe: nullish(flag),
   created_at: nullish(number()),
   data: nullish(record(string(), unknown())),
 })
@@ -196,7 +196,7 @@ const file = object({
   downloadTime: nullish(number()),
   expiresAt: nullish(number()),
   accessCount: nullish(number()),
-  isCached: nullish(flag, 0),
+  isCached: nullish(flag),
   cacheStatus: nullish(string()),
 })
 export type FileRow = InferOutput<typeof file>
@@ -249,8 +249,8 @@ export const recordOpening = ask<Written>()(
     fileId: nullish(key),
     openTime: nullish(number()),
     source: nullish(string()),
-    duration: nullish(number(), 0),
-    success: nullish(flag, 0),
+    duration: nullish(number()),
+    success: nullish(flag),
   }),
 )
 export const setOpeningResult = ask<Changes>()(
@@ -258,7 +258,7 @@ export const setOpeningResult = ask<Changes>()(
   object({
     id: key,
     duration: nullish(number()),
-    success: nullish(flag, 0),
+    success: nullish(flag),
     errorMessage: nullish(string()),
   }),
 )

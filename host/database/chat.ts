@@ -37,7 +37,7 @@ function saveSession(open: Open, session: ask.ChatSessionRow) {
     .sql(
       `INSERT OR REPLACE INTO chat_sessions
          (id, type, time, top_status, data, customer_id, created_at, updated_at)
-       VALUES (@id, @type, @time, @top_status, @data, @customer_id, @created_at, @now)`,
+       VALUES (@id, @type, @time, ifnull(@top_status, 0), @data, @customer_id, @created_at, @now)`,
     )
     .run({
       ...session,
@@ -59,8 +59,8 @@ function saveMessage(open: Open, message: ask.ChatMessageRow, columns: string[])
       `INSERT OR REPLACE INTO chat_messages
          (id, group_id, uid, time, data, send_status, read_status, local_file_path, is_local_file, isMe,
           messages_type, created_at, updated_at)
-       VALUES (@id, @group_id, @uid, @time, @data, @send_status, @read_status, @local_file_path,
-          @is_local_file, @isMe, @messages_type, @created_at, @now)`,
+       VALUES (@id, @group_id, @uid, @time, @data, ifnull(@send_status, 0), ifnull(@read_status, 0),
+          @local_file_path, ifnull(@is_local_file, 0), ifnull(@isMe, 0), @messages_type, @created_at, @now)`,
     )
     .run({
       ...message,

@@ -16,7 +16,7 @@ const ownFiles = [
           is_cached, cache_status, staff_id, customer_id)
        VALUES (@id, @url, @fileName, nullif(@localPath, ''), ifnull(@fileSize, 0), nullif(@fileType, ''),
           ifnull(nullif(@downloadTime, 0), @now), ifnull(nullif(@expiresAt, 0), @now + 7 * 86400000),
-          ifnull(nullif(@accessCount, 0), 1), @isCached, ifnull(nullif(@cacheStatus, ''), 'downloaded'),
+          ifnull(nullif(@accessCount, 0), 1), ifnull(@isCached, 0), ifnull(nullif(@cacheStatus, ''), 'downloaded'),
           @staff, @company)`,
     ),
     refuse('用户信息未初始化，无法保存文件缓存'),
@@ -50,13 +50,13 @@ const ownFiles = [
       ask.recordOpening,
       `INSERT INTO open_history (id, file_id, open_time, source, duration, success, staff_id, customer_id)
        VALUES (@id, @fileId, ifnull(nullif(@openTime, 0), @now), ifnull(nullif(@source, ''), 'unknown'),
-          @duration, @success, @staff, @company)`,
+          ifnull(@duration, 0), ifnull(@success, 0), @staff, @company)`,
     ),
     refuse('用户信息未初始化，无法记录打开历史'),
   ),
   write(
     ask.setOpeningResult,
-    `UPDATE open_history SET duration = @duration, success = @success, error_message = nullif(@errorMessage, '')
+    `UPDATE open_history SET duration = @duration, success = ifnull(@success, 0), error_message = nullif(@errorMessage, '')
      WHERE id = @id`,
   ),
   owned(
