@@ -1,0 +1,191 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import {
+  cacheFile,
+  chooseFolder as chooseFolderRequest,
+  copyFiles,
+  clipboardFiles,
+  fileProgress,
+  openFile,
+  openLocalFile,
+  readFile,
+  saveFile,
+} from '../../bridge/index.ts'
+import { serveSettingsPage } from '../system/settings-requests.ts'
+import { ask, BrowserWindow, clipboard, dialog, folders, shell } from '../testing/runtime.ts'
+import { downloadFolder } from './folders.ts'
+import { serveFiles } from './serve.ts'
+
+vi.mock('../../desktop/index.ts', () => import('../testing/runtime.ts'))
+
+serveFiles()
+serveSettingsPage()
+
+const requests: string[] = []
+const server = createServer((request, reply) => {
+  requests.push(request.url!)
+  if (request.url === '/missing') return reply.writeHead(404).end('no')
+  if (request.url === '/empty') return reply.end()
+  if (request.url === '/broken') {
+    reply.writeHead(200, { 'content-length': '1000' })
+    return reply.write('half', () => reply.destroy())
+  }
+  reply.writeHead(200, { 'content-type': request.url!.includes('picture') ? 'image/png' : 'application/x' })
+  reply.end(`content of ${request.url}`)
+})
+let site = ''
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+})
+afterAll(() => server.close())
+
+const settings = new Map<string, unknown>()
+let page: BrowserWindow['webContents']
+const filesIn = (folder: string): string[] =>
+  existsSync(folder)
+    ? readdirSync(folder, { recursive: true, withFileTypes: true })
+        .filter((entry) => entry.isFile())
+        .map((entry) => entry.name)
+    : []
+
+beforeEach(() => {
+  requests.length = 0
+  settings.clear()
+  settings.set('settings.askSaveLocation', false)
+  page = new BrowserWindow({}).webContents
+  page.run = (script) => settings.get(/"(settings\.\w+)"/.exec(script)![1]!)
+  mkdirSync(folders.userData, { recursive: true })
+  for (const mock of [shell.openPath, shell.showItemInFolder, dialog.showSaveDialog, dialog.showOpenDialog])
+    mock.mockClear()
+})
+
+describe('the file cache', () => {
+  it('keeps files of one name apart by their address, and downloads each once', async () => {
+    const fetch = (url: string) => ask(page, cacheFile, { url: site + url, fileName: '合同.docx' })
+    const [first, again, second] = await Promise.all([fetch('/a'), fetch('/a'), fetch('/b')])
+    expect(readFileSync(first!.path!, 'utf8')).toBe('content of /a')
+    expect(readFileSync(second!.path!, 'utf8')).toBe('content of /b')
+    expect(first).toMatchObject({ success: true, cached: false, size: 13 })
+    expect(first!.path!.endsWith('/合同.docx')).toBe(true)
+    expect(again!.path).toBe(first!.path)
+    expect(await fetch('/a')).toMatchObject({ success: true, cached: true, path: first!.path })
+    expect(requests.sort()).toEqual(['/a', '/b'])
+    // Office must not write into the copy.
+    expect(statSync(first!.path!).mode & 0o222).toBe(0)
+  })
+
+  it('takes the type of a picture from the reply', async () => {
+    const url = `${site}/picture`
+    expect((await ask(page, cacheFile, { url, fileName: '' })).path).toMatch(/[0-9a-f]{32}\.png$/)
+    expect(await ask(page, cacheFile, { url })).toMatchObject({ cached: true })
+  })
+
+  it.each([
+    ['/missing', 'HTTP请求失败，状态码: 404'],
+    ['/empty', '下载的文件大小为0，可能是下载失败'],
+    ['/broken', 'terminated'],
+  ])('leaves nothing behind after %s', async (url, error) => {
+    const before = filesIn(folders.userData)
+    expect(await ask(page, cacheFile, { url: site + url, fileName: 'a.pdf' })).toEqual({
+      success: false,
+      error,
+    })
+    expect(filesIn(folders.userData)).toEqual(before)
+  })
+
+  it('takes web addresses only', async () => {
+    const answers = await Promise.all(['', 'file:///etc/passwd'].map((url) => ask(page, cacheFile, { url })))
+    expect(answers.map(({ success, message }) => [success, message])).toEqual([
+      [false, '无效的URL参数'],
+      [false, 'URL协议不支持，仅支持http://和https://'],
+    ])
+  })
+})
+
+describe('saving and opening', () => {
+  it('saves into the download folder under a free name, whatever the name says', async () => {
+    const save = () => ask(page, saveFile, { url: `${site}/a`, fileName: '../../.ssh/报表.xlsx' })
+    const paths = [(await save()).filePath, (await save()).filePath]
+    expect(paths).toEqual([
+      join(downloadFolder(), '_.._.ssh_报表.xlsx'),
+      join(downloadFolder(), '_.._.ssh_报表 (1).xlsx'),
+    ])
+    expect(page.heard(fileProgress).at(-1)).toMatchObject({ url: `${site}/a`, received: 13 })
+  })
+
+  it('saves without asking only where the person himself pointed', async () => {
+    const folder = join(folders.downloads, 'mine')
+    settings.set('settings.fileSavePath', folder)
+    const save = () => ask(page, saveFile, { url: `${site}/a`, fileName: 'a.txt' })
+    dialog.showSaveDialog.mockResolvedValue({ canceled: true, filePath: '' })
+    expect(await save()).toMatchObject({ success: false, cancelled: true })
+    expect(existsSync(folder)).toBe(false)
+
+    dialog.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [folder] })
+    expect(await ask(page, chooseFolderRequest, {})).toEqual({ success: true, path: folder })
+    expect(await save()).toMatchObject({ success: true, filePath: join(folder, 'a.txt') })
+    expect(dialog.showSaveDialog).toHaveBeenCalledOnce()
+  })
+
+  it('opens a document and shows a program in its folder', async () => {
+    const open = (fileName: string) =>
+      ask(page, openFile, { url: `${site}/a`, fileName, protectOriginal: true })
+    const document = await open('说明.docx')
+    expect(document).toMatchObject({ success: true, size: 13 })
+    expect(shell.openPath).toHaveBeenCalledExactlyOnceWith(document.filePath)
+    expect(statSync(document.filePath!).mode & 0o222).toBe(0)
+
+    const program = await open('发票.pdf.exe')
+    expect(shell.openPath).toHaveBeenCalledOnce()
+    expect(shell.showItemInFolder).toHaveBeenCalledExactlyOnceWith(program.filePath)
+  })
+
+  it('opens local files only', async () => {
+    const file = join(folders.userData, '图 1.png')
+    writeFileSync(file, 'x')
+    const open = (localPath: string) => ask(page, openLocalFile, { localPath })
+    expect(await open(`local://${file}`)).toMatchObject({ success: true })
+    expect(await open(folders.userData)).toMatchObject({ success: false })
+    expect(await open('https://example.com')).toMatchObject({ success: false })
+    expect(shell.openPath).toHaveBeenCalledExactlyOnceWith(file)
+    shell.openPath.mockResolvedValueOnce('no program')
+    expect(await open(file)).toMatchObject({ success: false, error: 'no program' })
+  })
+})
+
+it('reads files, and says when there is none', async () => {
+  const path = join(folders.userData, 'a b.gif')
+  writeFileSync(path, 'x')
+  expect(await ask(page, readFile, { path: `local://${path}` })).toEqual({
+    success: true,
+    content: 'eA==',
+    size: 1,
+    path,
+  })
+  expect(await ask(page, readFile, { path: '/no/file' })).toEqual({
+    success: false,
+    error: '文件不存在: /no/file',
+  })
+})
+
+it('passes files through the clipboard', async () => {
+  const [full, empty] = ['full.pdf', 'empty.pdf'].map((name) => join(folders.userData, name)) as [
+    string,
+    string,
+  ]
+  writeFileSync(full, 'x')
+  writeFileSync(empty, '')
+  clipboard.readFiles.mockResolvedValue([full, empty, folders.userData, '/no/file'])
+  const { files } = await ask(page, clipboardFiles)
+  expect(files).toMatchObject([
+    { name: 'full.pdf', path: full, type: 'application/pdf', size: 1, content: 'eA==' },
+  ])
+
+  expect(await ask(page, copyFiles, { filePath: full })).toEqual({ success: true })
+  expect(clipboard.writeFiles).toHaveBeenCalledExactlyOnceWith([full])
+  expect(await ask(page, copyFiles, { filePath: '/no/file' })).toMatchObject({ success: false })
+})
