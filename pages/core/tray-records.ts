@@ -34,11 +34,13 @@ export function hasRealName(source: Source) {
 
 export function normalizeTrayMessage(source: Source, kind: number): TrayRecord {
   const avatar = firstText(source, 'avatar', 'cover', 'head_img') ?? ''
+  // What stood in for a name gives way once the real one is known.
+  const named = source.name === UNNAMED ? { ...source, name: '' } : source
   const members = (source.members ?? source.user_list ?? []) as unknown[]
   return {
     ...source,
     show_bb_type: kind,
-    name: firstText(source, 'name', 'title', 'staff_name', 'real_name') ?? names[kind] ?? UNNAMED,
+    name: firstText(named, 'name', 'title', 'staff_name', 'real_name') ?? names[kind] ?? UNNAMED,
     content: firstText(source, 'content', 'last_msg_content', 'des') ?? contents[kind] ?? '',
     avatar,
     members,

@@ -1,0 +1,104 @@
+// @vitest-environment happy-dom
+import { flashAll, trayRecord } from '@bridge'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { GetMyCompany } from './api/account.ts'
+import { get_user_info, simpleSession } from './api/chat.ts'
+import { keepSession } from './session.ts'
+import { secureStorage } from './storage.ts'
+import { fakeHost } from './testing.ts'
+import { alertTray } from './tray-alerts.ts'
+import { completeTrayMessage, formatNoticeTitle, normalizeTrayMessage } from './tray-records.ts'
+
+vi.mock('./api/account.ts')
+vi.mock('./api/chat.ts')
+const reply = (data: unknown, code = 200) => ({ code, msg: '', data }) as never
+let host: ReturnType<typeof fakeHost>
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.useFakeTimers()
+  vi.advanceTimersByTime(10_000) // past the switches that an earlier test read
+  secureStorage.clear()
+  keepSession({ token: 't' })
+  secureStorage.set('companyList', [{ customer_id: 3, customer_name: '维卡' }], { encrypt: true })
+  host = fakeHost()
+})
+
+it.each([
+  [1, { real_name: '张三', avatar: 'a' }, { name: '张三', content: '', tray_ready: true }],
+  [1, { real_name: '新消息', avatar: 'a' }, { name: '新消息', tray_ready: false }],
+  [1, { real_name: '组', user_list: [{}] }, { members: [{}], tray_ready: true }],
+  [3, { real_name: '张三' }, { content: '您有一条新的加好友请求', tray_ready: false }],
+  [4, {}, { name: '新的群申请', tray_ready: true }],
+  [5, {}, { name: '新的入群申请', content: '您有一条新的入群申请', avatar: '', tray_ready: true }],
+])('shapes a record of kind %i', (kind, source, shaped) =>
+  expect(normalizeTrayMessage(source, kind)).toMatchObject({ show_bb_type: kind, ...shaped }),
+)
+
+it('asks once for what several records lack, and again after a failure', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const record = normalizeTrayMessage({ chat_id: 8 }, 1)
+  vi.mocked(simpleSession).mockRejectedValueOnce(new Error('down'))
+  expect(await completeTrayMessage(record)).toMatchObject({ name: '新消息', tray_ready: false })
+  vi.mocked(simpleSession).mockResolvedValue(reply({ name: '项目组', avatar: 'a' }))
+  const both = await Promise.all([completeTrayMessage(record), completeTrayMessage(record)])
+  expect(both).toMatchObject([{ name: '项目组', tray_ready: true }, { name: '项目组' }])
+  expect(simpleSession).toHaveBeenCalledTimes(2)
+})
+
+it('completes a friend request with its fixed words', async () => {
+  vi.mocked(get_user_info).mockResolvedValue(reply({ real_name: '李四', content: 'x' }))
+  expect(await completeTrayMessage(normalizeTrayMessage({ uid: 4 }, 3))).toMatchObject({
+    name: '李四',
+    notices: 1,
+    content: '您有一条新的加好友请求',
+  })
+})
+
+it('names the company in a title once', () => {
+  expect(formatNoticeTitle('', '维卡')).toBe('通知（维卡）')
+  expect(formatNoticeTitle('通知（维卡）', '维卡')).toBe('通知（维卡）')
+  expect(formatNoticeTitle('放假', undefined)).toBe('放假')
+})
+
+const chat = { action: 'chat_msg', msg: { uid: 9, real_name: '张三', avatar: 'a', chat_notice_status: 1 } }
+const notice = (notice_data: object) => ({
+  action: 'message_notice',
+  notice_data: { customer_id: 3, ...notice_data },
+})
+const off = (key: string) => () => secureStorage.set(key, false, { encrypt: true })
+
+it.each<[string, Parameters<typeof alertTray>[0], records: number, flashes: number, before?: () => unknown]>([
+  ['a chat message', chat, 1, 1],
+  ['a muted chat', { ...chat, msg: { ...chat.msg, chat_notice_status: 0 } }, 1, 0],
+  ['a chat message while chats are switched off', chat, 1, 0, off('settings.notifications.chatNotification')],
+  ['the own message', { ...chat, msg: { uid: '5' } }, 0, 0],
+  ['an approval', notice({ notice_type: 1 }), 1, 1],
+  [
+    'an approval, switched off',
+    notice({ notice_type: 1 }),
+    1,
+    0,
+    off('settings.notifications.approvalAssistant'),
+  ],
+  ['a notice of an unknown company', notice({ notice_type: 1, customer_id: 4 }), 0, 0],
+  ['a notice to the client itself', notice({ type: 99 }), 0, 0],
+  ['a group that I made', { action: 'add_group_chat', chat_info: { add_uid: 5 } }, 0, 0],
+  ['a group that I was added to', { action: 'add_group_chat', chat_info: { add_uid: 6 } }, 1, 1],
+  ['a request to join a group', { action: 'chat_group_apply' }, 1, 1],
+  ['any other push', { action: 'chat_setting' }, 0, 0],
+  ['a message after the session ended', chat, 0, 0, () => secureStorage.remove('token')],
+])('lets %s reach the tray as it should', async (_, event, records, flashes, before) => {
+  vi.mocked(GetMyCompany).mockResolvedValue(reply(null, 422))
+  before?.()
+  await alertTray(event, 5)
+  expect(host.toldOf(trayRecord)).toHaveLength(records)
+  expect(host.toldOf(flashAll)).toHaveLength(flashes)
+})
+
+it('qualifies a notice by its company, asking for companies that are not known yet', async () => {
+  vi.mocked(GetMyCompany).mockResolvedValue(reply([{ customer_id: 4, customer_name: '新司' }]))
+  await alertTray(notice({ title: '放假', customer_id: 4 }), 5)
+  const [told] = host.toldOf(trayRecord)
+  expect(told).toMatchObject({ toast: false, messages: { title: '放假（新司）', notice_base_title: '放假' } })
+})
