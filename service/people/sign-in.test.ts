@@ -121,6 +121,7 @@ describe('the QR code', () => {
     const house = openTestHouse()
     const phone = house.signIn(3, 'phone')
     const { heard, qrcode_content } = await showCode(house)
+    expect((await phone.post('phone/staff.Auth/readQrcode')).data).toEqual({ qrcode_content })
     await phone.post('phone/staff.Auth/scanQrcode', { qrcode_content })
     await phone.post('phone/staff.Auth/acceptLogin', { qrcode_content })
     const auth_key = heard.at(-1)!.auth_key

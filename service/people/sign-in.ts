@@ -74,6 +74,11 @@ export function signIn(house: House) {
     return { qrcode: codes.make(socket_id) }
   })
 
+  // A phone that is only a page has no camera: it "sees" the code that was shown last.
+  service.personal('POST', 'phone/staff.Auth/readQrcode', {}, () => ({
+    qrcode_content: codes.newest() ?? refuse('没有看到二维码，请在电脑的登录页切换到扫码登录'),
+  }))
+
   const scanned = { qrcode_content: text }
   service.personal('POST', 'phone/staff.Auth/scanQrcode', scanned, (_, { qrcode_content }) => {
     channel.tell(codes.clientOf(qrcode_content), { action: 'code_scaned' })
@@ -141,11 +146,14 @@ class QrCodes {
     return code
   }
 
-  #find(code: string): QrCode {
+  newest = () => [...this.#codes.keys()].reverse().find((code) => this.#usable(code))
+
+  #usable(code: string): QrCode | undefined {
     const found = this.#codes.get(code)
-    if (!found || found.accepted || this.#clock.now() - found.at > 3 * MINUTE)
-      refuse('二维码已失效，请刷新后重试')
-    return found
+    return found && !found.accepted && this.#clock.now() - found.at <= 3 * MINUTE ? found : undefined
+  }
+  #find(code: string): QrCode {
+    return this.#usable(code) ?? refuse('二维码已失效，请刷新后重试')
   }
   clientOf = (code: string) => this.#find(code).client
   drop = (code: string) => void this.#codes.delete(code)

@@ -1,0 +1,33 @@
+/** What the small pages of the service share: elements, calls, and how a person looks. */
+
+export const element = (id) => document.getElementById(id)
+
+/** Shows one of the page's sections. */
+export function show(id) {
+  for (const section of document.querySelectorAll('main > section')) section.hidden = section.id !== id
+}
+
+/** Resolves with the data of a call that succeeded; anything else is an error with the text for the person. */
+export async function call(path, input = {}, token = '') {
+  let reply
+  try {
+    const response = await fetch(`/${path}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'X-Token': token },
+      body: JSON.stringify(input),
+    })
+    reply = await response.json()
+  } catch {
+    throw new Error('网络连接失败，请稍后再试')
+  }
+  if (reply.code === 200) return reply.data
+  throw Object.assign(new Error(reply.msg), { code: reply.code, data: reply.data })
+}
+
+export function drawPerson(into, { real_name, avatar }, line) {
+  const picture = into.querySelector('.avatar')
+  picture.textContent = avatar ? '' : real_name.slice(-2)
+  picture.style.backgroundImage = avatar ? `url("/${encodeURI(avatar)}")` : ''
+  into.querySelector('strong').textContent = real_name
+  into.querySelector('.quiet').textContent = line
+}

@@ -1,0 +1,100 @@
+import { call, drawPerson, element, show } from '/page.js'
+
+/** The accounts that the service starts with. */
+const DEMO = {
+  13800000001: '周明远',
+  13800000002: '林晓峰',
+  13800000003: '陈思雨',
+  13800000004: '王子轩',
+  13800000005: '赵雅婷',
+  13800000006: '孙博文',
+}
+const DEMO_PASSWORD = 'velqa-demo'
+
+let qrcode_content = new URLSearchParams(location.search).get('qrcode_content')
+const phone = {
+  get session() {
+    return JSON.parse(localStorage.getItem('velqa-phone') ?? 'null')
+  },
+  set session(session) {
+    if (session) localStorage.setItem('velqa-phone', JSON.stringify(session))
+    else localStorage.removeItem('velqa-phone')
+  },
+}
+
+/** Runs what a button does, once at a time, and says what went wrong. */
+async function act(work) {
+  const buttons = document.querySelectorAll('button')
+  const problem = element('problem')
+  problem.hidden = true
+  for (const button of buttons) button.disabled = true
+  try {
+    await work()
+  } catch (error) {
+    if (error.code === -1) {
+      phone.session = null
+      show('sign-in')
+    }
+    problem.textContent = error.message
+    problem.hidden = false
+  } finally {
+    for (const button of buttons) button.disabled = false
+  }
+}
+
+const tell = (what) => call(`phone/staff.Auth/${what}`, { qrcode_content }, phone.session.token)
+
+async function scan() {
+  if (!phone.session) return show('sign-in')
+  if (!qrcode_content) return show('scan')
+  await tell('scanQrcode')
+  const { person, company } = phone.session
+  drawPerson(element('person'), person, company)
+  show('confirm')
+}
+
+function finish(outcome) {
+  element('outcome').textContent = outcome
+  show('done')
+}
+
+const form = document.querySelector('form')
+form.addEventListener('submit', (event) => {
+  event.preventDefault()
+  void act(async () => {
+    const data = await call('phone/staff.Auth/passwordLogin', Object.fromEntries(new FormData(form)))
+    const { staff, customer } = data.Myinfo
+    phone.session = { token: data['X-Token'], person: staff, company: customer.customer_name }
+    await scan()
+  })
+})
+for (const [mobile, name] of Object.entries(DEMO)) {
+  const button = document.createElement('button')
+  button.textContent = name
+  button.addEventListener('click', () => {
+    form.mobile.value = mobile
+    form.password.value = DEMO_PASSWORD
+  })
+  element('accounts').append(button)
+}
+
+element('read').addEventListener('click', () =>
+  act(async () => {
+    const seen = await call('phone/staff.Auth/readQrcode', {}, phone.session.token)
+    qrcode_content = seen.qrcode_content
+    await scan()
+  }),
+)
+element('accept').addEventListener('click', () =>
+  act(() => tell('acceptLogin').then(() => finish('已授权电脑登录'))),
+)
+element('cancel').addEventListener('click', () =>
+  act(() => tell('cancelLogin').then(() => finish('已取消登录'))),
+)
+for (const button of document.querySelectorAll('.change'))
+  button.addEventListener('click', () => {
+    phone.session = null
+    show('sign-in')
+  })
+
+void act(scan)
