@@ -31,6 +31,6 @@ export function fakeHost(endpoints: HostBridge['endpoints'] = {}) {
       void answers.set(message.name, reply as (payload: never) => unknown),
     push: <P>(message: Push<P>, payload?: P) =>
       [...heard(message.name)].forEach((listener) => listener({}, payload as never)),
-    listeners: (message: Push<never>) => heard(message.name).size,
+    listeners: <P>(message: Push<P>) => heard(message.name).size,
   }
 }
