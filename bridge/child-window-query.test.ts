@@ -10,7 +10,7 @@ const sent = {
 }
 
 it('brings every value over unchanged, whatever it holds', () => {
-  const page = `file:///dist/index.html#/child-window?${writeChildWindowQuery(sent)}`
+  const page = `file:///dist/index.html?api=http://a.example/#/child-window?${writeChildWindowQuery(sent)}`
   expect(readChildWindowQuery(page)).toEqual(sent)
   expect(readChildWindowQuery(new URL(page).hash)).toEqual(sent)
 })

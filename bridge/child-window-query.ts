@@ -20,7 +20,8 @@ export const writeChildWindowQuery = ({ component, props, title, winId, resizabl
 
 /** Reads a page's address, its hash or the bare query. */
 export function readChildWindowQuery(address: string): ChildWindowQuery {
-  const query = new URLSearchParams(address.slice(address.indexOf('?') + 1))
+  const route = address.slice(address.indexOf('#') + 1)
+  const query = new URLSearchParams(route.slice(route.indexOf('?') + 1))
   const text = (key: string) => query.get(key) ?? ''
   return {
     component: text('component'),
