@@ -31,9 +31,9 @@ function conversation(service: ChatMessage[], stored: ChatMessage[] = []) {
       world.meanwhile()
       return { list: newest.slice((page - 1) * SIZE, page * SIZE), isEnd: newest.length <= page * SIZE }
     },
-    async stored(_group, before) {
+    async stored(_group, until = Infinity) {
       const all = [...world.stored.values()].sort((a, b) => Number(a.id) - Number(b.id))
-      return all.filter((one) => !before || Number(one.id) < Number(before.id)).slice(-40)
+      return all.filter((one) => one.time! <= until).slice(-40)
     },
     store(_group, page, until = page.at(-1)) {
       for (const id of world.stored.keys())
@@ -98,7 +98,7 @@ test('what was confirmed since the connection needs no request; a new connection
   await open()
   await history.loadOlder()
   expect(world.asked).toEqual([1, 2, 1])
-  expect(ids(world.shown.messages)).toEqual(numbers(61, 100))
+  expect(ids(world.shown.messages)).toEqual(numbers(62, 100))
 
   await history.open('')
   await history.refresh({ reconnected: true })

@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { type MessagePage, order, putMessage, putNewest, putOlder, sortMessages } from './messages.ts'
+import { confirmPage, type MessagePage, putMessage } from './messages.ts'
 import { type ChatMessage, sameId } from './records.ts'
 import { searchPage } from './search-page.ts'
 
@@ -18,8 +18,8 @@ export const nothing: Conversation = { messages: [], hasOlder: false, loading: f
 export interface HistoryPorts {
   /** A page of the service, from 1, the newest. Null: it refuses. Throws when it can't be reached. */
   fetchPage(group: Id, page: number): Promise<MessagePage | null>
-  /** The newest stored messages, or those before one, oldest first. */
-  stored(group: Id, before?: ChatMessage): Promise<ChatMessage[]>
+  /** The newest stored messages, or those up to a time, oldest first. */
+  stored(group: Id, until?: number): Promise<ChatMessage[]>
   /** Keeps a page of the service, oldest first; the next newer one began with `until`. */
   store(group: Id, page: readonly ChatMessage[], until?: ChatMessage): unknown
   /** Whether every push arrives at the moment. */
@@ -35,36 +35,30 @@ const PATIENCE = 300
 const CATCH_UP = 30
 /** A jump goes this many pages back before it searches for the right one. */
 const NEAR = 5
+const SINCE_EVER = -1
 
 class Overtaken extends Error {}
 
 /**
  * The messages of the open chat. Stored ones are there at once, but the store can't know what it missed
- * while the client was away. So it is kept for each conversation from which message on the store is
- * complete; anything older is confirmed by the service first. A new connection makes that void.
+ * while the client was away. So it is kept for each conversation since when the store is complete;
+ * anything older is confirmed by the service first. A new connection makes that void.
  */
 export function createHistory({ fetchPage, stored, store, connected, show }: HistoryPorts) {
   let group: Id = ''
   let now = nothing
-  /** What stands on the screen is confirmed from here to the newest. */
-  let reach: ChatMessage | undefined
+  /** How many messages at the start of the list the service has not confirmed. */
+  let unsure = 0
   let pageSize = 0
   /** While away from the newest messages: the oldest page on the screen. */
   let awayPage = 0
   let busy = false
-
-  const complete = new Map<string, ChatMessage>()
-  let connection = 0
   let turn = 0
+  let connection = 0
+  const completeSince = new Map<string, number>()
 
   const set = (patch: Partial<Conversation>) => show((now = { ...now, ...patch }))
-  const has = (id: Id) => now.messages.some((message) => sameId(message.id, id))
-  const isOlder = (a: ChatMessage, b: ChatMessage | undefined) => !b || order(a, b) < 0
-  /** How many messages at the start of the list are not confirmed. */
-  const unsure = () => {
-    const first = now.messages.findIndex((message) => !isOlder(message, reach))
-    return first < 0 ? now.messages.length : first
-  }
+  const has = (id: Id | undefined) => now.messages.some((message) => sameId(message.id, id))
 
   /** Awaits something for the open chat: once another is open, the answer goes no further. */
   async function wait<T>(work: Promise<T>): Promise<T> {
@@ -85,61 +79,68 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   function start(next: Id) {
     turn++
     group = next
-    reach = undefined
-    awayPage = 0
+    unsure = awayPage = 0
     busy = false
     set({ ...nothing, loading: next !== '' })
   }
 
+  function prepend(rows: readonly ChatMessage[], areSure: boolean) {
+    unsure = areSure ? 0 : unsure + rows.length
+    set({ messages: [...rows, ...now.messages] })
+  }
+
   /** Puts a page of the service into the list and the store. */
-  async function confirm(page: number) {
-    const asked = now.messages
+  async function ask(page: number) {
+    const asked = new Set(page === 1 ? now.messages.map((message) => String(message.id)) : [])
     const during = connection
     const reply = await wait(fetchPage(group, page))
     if (!reply) return set({ ...(page === 1 && { messages: [] }), hasOlder: false, loading: false })
-    const { list, isEnd } = reply
-    const until = page === 1 ? undefined : reach
-    const messages = until ? putOlder(now.messages, reply, until) : putNewest(now.messages, reply, asked)
-    const oldest = isEnd ? messages[0] : sortMessages(list)[0]
-    if (!isEnd) pageSize = list.length
-    if (oldest && isOlder(oldest, reach)) reach = oldest
-    if (oldest && connected() && during === connection && isOlder(oldest, complete.get(String(group))))
-      complete.set(String(group), oldest)
-    set({ messages, hasOlder: !isEnd, loading: false })
-    const listed = new Set(list.map((message) => String(message.id)))
-    store(
-      group,
-      messages.filter((message) => listed.has(String(message.id))),
-      until,
-    )
-  }
-  const confirmNext = () =>
-    confirm(pageSize ? Math.floor((now.messages.length - unsure()) / pageSize) + 1 : 1)
-  const trim = () => unsure() && set({ messages: now.messages.slice(unsure()) })
 
-  async function catchUp() {
-    for (let pages = 0; pages < CATCH_UP && now.hasOlder && unsure(); pages++) await confirmNext()
-    trim()
+    const came = (message: ChatMessage) => !asked.has(String(message.id))
+    const [head, tail] =
+      page === 1
+        ? [now.messages.filter((message) => !came(message)), now.messages.filter(came)]
+        : [now.messages.slice(0, unsure), now.messages.slice(unsure)]
+    const confirmed = confirmPage(head, reply, tail)
+    if (!reply.isEnd) pageSize = reply.list.length
+    unsure = Math.min(unsure, confirmed.older.length)
+    set({
+      messages: [...confirmed.older, ...confirmed.page, ...tail],
+      hasOlder: !reply.isEnd,
+      loading: false,
+    })
+    store(group, confirmed.page, page === 1 ? undefined : tail[0])
+    if (connected() && during === connection) {
+      const since = reply.isEnd ? SINCE_EVER : (confirmed.page[0]?.time ?? Infinity)
+      completeSince.set(String(group), Math.min(since, completeSince.get(String(group)) ?? Infinity))
+    }
+  }
+  const askNext = () => ask(pageSize ? Math.floor((now.messages.length - unsure) / pageSize) + 1 : 1)
+
+  /** Confirms what stands on the screen, and drops what lies behind a gap. */
+  async function catchUp(pages = CATCH_UP) {
+    while (pages-- > 0 && unsure && now.hasOlder) await askNext()
+    if (unsure) set({ messages: now.messages.slice(unsure) })
+    unsure = 0
   }
 
   async function older() {
     const [first] = now.messages
-    const rows = await wait(stored(group, first))
-    const oldest = connected() && !unsure() ? complete.get(String(group)) : undefined
-    const sure = oldest ? rows.filter((row) => !isOlder(row, oldest)) : []
-    if (sure.length) {
-      reach = sure[0]
-      return set({ messages: [...sure, ...now.messages] })
-    }
+    const rows = (await wait(stored(group, first?.time))).filter((row) => !has(row.id))
+    const since = connected() && !unsure ? (completeSince.get(String(group)) ?? Infinity) : Infinity
+    const sure = rows.filter((row) => row.time! > since)
+    if (sure.length) return prepend(sure, true)
+    if (since === SINCE_EVER) return set({ hasOlder: false })
+
     const mine = turn
     let bridged = !rows.length
     const bridge = () => {
-      if (!bridged && mine === turn) set({ messages: [...rows, ...now.messages] })
+      if (!bridged && mine === turn) prepend(rows, false)
       bridged = true
     }
     const timer = setTimeout(bridge, PATIENCE)
     try {
-      await confirmNext()
+      await askNext()
       await catchUp()
     } catch (error) {
       bridge()
@@ -151,12 +152,9 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   }
 
   async function olderWhileAway() {
-    const page = await wait(fetchPage(group, awayPage + 1))
-    awayPage++
-    set({
-      messages: page ? putOlder(now.messages, page, now.messages[0]!) : now.messages,
-      hasOlder: page?.isEnd === false,
-    })
+    const page = await wait(fetchPage(group, ++awayPage))
+    const fresh = page ? confirmPage([], page, now.messages).page : []
+    set({ messages: [...fresh, ...now.messages], hasOlder: page?.isEnd === false })
   }
 
   return {
@@ -166,26 +164,29 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
         start(next)
         if (next === '') return
         const rows = await wait(stored(group))
-        if (rows.length)
+        if (rows.length) {
+          unsure = rows.length
           set({ messages: now.messages.reduce(putMessage, rows), loading: false, hasOlder: true })
+        }
         await wait(pause(STAYS))
-        await confirm(1)
-        trim()
+        await ask(1)
+        await catchUp(0)
       }),
 
     /** Shows the stretch around one message. False when there is no such message. */
     async openAt(next: Id, id: Id): Promise<boolean> {
       start(next)
+      const mine = turn
       await run(async () => {
-        await confirm(1)
-        for (let page = 1; page < NEAR && now.hasOlder && !has(id); page++) await confirmNext()
+        await ask(1)
+        for (let page = 1; page < NEAR && now.hasOlder && !has(id); page++) await askNext()
         if (has(id) || !now.hasOlder) return
         const hit = await wait(searchPage((page) => fetchPage(group, page), id, NEAR))
         if (!hit) return
         awayPage = hit.page
-        set({ messages: sortMessages(hit.found.list), hasOlder: !hit.found.isEnd, away: true })
+        set({ messages: [...hit.found.list].reverse(), hasOlder: !hit.found.isEnd, away: true })
       })
-      return sameId(group, next) && has(id)
+      return mine === turn && has(id)
     },
 
     async loadOlder() {
@@ -200,21 +201,21 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     async refresh({ reconnected = false } = {}) {
       if (reconnected) {
         connection++
-        complete.clear()
-        reach = undefined
+        completeSince.clear()
+        unsure = now.messages.length
       }
       if (group === '' || awayPage) return
       await run(async () => {
-        await confirm(1)
+        await ask(1)
         await catchUp()
       })
     },
 
     /** A message of the open conversation has come. */
     arrive(message: ChatMessage) {
-      if (!awayPage || has(message.id!)) set({ messages: putMessage(now.messages, message) })
+      if (!awayPage || has(message.id)) set({ messages: putMessage(now.messages, message) })
     },
-    /** Changes the messages on the screen, whatever has happened to the list since. */
+    /** Changes messages where they stand, whatever has happened to the list since. */
     change(work: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) {
       set({ messages: work(now.messages) })
     },

@@ -2,8 +2,7 @@ import { describe, expect, test } from 'vitest'
 import {
   markRead,
   putMessage,
-  putNewest,
-  putOlder,
+  confirmPage,
   recallTip,
   receiveMessage,
   toIds,
@@ -74,30 +73,26 @@ test('a message takes its place by time, and the same one only once', () => {
 })
 
 describe('a page of the service', () => {
-  const page = (isEnd: boolean, ...ids: number[]) => ({ list: list(...ids), isEnd })
+  const confirmed = (head: number[], page: number[], isEnd: boolean, tail: number[]) => {
+    const result = confirmPage(list(...head), { list: list(...page), isEnd }, list(...tail))
+    return [ids(result.older), ids(result.page)]
+  }
 
-  test('takes away what it no longer has, and keeps what lies around it', () => {
-    const shown = list(1, 2, 3, 4, 5, 6)
-    const until = shown[5]!
-    expect(ids(putOlder(shown, page(false, 4, 2), until))).toEqual([1, 2, 4, 6])
-    expect(ids(putOlder(shown, page(true, 4, 2), until))).toEqual([2, 4, 6])
-    expect(ids(putOlder(shown, page(false, 7, 6, 5, 4), until))).toEqual([1, 2, 3, 4, 5, 6])
-    expect(ids(putOlder(shown, page(true), shown[2]!))).toEqual([3, 4, 5, 6])
-  })
-
-  test('as the newest one ends the list, but for messages that came since it was asked for', () => {
-    const asked = list(1, 2, 3, 4)
-    const now = putMessage(asked, list(6)[0]!)
-    expect(ids(putNewest(now, page(false, 3, 2), asked))).toEqual([1, 2, 3, 6])
-    expect(ids(putNewest(now, page(true), asked))).toEqual([6])
-  })
+  test.each([
+    ['takes away what it no longer has', [1, 2, 3, 4, 5], [4, 2], false, [6], [[1], [2, 4]]],
+    ['that is the last one leaves nothing before it', [1, 2, 3], [3, 2], true, [6], [[], [2, 3]]],
+    ['leaves out what is certain', [1, 2], [7, 6, 5], false, [6, 7, 8], [[1, 2], [5]]],
+    ['with nothing on it empties the chat', [1, 2], [], true, [], [[], []]],
+  ])('%s', (_name, head, page, isEnd, tail, expected) =>
+    expect(confirmed(head, page, isEnd, tail)).toEqual(expected),
+  )
 
   test('never takes back a read mark, and leaves the local copy of a file', () => {
     const shown = [
       { ...list(1)[0]!, read_status: 1, file_info: { path: 'https://x/a', local_file_info: '/cache/a' } },
     ]
     const fresh = [receive({ id: 1, time: 1, read_status: 0, file_info: { path: 'https://x/a' } })]
-    expect(putNewest(shown, { list: fresh, isEnd: true }, shown)[0]).toMatchObject({
+    expect(confirmPage(shown, { list: fresh, isEnd: true }, []).page[0]).toMatchObject({
       read_status: 1,
       file_info: { local_file_info: '/cache/a' },
     })

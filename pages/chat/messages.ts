@@ -126,55 +126,38 @@ export function putMessage(messages: readonly ChatMessage[], message: ChatMessag
 }
 
 export interface MessagePage {
+  /** Newest first. */
   list: readonly ChatMessage[]
   /** Nothing older exists. */
   isEnd: boolean
 }
 
-/** The page's messages, with what only this client knows of them. */
-function confirmed(page: readonly ChatMessage[], known: readonly ChatMessage[]) {
-  const before = new Map(known.map((message) => [String(message.id), message]))
-  return page.map((message) => {
-    const old = before.get(String(message.id))
-    return old ? update(old, message) : message
-  })
-}
-
 /**
- * Puts the newest page of the service into the list. From its oldest message on the service is right: what
- * it doesn't list was recalled or deleted, but for messages that came since the page was asked for.
+ * What a page of the service makes of the messages that were not certain, `head`: those that still lie
+ * before the page, and the page itself, both oldest first. Where the page is, the service is right: what
+ * it doesn't list was recalled or deleted. `tail` is certain and stays as it is; pages overlap with it when
+ * messages have come since.
  */
-export function putNewest(
-  messages: readonly ChatMessage[],
+export function confirmPage(
+  head: readonly ChatMessage[],
   { list, isEnd }: MessagePage,
-  asked: readonly ChatMessage[],
-): ChatMessage[] {
-  const page = sortMessages(list)
+  tail: readonly ChatMessage[],
+): { older: ChatMessage[]; page: ChatMessage[] } {
+  const certain = new Set(tail.slice(0, 2 * list.length).map((message) => String(message.id)))
+  const known = new Map(head.map((message) => [String(message.id), message]))
+  const page = list
+    .filter((message) => !certain.has(String(message.id)))
+    .reverse()
+    .map((message) => {
+      const old = known.get(String(message.id))
+      return old ? update(old, message) : message
+    })
   const listed = new Set(page.map((message) => String(message.id)))
-  const old = new Set(asked.map((message) => String(message.id)))
-  const others = messages.filter((message) => !listed.has(String(message.id)))
-  const isOlder = (message: ChatMessage) => !isEnd && !!page[0] && order(message, page[0]) < 0
-  return [
-    ...others.filter(isOlder),
-    ...confirmed(page, messages),
-    ...others.filter((message) => !isOlder(message) && !old.has(String(message.id))),
-  ]
-}
-
-/**
- * The same for an older page: its stretch ends where the next newer one begins, at `until`. The rest of
- * the list, which may be long, is not looked at.
- */
-export function putOlder(
-  messages: readonly ChatMessage[],
-  { list, isEnd }: MessagePage,
-  until: ChatMessage,
-): ChatMessage[] {
-  const page = sortMessages(list).filter((message) => order(message, until) < 0)
-  const end = messages.findIndex((message) => order(message, until) >= 0)
-  const before = messages.slice(0, end)
-  const older = isEnd ? [] : before.filter((message) => page[0] && order(message, page[0]) < 0)
-  return [...older, ...confirmed(page, before), ...messages.slice(end)]
+  const [first] = page
+  const older = head.filter(
+    (message) => !isEnd && !listed.has(String(message.id)) && (!first || order(message, first) < 0),
+  )
+  return { older, page }
 }
 
 /** The tip that takes the place of a recalled message. */
