@@ -21,9 +21,9 @@ const group = (path: string, name: string, children: RouteRecordRaw[]): RouteRec
 export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/home' },
   page('/login', 'Login', () => import('@/shell/login/Login.vue')),
-  page('/child-window', 'ChildWindow', notBuilt),
+  page('/child-window', 'ChildWindow', () => import('@/shell/child/ChildWindow.vue')),
   page('/message-window', 'MessageWindow', notBuilt),
-  page('/home', 'Home', notBuilt, {
+  page('/home', 'Home', () => import('@/shell/home/Home.vue'), {
     children: [
       page('message', 'Message', notBuilt),
       page('dashboard', 'Dashboard', notBuilt),

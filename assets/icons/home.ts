@@ -18,4 +18,11 @@ export default {
   'icon_left_07.png': ['more-circle-20-filled', 'primary'],
   'xx_index.png': ['chat-multiple-20-filled', 'primary'],
   'xx.png': ['chat-20-regular', 'white'],
+  'menu_card.png': ['contact-card-20-regular', 'muted'],
+  'menu_code.png': ['qr-code-20-regular', 'muted'],
+  'menu_join.png': ['building-people-20-regular', 'muted'],
+  'menu_settings.png': ['settings-20-regular', 'muted'],
+  'menu_leave.png': ['sign-out-20-regular', 'muted'],
+  'menu_console.png': ['desktop-flow-20-regular', 'muted'],
+  'swap.png': ['chevron-up-down-16-regular', 'muted'],
 } satisfies IconTable

@@ -1,0 +1,54 @@
+import type { Component } from 'vue'
+
+type Window = () => Promise<{ default: Component }>
+
+/** Stands in for the windows of modules that aren't there yet; a module swaps its rows. */
+const notBuilt: Window = () => import('../NotBuilt.vue')
+
+/** What each child window shows, by the name that its opener gives. Case matters. */
+export const windows: Readonly<Record<string, Window>> = {
+  // The frame.
+  Organization: notBuilt,
+  Join: notBuilt,
+  ExtWeb: notBuilt,
+  Diligence: notBuilt,
+  BusinessCard: () => import('@/core/components/BusinessCard.vue'),
+  CPassword: notBuilt,
+  CPhoneNumber: notBuilt,
+  Logout: notBuilt,
+  Changelog: notBuilt,
+
+  // Chat.
+  AddFriend: notBuilt,
+  QrCode: notBuilt,
+  Initiate: notBuilt,
+  Records: notBuilt,
+  Person: notBuilt,
+  RequestsList: notBuilt,
+  Forward: notBuilt,
+  DrawerReplySetting: notBuilt,
+
+  // Approvals, notices and the workbench.
+  Approval: notBuilt,
+  RelationApproval: notBuilt,
+  Myhistoryapproval: notBuilt,
+  Payslip: notBuilt,
+  Customize: notBuilt,
+  AnswerDetails: notBuilt,
+
+  // Personnel and attendance.
+  EmpPrintDetail: notBuilt,
+  FixedSalary: notBuilt,
+  SalaryFixing: notBuilt,
+  SetSalaryTemplate: notBuilt,
+  EntryForm: notBuilt,
+  InductionDetail: notBuilt,
+  PrintDownload: notBuilt,
+  ManageTransfer: notBuilt,
+  ManageRegForm: notBuilt,
+  ManageRegFormList: notBuilt,
+  Fordeoarture: notBuilt,
+  DepartureSafetyCheck: notBuilt,
+  UseTemplate: notBuilt,
+  AttendanceGroup: notBuilt,
+}

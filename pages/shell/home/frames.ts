@@ -1,0 +1,36 @@
+import type { Id } from '@bridge'
+import type { SocketEvent } from '@/core/socket-event.ts'
+
+/** What the main window knows of itself when a push arrives. */
+export interface Self {
+  uid?: Id
+  /** The mark of the last switch of company that started here. */
+  switchId?: string | null
+  /** The service's id of this client's connection. */
+  clientId?: string | null
+}
+export type Meaning = 'nothing' | 'badges' | 'switched-elsewhere' | 'signed-in-elsewhere'
+
+const SWITCHED = 99
+const SIGNED_IN = 100
+const same = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '')
+
+/** What a push means for the main window as a whole; modules hear it too. */
+export function meaningOf({ action, msg, notice_data }: SocketEvent, self: Self): Meaning {
+  if (action === 'chat_msg') return same(msg?.uid, self.uid) ? 'nothing' : 'badges'
+  if (action !== 'message_notice') return requests.includes(action ?? '') ? 'badges' : 'nothing'
+  const { type, request_id, request_client_id } = notice_data ?? {}
+  if (Number(type) === SWITCHED) return same(request_id, self.switchId) ? 'nothing' : 'switched-elsewhere'
+  if (Number(type) === SIGNED_IN)
+    return same(request_client_id, self.clientId) ? 'nothing' : 'signed-in-elsewhere'
+  return 'badges'
+}
+
+const requests = ['add_friend_apply', 'chat_group_apply', 'add_group_chat']
+const noticed = ['AddressBook', 'Approval', 'Notice', 'KnowledgeManagement', 'Institution']
+
+/** Whether the module on screen shows something that the push has changed. */
+export const refreshesView = (action: string | undefined, route: unknown) =>
+  action === 'message_notice'
+    ? noticed.includes(String(route))
+    : requests.includes(action ?? '') && route === 'AddressBook'

@@ -1,0 +1,172 @@
+import {
+  companySwitched,
+  jump,
+  type JumpRequest,
+  notificationClicked,
+  pendingJump,
+  screenshotShortcut,
+  trayEntryClicked,
+  type TrayMessage,
+} from '@bridge'
+import { onBeforeUnmount, reactive } from 'vue'
+import { type LocationQueryRaw, useRouter } from 'vue-router'
+import { fetchNoticeNum, GetMyCompany, GetMyinfo } from '@/core/api/account.ts'
+import type { NavItem } from '@/core/components/navigation.ts'
+import { sessionDebugLog } from '@/core/diagnostics.ts'
+import { cacheEmojiGroups } from '@/core/emojis.ts'
+import { hasHost, hear, tell } from '@/core/host.ts'
+import { currentStaff, handleKickedOut, isSessionKicked, keepSession } from '@/core/session.ts'
+import { type SocketEvent, websocketManager } from '@/core/socket.ts'
+import { secureStorage } from '@/core/storage.ts'
+import { debounce } from '@/core/timing.ts'
+import { refreshCompanyList } from '@/core/tray-records.ts'
+import { jumpToModule } from '@/core/windows.ts'
+import { alert, toast } from '@/kit/message.ts'
+import { jumpOf } from '@/tray/jump.ts'
+import { identityOf } from '../session.ts'
+import { meaningOf, refreshesView } from './frames.ts'
+import { navItems as entries } from './nav-items.ts'
+
+declare global {
+  interface Window {
+    /** The chat page takes a screenshot; it is there while the page is. */
+    screenshotHook?: () => unknown
+  }
+}
+
+const SWITCHING = 'velqx_company_switch_loading'
+/** The cover of `index.html`, which stands over the reload that follows. */
+const cover = () => document.getElementById('company-switch-loading')
+const coverReload = () => sessionStorage.setItem(SWITCHING, '1')
+
+const stored = <T>(key: string) => secureStorage.get<T>(key, { decrypt: true })
+
+/**
+ * What the main window does besides showing modules: it counts, follows the push channel and the host,
+ * and starts over for another company. `refreshView` renews the module on screen.
+ */
+export function useShell(refreshView: () => unknown) {
+  const router = useRouter()
+  const navItems = reactive(entries.map((item) => ({ ...item })) as NavItem[])
+
+  // Numbers on the navigation.
+  function setNumber(name: string, num: number) {
+    const item = navItems.find((entry) => entry.name === name)
+    if (item) item.num = Number(num) || 0
+  }
+  async function countAnew() {
+    try {
+      const { code, data } = await fetchNoticeNum({ time: Date.now() })
+      if (code !== 200) return
+      setNumber('Message', data.message_num)
+      setNumber('Approval', data.approval_num)
+      setNumber('AddressBook', data.book_num)
+    } catch (error) {
+      console.error('获取未读数失败:', error)
+    }
+  }
+  /** Modules ask for it; chat knows its own number. */
+  function getNumbers(event?: { totalUnreadCount?: number }) {
+    if (isSessionKicked()) return
+    if (event?.totalUnreadCount) setNumber('Message', event.totalUnreadCount)
+    else void countAnew()
+  }
+  const countSoon = debounce(getNumbers, 300)
+
+  // The push channel.
+  const refreshSoon = debounce(refreshView, 400)
+  function hearFrame(frame: SocketEvent) {
+    const meaning = meaningOf(frame, {
+      uid: currentStaff()?.staff_account_id,
+      switchId: stored<string>('velq_x_id'),
+      clientId: stored<{ client_id?: string }>('bindClientInfor')?.client_id,
+    })
+    if (meaning === 'badges') countSoon()
+    if (meaning === 'switched-elsewhere') void followSwitch()
+    if (meaning === 'signed-in-elsewhere') void handleKickedOut('ws-type-100-other-device-login')
+    if (refreshesView(frame.action, router.currentRoute.value.name)) refreshSoon()
+  }
+  function reconnected() {
+    getNumbers()
+    refreshSoon()
+  }
+
+  // Another company, chosen here or on another device.
+  let following = false
+  async function followSwitch() {
+    if (following) return
+    following = true
+    await alert('企业已在其他设备切换？', {
+      title: '系统通知',
+      ok: '确认操作',
+      type: 'warning',
+      mustAnswer: true,
+    })
+    coverReload()
+    // The service answers the next call with the new session, which the client keeps.
+    await GetMyCompany().catch(() => {})
+    if (hasHost()) tell(companySwitched, identityOf(currentStaff()))
+    else location.reload()
+  }
+  async function startOver() {
+    if (following) return
+    coverReload()
+    try {
+      const { code, data } = await GetMyinfo()
+      if (code === 200)
+        keepSession({ is_attendance_group: data.is_attendance_group, customer: data.customer })
+    } catch (error) {
+      console.error('刷新用户信息失败:', error)
+    }
+    location.reload()
+  }
+
+  // Jumps from other windows, the tray and notifications.
+  let lastJump = ''
+  function applyPendingJump(jump: Record<string, unknown>) {
+    const params = jump as LocationQueryRaw
+    secureStorage.remove('pendingTrayJump')
+    const key = JSON.stringify([params.customer_id, params.type, params.id, params.time])
+    if (key === lastJump) return
+    lastJump = key
+    sessionDebugLog('pending-tray-jump-apply', { jump: params })
+    return router.replace({ name: params.title === 'addressBook' ? 'AddressBook' : 'Message', query: params })
+  }
+  const runJump = ({ moduleName, params }: JumpRequest) =>
+    router.push({ name: moduleName.charAt(0).toUpperCase() + moduleName.slice(1), query: params })
+  function openNotified(record: TrayMessage) {
+    const { moduleName, params } = jumpOf(record)
+    jumpToModule(moduleName, params)
+    if (record.new_M_id) tell(trayEntryClicked, record.new_M_id)
+  }
+
+  const stop = [
+    hear(pendingJump, applyPendingJump),
+    hear(jump, runJump),
+    hear(notificationClicked, openNotified),
+    hear(screenshotShortcut, () => {
+      if (window.screenshotHook) window.screenshotHook()
+      else toast.warning('请先进入消息页面使用截图')
+    }),
+  ]
+  window.addEventListener('global-refresh', startOver)
+  websocketManager.state.messageListeners.add(hearFrame)
+  websocketManager.state.reconnectListeners.add(reconnected)
+  onBeforeUnmount(() => {
+    stop.forEach((silence) => silence())
+    window.removeEventListener('global-refresh', startOver)
+    websocketManager.state.messageListeners.delete(hearFrame)
+    websocketManager.state.reconnectListeners.delete(reconnected)
+  })
+
+  void refreshCompanyList()
+  getNumbers()
+  const pending = stored<LocationQueryRaw>('pendingTrayJump')
+  void (pending ? applyPendingJump(pending) : router.replace('/home/message'))
+  void cacheEmojiGroups()
+  sessionStorage.removeItem(SWITCHING)
+  const overlay = cover()
+  if (overlay) overlay.hidden = true
+
+  return { navItems, getNumbers }
+}
