@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { clientFolder } from './places.ts'
 
 /** Pages come from the local page server, and every window opens with developer tools. */
-export const developing = process.argv.some((argument) => argument.includes('--dev'))
+export const developing = process.argv.includes('--dev')
 
 /** `KEY = value` lines; a line without a key is skipped, quotes stay. */
 export function parseEnvironment(text: string): [key: string, value: string][] {

@@ -1,10 +1,10 @@
-import { app } from '../desktop/index.ts'
+import { launch } from '../desktop/launch.ts'
 import { loadEnvironment } from './environment.ts'
+import { pageAddress, webPreferences, windowConfigs } from './windows/config.ts'
 
 loadEnvironment()
 
-if (app.requestSingleInstanceLock()) {
-  // The browser starts while the rest of the host is read.
-  const [{ start }] = await Promise.all([import('./start.ts'), app.whenReady()])
-  start()
-} else app.exit(0)
+// The browser opens the sign-in window while the rest of the host is read.
+const { route, width, height } = windowConfigs.login
+launch({ url: pageAddress(route), preload: webPreferences?.preload, width, height })
+await import('./start.ts')

@@ -32,5 +32,6 @@ export function readSetting(key: string, defaultValue: unknown): unknown {
 export function prepareCompanySwitch() {
   sessionStorage.setItem('velqx_company_switch_loading', '1')
   const route = location.hash.split('?')[0] ?? ''
-  history.replaceState(null, '', location.pathname + (route.length > 1 ? route : '#/home/message'))
+  const { pathname, search } = location
+  history.replaceState(null, '', pathname + search + (route.length > 1 ? route : '#/home/message'))
 }

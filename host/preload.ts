@@ -23,9 +23,6 @@ import { contextBridge, ipcRenderer } from '../desktop/renderer.ts'
 import { watchDrags } from './preload/drags.ts'
 import { keepEarlyPushes } from './preload/early-pushes.ts'
 
-/** The host writes these ahead of this script, so that a page knows them from its first line on. */
-declare const __velqaEndpoints: Partial<Endpoints>
-
 const ask = <P, R>(request: Request<P, R>, ...[payload]: Payload<P>) =>
   ipcRenderer.invoke(request.name, payload) as Promise<R>
 
@@ -43,7 +40,8 @@ const bridge: HostBridge = {
     statSync: (path) => ask(statFile, path),
     access: async (path) => Boolean(await ask(statFile, path)),
   },
-  endpoints: __velqaEndpoints,
+  // The host puts them into the page's address.
+  endpoints: Object.fromEntries(new URLSearchParams(location.search)) as Partial<Endpoints>,
   onAppWillQuit: (callback) => messages.on(quitWarning.name, (_event, warning) => callback(warning)),
   openScreenshot: () =>
     new Promise<Screenshot>((resolve, reject) => {

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { connectionTest, connectionTestReply, buildId, secondInstance } from '../bridge/index.ts'
 import { app, ipcMain } from '../desktop/index.ts'
 import { checkInstallFingerprint } from './diagnostics/fingerprint.ts'
@@ -15,17 +16,22 @@ import { serveSettingsPage } from './system/settings-requests.ts'
 import { createTray, serveTray } from './tray/tray.ts'
 import { UpdateOrchestrator } from './update/index.ts'
 import { serveChildWindows } from './windows/children.ts'
-import { preparePreload } from './windows/config.ts'
 import { serveWindowControl } from './windows/control.ts'
 import { createLoginWindow } from './windows/factory.ts'
 import { serveJumps } from './windows/jumps.ts'
 import { mainWindow, primaryWindow, reveal } from './windows/registry.ts'
 
+if (app.requestSingleInstanceLock()) void app.whenReady().then(start)
+else app.exit(0)
+
 /** Brings the client up. The sign-in window comes first; its page needs longer than all that follows here. */
-export function start() {
+function start() {
   state.appBuildId = readBuildInfo().buildId || state.appBuildId
-  state.needClearStorageOnReinstall = checkInstallFingerprint(app.getPath('userData'), app.getPath('exe'))
-  preparePreload()
+  state.needClearStorageOnReinstall = checkInstallFingerprint(
+    app.getPath('userData'),
+    // Written by an installation, unlike the programs, which every build writes anew.
+    join(app.getAppPath(), 'package.json'),
+  )
   serveLocalFiles()
   createLoginWindow()
 

@@ -1,8 +1,7 @@
-import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Endpoints } from '../../bridge/index.ts'
-import { app, type BrowserWindowOptions } from '../../desktop/index.ts'
+import type { BrowserWindowOptions } from '../../desktop/index.ts'
 import { developing } from '../environment.ts'
 import { clientFolder, pageEntry } from '../places.ts'
 
@@ -36,7 +35,8 @@ export const windowConfigs: Record<'main' | 'login' | 'childWindow', WindowConfi
 }
 
 /** Pages reach the host through the bridge only, and keep their timers running while hidden. */
-export const webPreferences: NonNullable<BrowserWindowOptions['webPreferences']> = {
+export const webPreferences: BrowserWindowOptions['webPreferences'] = {
+  preload: join(clientFolder, 'host/preload.js'),
   contextIsolation: true,
   nodeIntegration: false,
   webSecurity: true,
@@ -44,8 +44,11 @@ export const webPreferences: NonNullable<BrowserWindowOptions['webPreferences']>
   backgroundThrottling: false,
 }
 
-/** The bridge script has no environment of its own, so the addresses of the service lead it. */
-export function preparePreload() {
+/**
+ * The address of a page: a route of the one page application, from its files or the development server. Where
+ * the service is stands in front of the route, so that a page knows it from its first line on.
+ */
+export function pageAddress(route: string) {
   const { VELQA_API_URL, VELQA_SOCKET_URL, VELQA_SITE_URL, VELQA_CONSOLE_URL } = process.env
   const endpoints: Partial<Endpoints> = {
     api: VELQA_API_URL,
@@ -53,11 +56,7 @@ export function preparePreload() {
     site: VELQA_SITE_URL,
     console: VELQA_CONSOLE_URL,
   }
-  const script = readFileSync(join(clientFolder, 'host/preload.js'), 'utf8')
-  webPreferences.preload = join(app.getPath('userData'), 'preload.js')
-  writeFileSync(webPreferences.preload, `{ const __velqaEndpoints = ${JSON.stringify(endpoints)}\n${script}}`)
+  const url = developing ? new URL('http://localhost:3000/') : pathToFileURL(pageEntry)
+  for (const [name, address] of Object.entries(endpoints)) if (address) url.searchParams.set(name, address)
+  return `${url.href}#${route}`
 }
-
-/** The address of a page: a route of the one page application, from its files or the development server. */
-export const pageAddress = (route: string) =>
-  `${developing ? 'http://localhost:3000/' : pathToFileURL(pageEntry).href}#${route}`
