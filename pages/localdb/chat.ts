@@ -19,10 +19,11 @@ const asText = (value: unknown, empty: string) =>
 
 /** What the host keeps of a session. The rest of the given record stays on the page. */
 function packSession(session: Record<string, unknown>): db.ChatSessionRow {
-  const fields = ['id', 'group_id', 'uid', 'name', 'avatar', 'cover', 'des', 'type', 'time', 'customer_id']
+  const fields = ['id', 'group_id', 'chat_id', 'uid', 'name', 'avatar', 'cover', 'des', 'type', 'time']
   const numbers = ['notices', 'notice_status', 'notice_type', 'notice_call_num', 'top_status']
   return {
     ...Object.fromEntries(fields.map((field) => [field, session[field]])),
+    customer_id: session.customer_id,
     ...Object.fromEntries(numbers.map((field) => [field, Number(session[field]) || 0])),
     real_name: session.real_name || session.name,
     online_state: session.online_state ?? 1,
@@ -247,10 +248,10 @@ export const chatDatabaseAPI = {
       group_id,
       uid,
       time,
-      send_status: send_status ?? 0,
-      read_status: read_status ?? 0,
-      is_local_file: is_local_file ?? 0,
-      isMe: message.isMe ? 1 : 0,
+      send_status,
+      read_status,
+      is_local_file,
+      isMe: Boolean(message.isMe),
       created_at: Date.now(),
       data: { ...message, time },
     }

@@ -75,8 +75,7 @@ export const sqliteApi = {
 
   recordOpenHistory: operation(
     db.recordOpening,
-    ({ duration = 0, success = false, ...record }: OpenHistoryRecord) =>
-      camelCase({ ...record, duration, success }),
+    camelCase<OpenHistoryRecord>,
     done,
     false,
     '记录打开历史失败:',

@@ -1,6 +1,6 @@
 import { md5 } from '@noble/hashes/legacy.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
-import { type FileCacheRecord, sqliteApi } from './client.ts'
+import { sqliteApi } from './client.ts'
 
 const VALID_FOR = 7 * 86_400_000
 /** Searches and counts look at so many of the newest records. */
@@ -53,9 +53,12 @@ export const FileDatabaseHelper = {
     url: string,
     fileName: string,
     localPath: string,
-    known: Partial<Pick<FileCacheRecord, 'file_size' | 'file_type' | 'access_count'>> & {
+    known: {
       size?: number
       type?: string
+      file_size?: number
+      file_type?: string | null
+      access_count?: number
     } = {},
   ) {
     const download_time = Date.now()
