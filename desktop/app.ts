@@ -1,79 +1,184 @@
+import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { browser } from './browser/browser.ts'
 import type { BrowserWindow } from './browser-window.ts'
-import { pending } from './pending.ts'
+import { Cancellable } from './cancellable.ts'
+import { openWindows } from './open-windows.ts'
+import { argument, configFolder, program, userDataFolder } from './program.ts'
 
 export type PathName =
   'home' | 'appData' | 'userData' | 'temp' | 'exe' | 'downloads' | 'documents' | 'desktop' | 'logs'
 
-export interface QuitEvent {
-  preventDefault(): void
-  readonly defaultPrevented: boolean
-}
-
 interface AppEvents {
   ready: []
   activate: [event: object, hasVisibleWindows: boolean]
-  'before-quit': [event: QuitEvent]
-  'will-quit': [event: QuitEvent]
+  'before-quit': [event: Cancellable]
+  'will-quit': [event: Cancellable]
   quit: [event: object, exitCode: number]
   'window-all-closed': []
   'browser-window-created': [event: object, window: BrowserWindow]
   'second-instance': [event: object, argv: string[], workingDirectory: string]
 }
 
+/** After a signal, a window that keeps itself open doesn't keep the program. */
+const SIGNAL_MS = 3000
+
 export class App extends EventEmitter<AppEvents> {
-  /** True when the programs run from a build that was made for shipping, without the sources beside it. */
-  get isPackaged(): boolean {
-    return pending()
-  }
+  /** True when the built programs run, false from their sources. */
+  readonly isPackaged = !import.meta.filename.endsWith('.ts')
   readonly commandLine = {
-    hasSwitch: (_name: string): boolean => pending(),
-    getSwitchValue: (_name: string): string => pending(),
-    /** Works only before the browser starts, so it is of use to the runtime itself and to tests. */
-    appendSwitch: (_name: string, _value?: string): void => pending(),
+    hasSwitch: (name: string) => argument(name) !== undefined,
+    getSwitchValue: (name: string) => argument(name) ?? '',
   }
+
+  #name = program.name
+  #ready = false
+  #quitting = false
+  #whenReady = new Promise<void>((resolve) =>
+    setImmediate(() => {
+      if (!browser.claim()) return
+      browser.start()
+      this.#ready = true
+      this.emit('ready')
+      resolve()
+    }),
+  )
+
+  /** True from the moment that every window is asked to close. */
+  get isQuitting() {
+    return this.#quitting
+  }
+
   whenReady(): Promise<void> {
-    return pending()
+    return this.#whenReady
   }
   isReady(): boolean {
-    return pending()
+    return this.#ready
   }
   getName(): string {
-    return pending()
+    return this.#name
   }
-  setName(_name: string): void {
-    pending()
+  setName(name: string): void {
+    this.#name = name
   }
   getVersion(): string {
-    return pending()
+    return program.version
   }
   getAppPath(): string {
-    return pending()
+    return program.folder
   }
-  getPath(_name: PathName): string {
-    return pending()
+
+  getPath(name: PathName): string {
+    switch (name) {
+      case 'home':
+        return homedir()
+      case 'appData':
+        return configFolder()
+      case 'userData':
+        return userDataFolder()
+      case 'logs':
+        return join(userDataFolder(), 'logs')
+      case 'temp':
+        return tmpdir()
+      case 'exe':
+        return program.main
+      case 'downloads':
+        return personalFolder('DOWNLOAD', 'Downloads')
+      case 'documents':
+        return personalFolder('DOCUMENTS', 'Documents')
+      case 'desktop':
+        return personalFolder('DESKTOP', 'Desktop')
+    }
   }
-  /** False when another client uses the same user-data folder; that one hears `second-instance`. */
+
+  /** False when another process uses the same user-data folder; that one hears `second-instance`. */
   requestSingleInstanceLock(): boolean {
-    return pending()
+    return browser.claim()
   }
+
   /** Asks every window to close, then ends. */
   quit(): void {
-    pending()
+    if (this.#quitting) return
+    this.#quitting = true
+    void this.#quit().then((done) => (this.#quitting = done))
   }
+
+  async #quit(): Promise<boolean> {
+    if (this.#cancelled('before-quit')) return false
+    for (const window of [...openWindows]) {
+      window.close()
+      if (!window.isDestroyed()) return false
+    }
+    if (this.#cancelled('will-quit')) return false
+    await this.#end(0)
+    return true
+  }
+
+  #cancelled(name: 'before-quit' | 'will-quit'): boolean {
+    const event = new Cancellable()
+    this.emit(name, event)
+    return event.defaultPrevented
+  }
+
+  async #end(code: number) {
+    this.emit('quit', {}, code)
+    await browser.end()
+    process.exit(code)
+  }
+
   /** Ends at once, without asking. */
-  exit(_code = 0): void {
-    pending()
+  exit(code = 0): void {
+    void this.#end(code)
   }
-  relaunch(_options?: { args?: string[] }): void {
-    pending()
+
+  /** Starts the program anew once this one has ended. */
+  relaunch({ args = process.argv.slice(1) }: { args?: string[] } = {}): void {
+    process.once('exit', () => {
+      spawn(process.execPath, args, { detached: true, stdio: 'inherit' }).unref()
+    })
   }
-  setLoginItemSettings(_settings: { openAtLogin: boolean; args?: string[]; path?: string }): void {
-    pending()
+
+  setLoginItemSettings({ openAtLogin, args = [] }: { openAtLogin: boolean; args?: string[] }): void {
+    const file = this.#loginItem()
+    if (!openAtLogin) return rmSync(file, { force: true })
+    const command = [process.execPath, program.main, ...args].map((part) => `"${part}"`).join(' ')
+    mkdirSync(join(configFolder(), 'autostart'), { recursive: true })
+    writeFileSync(file, `[Desktop Entry]\nType=Application\nName=${this.#name}\nExec=${command}\n`)
   }
+
   getLoginItemSettings(): { openAtLogin: boolean } {
-    return pending()
+    try {
+      return { openAtLogin: readFileSync(this.#loginItem(), 'utf8').includes('Exec=') }
+    } catch {
+      return { openAtLogin: false }
+    }
   }
+
+  #loginItem = () => join(configFolder(), 'autostart', `${program.name.toLowerCase()}.desktop`)
+}
+
+/** The folder that the person's desktop has for this; translated systems name it differently. */
+function personalFolder(key: string, usual: string): string {
+  try {
+    const settings = readFileSync(join(configFolder(), 'user-dirs.dirs'), 'utf8')
+    const folder = new RegExp(`^XDG_${key}_DIR="(.+)"`, 'm').exec(settings)?.[1]
+    if (folder) return folder.replace('$HOME', homedir())
+  } catch {
+    // Most servers, and many small desktops, have no such settings.
+  }
+  return join(homedir(), usual)
 }
 
 export const app = new App()
+
+browser.onSecondStart = ({ argv, workingDirectory }) =>
+  app.emit('second-instance', {}, argv, workingDirectory)
+browser.onLost = () => app.quit()
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+  process.on(signal, () => {
+    app.quit()
+    setTimeout(() => app.exit(), SIGNAL_MS).unref()
+  })

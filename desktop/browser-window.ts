@@ -1,8 +1,17 @@
 import { EventEmitter } from 'node:events'
+import { pathToFileURL } from 'node:url'
+import { app } from './app.ts'
+import { browser } from './browser/browser.ts'
+import { Frame, type FrameState } from './browser/frame.ts'
+import { Page } from './browser/page.ts'
+import { headless } from './browser/process.ts'
+import { Cancellable } from './cancellable.ts'
+import { pressShortcut, registeredShortcuts } from './global-shortcut.ts'
 import type { NativeImage } from './native-image.ts'
-import { pending } from './pending.ts'
-import type { Rectangle } from './screen.ts'
-import type { WebContents } from './web-contents.ts'
+import { openWindows } from './open-windows.ts'
+import type { FromPage, ScreenInfo } from './page/messages.ts'
+import { screen, seeCursor, seeDisplay, type Rectangle } from './screen.ts'
+import { WebContents } from './web-contents.ts'
 
 export interface BrowserWindowOptions {
   width?: number
@@ -38,10 +47,7 @@ export interface BrowserWindowOptions {
   }
 }
 
-export interface CloseEvent {
-  preventDefault(): void
-  readonly defaultPrevented: boolean
-}
+export type CloseEvent = Cancellable
 
 export interface WindowEvents {
   'ready-to-show': []
@@ -59,159 +65,344 @@ export interface WindowEvents {
   resize: []
 }
 
+let lastId = 0
+let focused: BrowserWindow | null = null
+
 export class BrowserWindow extends EventEmitter<WindowEvents> {
-  readonly id: number = 0
-  readonly webContents!: WebContents
+  readonly id = ++lastId
+  readonly webContents: WebContents
 
-  static getAllWindows(): BrowserWindow[] {
-    return pending()
-  }
-  static getFocusedWindow(): BrowserWindow | null {
-    return pending()
-  }
-  static fromId(_id: number): BrowserWindow | null {
-    return pending()
-  }
-  static fromWebContents(_contents: WebContents): BrowserWindow | null {
-    return pending()
-  }
+  #page: Page
+  #frame: Frame
+  #opened: boolean
+  #destroyed = false
+  #bounds: Rectangle
+  #state: FrameState = 'normal'
+  #visible: boolean
+  #enabled = true
+  #grabbed: Rectangle | undefined
+  #options: BrowserWindowOptions
 
-  constructor(_options: BrowserWindowOptions = {}) {
+  static getAllWindows = (): BrowserWindow[] => [...openWindows]
+  static getFocusedWindow = (): BrowserWindow | null => focused
+  static fromId = (id: number): BrowserWindow | null =>
+    BrowserWindow.getAllWindows().find((window) => window.id === id) ?? null
+  static fromWebContents = (contents: WebContents): BrowserWindow | null =>
+    BrowserWindow.getAllWindows().find((window) => window.webContents === contents) ?? null
+
+  constructor(options: BrowserWindowOptions = {}) {
     super()
+    const { width = 800, height = 600, show = true, webPreferences } = options
+    const { workArea } = screen.getPrimaryDisplay()
+    this.#options = options
+    this.#visible = show
+    this.#bounds = {
+      x: options.x ?? Math.round(workArea.x + (workArea.width - width) / 2),
+      y: options.y ?? Math.round(workArea.y + (workArea.height - height) / 2),
+      width,
+      height,
+    }
+    const first = browser.takeFirst(webPreferences?.preload)
+    this.#opened = first !== undefined
+    this.#page = first ?? new Page('about:blank', webPreferences?.preload)
+    this.#frame = new Frame(this.#page)
+    this.webContents = new WebContents(this.id, this.#page)
+    this.webContents.size = () => this.#bounds
+    this.#watch()
+    openWindows.add(this)
+    app.emit('browser-window-created', {}, this)
   }
 
-  loadURL(_url: string): Promise<void> {
-    return pending()
+  loadURL(url: string): Promise<void> {
+    const page = this.#page
+    const done = new Promise<void>((resolve, reject) => {
+      page.once('loaded', resolve)
+      page.once('failed', (failed, reason) => reject(new Error(`${reason}: ${failed}`)))
+      page.once('gone', () => reject(new Error(`The window was closed before it showed ${url}`)))
+    })
+    if (!this.#opened) {
+      this.#opened = true
+      page.url = url
+      browser.open(page, this.#bounds).then(() => this.#appear())
+    } else {
+      this.#appear()
+      if (!page.shows(url)) void page.navigate(url)
+      else if (!page.loading) setImmediate(() => page.emit('loaded'))
+    }
+    // Programs that don't wait for a page are not told of its failure this way, but by `did-fail-load`.
+    done.catch(() => {})
+    return done
   }
+
   /** `hash` and `search` are put behind the file's URL as they are, with their sign added when missing. */
   loadFile(
-    _path: string,
-    _options?: { hash?: string; search?: string; query?: Record<string, string> },
+    path: string,
+    { hash, search, query }: { hash?: string; search?: string; query?: Record<string, string> } = {},
   ): Promise<void> {
-    return pending()
+    const url = pathToFileURL(path)
+    if (query) url.search = new URLSearchParams(query).toString()
+    if (search) url.search = search
+    if (hash) url.hash = hash
+    return this.loadURL(url.href)
   }
 
   show(): void {
-    pending()
+    this.showInactive()
+    this.focus()
   }
   showInactive(): void {
-    pending()
+    if (this.#visible) return
+    this.#visible = true
+    void this.#frame.show(this.#state)
+    this.emit('show')
   }
   hide(): void {
-    pending()
+    if (!this.#visible) return
+    this.#visible = false
+    void this.#frame.hide()
+    this.#focus(false)
+    this.emit('hide')
   }
   /** Asks: the `close` event may keep the window. */
   close(): void {
-    pending()
+    if (this.#destroyed) return
+    const event = new Cancellable()
+    this.emit('close', event)
+    if (!event.defaultPrevented) this.destroy()
   }
   /** Ends the window without asking; `closed` follows, `close` doesn't. */
   destroy(): void {
-    pending()
+    if (this.#destroyed) return
+    void browser.close(this.#page)
+    this.#gone()
   }
+  #gone() {
+    if (this.#destroyed) return
+    this.#destroyed = true
+    this.#focus(false)
+    openWindows.delete(this)
+    this.emit('closed')
+    if (openWindows.size === 0 && !app.isQuitting) app.emit('window-all-closed')
+  }
+
   isDestroyed(): boolean {
-    return pending()
+    return this.#destroyed
   }
   isVisible(): boolean {
-    return pending()
+    return this.#visible && !this.#destroyed
   }
   isMinimized(): boolean {
-    return pending()
+    return this.#state === 'minimized'
   }
   isMaximized(): boolean {
-    return pending()
+    return this.#state === 'maximized'
   }
   minimize(): void {
-    pending()
+    this.#set('minimized')
   }
   maximize(): void {
-    pending()
+    this.#set('maximized')
   }
   unmaximize(): void {
-    pending()
+    if (this.isMaximized()) this.#set('normal')
   }
   restore(): void {
-    pending()
+    if (this.isMinimized()) this.#set('normal')
   }
+  #set(state: FrameState) {
+    if (state === this.#state) return
+    void this.#frame.set(state)
+    this.#changed(state, this.#bounds)
+  }
+
   focus(): void {
-    pending()
+    this.#page.send('Page.bringToFront').catch(() => {})
+    this.#focus(true)
   }
   blur(): void {
-    pending()
+    this.#focus(false)
   }
   isFocused(): boolean {
-    return pending()
+    return focused === this
   }
   moveTop(): void {
-    pending()
+    this.focus()
   }
   center(): void {
-    pending()
+    const { workArea } = screen.getDisplayMatching(this.#bounds)
+    this.setBounds({
+      x: Math.round(workArea.x + (workArea.width - this.#bounds.width) / 2),
+      y: Math.round(workArea.y + (workArea.height - this.#bounds.height) / 2),
+    })
   }
+
   getBounds(): Rectangle {
-    return pending()
+    return { ...this.#bounds }
   }
-  setBounds(_bounds: Partial<Rectangle>): void {
-    pending()
+  setBounds(bounds: Partial<Rectangle>): void {
+    const wanted = this.#allowed({ ...this.#bounds, ...bounds })
+    void this.#frame.place(wanted)
+    this.#changed(this.#state, wanted)
   }
   getSize(): [width: number, height: number] {
-    return pending()
+    return [this.#bounds.width, this.#bounds.height]
   }
-  setSize(_width: number, _height: number): void {
-    pending()
+  setSize(width: number, height: number): void {
+    this.setBounds({ width, height })
   }
   getPosition(): [x: number, y: number] {
-    return pending()
+    return [this.#bounds.x, this.#bounds.y]
   }
-  setPosition(_x: number, _y: number): void {
-    pending()
+  setPosition(x: number, y: number): void {
+    this.setBounds({ x, y })
   }
-  setMinimumSize(_width: number, _height: number): void {
-    pending()
+  setMinimumSize(minWidth: number, minHeight: number): void {
+    this.#options = { ...this.#options, minWidth, minHeight }
+    this.setBounds({})
   }
-  setResizable(_resizable: boolean): void {
-    pending()
+  setResizable(resizable: boolean): void {
+    this.#style({ resizable })
   }
   isResizable(): boolean {
-    return pending()
+    return this.#options.resizable ?? true
   }
+  #allowed(bounds: Rectangle): Rectangle {
+    const { minWidth = 0, minHeight = 0 } = this.#options
+    return {
+      ...bounds,
+      width: Math.max(bounds.width, minWidth),
+      height: Math.max(bounds.height, minHeight),
+    }
+  }
+
   /** A window that is not enabled takes neither mouse nor keyboard. */
-  setEnabled(_enabled: boolean): void {
-    pending()
+  setEnabled(enabled: boolean): void {
+    if (enabled === this.#enabled) return
+    this.#enabled = enabled
+    this.#page.send('Input.setIgnoreInputEvents', { ignore: !enabled }).catch(() => {})
   }
   isEnabled(): boolean {
-    return pending()
+    return this.#enabled
   }
-  setOpacity(_opacity: number): void {
-    pending()
+
+  setOpacity(opacity: number): void {
+    this.#style({ opacity })
   }
   getOpacity(): number {
-    return pending()
+    return this.#options.opacity ?? 1
   }
-  setAlwaysOnTop(_flag: boolean, _level?: string): void {
-    pending()
+  setAlwaysOnTop(alwaysOnTop: boolean, _level?: string): void {
+    this.#style({ alwaysOnTop })
   }
   isAlwaysOnTop(): boolean {
-    return pending()
+    return this.#options.alwaysOnTop ?? false
   }
-  setSkipTaskbar(_skip: boolean): void {
-    pending()
+  setSkipTaskbar(skipTaskbar: boolean): void {
+    this.#style({ skipTaskbar })
   }
-  flashFrame(_flag: boolean): void {
-    pending()
+  #style(change: BrowserWindowOptions) {
+    this.#options = { ...this.#options, ...change }
+    this.#frame.style(this.#options)
   }
-  setOverlayIcon(_overlay: NativeImage | null, _description: string): void {
-    pending()
+  flashFrame(flag: boolean): void {
+    this.#frame.flash(flag)
   }
-  setTitle(_title: string): void {
-    pending()
-  }
-  getTitle(): string {
-    return pending()
-  }
+  /** A small picture on the window's entry in the taskbar, which only some systems have. */
+  setOverlayIcon(_overlay: NativeImage | null, _description: string): void {}
   getParentWindow(): BrowserWindow | null {
-    return pending()
+    return this.#options.parent ?? null
   }
   isModal(): boolean {
-    return pending()
+    return this.#options.modal ?? false
+  }
+
+  #watch() {
+    const page = this.#page
+    page.on('message', (message) => this.#hear(message))
+    page.once('loaded', () => this.emit('ready-to-show'))
+    page.on('close-asked', () => this.close())
+    page.on('gone', () => this.#gone())
+  }
+
+  #hear([kind, ...data]: FromPage) {
+    switch (kind) {
+      case 'ready': {
+        const [border, display] = data as [{ width: number; height: number }, ScreenInfo]
+        this.#frame.border = border
+        seeDisplay(display)
+        this.#page.tell('shortcuts', registeredShortcuts())
+        return
+      }
+      case 'focus':
+        return this.#focus(true)
+      case 'blur':
+        if (!headless) this.#focus(false)
+        return
+      case 'changed':
+        return void this.#look()
+      case 'pointer':
+        return seeCursor({ x: data[0] as number, y: data[1] as number })
+      case 'grab':
+        this.#grabbed = this.getBounds()
+        return
+      case 'drag':
+        if (this.#grabbed && this.#state === 'normal')
+          this.setPosition(this.#grabbed.x + (data[0] as number), this.#grabbed.y + (data[1] as number))
+        return
+      case 'toggle-maximize':
+        if (this.isResizable()) this.#set(this.isMaximized() ? 'normal' : 'maximized')
+        return
+      case 'shortcut':
+        pressShortcut(data[0] as string)
+    }
+  }
+
+  /** The window exists now. It takes its place before its page begins to load. */
+  async #appear() {
+    this.#frame.style(this.#options)
+    await this.#frame.place(this.#bounds)
+    if (!this.#visible) await this.#frame.hide()
+    this.#page.resume()
+    if (this.#visible) this.#focus(true)
+  }
+
+  /** What the person did to the window with the system's own means. */
+  async #look() {
+    const { state, bounds } = await this.#frame.read()
+    if (!this.#visible) return
+    const { width, height } = this.#bounds
+    const wanted =
+      state !== 'normal'
+        ? bounds
+        : this.isResizable() || this.#state !== 'normal'
+          ? this.#allowed(bounds)
+          : { ...bounds, width, height }
+    if (wanted.width !== bounds.width || wanted.height !== bounds.height) void this.#frame.place(wanted)
+    this.#changed(state, state === 'minimized' ? this.#bounds : wanted)
+  }
+
+  #changed(state: FrameState, bounds: Rectangle) {
+    const before = { state: this.#state, bounds: this.#bounds }
+    this.#state = state
+    this.#bounds = bounds
+    if (before.state !== state) {
+      if (before.state === 'minimized') this.emit('restore')
+      if (before.state === 'maximized') this.emit('unmaximize')
+      if (state !== 'normal') this.emit(state === 'maximized' ? 'maximize' : 'minimize')
+      void this.#look()
+    }
+    if (before.bounds.x !== bounds.x || before.bounds.y !== bounds.y) this.emit('move')
+    if (before.bounds.width !== bounds.width || before.bounds.height !== bounds.height) {
+      if (this.webContents.getZoomFactor() !== 1) this.webContents.fitZoom()
+      this.emit('resize')
+    }
+  }
+
+  #focus(has: boolean) {
+    if (has === (focused === this)) return
+    const other = has ? focused : null
+    focused = has ? this : null
+    other?.emit('blur')
+    this.emit(has ? 'focus' : 'blur')
   }
 }

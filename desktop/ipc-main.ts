@@ -1,4 +1,4 @@
-import { pending } from './pending.ts'
+import { EventEmitter } from 'node:events'
 import type { WebContents } from './web-contents.ts'
 
 export interface SenderFrame {
@@ -14,28 +14,24 @@ export interface IpcMainEvent extends IpcMainInvokeEvent {
   reply(channel: string, ...args: unknown[]): void
 }
 
-type Listener = (event: IpcMainEvent, ...args: unknown[]) => void
 type Handler = (event: IpcMainInvokeEvent, ...args: unknown[]) => unknown
 
-class IpcMain {
-  on(_channel: string, _listener: Listener): this {
-    return pending()
-  }
-  once(_channel: string, _listener: Listener): this {
-    return pending()
-  }
-  removeListener(_channel: string, _listener: Listener): this {
-    return pending()
-  }
-  removeAllListeners(_channel?: string): this {
-    return pending()
-  }
+class IpcMain extends EventEmitter<Record<string, [event: IpcMainEvent, ...args: unknown[]]>> {
+  #handlers = new Map<string, Handler>()
+
   /** The page's promise gets what the handler returns; a handler that throws rejects it with the message. */
-  handle(_channel: string, _handler: Handler): void {
-    pending()
+  handle(channel: string, handler: Handler): void {
+    if (this.#handlers.has(channel)) throw new Error(`A handler for '${channel}' is there already`)
+    this.#handlers.set(channel, handler)
   }
-  removeHandler(_channel: string): void {
-    pending()
+  removeHandler(channel: string): void {
+    this.#handlers.delete(channel)
+  }
+  /** The runtime's own call for a page's question. */
+  async answer(channel: string, event: IpcMainInvokeEvent, args: unknown[]): Promise<unknown> {
+    const handler = this.#handlers.get(channel)
+    if (!handler) throw new Error(`No handler registered for '${channel}'`)
+    return handler(event, ...args)
   }
 }
 

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
-import type { NativeImage } from './native-image.ts'
-import { pending } from './pending.ts'
+import { imageOf, type NativeImage } from './native-image.ts'
+import { panel } from './panel/panel.ts'
 
 export interface NotificationOptions {
   title?: string
@@ -18,16 +18,36 @@ interface NotificationEvents {
 }
 
 export class Notification extends EventEmitter<NotificationEvents> {
-  constructor(_options: NotificationOptions = {}) {
+  #id: number | undefined
+  #options: NotificationOptions
+
+  constructor(options: NotificationOptions = {}) {
     super()
+    this.#options = options
   }
   static isSupported(): boolean {
     return true
   }
+
   show(): void {
-    pending()
+    if (this.#id) return
+    const { title = '', body = '', icon, actions = [] } = this.#options
+    const id = panel.nextId()
+    this.#id = id
+    panel.putCard({
+      card: { id, title, body, image: imageOf(icon).toDataURL(), buttons: actions.map(({ text }) => text) },
+      happened: (event, index) => {
+        if (event === 'click') this.emit('click')
+        if (event === 'action') this.emit('action', {}, index)
+        this.close()
+      },
+    })
+    this.emit('show')
   }
   close(): void {
-    pending()
+    if (!this.#id) return
+    panel.removeCard(this.#id)
+    this.#id = undefined
+    this.emit('close')
   }
 }

@@ -5,22 +5,25 @@
 export interface IpcRendererEvent {
   readonly sender: IpcRenderer
 }
-type Listener = (event: IpcRendererEvent, ...args: unknown[]) => void
+export type IpcRendererListener = (event: IpcRendererEvent, ...args: never[]) => void
 
 export interface IpcRenderer {
   /** Arguments travel as JSON. */
   send(channel: string, ...args: unknown[]): void
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
-  on(channel: string, listener: Listener): IpcRenderer
-  once(channel: string, listener: Listener): IpcRenderer
-  removeListener(channel: string, listener: Listener): IpcRenderer
+  on(channel: string, listener: IpcRendererListener): IpcRenderer
+  once(channel: string, listener: IpcRendererListener): IpcRenderer
+  removeListener(channel: string, listener: IpcRendererListener): IpcRenderer
   removeAllListeners(channel: string): IpcRenderer
 }
 
-declare const __desktop: {
+export interface Desktop {
   ipcRenderer: IpcRenderer
   pathOf(file: File): Promise<string>
 }
+
+/** The runtime puts this around every preload script. */
+declare const __desktop: Desktop
 
 export const ipcRenderer: IpcRenderer = __desktop.ipcRenderer
 

@@ -1,4 +1,4 @@
-import { pending } from './pending.ts'
+import type { ScreenInfo } from './page/messages.ts'
 
 export interface Point {
   x: number
@@ -16,12 +16,43 @@ export interface Display {
   scaleFactor: number
 }
 
-/** Known once the application is ready. */
+/** The displays on which windows have been seen; the first one counts as the primary. */
+const displays: Display[] = []
+const unseen: Display = displayOf({ left: 0, top: 0, width: 1920, height: 1080, scale: 1 })
+let cursor: Point = { x: 0, y: 0 }
+
+function displayOf({ left: x, top: y, width, height, scale }: ScreenInfo): Display {
+  const area = { x, y, width, height }
+  return { id: displays.length + 1, bounds: area, workArea: area, scaleFactor: scale }
+}
+
+/** A window reports the display that it stands on. */
+export function seeDisplay(info: ScreenInfo) {
+  const known = displays.findIndex(({ bounds }) => bounds.x === info.left && bounds.y === info.top)
+  if (known < 0) displays.push(displayOf(info))
+  else displays[known] = { ...displayOf(info), id: displays[known]!.id }
+}
+export function seeCursor(point: Point) {
+  cursor = point
+}
+
+const distance = (area: Rectangle, { x, y }: Point) =>
+  Math.hypot(
+    Math.max(area.x - x, 0, x - area.x - area.width),
+    Math.max(area.y - y, 0, y - area.y - area.height),
+  )
+
 export const screen = {
-  getPrimaryDisplay: (): Display => pending(),
-  getAllDisplays: (): Display[] => pending(),
-  getDisplayNearestPoint: (_point: Point): Display => pending(),
-  getDisplayMatching: (_rectangle: Rectangle): Display => pending(),
-  /** Where the pointer was last seen over, or leaving, one of our windows. */
-  getCursorScreenPoint: (): Point => pending(),
+  getPrimaryDisplay: () => displays[0] ?? unseen,
+  getAllDisplays: () => (displays.length > 0 ? [...displays] : [unseen]),
+  getDisplayNearestPoint: (point: Point): Display =>
+    screen
+      .getAllDisplays()
+      .reduce((best, display) =>
+        distance(display.bounds, point) < distance(best.bounds, point) ? display : best,
+      ),
+  getDisplayMatching: ({ x, y, width, height }: Rectangle): Display =>
+    screen.getDisplayNearestPoint({ x: x + width / 2, y: y + height / 2 }),
+  /** Where the pointer was last seen coming to, or leaving, one of our windows. */
+  getCursorScreenPoint: (): Point => ({ ...cursor }),
 }

@@ -1,8 +1,33 @@
-import { pending } from './pending.ts'
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
+
+const [opener, ...before] =
+  process.platform === 'darwin' ? ['open'] : process.platform === 'win32' ? ['explorer.exe'] : ['xdg-open']
+
+/** Hands something to the system's program for it, which then lives on without us. */
+function open(what: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(opener!, [...before, what], { detached: true, stdio: 'ignore' })
+    child.on('error', reject)
+    child.on('spawn', resolve)
+    child.unref()
+  })
+}
 
 export const shell = {
-  /** Opens a file or folder with the system's program for it. The answer is empty, or says what went wrong. */
-  openPath: (_path: string): Promise<string> => pending(),
-  openExternal: (_url: string): Promise<void> => pending(),
-  showItemInFolder: (_path: string): void => pending(),
+  /** Opens a file or folder. The answer is empty, or says what went wrong. */
+  async openPath(path: string): Promise<string> {
+    if (!existsSync(path)) return `${path} does not exist`
+    return open(path).then(
+      () => '',
+      (error: Error) => error.message,
+    )
+  },
+  async openExternal(url: string): Promise<void> {
+    await open(new URL(url).href)
+  },
+  showItemInFolder(path: string): void {
+    void shell.openPath(dirname(path))
+  },
 }

@@ -1,47 +1,88 @@
 import { EventEmitter } from 'node:events'
 import type { Menu } from './menu.ts'
-import type { NativeImage } from './native-image.ts'
-import { pending } from './pending.ts'
+import { imageOf, type NativeImage } from './native-image.ts'
+import { panel, type CardOwner } from './panel/panel.ts'
+import type { PanelIcon } from './panel/state.ts'
 import type { Rectangle } from './screen.ts'
 
 interface TrayEvents {
   click: [event: object, bounds: Rectangle]
   'right-click': [event: object, bounds: Rectangle]
   'double-click': [event: object, bounds: Rectangle]
-  'mouse-enter': [event: object]
-  'mouse-leave': [event: object]
+  'mouse-enter': [event: object, bounds: Rectangle]
+  'mouse-leave': [event: object, bounds: Rectangle]
   'balloon-click': []
 }
 
 export class Tray extends EventEmitter<TrayEvents> {
-  constructor(_image: NativeImage | string) {
+  #icon: PanelIcon
+  #menu: Menu | null = null
+  #balloon: number | undefined
+  #destroyed = false
+
+  constructor(image: NativeImage | string) {
     super()
+    this.#icon = { id: panel.nextId(), image: imageOf(image).toDataURL(), tip: '', menu: [] }
+    this.#draw({})
   }
-  setImage(_image: NativeImage | string): void {
-    pending()
+
+  #draw(change: Partial<PanelIcon>) {
+    if (this.#destroyed) return
+    this.#icon = { ...this.#icon, ...change }
+    panel.putIcon({
+      icon: this.#icon,
+      happened: (event) => this.emit(event, {}, this.getBounds()),
+      chosen: (item) => this.#menu?.items[item]?.click?.(),
+    })
   }
-  setToolTip(_text: string): void {
-    pending()
+
+  setImage(image: NativeImage | string): void {
+    this.#draw({ image: imageOf(image).toDataURL() })
   }
-  setContextMenu(_menu: Menu | null): void {
-    pending()
+  setToolTip(tip: string): void {
+    this.#draw({ tip })
+  }
+  setContextMenu(menu: Menu | null): void {
+    this.#menu = menu
+    this.#draw({
+      menu: (menu?.items ?? []).map(({ label = '', type = 'normal', enabled = true, checked }) => ({
+        label,
+        separator: type === 'separator',
+        enabled,
+        checked: type === 'checkbox' ? Boolean(checked) : undefined,
+      })),
+    })
   }
   popUpContextMenu(): void {
-    pending()
+    panel.openMenu(this.#icon.id)
   }
-  displayBalloon(_options: { title: string; content: string; icon?: NativeImage | string }): void {
-    pending()
+
+  displayBalloon({ title, content, icon }: { title: string; content: string; icon?: NativeImage | string }) {
+    this.removeBalloon()
+    const id = panel.nextId()
+    this.#balloon = id
+    const image = icon ? imageOf(icon).toDataURL() : this.#icon.image
+    const happened: CardOwner['happened'] = (event) => {
+      this.removeBalloon()
+      if (event === 'click') this.emit('balloon-click')
+    }
+    panel.putCard({ card: { id, title, body: content, image, buttons: [] }, happened })
   }
   removeBalloon(): void {
-    pending()
+    if (this.#balloon) panel.removeCard(this.#balloon)
+    this.#balloon = undefined
   }
+
   getBounds(): Rectangle {
-    return pending()
+    return panel.boundsOf(this.#icon.id)
   }
   destroy(): void {
-    pending()
+    if (this.#destroyed) return
+    this.removeBalloon()
+    this.#destroyed = true
+    panel.removeIcon(this.#icon.id)
   }
   isDestroyed(): boolean {
-    return pending()
+    return this.#destroyed
   }
 }

@@ -1,6 +1,6 @@
 import { build } from 'esbuild'
 import { execFileSync } from 'node:child_process'
-import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
+import { copyFileSync, cpSync, mkdirSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 
@@ -28,11 +28,10 @@ export async function buildPrograms() {
   )
 }
 
-/** What runs in windows before, or instead of, the pages. */
-const buildForWindows = () =>
-  build({
+/** What runs in every window before the pages, and in the runtime's own windows. */
+function buildForWindows() {
+  const common = {
     absWorkingDir: root,
-    entryPoints: { 'host/preload': 'host/preload.ts' },
     outdir: out,
     bundle: true,
     minify: true,
@@ -40,7 +39,23 @@ const buildForWindows = () =>
     target: 'chrome120',
     format: 'iife',
     logLevel: 'warning',
-  })
+  }
+  const own = { panel: 'panel/panel.html', dialog: 'dialogs/dialog.html' }
+  mkdirSync(join(out, 'desktop'), { recursive: true })
+  for (const [name, file] of Object.entries(own))
+    copyFileSync(join(root, 'desktop', file), join(out, `desktop/${name}.html`))
+  return Promise.all([
+    build({
+      ...common,
+      entryPoints: {
+        'host/preload': 'host/preload.ts',
+        'desktop/panel': 'desktop/panel/page.ts',
+        'desktop/dialog': 'desktop/dialogs/page.ts',
+      },
+    }),
+    build({ ...common, entryPoints: { 'desktop/page': 'desktop/page/main.ts' }, globalName: '__page' }),
+  ])
+}
 
 const buildForNode = () =>
   build({

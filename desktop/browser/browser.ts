@@ -1,0 +1,127 @@
+import { join } from 'node:path'
+import { userDataFolder } from '../program.ts'
+import type { Rectangle } from '../screen.ts'
+import { Connection, type BrowserEvent } from './connection.ts'
+import { lock, type SecondStart } from './instance.ts'
+import { Page } from './page.ts'
+import { startBrowser, type BrowserProcess } from './process.ts'
+
+/** The program's first window, which the browser opens while the rest of the program still loads. */
+export interface FirstWindow {
+  url: string
+  preload?: string
+  width: number
+  height: number
+}
+
+const END_MS = 3000
+
+let process_: BrowserProcess | undefined
+let connection: Connection | undefined
+let ending = false
+let isFirstInstance: boolean | undefined
+let firstPage: Page | undefined
+let settle = () => {}
+const sessions = new Map<string, Page>()
+/** Pages whose windows are being opened, in this order. */
+const awaited: Page[] = []
+
+export const browser = {
+  onSecondStart: (_start: SecondStart) => {},
+  /** The first window shows its page, or never will. What can wait until then should. */
+  settled: new Promise<void>((resolve) => (settle = resolve)),
+  /** The page that opens the others, when it is there: it is never busy. */
+  opener: undefined as Page | undefined,
+  /** Opens a window that stays: without one, the browser ends, and with it the way to open another. */
+  keepAlive: async () => {},
+  /** The browser ended without being asked to. */
+  onLost: () => {},
+
+  get pages() {
+    return [...sessions.values()]
+  },
+
+  /** Takes the user-data folder for this process; false when another one has it. */
+  claim(): boolean {
+    isFirstInstance ??= lock(userDataFolder(), (start) => browser.onSecondStart(start))
+    return isFirstInstance
+  },
+
+  start(first?: FirstWindow, more: string[] = []) {
+    if (process_ || !browser.claim()) return
+    const url = first?.url ?? 'data:text/html,'
+    const size = first ? [`--window-size=${first.width},${first.height}`] : []
+    process_ = startBrowser(join(userDataFolder(), 'browser'), [...more, ...size, `--app=${url}`])
+    connection = new Connection(process_.output, process_.input, receive, () => {
+      for (const page of browser.pages) page.end()
+      sessions.clear()
+      if (!ending) browser.onLost()
+    })
+    process.on('exit', () => process_?.kill())
+    firstPage = new Page(url, first?.preload)
+    awaited.push(firstPage)
+    for (const event of ['loaded', 'failed', 'gone'] as const) firstPage.once(event, settle)
+    void connection.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }, { exclude: true }],
+    })
+  },
+
+  /** Hands the first window over to the program, once. */
+  takeFirst(preload?: string): Page | undefined {
+    const page = firstPage
+    firstPage = undefined
+    if (page && page.preload !== preload) page.changePreload(preload)
+    return page
+  },
+
+  /** Opens a window of its own for the page, without tabs and address bar. */
+  async open(page: Page, { x, y, width, height }: Partial<Rectangle>) {
+    const opener = [browser.opener, ...browser.pages].find((other) => other?.attached)
+    if (!opener) throw new Error('There is no window left that could open another')
+    const place = Object.entries({ left: x, top: y, width, height })
+      .filter(([, value]) => value !== undefined)
+      .map(([name, value]) => `${name}=${value}`)
+    awaited.push(page)
+    const features = ['popup', 'noopener', ...place].join(',')
+    await opener.run(`void open(${JSON.stringify(page.url)}, '', '${features}')`, true)
+  },
+
+  async close(page: Page) {
+    if (page.closed) return
+    if (!ending && browser.pages.every((other) => other === page)) await browser.keepAlive()
+    const { targetId } = page
+    if (targetId) await connection?.send('Target.closeTarget', { targetId }).catch(() => {})
+  },
+
+  send: ((...call) =>
+    connection
+      ? connection.send(...call)
+      : Promise.reject(new Error('The browser is not running'))) as Connection['send'],
+
+  /** Lets the browser write down what pages stored, and ends it. */
+  async end() {
+    if (!connection || ending) return
+    ending = true
+    const gone = new Promise<void>((resolve) => process_?.input.once('close', resolve))
+    connection.send('Browser.close').catch(() => {})
+    await Promise.race([gone, new Promise((resolve) => setTimeout(resolve, END_MS).unref())])
+  },
+}
+
+function receive(event: BrowserEvent) {
+  if (event.method === 'Target.attachedToTarget') {
+    const { sessionId, targetInfo, waitingForDebugger } = event.params
+    const send: Page['send'] = (method, params) => connection!.send(method, params, sessionId)
+    const page = targetInfo.openerId ? undefined : awaited.shift()
+    // A window that a page opened by itself is an ordinary one of the browser.
+    if (!page) return void send('Runtime.runIfWaitingForDebugger')
+    sessions.set(sessionId, page)
+    page.attach(targetInfo.targetId, send, !waitingForDebugger)
+  } else if (event.method === 'Target.detachedFromTarget') {
+    sessions.get(event.params.sessionId)?.end()
+    sessions.delete(event.params.sessionId)
+  } else if (event.sessionId) sessions.get(event.sessionId)?.onEvent(event)
+}

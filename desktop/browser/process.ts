@@ -1,0 +1,116 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { argument } from '../program.ts'
+import { findBrowser } from './executable.ts'
+
+/** Below this, pages with many pictures crash for lack of shared memory. */
+const SHARED_MEMORY = 1 << 30
+const ORPHAN_MS = 1500
+
+export const headless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+
+const root = process.getuid?.() === 0
+
+/** A browser for windows only: no tabs, no first-run pages, no background traffic, full pace when hidden. */
+const switches = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-popup-blocking',
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
+  '--autoplay-policy=no-user-gesture-required',
+  '--allow-file-access-from-files',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  ...(headless ? ['--headless=new', '--screen-info={1920x1080}', '--hide-scrollbars=false'] : []),
+  // The system lets root start a browser only this way; the second switch keeps it from warning in every window.
+  ...(root ? ['--no-sandbox', '--test-type'] : []),
+]
+
+export interface BrowserProcess {
+  readonly pid: number
+  readonly output: Writable
+  readonly input: Readable
+  /** Ends it without delay. */
+  kill(): void
+}
+
+export function startBrowser(profile: string, more: string[]): BrowserProcess {
+  const executable = findBrowser()
+  if (!executable) throw new Error('No browser found: install Chromium, Chrome or Edge, or set CHROME_PATH')
+  mkdirSync(profile, { recursive: true })
+  endOrphan(profile)
+  const port = argument('remote-debugging-port')
+  const child = spawn(
+    executable,
+    [
+      ...switches,
+      `--user-data-dir=${profile}`,
+      ...(port ? [`--remote-debugging-port=${port}`] : []),
+      ...(shortOfSharedMemory() ? ['--disable-dev-shm-usage'] : []),
+      ...more,
+    ],
+    // In a group of its own, so that Ctrl+C reaches only us and the windows are closed in good order.
+    { detached: true, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+  )
+  child.on('error', (error) => console.error(`The browser does not start: ${error.message}`))
+  child.unref()
+  return {
+    pid: child.pid ?? 0,
+    output: child.stdio[3] as Writable,
+    input: child.stdio[4] as Readable,
+    kill: () => void child.kill('SIGKILL'),
+  }
+}
+
+function shortOfSharedMemory(): boolean {
+  try {
+    const { bavail, bsize } = statfsSync('/dev/shm')
+    return bavail * bsize < SHARED_MEMORY
+  } catch {
+    return false
+  }
+}
+
+/**
+ * After a hard end of our program its browser needs a moment to notice. A new one must not start before: it
+ * would hand its window over to the old one. What it left behind would keep a new one from starting.
+ */
+function endOrphan(profile: string) {
+  const lock = join(profile, 'SingletonLock')
+  const pid = Number(readLink(lock)?.split('-').at(-1))
+  if (!pid) return
+  const until = Date.now() + ORPHAN_MS
+  while (usesProfile(pid, profile)) {
+    if (Date.now() > until) process.kill(pid, 'SIGKILL')
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
+  }
+  for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket'])
+    rmSync(join(profile, name), { force: true })
+}
+
+function readLink(path: string): string | undefined {
+  try {
+    return readlinkSync(path)
+  } catch {
+    return undefined
+  }
+}
+
+function usesProfile(pid: number, profile: string): boolean {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(profile)
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,14 @@
+/** What the runtime's own dialog asks for: a folder, or a folder and a file name in it. */
+export interface Choice {
+  title: string
+  button: string
+  folder: string
+  /** Only where a file is saved. */
+  fileName?: string
+}
+
+export interface Folder {
+  path: string
+  parent: string
+  folders: string[]
+}

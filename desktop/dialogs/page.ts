@@ -1,0 +1,49 @@
+import { ipcRenderer } from '../renderer.ts'
+import type { Choice, Folder } from './choice.ts'
+
+const find = <T extends Element>(selector: string) => document.querySelector<T>(selector)!
+
+async function open(path: string) {
+  const folder = (await ipcRenderer.invoke('list', path)) as Folder | undefined
+  find('output').textContent = folder ? '' : '没有这个文件夹'
+  if (!folder) return false
+  find<HTMLInputElement>('[name=folder]').value = folder.path
+  const entry = (label: string, target: string) => {
+    const button = Object.assign(document.createElement('button'), { type: 'button', textContent: label })
+    button.onclick = () => void open(target)
+    const item = document.createElement('li')
+    item.append(button)
+    return item
+  }
+  find('ul').replaceChildren(
+    ...(folder.parent ? [entry('返回上级', folder.parent)] : []),
+    ...folder.folders.map((name) => entry(name, `${folder.path}/${name}`)),
+  )
+  return true
+}
+
+addEventListener('DOMContentLoaded', async () => {
+  const choice = (await ipcRenderer.invoke('choice')) as Choice
+  const place = find<HTMLInputElement>('[name=folder]')
+  const name = find<HTMLInputElement>('[name=fileName]')
+  document.title = choice.title
+  find('h1').textContent = choice.title
+  find('[type=submit]').textContent = choice.button
+  find<HTMLElement>('#name').hidden = choice.fileName === undefined
+  name.value = choice.fileName ?? ''
+  await open(choice.folder)
+
+  place.onchange = () => void open(place.value)
+  find<HTMLButtonElement>('footer [type=button]').onclick = () => ipcRenderer.send('cancel')
+  find('form').addEventListener('submit', async (event) => {
+    event.preventDefault()
+    if (!(await open(place.value))) return
+    if (choice.fileName !== undefined && !name.value.trim())
+      return void (find('output').textContent = '请填写文件名')
+    ipcRenderer.send('choose', place.value, name.value.trim())
+  })
+  addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') ipcRenderer.send('cancel')
+  })
+  ;(choice.fileName === undefined ? place : name).select()
+})

@@ -1,0 +1,56 @@
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { browser } from './browser/browser.ts'
+import { Frame } from './browser/frame.ts'
+import { Page } from './browser/page.ts'
+import type { Rectangle } from './screen.ts'
+
+type Listener = (...args: never[]) => unknown
+
+/** A window of the runtime itself, with a page from the folder beside the programs. */
+export class OwnWindow {
+  readonly page: Page
+  readonly frame: Frame
+  readonly opened: Promise<void>
+  #listeners: Record<string, Listener>
+
+  constructor(name: string, bounds: Rectangle, visible: boolean, listeners: Record<string, Listener>) {
+    const folder = join(import.meta.dirname, '../desktop')
+    this.#listeners = listeners
+    this.page = new Page(pathToFileURL(join(folder, `${name}.html`)).href, join(folder, `${name}.js`))
+    this.frame = new Frame(this.page)
+    this.page.on('message', ([kind, ...data]) => {
+      if (kind === 'ready') this.frame.border = data[0] as { width: number; height: number }
+      else if (kind === 'send') void this.#call(data[0] as string, data[1] as never[])
+      else if (kind === 'invoke') void this.#answer(data as [number, string, never[]])
+    })
+    this.opened = this.#open(bounds, visible)
+    this.opened.catch(() => {})
+  }
+
+  async #open(bounds: Rectangle, visible: boolean) {
+    await browser.open(this.page, bounds)
+    this.frame.style({ frame: false, resizable: false, alwaysOnTop: true, skipTaskbar: true })
+    await this.frame.place(bounds)
+    if (!visible) await this.frame.hide()
+    this.page.resume()
+  }
+
+  tell(channel: string, ...args: unknown[]) {
+    this.page.tell('push', channel, args)
+  }
+  close() {
+    return browser.close(this.page)
+  }
+
+  async #call(channel: string, args: never[]) {
+    return this.#listeners[channel]?.(...args)
+  }
+  async #answer([call, channel, args]: [number, string, never[]]) {
+    try {
+      this.page.tell('reply', call, null, await this.#call(channel, args))
+    } catch (error) {
+      this.page.tell('reply', call, (error as Error).message, undefined)
+    }
+  }
+}

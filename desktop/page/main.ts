@@ -1,0 +1,30 @@
+import type { Desktop } from '../renderer.ts'
+import { messenger } from './ipc.ts'
+import type { FromPage } from './messages.ts'
+import { behaveAsWindow } from './window.ts'
+
+/** Connects a page of ours with the runtime, before the page's own scripts run. */
+export function connect(
+  send: (text: string) => void,
+  receiverName: string,
+  hasCloseButton: boolean,
+): Desktop {
+  const post = (...message: FromPage) => send(JSON.stringify(message))
+  const { desktop, receiver } = messenger(post)
+  Object.assign(receiver, behaveAsWindow(post, hasCloseButton))
+  Object.defineProperty(globalThis, receiverName, { value: receiver })
+
+  const { availLeft = 0, availTop = 0 } = screen as { availLeft?: number; availTop?: number }
+  post(
+    'ready',
+    { width: outerWidth - innerWidth, height: outerHeight - innerHeight },
+    {
+      left: availLeft,
+      top: availTop,
+      width: screen.availWidth,
+      height: screen.availHeight,
+      scale: devicePixelRatio,
+    },
+  )
+  return desktop
+}

@@ -1,0 +1,110 @@
+import type { FromPage } from './messages.ts'
+
+type Post = (...message: FromPage) => void
+
+/** Keys by which a browser would reload, print, search or leave the page. A window of a program does neither. */
+const browserKeys = new Set(
+  'f5 ctrl+f5 ctrl+r ctrl+shift+r ctrl+n ctrl+shift+n ctrl+t ctrl+o ctrl+s ctrl+u ctrl+h ctrl+j ctrl+d ctrl+p ctrl+g alt+arrowleft alt+arrowright alt+home'.split(
+    ' ',
+  ),
+)
+
+/** The same spelling as an accelerator that the program registers: modifiers in this order, then the key. */
+export const keysOf = (event: KeyboardEvent) =>
+  [
+    event.ctrlKey && 'ctrl',
+    event.altKey && 'alt',
+    event.shiftKey && 'shift',
+    event.metaKey && 'meta',
+    /^(Key|Digit)/.test(event.code) ? event.code.at(-1)?.toLowerCase() : event.key.toLowerCase(),
+  ]
+    .filter(Boolean)
+    .join('+')
+
+/** Makes a browser window behave like a window of its own program, and tells what happens to it. */
+export function behaveAsWindow(post: Post, hasCloseButton: boolean) {
+  watchState(post)
+  // The question that a browser asks here lets the program decide about its own windows.
+  if (hasCloseButton) addEventListener('beforeunload', (event) => event.preventDefault())
+  watchPointer(post)
+  moveByTitleBar(post)
+  return { shortcuts: watchKeys(post) }
+}
+
+function watchState(post: Post) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const changed = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => post('changed'), 50)
+  }
+  addEventListener('resize', changed)
+  document.addEventListener('visibilitychange', changed)
+  addEventListener('focus', () => post('focus'))
+  addEventListener('blur', () => post('blur'))
+  // Where there is no screen, every window believes to have the keyboard; the one that was last used has it.
+  addEventListener('pointerdown', () => post('focus'), { capture: true })
+  addEventListener('contextmenu', (event) => {
+    const place = event.target as Element
+    const editing = place.closest('input, textarea, [contenteditable]:not([contenteditable=false])')
+    if (!editing && getSelection()?.isCollapsed !== false) event.preventDefault()
+  })
+}
+
+/** Only where the pointer comes and goes: between the two it is inside. */
+function watchPointer(post: Post) {
+  addEventListener('mouseover', (event) => {
+    if (!event.relatedTarget) post('pointer', event.screenX, event.screenY)
+  })
+  addEventListener('mouseout', (event) => {
+    if (event.relatedTarget) return
+    const inside =
+      event.clientX >= 0 && event.clientY >= 0 && event.clientX < innerWidth && event.clientY < innerHeight
+    post('pointer', inside ? screenX - 1 : event.screenX, inside ? screenY - 1 : event.screenY)
+  })
+}
+
+function watchKeys(post: Post) {
+  let registered: string[] = []
+  addEventListener(
+    'keydown',
+    (event) => {
+      const keys = keysOf(event)
+      if (!registered.includes(keys)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      post('shortcut', keys)
+    },
+    { capture: true },
+  )
+  addEventListener('keydown', (event) => {
+    if (browserKeys.has(keysOf(event))) event.preventDefault()
+  })
+  return (keys: string[]) => void (registered = keys)
+}
+
+/** Pages draw their own title bar, marked by `-webkit-app-region: drag`. */
+function moveByTitleBar(post: Post) {
+  let from: { x: number; y: number } | undefined
+  let frame = 0
+  addEventListener('mousedown', (event) => {
+    if (event.button !== 0 || !isTitleBar(event.target as Element | null)) return
+    if (event.detail === 2) return post('toggle-maximize')
+    from = { x: event.screenX, y: event.screenY }
+    post('grab')
+  })
+  addEventListener('mousemove', (event) => {
+    if (!from || event.buttons === 0) return void (from = undefined)
+    const { x, y } = from
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(() => post('drag', event.screenX - x, event.screenY - y))
+  })
+  addEventListener('mouseup', () => (from = undefined))
+}
+
+function isTitleBar(element: Element | null): boolean {
+  for (let at = element; at; at = at.parentElement) {
+    const region = getComputedStyle(at).getPropertyValue('-webkit-app-region')
+    if (region === 'drag' || region === 'no-drag') return region === 'drag'
+  }
+  return false
+}

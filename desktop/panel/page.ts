@@ -1,0 +1,146 @@
+import { ipcRenderer } from '../renderer.ts'
+import type {
+  CardEvent,
+  IconEvent,
+  PanelCard,
+  PanelIcon,
+  PanelLayout,
+  PanelMenuItem,
+  PanelState,
+} from './state.ts'
+
+const CARD_MS = 8000
+
+const tellIcon = (id: number, event: IconEvent) => ipcRenderer.send('icon', id, event)
+const tellCard = (id: number, event: CardEvent, index = 0) => ipcRenderer.send('card', id, event, index)
+
+function element<K extends keyof HTMLElementTagNameMap>(
+  tag: K,
+  properties: Partial<HTMLElementTagNameMap[K]> = {},
+  ...children: Node[]
+): HTMLElementTagNameMap[K] {
+  const made = Object.assign(document.createElement(tag), properties)
+  made.append(...children)
+  return made
+}
+
+let menuOf: number | undefined
+let state: PanelState = { icons: [], cards: [] }
+
+function drawIcon(icon: PanelIcon): HTMLElement {
+  const button = element('button', { title: icon.tip }, element('img', { src: icon.image, alt: icon.tip }))
+  button.dataset.icon = String(icon.id)
+  button.onclick = () => {
+    menuOf = undefined
+    tellIcon(icon.id, 'click')
+    draw()
+  }
+  button.ondblclick = () => tellIcon(icon.id, 'double-click')
+  button.oncontextmenu = (event) => {
+    event.preventDefault()
+    tellIcon(icon.id, 'right-click')
+    openMenu(icon.id)
+  }
+  button.onmouseenter = () => tellIcon(icon.id, 'mouse-enter')
+  button.onmouseleave = () => tellIcon(icon.id, 'mouse-leave')
+  return button
+}
+
+function openMenu(icon: number) {
+  menuOf = icon
+  draw()
+}
+
+function drawMenuItem(icon: number, item: PanelMenuItem, index: number): HTMLElement {
+  if (item.separator) return element('hr')
+  const tick = item.checked ? '✓ ' : ''
+  return element('button', {
+    textContent: tick + item.label,
+    disabled: !item.enabled,
+    onclick: () => {
+      menuOf = undefined
+      ipcRenderer.send('menu', icon, index)
+      draw()
+    },
+  })
+}
+
+/** A card stays as it is until it goes: drawing it anew would take the pointer off its buttons. */
+const cards = new Map<number, HTMLElement>()
+
+function drawCard({ id, title, body, image, buttons }: PanelCard): HTMLElement {
+  const known = cards.get(id)
+  if (known) return known
+  const button = (textContent: string, event: CardEvent, index?: number) =>
+    element('button', {
+      textContent,
+      onclick: (click) => {
+        click.stopPropagation()
+        tellCard(id, event, index)
+      },
+    })
+  const close = button('×', 'close')
+  close.ariaLabel = '关闭'
+  const card = element(
+    'div',
+    { role: 'alert', onclick: () => tellCard(id, 'click') },
+    element('img', { src: image, alt: '' }),
+    element('strong', { textContent: title, title }),
+    close,
+    element('p', { textContent: body }),
+  )
+  if (buttons.length > 0)
+    card.append(element('footer', {}, ...buttons.map((text, index) => button(text, 'action', index))))
+  let timer = setTimeout(() => tellCard(id, 'close'), CARD_MS)
+  card.onmouseenter = () => clearTimeout(timer)
+  card.onmouseleave = () => (timer = setTimeout(() => tellCard(id, 'close'), CARD_MS))
+  cards.set(id, card)
+  return card
+}
+
+function draw() {
+  const menu = document.querySelector('menu')!
+  const owner = state.icons.find((icon) => icon.id === menuOf)
+  menu.replaceChildren(...(owner?.menu ?? []).map((item, index) => drawMenuItem(owner!.id, item, index)))
+  menu.hidden = !owner
+  drawIcons()
+  for (const id of cards.keys()) if (!state.cards.some((card) => card.id === id)) cards.delete(id)
+  document.querySelector('#cards')!.replaceChildren(...state.cards.map(drawCard))
+  tellLayout()
+}
+
+/** A blinking icon keeps its element, so that it can be clicked. */
+function drawIcons() {
+  const box = document.querySelector('#icons')!
+  const shown = [...box.children] as HTMLElement[]
+  box.replaceChildren(
+    ...state.icons.map((icon) => {
+      const button = shown.find((known) => known.dataset.icon === String(icon.id))
+      if (!button) return drawIcon(icon)
+      button.title = icon.tip
+      Object.assign(button.firstElementChild!, { src: icon.image, alt: icon.tip })
+      return button
+    }),
+  )
+}
+
+function tellLayout() {
+  const { width, height } = document.querySelector('#panel')!.getBoundingClientRect()
+  const icons = [...document.querySelectorAll<HTMLElement>('[data-icon]')].map((icon) => {
+    const box = icon.getBoundingClientRect()
+    return { id: Number(icon.dataset.icon), x: box.x, y: box.y, width: box.width, height: box.height }
+  })
+  const layout: PanelLayout = { width: Math.ceil(width), height: Math.ceil(height), icons }
+  ipcRenderer.send('layout', layout)
+}
+
+ipcRenderer.on('state', (_event, next: PanelState) => {
+  state = next
+  draw()
+})
+ipcRenderer.on('open-menu', (_event, icon: number) => openMenu(icon))
+addEventListener('DOMContentLoaded', () => ipcRenderer.send('drawn'))
+addEventListener('blur', () => {
+  menuOf = undefined
+  draw()
+})
