@@ -1,9 +1,9 @@
 import type { IconTable } from '../tints.ts'
 
 export default {
-  'jpg.png': ['image-20-filled', 'tile-violet'],
+  'jpg.png': ['image-20-filled', 'tile-cyan'],
   'word.png': ['document-20-filled', 'tile-sky'],
-  'excel.png': ['document-table-20-filled', 'tile-green'],
+  'excel.png': ['table-20-filled', 'tile-green'],
   'PDF.png': ['document-pdf-20-filled', 'tile-red'],
   'PPT.png': ['slide-text-20-filled', 'tile-orange'],
   'txt.png': ['document-text-20-filled', 'tile-muted'],
