@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3'
+import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
 
 /** The signed-in person in the company that he works in at the moment. */
@@ -40,8 +41,8 @@ export class Clock {
   #fixed: number | undefined
   now = () => this.#fixed ?? Date.now() + this.#shift
   seconds = () => Math.floor(this.now() / 1000)
-  /** The wall clock in China, as `YYYY-MM-DD HH:mm:ss`. */
-  stamp = (ms = this.now()) => new Date(ms + 8 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ')
+  /** As the clock on the wall shows it: `YYYY-MM-DD HH:mm:ss`. */
+  stamp = (ms = this.now()) => dayjs(ms).format('YYYY-MM-DD HH:mm:ss')
   today = () => this.stamp().slice(0, 10)
   set(ms: number) {
     this.#fixed = ms
