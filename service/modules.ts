@@ -1,7 +1,8 @@
+import { chat } from './chat/index.ts'
 import type { House } from './house.ts'
 import { notices } from './notices/index.ts'
 import { people } from './people/index.ts'
 import { uploads } from './storage/uploads.ts'
 
 /** Every module of the service, in the order in which they are set up. */
-export const modules: ((house: House) => void)[] = [people, uploads, notices]
+export const modules: ((house: House) => void)[] = [people, uploads, notices, chat]

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse } from '../testing.ts'
+import { openTestHouse, type Person } from '../testing.ts'
 import { NoticeType } from './kinds.ts'
 
 interface List {
@@ -9,6 +9,9 @@ interface List {
 it('tells people, collects their notices by kind and counts what they have not read', async () => {
   const house = openTestHouse()
   const [chen, wang] = [house.as(3), house.as(4)]
+  const unread = ({ staff_account_id }: Person) =>
+    house.notices.unread({ staff_account_id, customer_id: 1001 })
+  const badge = house.badges.of(chen).message_num
   // A staff id and an account name the same person: he hears it once.
   house.notices.send([chen.staff_id, chen.staff_account_id, wang.staff_id], {
     notice_type: NoticeType.companyNotice,
@@ -21,7 +24,8 @@ it('tells people, collects their notices by kind and counts what they have not r
   expect(chen.pushed).toMatchObject([
     { action: 'message_notice', notice_data: { notice_type: 6, customer_id: 1001, title: '清明节放假安排' } },
   ])
-  expect(house.badges.of(chen).message_num).toBe(1)
+  expect(unread(chen)).toBe(1)
+  expect(house.badges.of(chen).message_num).toBe(badge + 1)
 
   const path = 'desktop/staff.Message/systemRemindListNew'
   const { data } = await chen.get(path, { page: '1', type: '0', remind_type: '1' })
@@ -34,10 +38,10 @@ it('tells people, collects their notices by kind and counts what they have not r
   // Nobody reads for another.
   expect((await wang.post('/index.php/desktop/mit.chat/setServiceRead', { id: mine[0]!.id })).code).toBe(422)
   await wang.post('desktop/mit.chat/setAppNoticeRead', { chat_id: mine[0]!.id, ids: `${8_000_001}` })
-  expect(house.badges.of(chen).message_num).toBe(1)
+  expect(unread(chen)).toBe(1)
   await chen.post('/index.php/desktop/mit.chat/setServiceRead', { id: mine[0]!.id })
-  expect(house.badges.of(chen).message_num).toBe(0)
-  expect(house.badges.of(wang).message_num).toBe(1)
+  expect(unread(chen)).toBe(0)
+  expect(unread(wang)).toBe(1)
 })
 
 it('keeps the to-dos of the approval list apart and shows what became of a request', async () => {

@@ -1,0 +1,255 @@
+import dayjs from 'dayjs'
+import { type Member, refuse, say } from '../frame.ts'
+import type { House } from '../house.ts'
+import { num, orNum, orText, page, text } from '../input.ts'
+import type { Account } from '../people/directory.ts'
+import { onlineState } from '../people/online.ts'
+import type { Chats } from './chats.ts'
+import { paged } from './groups.ts'
+import type { FriendRequest } from './friends.ts'
+import { MessageType } from './messages.ts'
+
+/** Finding people, befriending them, and the lists of friends, groups and requests. */
+export function addressBook({ service, people, badges }: House, chats: Chats) {
+  const { conversations, friends, invitations } = chats
+
+  badges.add(
+    'book_num',
+    ({ staff_account_id: uid }) => friends.waiting(uid) + invitations.waitingFor(uid).length,
+  )
+
+  const companies = (uid: number) => people.companiesOf(uid).map((one) => one.customer_name)
+  const posts = (uid: number) =>
+    people
+      .companiesOf(uid)
+      .map((one) => people.staffOf(uid, one.customer_id)!.post_name)
+      .filter(Boolean)
+  const work = ({ staff_account_id, customer_id }: Account) =>
+    [people.company(customer_id)?.customer_name, people.staffOf(staff_account_id, customer_id)?.post_name]
+      .filter(Boolean)
+      .join(' · ')
+  const find = (uid: number): Account => people.account(uid) ?? refuse('用户不存在')
+  const when = (seconds: number) => dayjs.unix(seconds).format('YYYY-MM-DD HH:mm')
+
+  service.get('desktop/mit.chat_user/search_account', { keyword: text }, (_, { keyword }) => {
+    const account = people.findAccount(keyword.trim()) ?? refuse('未搜索到该用户')
+    const uid = account.staff_account_id
+    return {
+      uid,
+      name: account.real_name,
+      avatar: account.avatar,
+      customer_name: companies(uid).join('、'),
+      post_name: posts(uid).join('、'),
+    }
+  })
+
+  service.get('desktop/mit.chat_user/get_user_info', { uid: num }, (me, { uid }) => {
+    const { real_name, avatar, chat_no, mobile, online_state } = find(uid)
+    const own = uid === me.staff_account_id
+    const is_colleague = Number(!own && people.sharedCompany(me.staff_account_id, uid) !== undefined)
+    const is_friend = Number(friends.are(me.staff_account_id, uid))
+    return {
+      uid,
+      staff_account_id: uid,
+      real_name,
+      name: real_name,
+      avatar,
+      chat_no,
+      // Strangers get no number that they could call.
+      mobile: own || is_colleague || is_friend ? mobile : mobile.replace(/^(\d{3})\d{4}/, '$1****'),
+      customer_names: companies(uid).join('、'),
+      post_names: posts(uid).join('、'),
+      is_friend,
+      is_colleague,
+      online_state,
+      online_state_info: onlineState(online_state),
+    }
+  })
+
+  service.get('desktop/mit.chat_user/get_colleague_group_id', { uid: num }, (me, { uid }) => {
+    const mine = me.staff_account_id
+    find(uid)
+    if (uid === mine) refuse('不能和自己聊天')
+    if (!people.sharedCompany(mine, uid) && !friends.are(mine, uid)) refuse('对方不是您的同事或好友')
+    const group_id = conversations.pair(mine, uid)
+    return { group_id, chat_id: conversations.membership(group_id, mine)!.chat_id }
+  })
+
+  service.get('desktop/mit.chat_books/getFriendList', { page, limit: orNum() }, (me, { page, limit }) => {
+    const mine = me.staff_account_id
+    const all = friends.of(mine)
+    const shown = limit ? all.slice((page - 1) * limit, page * limit) : all
+    const list = shown.map(({ friend_uid: uid, since }) => {
+      const account = find(uid)
+      const group_id = conversations.pair(mine, uid)
+      return {
+        uid,
+        group_id,
+        my_chat_id: conversations.membership(group_id, mine)!.chat_id,
+        real_name: account.real_name,
+        name: account.real_name,
+        avatar: account.avatar,
+        des: work(account),
+        create_time: when(since),
+      }
+    })
+    return { list, total: all.length }
+  })
+
+  service.get(
+    'desktop/mit.chat_books/getGroupList',
+    { page, limit: orNum(), type: orText() },
+    (me, { page, limit, type }) => {
+      const uid = me.staff_account_id
+      const which = type === 'make' || type === 'join' ? type : ''
+      const size = limit || -1
+      const list = conversations.groupsOf(uid, which, size, limit ? (page - 1) * limit : 0).map((group) => ({
+        id: group.group_id,
+        group_id: group.group_id,
+        my_chat_id: conversations.membership(group.group_id, uid)!.chat_id,
+        name: group.name,
+        group_type: group.group_type,
+        users: conversations.size(group.group_id),
+        members: chats.faces(conversations.members(group.group_id, 9)),
+      }))
+      return { list, total: conversations.countGroups(uid, which) }
+    },
+  )
+
+  service.get('desktop/mit.chat_user/get_friend_stats', {}, (me) => ({
+    friend_num: friends.of(me.staff_account_id).length,
+    wai_deal_apply_num: friends.waiting(me.staff_account_id),
+  }))
+  service.get('desktop/mit.chat_user/get_group_stats', {}, (me) => ({
+    my_create_num: conversations.countGroups(me.staff_account_id, 'make'),
+    my_join_num: conversations.countGroups(me.staff_account_id, 'join'),
+    wait_deal_num: invitations.waitingFor(me.staff_account_id).length,
+  }))
+
+  // Friend requests.
+
+  service.get('desktop/mit.chat_user/friend_add_flows', { page, limit: orNum(20) }, (me, { page, limit }) => {
+    const mine = me.staff_account_id
+    const { data, ...rest } = paged(friends.requests(mine), page, limit)
+    return {
+      ...rest,
+      data: data.map(({ request_id, from_uid, to_uid, status, message, time }) => {
+        const other = find(from_uid === mine ? to_uid : from_uid)
+        return {
+          id: request_id,
+          type: from_uid === mine ? 1 : 2,
+          status,
+          uid: other.staff_account_id,
+          real_name: other.real_name,
+          avatar: other.avatar,
+          des: message,
+          create_time: when(time),
+        }
+      }),
+    }
+  })
+
+  service.post(
+    'desktop/mit.chat_user/add_friend',
+    { friend_uid: num, apply_msg: orText() },
+    (me, { friend_uid, apply_msg }) => {
+      const mine = me.staff_account_id
+      find(friend_uid)
+      if (friend_uid === mine) refuse('不能添加自己为好友')
+      if (friends.are(mine, friend_uid)) refuse('你们已经是好友了')
+      // Both want it, so nobody has to wait.
+      const theirs = friends.pending(friend_uid, mine)
+      if (theirs) {
+        befriend(theirs)
+        return say('添加成功，你们已成为好友')
+      }
+      const { real_name, avatar } = find(mine)
+      friends.ask(mine, friend_uid, apply_msg.slice(0, 200))
+      service.push(friend_uid, {
+        action: 'add_friend_apply',
+        apply_info: {
+          uid: mine,
+          real_name,
+          name: real_name,
+          avatar,
+          content: apply_msg,
+          time: service.clock.seconds(),
+        },
+      })
+      return say('申请已发送')
+    },
+  )
+
+  function befriend({ request_id, from_uid, to_uid }: FriendRequest) {
+    friends.decide(request_id, 1)
+    friends.join(from_uid, to_uid)
+    const group_id = conversations.pair(from_uid, to_uid)
+    chats.post(group_id, {
+      uid: to_uid,
+      type: MessageType.tip,
+      content: '你们已成为好友，现在可以开始聊天了',
+    })
+  }
+
+  service.post('desktop/mit.chat_user/del_friend', { friend_uid: num }, (me, { friend_uid }) => {
+    const mine = me.staff_account_id
+    if (!friends.are(mine, friend_uid)) refuse('对方不是您的好友')
+    friends.part(mine, friend_uid)
+    return say('好友已删除')
+  })
+
+  // Requests to come into the person's groups.
+
+  service.get('desktop/mit.chat_user/apply_flows', { page, limit: orNum(20) }, (me, { page, limit }) =>
+    paged(
+      invitations
+        .waitingFor(me.staff_account_id)
+        .map(({ invitation_id, uid, from_uid, name, group_id, time }) => {
+          const { real_name, avatar } = find(uid)
+          const des =
+            from_uid === uid
+              ? `申请加入“${name}”`
+              : `${find(from_uid).real_name}邀请${real_name}加入“${name}”`
+          return {
+            id: invitation_id,
+            uid,
+            group_id,
+            name: real_name,
+            real_name,
+            avatar,
+            des,
+            create_time: when(time),
+          }
+        }),
+      page,
+      limit,
+    ),
+  )
+
+  /** `type` 1 decides on a friend request, 2 on a request to come into a group; `state` 1 accepts. */
+  service.post(
+    'desktop/mit.chat_user/deal_apply',
+    { type: num, id: num, state: num },
+    (me, { type, id, state }) => {
+      if (state !== 1 && state !== 2) refuse('请选择同意或拒绝')
+      if (type === 1) decideFriend(me, id, state)
+      else decideInvitation(me, id, state)
+    },
+  )
+
+  function decideFriend(me: Member, id: number, state: 1 | 2) {
+    const request = friends.request(id)
+    if (request?.to_uid !== me.staff_account_id) refuse('申请不存在')
+    if (request.status) refuse('该申请已处理')
+    if (state === 1) befriend(request)
+    else friends.decide(id, 2)
+  }
+
+  function decideInvitation(me: Member, id: number, state: 1 | 2) {
+    const invitation = invitations.get(id) ?? refuse('该申请已处理')
+    const { group_id, uid, from_uid } = invitation
+    if (conversations.get(group_id)?.owner !== me.staff_account_id) refuse('仅限群主操作')
+    if (state === 1) chats.admit(group_id, [uid], from_uid)
+    invitations.remove(group_id, [uid])
+  }
+}

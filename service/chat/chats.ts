@@ -1,0 +1,246 @@
+import { type Frame, refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { onlineState } from '../people/online.ts'
+import { Conversations, GroupType, MAX_MEMBERS, type Membership } from './conversations.ts'
+import { Friends } from './friends.ts'
+import { Invitations } from './invitations.ts'
+import {
+  type Attachment,
+  type Card,
+  type Message,
+  type NewMessage,
+  Messages,
+  MessageType,
+} from './messages.ts'
+import { preview, quoted, recallText, wireId } from './wording.ts'
+
+/** How long a message may be recalled, and how long after that its writer may take the text up again. */
+export const RECALL_SECONDS = 120
+export const REWRITE_SECONDS = 240
+
+/** A person as a conversation shows him. */
+interface Face {
+  uid: number
+  name: string
+  real_name: string
+  nickname: string
+  group_nickname: string
+  avatar: string
+}
+
+/** The service speaks under this name: greetings have no person behind them. */
+const ASSISTANT: Face = {
+  uid: 0,
+  name: '企业小助手',
+  real_name: '企业小助手',
+  nickname: '',
+  group_nickname: '',
+  avatar: '',
+}
+
+/** Conversations as their members see them: what each one reads, and what each one is told. */
+export class Chats {
+  readonly conversations: Conversations
+  readonly messages: Messages
+  readonly friends: Friends
+  readonly invitations: Invitations
+  readonly #house: House
+
+  constructor(house: House) {
+    this.#house = house
+    this.conversations = new Conversations(house.service, house.people)
+    this.messages = new Messages(house.service)
+    this.friends = new Friends(house.service)
+    this.invitations = new Invitations(house.service)
+  }
+
+  /** Stores a message and tells every member, its writer included. */
+  post(group_id: number, given: NewMessage): Message {
+    const message = this.messages.add(group_id, given)
+    this.#house.service.db
+      .prepare('UPDATE chat_members SET hidden = 0 WHERE group_id = ? AND hidden = 1 AND active = 1')
+      .run(group_id)
+    const record = this.recorder(group_id)
+    this.tell(group_id, (member) => ({
+      action: 'chat_msg',
+      msg: {
+        ...record(message, member),
+        chat_notice_status: Number(member.notice_status === 1 && message.type !== MessageType.tip),
+      },
+    }))
+    return message
+  }
+
+  /** A grey line about what somebody did with the group. */
+  tip = (group_id: number, uid: number, content: string) =>
+    void this.post(group_id, { uid, type: MessageType.tip, content })
+
+  /** A frame of his own for every member, who knows the conversation by the number of his own chat. */
+  tell(group_id: number, frame: (member: Membership) => Frame) {
+    for (const member of this.conversations.members(group_id))
+      this.#house.service.push(member.uid, frame(member))
+  }
+
+  /** Takes people into a group: they get its chat, and everybody reads who brought them. */
+  admit(group_id: number, uids: number[], by: number) {
+    const fresh = uids.filter((uid) => !this.conversations.membership(group_id, uid)?.active)
+    if (!fresh.length) return
+    if (this.conversations.size(group_id) + fresh.length > MAX_MEMBERS)
+      refuse(`群成员不能超过${MAX_MEMBERS}人`)
+    this.conversations.join(group_id, fresh, 1)
+    this.invitations.remove(group_id, fresh)
+    for (const uid of fresh) this.#showGroup(group_id, uid, by)
+
+    const others = fresh.filter((uid) => uid !== by)
+    const names = this.faces(others.slice(0, 10).map((uid) => ({ uid, nickname: '' }))).map((one) => one.name)
+    const who = `“${names.join('、')}”${others.length > names.length ? `等${others.length}人` : ''}`
+    const { name } = this.face(group_id, by)
+    this.tip(group_id, by, others.length ? `“${name}”邀请${who}加入了群聊` : `“${name}”加入了群聊`)
+  }
+
+  /** Puts a group into the list of a person who has just come into it. */
+  #showGroup(group_id: number, uid: number, add_uid: number) {
+    const session = this.session(this.conversations.membership(group_id, uid)!)
+    this.#house.service.push(uid, {
+      action: 'add_group_chat',
+      chat_info: { ...session, chat_id: session.id, add_uid },
+    })
+  }
+
+  faces(members: readonly Pick<Membership, 'uid' | 'nickname'>[]): Face[] {
+    const accounts = new Map(
+      this.#house.people.accounts(members.map((one) => one.uid)).map((one) => [one.staff_account_id, one]),
+    )
+    return members.map(({ uid, nickname }) => {
+      const { real_name = '', avatar = '' } = accounts.get(uid) ?? {}
+      return { uid, name: nickname || real_name, real_name, nickname, group_nickname: nickname, avatar }
+    })
+  }
+
+  face(group_id: number, uid: number): Face {
+    if (!uid) return ASSISTANT
+    const nickname = this.conversations.membership(group_id, uid)?.nickname ?? ''
+    return this.faces([{ uid, nickname }])[0]!
+  }
+
+  /** Turns messages of a conversation into the records that a member gets. */
+  recorder(group_id: number) {
+    const now = this.#house.service.clock.seconds()
+    const faces = new Map<number, Face>()
+    const face = (uid: number) => {
+      if (!faces.has(uid)) faces.set(uid, this.face(group_id, uid))
+      return faces.get(uid)!
+    }
+    const quotes = new Map<number, object>()
+    const quote = (id: number) => {
+      if (!quotes.has(id)) {
+        const found = this.messages.get(id)
+        quotes.set(id, found ? quoted(found, face(found.uid).name, this.address) : {})
+      }
+      return quotes.get(id)!
+    }
+    const readers = this.readers(group_id)
+
+    return (message: Message, me: Membership) => {
+      const { uid, type, recalled, card, file } = message
+      const own = uid === me.uid
+      const { name, real_name, nickname, avatar } = face(uid)
+      const content = recalled ? recallText(own, name) : message.content
+      return {
+        id: wireId(message),
+        group_id,
+        chat_id: me.chat_id,
+        uid,
+        name,
+        real_name,
+        nickname,
+        avatar,
+        type,
+        content,
+        last_msg_content: preview(message, own, name),
+        file_info: file && !recalled ? this.attachment(file) : {},
+        quote_id: recalled ? 0 : message.quote_id,
+        quote_info: message.quote_id && !recalled ? quote(message.quote_id) : {},
+        call_uids: message.call_uids,
+        is_emoji: message.emoji_id > 0,
+        emoji_id: message.emoji_id,
+        module_info: card && !recalled ? { id: message.message_id, ...card, cover: this.#cover(card) } : {},
+        module_data: [],
+        video_height: message.video_height || '',
+        read_status: Number(
+          own ? readers.some((one) => one.uid !== uid && covers(one, message)) : covers(me, message),
+        ),
+        send_status: 0,
+        revoke_expire_time: message.time + RECALL_SECONDS,
+        is_expired: false,
+        time: message.time,
+        ...(own && { request_id: message.request_id }),
+        ...(own &&
+          recalled + REWRITE_SECONDS > now && {
+            itemType: message.was_type,
+            revoke_content: message.content,
+            revoke_exit_expire_time: recalled + REWRITE_SECONDS,
+          }),
+      }
+    }
+  }
+
+  #cover = ({ cover }: Card) => cover && `${this.#house.service.origin}/pictures/${cover}.png`
+  address = (key: string) => `${this.#house.service.origin}/storage/${key}`
+  attachment = ({ key, ...shown }: Attachment) => ({ ...shown, path: this.address(key) })
+
+  /** Who has read how far. */
+  readers = (group_id: number) =>
+    this.#house.service.db
+      .prepare<[number], Membership>('SELECT * FROM chat_members WHERE group_id = ? AND read_seq > from_seq')
+      .all(group_id)
+
+  /** The conversation as an entry of the person's session list. */
+  session(me: Membership, group = this.conversations.get(me.group_id)!) {
+    const { group_id, chat_id, uid, top_status, notice_status } = me
+    const last_seq = me.active ? group.last_seq : me.left_seq
+    const [last] = last_seq > me.from_seq ? this.messages.range(group_id, last_seq, last_seq) : []
+    const paired = group.group_type === GroupType.pair
+    const members = paired ? [] : this.faces(this.conversations.members(group_id, 9))
+    const peer = paired ? this.peer(group_id, uid) : undefined
+    return {
+      id: chat_id,
+      group_id,
+      type: paired ? 1 : 2,
+      notice_type: 0,
+      uid: peer?.uid ?? 0,
+      name: peer?.name ?? group.name,
+      real_name: peer?.real_name ?? group.name,
+      avatar: peer?.avatar ?? '',
+      cover: peer?.avatar ?? '',
+      des: last ? preview(last, last.uid === uid, this.face(group_id, last.uid).name) : '',
+      last_notice_msg: '',
+      time: last?.time ?? group.created,
+      notices: this.messages.unread(me),
+      notice_status,
+      notice_call_num: this.messages.unreadCalls(me),
+      top_status,
+      tags: TAGS[group.group_type],
+      members,
+      ...(peer && onlineOf(this.#house.people.account(peer.uid)?.online_state ?? 0)),
+      customer_id: null,
+      group_type: group.group_type,
+      group_is_delete: group.dissolved,
+      current_member_state: me.active,
+    }
+  }
+
+  /** The other one of two people. */
+  peer(group_id: number, uid: number): Face {
+    const members = this.conversations.members(group_id)
+    return this.faces(members.filter((one) => one.uid !== uid))[0]!
+  }
+}
+
+const covers = (reader: Membership, message: Message) =>
+  reader.from_seq < message.seq && message.seq <= reader.read_seq
+
+const onlineOf = (state: number) => ({ online_state: state, online_state_info: onlineState(state) })
+
+/** Shown beside the name. */
+export const TAGS: Record<GroupType, string[]> = { 0: [], 1: ['公司'], 2: ['内部'], 3: [] }

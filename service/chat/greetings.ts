@@ -1,0 +1,101 @@
+import dayjs from 'dayjs'
+import { refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { num } from '../input.ts'
+import type { Account, Staff } from '../people/directory.ts'
+import type { Chats } from './chats.ts'
+import { type Card, MessageType } from './messages.ts'
+
+const WISHES = {
+  /** `{name}` becomes the person's name. */
+  getBirthdayBlessingWords: [
+    '{name}，生日快乐！愿你眼里有光，心中有爱，前路皆坦途。',
+    '祝{name}生日快乐，新的一岁平安喜乐，所愿皆成真！',
+    '生日快乐，{name}！感谢有你一起并肩，今天一定要开开心心。',
+    '{name}，又长大一岁啦，愿工作顺利，生活甜甜！',
+  ],
+  getOnboardingWishes: [
+    '欢迎加入我们，以后请多多关照！',
+    '热烈欢迎新同事，期待一起做成更多有意思的事！',
+    '欢迎欢迎！有什么需要帮忙的随时找我。',
+    '很高兴认识你，祝你在这里工作愉快！',
+  ],
+  /** `{years}` becomes the number of years. */
+  getAnniversaryWishes: [
+    '入职{years}周年快乐！感谢一路同行。',
+    '{years}年如一日的坚持，值得为你鼓掌！',
+    '祝贺{years}周年，未来继续并肩前行！',
+    '{years}周年快乐，愿热爱不减，收获满满！',
+  ],
+}
+
+/** The company greets its people in its own group; others answer with a wish. */
+export function greetings({ service, people }: House, chats: Chats) {
+  const { db, clock } = service
+  db.exec('CREATE TABLE IF NOT EXISTS chat_greeted (customer_id INTEGER PRIMARY KEY, day TEXT NOT NULL)')
+
+  for (const [call, list] of Object.entries(WISHES))
+    service.get(`desktop/mit.chat_group/${call}`, { message_id: num }, (me, { message_id }) => {
+      const message = chats.messages.get(message_id)
+      const place = message && chats.conversations.membership(message.group_id, me.staff_account_id)
+      if (!message?.card || !place?.active) refuse('祝福卡片不存在')
+      return { list }
+    })
+
+  /** Once a day, when the first of the company comes in. */
+  return function greet(customer_id: number) {
+    const day = dayjs(clock.now()).format('YYYY-MM-DD')
+    const { changes } = db
+      .prepare(
+        `INSERT INTO chat_greeted VALUES (?, ?)
+         ON CONFLICT DO UPDATE SET day = excluded.day WHERE day <> excluded.day`,
+      )
+      .run(customer_id, day)
+    if (!changes) return
+    const group_id = chats.conversations.companyGroup(customer_id)
+    if (!group_id) return
+
+    const staff = people.colleagues(customer_id)
+    const accounts = new Map(
+      people.accounts(staff.map((one) => one.staff_account_id)).map((one) => [one.staff_account_id, one]),
+    )
+    const company = people.company(customer_id)!.customer_name
+    for (const one of staff)
+      for (const card of cardsFor(day, one, accounts.get(one.staff_account_id)!, company))
+        chats.post(group_id, { uid: 0, type: MessageType.card, card })
+  }
+}
+
+/** What there is to celebrate about a person on a day. */
+export function cardsFor(day: string, staff: Staff, account: Account, company: string): Card[] {
+  const { staff_account_id: uid, real_name: user, avatar, entry_date } = staff
+  const today = (date: string) => date.slice(5) === day.slice(5)
+  const years = Number(day.slice(0, 4)) - Number(entry_date.slice(0, 4))
+  const person = { uid, user, avatar, years, entry_date }
+  const cards: Card[] = []
+  if (today(account.birthday))
+    cards.push({
+      type: 1,
+      title: `祝${user}生日快乐！`,
+      des: '愿你新的一岁平安喜乐，万事顺遂。',
+      cover: 'birthday',
+      ext_param: { birth_uid: uid, birth_user: user, birth_avatar: avatar, birth_date: account.birthday },
+    })
+  if (entry_date === day)
+    cards.push({
+      type: 2,
+      title: `欢迎${user}加入${company}`,
+      des: [staff.depart_name, staff.post_name].filter(Boolean).join(' · '),
+      cover: '',
+      ext_param: person,
+    })
+  else if (today(entry_date) && years > 0)
+    cards.push({
+      type: 3,
+      title: `${user}入职${years}周年`,
+      des: '感谢一路同行，期待更多精彩。',
+      cover: 'anniversary',
+      ext_param: person,
+    })
+  return cards
+}

@@ -1,0 +1,219 @@
+import { beforeEach, expect, it } from 'vitest'
+import { openTestHouse, type Person, type TestHouse } from '../testing.ts'
+
+type Fields = Record<string, unknown>
+
+let house: TestHouse
+let chen: Person, wang: Person, lin: Person, huang: Person
+beforeEach(() => {
+  house = openTestHouse()
+  ;[chen, wang, lin, huang] = [house.as(3), house.as(4), house.as(2), house.as(12)]
+})
+
+const ids = (...people: Person[]) => people.map((one) => one.staff_account_id).join()
+const change = (who: Person, call: string, input: Fields) =>
+  who.post(`/index.php/desktop/mit.chat_group/${call}`, input)
+const create = async (more: Fields = {}) => {
+  const reply = await change(chen, 'create', {
+    name: '周末爬山',
+    join_method: 1,
+    uids: ids(wang, lin),
+    ...more,
+  })
+  for (const one of [chen, wang, lin, huang]) one.pushed.length = 0
+  return (reply.data as Fields).id as number
+}
+const setting = async (who: Person, group_id: number) =>
+  (await who.get('desktop/mit.chat_group/getGroupSetting', { group_id })).data as Fields
+const sessions = async (who: Person) =>
+  ((await who.get('desktop/mit.chat/sessions')).data as { data: Fields[] }).data
+const session = async (who: Person, group_id: number) =>
+  (await sessions(who)).find((one) => one.group_id === group_id)
+const actions = (who: Person) => who.pushed.map((frame) => frame.action)
+
+it('makes a group from people and departments, and brings it to all of them', async () => {
+  const centre = house.people.staff(lin.staff_id)!.depart_id
+  const reply = await change(chen, 'create', {
+    name: '研发季度会',
+    top_status: 1,
+    uids: ids(house.as(5)),
+    depart_ids: centre,
+  })
+  const { id } = reply.data as Fields
+  // Nine people of the research centre and one from personnel.
+  expect(await setting(chen, id as number)).toMatchObject({
+    users: 10,
+    join_method: 2,
+    group_setting_edit: 1,
+  })
+  expect(await session(chen, id as number)).toMatchObject({ top_status: 1, members: { length: 9 } })
+  const [added] = house.as(5).pushed
+  expect(added).toMatchObject({
+    action: 'add_group_chat',
+    chat_info: { name: '研发季度会', add_uid: chen.staff_account_id },
+  })
+  expect(actions(house.as(5))).toEqual(['add_group_chat', 'chat_msg'])
+
+  const refused: [Fields, string][] = [
+    [{ name: '群' }, '群名数量限制2到8个字'],
+    [{ name: '@所有人群' }, '请输入新的群名，不能包含“所有人”或“@”'],
+    [{ uids: ids(wang) }, '请选择至少两个成员'],
+    [{ uids: ids(wang, house.as(42)) }, '只能邀请同事或好友'],
+  ]
+  for (const [input, msg] of refused)
+    expect(await change(chen, 'create', { name: '周末爬山', ...input })).toMatchObject({ code: 422, msg })
+})
+
+it('leaves it to the owner who comes in, if he wants that', async () => {
+  const group_id = await create({ join_method: 2 })
+  expect((await change(wang, 'addGroupMember', { group_id, uids: ids(huang) })).msg).toBe(
+    '邀请已提交，等待群主审核',
+  )
+  expect(actions(chen)).toEqual(['chat_group_apply'])
+  expect(house.badges.of(chen).book_num).toBe(1)
+  // Asked with the staff id, as the group's card does it.
+  const feng = house.as(25)
+  await change(feng, 'addGroupMember', { group_id, uids: String(feng.staff_id), type: 2 })
+  expect(await setting(feng, group_id)).toMatchObject({ join_state: 1, user_list: { length: 3 } })
+  expect((await setting(feng, group_id)).user_list).not.toContainEqual(
+    expect.objectContaining({ uid: chen.staff_account_id }),
+  )
+
+  const asked = (await chen.get('desktop/mit.chat_group/apply_flows', { group_id })).data as {
+    data: Fields[]
+  }
+  expect(asked.data).toMatchObject([
+    { name: '冯建国', from_user: '群名片' },
+    { name: '黄诗涵', from_user: '王子轩' },
+  ])
+  const [fromFeng, fromWang] = asked.data.map((one) => one.id)
+  const decide = (who: Person, id: unknown, state: number) =>
+    who.post('/index.php/desktop/mit.chat_user/deal_apply', { type: 2, id, state })
+  expect((await decide(wang, fromWang, 1)).code).toBe(422)
+  expect((await decide(chen, fromWang, 1)).code).toBe(200)
+  expect((await decide(chen, fromFeng, 2)).code).toBe(200)
+  expect((await decide(chen, fromFeng, 1)).code).toBe(422)
+  expect(await session(huang, group_id)).toMatchObject({ name: '周末爬山' })
+  expect(await setting(feng, group_id)).toMatchObject({ join_state: 0 })
+  expect(house.badges.of(chen).book_num).toBe(0)
+
+  await change(chen, 'setGroupJoinMethod', { group_id, method: 1 })
+  expect((await change(feng, 'addGroupMember', { group_id, uids: feng.staff_id, type: 2 })).msg).toBe(
+    '已加入群聊',
+  )
+  expect((await change(wang, 'addGroupMember', { group_id, uids: ids(house.as(13)) })).msg).toBe('邀请成功')
+  expect((await change(wang, 'addGroupMember', { group_id, uids: feng.staff_id, type: 2 })).code).toBe(422)
+})
+
+it('lets members rename the group until the owner keeps that for himself', async () => {
+  const group_id = await create()
+  expect((await change(wang, 'setGroupName', { group_id, name: '周六爬山' })).code).toBe(200)
+  const renamed = lin.pushed.find((frame) => frame.action === 'group_setting')!.group_setting as Fields
+  expect(renamed).toMatchObject({ type: 'edit_group_name', group_name: '周六爬山' })
+  expect(renamed.chat_id).toBe((await session(lin, group_id))!.id)
+
+  expect((await change(wang, 'setGroupNameEditMethod', { group_id, method: 2 })).code).toBe(422)
+  await change(chen, 'setGroupNameEditMethod', { group_id, method: 2 })
+  expect((await change(wang, 'setGroupName', { group_id, name: '我的群' })).msg).toBe('仅限群主才能修改')
+  expect(await setting(wang, group_id)).toMatchObject({ name: '周六爬山', group_name_edit: 0 })
+
+  expect((await change(wang, 'setGroupNickName', { group_id, nickname: '王 子' })).code).toBe(422)
+  await change(wang, 'setGroupNickName', { group_id, nickname: '登山王' })
+  expect(await setting(wang, group_id)).toMatchObject({ member_setting: { group_nickname: '登山王' } })
+  const { data } = await lin.get('desktop/mit.chat/detail', { group_id })
+  expect((data as { user_list: Fields[] }).user_list[1]).toMatchObject({
+    name: '登山王',
+    real_name: '王子轩',
+  })
+})
+
+it('pins and mutes a chat for one person, whose windows hear it', async () => {
+  const group_id = await create()
+  const { id } = (await session(wang, group_id))!
+  const badge = house.badges.of(wang).message_num
+  await lin.post('desktop/mit.chat/send', { group_id, type: 1, content: '几点集合？' })
+  expect(house.badges.of(wang).message_num).toBe(badge + 1)
+
+  // The two mute calls count the other way round.
+  await change(wang, 'setGroupChatTop', { group_id, state: 1 })
+  await change(wang, 'setGroupNoticeStatus', { group_id, state: 0 })
+  expect(await session(wang, group_id)).toMatchObject({ top_status: 1, notice_status: 0 })
+  expect(house.badges.of(wang).message_num).toBe(badge)
+  await change(wang, 'setGroupChatNoticeStatus', { group_id, state: 0 })
+  expect(await session(wang, group_id)).toMatchObject({ notice_status: 1 })
+  expect(await session(lin, group_id)).toMatchObject({ top_status: 0, notice_status: 1 })
+  const told = wang.pushed
+    .filter((frame) => frame.action === 'chat_setting')
+    .map((frame) => frame.chat_setting)
+  expect(told).toEqual(
+    ['set_chat_top', 'close_notice', 'open_notice'].map((type) => ({ type, id, group_id })),
+  )
+})
+
+it('hands the group over, lets people go and ends it', async () => {
+  const group_id = await create()
+  expect((await change(chen, 'quit', { group_id })).code).toBe(422)
+  expect((await change(wang, 'editGroupAdmin', { group_id, admin_uid: wang.staff_account_id })).code).toBe(
+    422,
+  )
+  await change(chen, 'editGroupAdmin', { group_id, admin_uid: wang.staff_account_id })
+  expect((await change(chen, 'quit', { group_id })).code).toBe(200)
+  expect(actions(chen)).toContain('delete_chat')
+  expect(await session(chen, group_id)).toBeUndefined()
+
+  // Who was sent away keeps what he has read so far, and gets nothing more.
+  await change(wang, 'deleteGroupMember', { group_id, uids: ids(lin) })
+  lin.pushed.length = 0
+  await wang.post('desktop/mit.chat/send', { group_id, type: 1, content: '只剩我了' })
+  expect(lin.pushed).toEqual([])
+  expect(await session(lin, group_id)).toMatchObject({ current_member_state: 0, notices: 0 })
+  const { list } = (await lin.get('desktop/mit.chat/getMessageList', { group_id })).data as { list: Fields[] }
+  expect(list[0]).toMatchObject({ type: 0, content: '“王子轩”将“林晓峰”移出了群聊' })
+  expect((await lin.post('desktop/mit.chat/send', { group_id, type: 1, content: '？' })).msg).toBe(
+    '您已不在该群聊中',
+  )
+
+  await change(wang, 'addGroupMember', { group_id, uids: ids(huang) })
+  await change(wang, 'dissolve', { group_id })
+  expect(await session(wang, group_id)).toBeUndefined()
+  expect(await session(huang, group_id)).toMatchObject({ group_is_delete: 1, current_member_state: 0 })
+  expect((await huang.post('desktop/mit.chat/send', { group_id, type: 1, content: '在吗' })).code).toBe(422)
+})
+
+it('keeps company and department groups in step with the staff', async () => {
+  const company = (await sessions(wang)).find((one) => one.group_type === 1)!
+  const department = (await sessions(wang)).find((one) => one.group_type === 2)!
+  const group_id = department.group_id as number
+  for (const call of ['quit', 'dissolve']) expect((await change(lin, call, { group_id })).code).toBe(422)
+  expect((await change(lin, 'deleteGroupMember', { group_id, uids: ids(wang) })).code).toBe(422)
+
+  house.people.changeStaff(wang.staff_id, { depart_id: house.people.staff(house.as(20).staff_id)!.depart_id })
+  house.people.leave(chen.staff_id)
+  wang.pushed.length = chen.pushed.length = 0
+  await lin.post('desktop/mit.chat/send', { group_id, type: 1, content: '仅研发可见' })
+  await lin.post('desktop/mit.chat/send', { group_id: company.group_id, type: 1, content: '大家好' })
+  expect(wang.pushed).toMatchObject([{ msg: { content: '大家好' } }])
+  expect(chen.pushed).toEqual([])
+})
+
+it('shares the card of a group once with each target', async () => {
+  const group_id = await create()
+  const { data } = await chen.get('desktop/mit.chat_user/get_colleague_group_id', {
+    uid: huang.staff_account_id,
+  })
+  const target = data as Fields
+  const reply = await change(chen, 'sendGroupCard', {
+    group_id,
+    to_uids: ids(huang),
+    to_group_ids: String(target.group_id),
+  })
+  expect(reply.code).toBe(200)
+  expect(huang.pushed).toMatchObject([
+    {
+      msg: {
+        type: 6,
+        module_info: { type: 4, ext_param: { group_id, group_name: '周末爬山', group_users: 3 } },
+      },
+    },
+  ])
+})

@@ -1,0 +1,218 @@
+import type { Service } from '../frame.ts'
+import { countFrom } from '../numbers.ts'
+import type { Membership } from './conversations.ts'
+
+export const MessageType = { tip: 0, text: 1, image: 2, file: 3, voice: 4, video: 5, card: 6 } as const
+
+/** An attachment as it is kept; its address is put together when somebody reads it. */
+export interface Attachment {
+  name: string
+  /** Its place in the storage. */
+  key: string
+  ext: string
+  /** Bytes; seconds for a voice message. */
+  size: number
+}
+
+/** What the service itself puts into a conversation: a greeting, or the card of a group. */
+export interface Card {
+  /** 1 birthday, 2 welcome, 3 work anniversary, 4 group. */
+  type: 1 | 2 | 3 | 4
+  title: string
+  des: string
+  cover: string
+  ext_param: Record<string, unknown>
+}
+
+export interface Message {
+  message_id: number
+  group_id: number
+  seq: number
+  /** Who wrote it; 0 for the service. */
+  uid: number
+  type: number
+  content: string
+  file: Attachment | null
+  card: Card | null
+  quote_id: number
+  call_uids: string
+  emoji_id: number
+  video_height: number
+  request_id: string
+  time: number
+  /** When it was recalled, and what it had been; its place is kept as a tip. */
+  recalled: number
+  was_type: number
+}
+
+export type NewMessage = Pick<Message, 'uid' | 'type'> & Partial<Message>
+
+/** What a search of the chat records looks at. */
+export interface RecordQuery {
+  kinds: readonly number[]
+  stickers?: boolean
+  keyword: string
+  /** Unix seconds; `until` is no longer part of it. */
+  since: number
+  until: number
+}
+
+type Row = Omit<Message, 'file' | 'card'> & { file: string; card: string }
+
+const read = (row: Row): Message => ({
+  ...row,
+  file: row.file ? (JSON.parse(row.file) as Attachment) : null,
+  card: row.card ? (JSON.parse(row.card) as Card) : null,
+})
+
+/** What was said. */
+export class Messages {
+  readonly #service: Service
+
+  constructor(service: Service) {
+    this.#service = service
+    service.db.exec(`
+      CREATE TABLE IF NOT EXISTS chat_messages (
+        message_id INTEGER PRIMARY KEY AUTOINCREMENT, group_id INTEGER NOT NULL REFERENCES chat_groups,
+        seq INTEGER NOT NULL, uid INTEGER NOT NULL, type INTEGER NOT NULL, content TEXT NOT NULL DEFAULT '',
+        file TEXT NOT NULL DEFAULT '', card TEXT NOT NULL DEFAULT '', quote_id INTEGER NOT NULL DEFAULT 0,
+        call_uids TEXT NOT NULL DEFAULT '', emoji_id INTEGER NOT NULL DEFAULT 0,
+        video_height INTEGER NOT NULL DEFAULT 0, request_id TEXT NOT NULL DEFAULT '', time INTEGER NOT NULL,
+        recalled INTEGER NOT NULL DEFAULT 0, was_type INTEGER NOT NULL DEFAULT 0);
+      CREATE INDEX IF NOT EXISTS chat_messages_of ON chat_messages (group_id, seq, uid, type);
+      CREATE INDEX IF NOT EXISTS chat_messages_calling ON chat_messages (group_id, seq) WHERE call_uids <> '';
+      CREATE UNIQUE INDEX IF NOT EXISTS chat_messages_requested ON chat_messages (uid, group_id, request_id)
+        WHERE request_id <> '';`)
+    countFrom(service.db, 'chat_messages', 'messages')
+  }
+
+  add(group_id: number, message: NewMessage): Message {
+    const { db, clock } = this.#service
+    const seq = db
+      .prepare<[number], number>(
+        'UPDATE chat_groups SET last_seq = last_seq + 1 WHERE group_id = ? RETURNING last_seq',
+      )
+      .pluck()
+      .get(group_id)!
+    const { file, card, ...plain } = message
+    const row = {
+      time: clock.seconds(),
+      ...plain,
+      file: file ? JSON.stringify(file) : '',
+      card: card ? JSON.stringify(card) : '',
+      group_id,
+      seq,
+    }
+    const names = Object.keys(row)
+    const kept = db
+      .prepare<[object], Row>(
+        `INSERT INTO chat_messages (${names.join()}) VALUES (${names.map((name) => `@${name}`).join()}) RETURNING *`,
+      )
+      .get(row)!
+    return read(kept)
+  }
+
+  get(message_id: number): Message | undefined {
+    const row = this.#service.db
+      .prepare<[number], Row>('SELECT * FROM chat_messages WHERE message_id = ?')
+      .get(message_id)
+    return row && read(row)
+  }
+
+  /** What the person has sent under this request already. */
+  requested(uid: number, group_id: number, request_id: string): Message | undefined {
+    const row = this.#service.db
+      .prepare<[number, number, string], Row>(
+        `SELECT * FROM chat_messages WHERE uid = ? AND group_id = ? AND request_id = ? AND request_id <> ''`,
+      )
+      .get(uid, group_id, request_id)
+    return row && read(row)
+  }
+
+  /** The messages numbered `from` to `to`, the newest first. */
+  range = (group_id: number, from: number, to: number) =>
+    this.#service.db
+      .prepare<[number, number, number], Row>(
+        'SELECT * FROM chat_messages WHERE group_id = ? AND seq BETWEEN ? AND ? ORDER BY seq DESC',
+      )
+      .all(group_id, from, to)
+      .map(read)
+
+  /** What others have written in this stretch: number and writer. */
+  fromOthers = (group_id: number, uid: number, after: number, to: number) =>
+    this.#service.db
+      .prepare<[number, number, number, number], Pick<Message, 'message_id' | 'seq' | 'uid'>>(
+        `SELECT message_id, seq, uid FROM chat_messages
+         WHERE group_id = ? AND seq > ? AND seq <= ? AND uid <> ? AND type <> 0 ORDER BY seq`,
+      )
+      .all(group_id, after, to, uid)
+
+  /** The highest number within the conversation among these messages. */
+  lastOf = (group_id: number, message_ids: number[]) =>
+    this.#service.db
+      .prepare<[number, string], number | null>(
+        `SELECT max(seq) FROM chat_messages WHERE group_id = ? AND message_id IN (SELECT value FROM json_each(?))`,
+      )
+      .pluck()
+      .get(group_id, JSON.stringify(message_ids)) ?? 0
+
+  recall = (message_id: number, now: number) =>
+    void this.#service.db
+      .prepare(
+        'UPDATE chat_messages SET was_type = type, type = 0, recalled = ? WHERE message_id = ? AND recalled = 0',
+      )
+      .run(now, message_id)
+
+  unread = ({ uid, chat_id }: Membership) =>
+    this.#service.db
+      .prepare<[number, number], number>(`SELECT count(*) ${UNREAD} AND m.chat_id = ?`)
+      .pluck()
+      .get(uid, chat_id)!
+
+  /** Over all his chats but the muted ones. */
+  unreadOf = (uid: number) =>
+    this.#service.db
+      .prepare<[number], number>(`SELECT count(*) ${UNREAD} AND m.hidden = 0 AND m.notice_status = 1`)
+      .pluck()
+      .get(uid)!
+
+  /** How many of the unread messages mention him, or everybody. */
+  unreadCalls = ({ group_id, uid, read_seq, left_seq, active }: Membership) =>
+    this.#service.db
+      .prepare<[object], number>(
+        `SELECT count(*) FROM chat_messages
+         WHERE group_id = @group_id AND seq > @read_seq AND (@active OR seq <= @left_seq)
+           AND call_uids <> '' AND uid <> @uid AND type <> 0
+           AND (',' || call_uids || ',' LIKE '%,' || CAST(@uid AS INTEGER) || ',%' OR ',' || call_uids || ',' LIKE '%,0,%')`,
+      )
+      .pluck()
+      .get({ group_id, uid, read_seq, left_seq, active })!
+
+  /** What matches in the stretch that a member sees, the newest first. */
+  search(group_id: number, from: number, to: number, query: RecordQuery, limit: number, offset: number) {
+    return this.#service.db
+      .prepare<[object], Row>(
+        `SELECT * FROM chat_messages WHERE group_id = @group_id AND seq BETWEEN @from AND @to
+           AND type IN (SELECT value FROM json_each(@kinds))
+           AND time >= @since AND time < @until AND (@stickers IS NULL OR (emoji_id > 0) = @stickers)
+           AND (@keyword = '' OR instr(lower(CASE WHEN file = '' THEN content ELSE file ->> 'name' END), @keyword))
+         ORDER BY seq DESC LIMIT @limit OFFSET @offset`,
+      )
+      .all({
+        group_id,
+        from,
+        to,
+        kinds: JSON.stringify(query.kinds),
+        stickers: query.stickers === undefined ? null : Number(query.stickers),
+        keyword: query.keyword.toLowerCase(),
+        since: query.since,
+        until: query.until,
+        limit,
+        offset,
+      })
+      .map(read)
+  }
+}
+
+const UNREAD = `FROM chat_members m JOIN chat_messages s ON s.group_id = m.group_id AND s.seq > m.read_seq
+  WHERE m.uid = ? AND (m.active OR s.seq <= m.left_seq) AND s.uid <> m.uid AND s.type <> 0`
