@@ -1,4 +1,6 @@
+import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
+import { text } from '../input.ts'
 
 /** What launches an entry in the workbench. */
 const Launch = { attendance: 1, approval: 2, knowledge: 3, micro: 4, personal: 6, link: 7, later: 8 } as const
@@ -42,8 +44,26 @@ const link = (field: string, field_name: string, redirct_url: string) => ({
 })
 
 export function applications({ service }: House) {
-  service.get('desktop/staff.IconSetting/List', {}, () => ({
+  const { db } = service
+  db.exec(`CREATE TABLE IF NOT EXISTS daily_applications (
+    staff_id INTEGER PRIMARY KEY REFERENCES staff, used_list TEXT NOT NULL)`)
+
+  service.get('desktop/staff.IconSetting/List', {}, (me) => ({
     all_list: catalogue(service.origin),
-    used_list: '',
+    used_list:
+      db
+        .prepare<[number], { used_list: string }>(
+          'SELECT used_list FROM daily_applications WHERE staff_id = ?',
+        )
+        .get(me.staff_id)?.used_list ?? 'attendance,customer_notice,customer_journal,pay_slip',
   }))
+
+  service.post('desktop/staff.IconSetting/Edit', { used_list: text }, (me, { used_list }) => {
+    if (used_list.length > 4_000) refuse('选择的应用过多')
+    db.prepare('INSERT OR REPLACE INTO daily_applications (staff_id, used_list) VALUES (?, ?)').run(
+      me.staff_id,
+      used_list,
+    )
+    return { used_list }
+  })
 }

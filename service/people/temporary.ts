@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { refuse } from '../frame.ts'
+import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { num, text } from '../input.ts'
 import { presentWork } from './records.ts'
@@ -17,18 +17,24 @@ interface TemporaryCode {
 export function temporaryCodes({ service, people, sessions }: House) {
   const codes = new Map<string, TemporaryCode>()
 
-  service.post(
-    'desktop/staff.Auth/noLoginRequired',
-    { staff_id: num, customer_id: num },
-    ({ staff_id, staff_account_id, customer_id }, input) => {
-      if (input.staff_id !== staff_id || input.customer_id !== customer_id) refuse('只能为自己登录')
-      const now = service.clock.now()
-      for (const [code, { at }] of codes) if (now - at > LIFE) codes.delete(code)
-      const token = randomBytes(24).toString('base64url')
-      codes.set(token, { staff_account_id, staff_id, customer_id, at: now })
-      return { token }
-    },
-  )
+  function codeFor({ staff_id, staff_account_id, customer_id }: Member) {
+    const now = service.clock.now()
+    for (const [code, { at }] of codes) if (now - at > LIFE) codes.delete(code)
+    const token = randomBytes(24).toString('base64url')
+    codes.set(token, { staff_account_id, staff_id, customer_id, at: now })
+    return { token }
+  }
+
+  service.post('desktop/staff.Auth/noLoginRequired', { staff_id: num, customer_id: num }, (me, input) => {
+    if (input.staff_id !== me.staff_id || input.customer_id !== me.customer_id) refuse('只能为自己登录')
+    return codeFor(me)
+  })
+
+  service.post('desktop/registration.Index/QuickLogin', { customer_id: num, mobile: text }, (me, input) => {
+    if (input.mobile !== people.account(me.staff_account_id)!.mobile || input.customer_id !== me.customer_id)
+      refuse('只能为自己登录')
+    return codeFor(me)
+  })
 
   service.open(
     'POST',
