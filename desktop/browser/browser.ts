@@ -23,8 +23,8 @@ let isFirstInstance: boolean | undefined
 let firstPage: Page | undefined
 let settle = () => {}
 const sessions = new Map<string, Page>()
-/** Pages whose windows are being opened, in this order. */
-const awaited: Page[] = []
+/** Pages whose windows are being opened, each with the page that opens it. */
+const awaited: { page: Page; opener?: string }[] = []
 
 export const browser = {
   onSecondStart: (_start: SecondStart) => {},
@@ -59,7 +59,7 @@ export const browser = {
     })
     process.on('exit', () => process_?.kill())
     firstPage = new Page(url, first?.preload)
-    awaited.push(firstPage)
+    awaited.push({ page: firstPage })
     for (const event of ['loaded', 'failed', 'gone'] as const) firstPage.once(event, settle)
     void connection.send('Target.setAutoAttach', {
       autoAttach: true,
@@ -84,7 +84,7 @@ export const browser = {
     const place = Object.entries({ left: x, top: y, width, height })
       .filter(([, value]) => value !== undefined)
       .map(([name, value]) => `${name}=${value}`)
-    awaited.push(page)
+    awaited.push({ page, opener: opener.targetId })
     const features = ['popup', 'noopener', ...place].join(',')
     await opener.run(`void open(${JSON.stringify(page.url)}, '', '${features}')`, true)
   },
@@ -115,9 +115,10 @@ function receive(event: BrowserEvent) {
   if (event.method === 'Target.attachedToTarget') {
     const { sessionId, targetInfo, waitingForDebugger } = event.params
     const send: Page['send'] = (method, params) => connection!.send(method, params, sessionId)
-    const page = targetInfo.openerId ? undefined : awaited.shift()
+    const at = awaited.findIndex(({ opener }) => opener === targetInfo.openerId)
     // A window that a page opened by itself is an ordinary one of the browser.
-    if (!page) return void send('Runtime.runIfWaitingForDebugger')
+    if (at < 0) return void send('Runtime.runIfWaitingForDebugger')
+    const [{ page }] = awaited.splice(at, 1) as [{ page: Page }]
     sessions.set(sessionId, page)
     page.attach(targetInfo.targetId, send, !waitingForDebugger)
   } else if (event.method === 'Target.detachedFromTarget') {
