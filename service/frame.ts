@@ -101,6 +101,7 @@ export class Service {
   constructor(file = ':memory:') {
     this.db = new Database(file)
     this.db.pragma('journal_mode = WAL')
+    this.db.pragma('synchronous = NORMAL')
     this.db.pragma('foreign_keys = ON')
   }
 
