@@ -8,7 +8,7 @@ const notBuilt: Window = () => import('../NotBuilt.vue')
 /** What each child window shows, by the name that its opener gives. Case matters. */
 export const windows: Readonly<Record<string, Window>> = {
   // The frame.
-  Organization: notBuilt,
+  Organization: () => import('../organization/Organization.vue'),
   Join: notBuilt,
   ExtWeb: notBuilt,
   Diligence: notBuilt,
