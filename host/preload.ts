@@ -23,16 +23,19 @@ import { contextBridge, ipcRenderer } from '../desktop/renderer.ts'
 import { watchDrags } from './preload/drags.ts'
 import { keepEarlyPushes } from './preload/early-pushes.ts'
 
-const ask = <P, R>(request: Request<P, R>, ...[payload]: Payload<P>) =>
-  ipcRenderer.invoke(request.name, payload) as Promise<R>
+/** On the way, which is JSON, "nothing" would turn into null. */
+const present = (data: unknown[]) => data.filter((value) => value !== undefined)
+
+const ask = <P, R>(request: Request<P, R>, ...payload: Payload<P>) =>
+  ipcRenderer.invoke(request.name, ...present(payload)) as Promise<R>
 
 const drags = watchDrags(window)
 const messages = keepEarlyPushes(ipcRenderer)
 
 const bridge: HostBridge = {
   messages: {
-    send: (name, data) => ipcRenderer.send(name, data),
-    invoke: (name, ...data) => ipcRenderer.invoke(name, ...data),
+    send: (name, data) => ipcRenderer.send(name, ...present([data])),
+    invoke: (name, ...data) => ipcRenderer.invoke(name, ...present(data)),
     ...messages,
   },
   fs: {

@@ -1,34 +1,31 @@
 import { jump, notificationClicked, pendingJump, reinstalled, trayList } from '../../bridge/index.ts'
-import type { IpcRenderer, IpcRendererEvent } from '../../desktop/renderer.ts'
-
-type Listener = (event: IpcRendererEvent, payload: never) => void
-type Untyped = Parameters<IpcRenderer['on']>[1]
+import type { IpcRenderer, IpcRendererListener } from '../../desktop/renderer.ts'
 
 /** What a page must not miss because the view that listens is still loading. */
 const kept = [jump, pendingJump, notificationClicked, reinstalled, trayList]
 
 /** The page's listeners. The latest early push of a kind waits for the first listener of that kind. */
 export function keepEarlyPushes(ipc: IpcRenderer) {
-  const waiting = new Map<string, Parameters<Untyped> | undefined>(kept.map(({ name }) => [name, undefined]))
-  const keepers = new Map<string, Untyped>()
+  const early = new Map<string, Parameters<IpcRendererListener>>()
+  const keepers = new Map<string, IpcRendererListener>()
   for (const { name } of kept) {
-    const keep: Untyped = (...push) => waiting.set(name, push)
+    const keep: IpcRendererListener = (...push) => early.set(name, push)
     keepers.set(name, keep)
     ipc.on(name, keep)
   }
 
   return {
-    on(name: string, listener: Listener) {
-      ipc.on(name, listener as Untyped)
+    on(name: string, listener: IpcRendererListener) {
+      ipc.on(name, listener)
       const keep = keepers.get(name)
       if (!keep) return
       ipc.removeListener(name, keep)
       keepers.delete(name)
-      const push = waiting.get(name)
-      if (push) queueMicrotask(() => (listener as Untyped)(...push))
+      const push = early.get(name)
+      if (push) queueMicrotask(() => listener(...push))
     },
-    once: (name: string, listener: Listener) => void ipc.once(name, listener as Untyped),
-    removeListener: (name: string, listener: Listener) => void ipc.removeListener(name, listener as Untyped),
+    once: (name: string, listener: IpcRendererListener) => void ipc.once(name, listener),
+    removeListener: (name: string, listener: IpcRendererListener) => void ipc.removeListener(name, listener),
     removeAllListeners: (name: string) => void ipc.removeAllListeners(name),
   }
 }
