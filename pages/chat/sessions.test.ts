@@ -44,7 +44,7 @@ describe('the list of the service', () => {
   const fetched = [session(2, { time: 99, notices: 4 }), session(1, { notices: 2, notice_call_num: 1 })]
 
   test('replaces the shown one, keeps what only the page knows, and leaves the open chat read', () => {
-    const merged = mergeSessions(fetched, shown, shown[0])
+    const merged = mergeSessions(fetched, shown, { asked: shown, open: shown[0] })
     expect(ids(merged)).toEqual([2, 1])
     expect(merged[0]).toMatchObject({ notices: 4, draft: 'other', time: 99 })
     expect(merged[1]).toMatchObject({
@@ -54,7 +54,14 @@ describe('the list of the service', () => {
       user_list: [{ uid: 2 }],
     })
   })
-  test('an empty one empties it', () => expect(mergeSessions([], shown)).toEqual([]))
+  test('does not undo what happened while it was on its way', () => {
+    const asked = [session(1), session(2), session(3)]
+    const now = [{ ...asked[0]!, des: 'just now', notices: 1, time: 50 }, asked[2]!, session(4)]
+    const merged = mergeSessions([session(1), session(2), session(3)], now, { asked })
+    expect(ids(merged)).toEqual([1, 3, 4])
+    expect(merged[0]).toMatchObject({ des: 'just now', notices: 1 })
+  })
+  test('an empty one empties it', () => expect(mergeSessions([], shown, { asked: shown })).toEqual([]))
 })
 
 describe('a new message', () => {

@@ -49,21 +49,36 @@ const OWN = [
   'admin_uid',
 ] as const
 
-/** The service's list takes the place of the shown one; sessions that it no longer names are gone. */
+/** What a push may have changed while the list was on its way. */
+const LIVE = ['des', 'time', 'notices', 'notice_call_num', 'top_status', 'notice_status', 'name'] as const
+const pick = (session: ChatSession, keys: readonly (keyof ChatSession)[]) =>
+  Object.fromEntries(keys.filter((key) => session[key] != null).map((key) => [key, session[key]]))
+
+/**
+ * The service's list takes the place of the shown one; sessions that it no longer names are gone. What has
+ * changed since it was `asked` for is newer than the answer.
+ */
 export function mergeSessions(
   fetched: readonly ChatSession[],
   shown: readonly ChatSession[],
-  open?: ChatSession,
+  { asked, open }: { asked: readonly ChatSession[]; open?: ChatSession },
 ): ChatSession[] {
-  const before = new Map(shown.map((session) => [sessionKey(session), session]))
-  return sortSessions(
-    fetched.map((session) => {
-      const old = before.get(sessionKey(session))
-      if (!old) return session
-      const own = Object.fromEntries(OWN.filter((key) => old[key] != null).map((key) => [key, old[key]]))
-      return { ...session, ...own, ...(sameSession(session, open) ? { notices: 0, notice_call_num: 0 } : {}) }
-    }),
-  )
+  const before = new Map(asked.map((session) => [sessionKey(session), session]))
+  const now = new Map(shown.map((session) => [sessionKey(session), session]))
+  const listed = new Set(fetched.map(sessionKey))
+  const added = shown.filter((one) => !listed.has(sessionKey(one)) && !before.has(sessionKey(one)))
+  const merged = fetched.flatMap((session) => {
+    const key = sessionKey(session)
+    const old = now.get(key)
+    if (!old) return before.has(key) ? [] : session
+    return {
+      ...session,
+      ...pick(old, OWN),
+      ...(old !== before.get(key) && pick(old, LIVE)),
+      ...(sameSession(session, open) && { notices: 0, notice_call_num: 0 }),
+    }
+  })
+  return sortSessions([...merged, ...added])
 }
 
 /** How a frame names a chat: by its own id, or by the conversation. */

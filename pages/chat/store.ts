@@ -1,6 +1,27 @@
-import { shallowReactive } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
 import type { Id } from '@bridge'
-import type { ChatMessage, ChatSession, InputContent, InputFile, InputSendItem } from './records.ts'
+import {
+  deleteSession,
+  setGroupChatTop,
+  setGroupNoticeStatus,
+  setRevoke,
+  setServiceTop,
+} from '@/core/api/chat.ts'
+import type { ServiceReply } from '@/core/http.ts'
+import { clearUnread, history, outbox, readWhole, recalled, showWaiting } from './conversation.ts'
+import {
+  type ChatMessage,
+  type ChatSession,
+  type InputContent,
+  type InputFile,
+  type InputSendItem,
+  isNotice,
+  sameSession,
+  sessionKey,
+} from './records.ts'
+import { admit, enqueue } from './sending.ts'
+import { clearTray, dropSession } from './session-list.ts'
+import { me, openSession, patchSession, state } from './state.ts'
 
 /** What the input lets others do to it. The input registers itself as `chat.editor` while it is mounted. */
 export interface ChatEditor {
@@ -13,47 +34,118 @@ export interface ChatEditor {
 }
 
 /**
- * All that chat knows, and all that can be done to it. Records are never changed in place: whoever
- * shows them gets new ones, and reports what the person wants by calling an action.
+ * All that chat knows, and all that can be done to it. Records are never changed in place: whoever shows
+ * them gets new ones, and reports what the person wants by calling an action.
  */
-export interface Chat {
+const chat = reactive({
   /** The signed-in person's account. */
-  readonly me: Id
-  readonly sessions: readonly ChatSession[]
-  /** The session on the screen, with its members in `user_list`. */
-  readonly session: ChatSession | undefined
+  me,
+  sessions: computed(() => state.sessions),
+  /** The session on the screen; a chat has its members in `user_list`. */
+  session: computed(openSession),
   /** Messages of the open chat, oldest first; what waits to be sent stands at the end. */
-  readonly messages: readonly ChatMessage[]
-  readonly hasOlder: boolean
+  messages: computed((): readonly ChatMessage[] =>
+    state.waiting.length ? [...state.conversation.messages, ...state.waiting] : state.conversation.messages,
+  ),
+  hasOlder: computed(() => state.conversation.hasOlder),
   /** Nothing can be shown yet, because the first messages are on their way. */
-  readonly loading: boolean
+  loading: computed(() => state.conversation.loading),
+  /** The list shows an old stretch; `open` leads back to the newest messages. */
+  away: computed(() => state.conversation.away),
   /** The message that the next one answers. */
-  readonly quote: ChatMessage | null
-  editor: ChatEditor | null
+  quote: computed(() => openSession()?.pending_quote ?? null),
+  editor: shallowRef<ChatEditor | null>(null),
 
-  open(session: ChatSession, at?: { message: Id }): void
-  loadOlder(): Promise<void>
+  open(session: ChatSession) {
+    const isOpen = sameSession(session, openSession())
+    if (isOpen && !state.conversation.away) return chat.editor?.focus()
+    show(session)
+    void history.open(isNotice(session) ? '' : session.group_id)
+  },
+  /** Opens a chat where the message stands. False when it is no longer there. */
+  openAt(session: ChatSession, message: Id): Promise<boolean> {
+    show(session)
+    return history.openAt(session.group_id, message)
+  },
+  loadOlder: () => history.loadOlder(),
 
   /**
-   * Sends what was typed, each item a message, to the chat for which it was typed. False: something
-   * breaks a limit; the person was told, nothing was sent and the input keeps everything.
+   * Sends what was typed, each item a message, to the chat for which it was typed. False: there is nothing
+   * to send, or something breaks a limit and the person was told; the input keeps everything.
    */
-  send(items: readonly InputSendItem[], to: { session: ChatSession; quote: ChatMessage | null }): boolean
+  send(
+    items: readonly InputSendItem[],
+    { session, quote }: { session: ChatSession; quote: ChatMessage | null },
+  ): boolean {
+    const admitted = admit(items)
+    if (!admitted.length) return false
+    enqueue(admitted, session, quote)
+    if (quote) patchSession(session, { pending_quote: null })
+    if (state.conversation.away && sameSession(session, openSession())) chat.open(session)
+    return true
+  },
   /** Sends a refused message again. */
-  retry(message: ChatMessage): void
+  retry: (message: ChatMessage) => outbox.retry(message.request_id),
   /** Gives up a message that never reached the service. */
-  discard(message: ChatMessage): void
-  /** True once the service took it back; the tip stands in its place then. */
-  recall(message: ChatMessage): Promise<boolean>
-  setQuote(message: ChatMessage | null): void
+  discard: (message: ChatMessage) => outbox.discard(message.request_id),
+  /** After a success the tip stands in the message's place. */
+  async recall({ id, group_id }: ChatMessage): Promise<ServiceReply> {
+    const reply = await setRevoke({ id: id! })
+    if (reply.code === 200) recalled({ id: id!, group_id, uid: me })
+    return reply
+  },
+  setQuote(message: ChatMessage | null) {
+    const session = openSession()
+    if (!session) return
+    patchSession(session, { pending_quote: message })
+    if (message) chat.editor?.focus()
+  },
 
   /** Keeps what stands in the input when it leaves the screen; a new input starts from `old_content`. */
-  saveDraft(session: ChatSession, content: InputContent): void
+  saveDraft(session: ChatSession, content: InputContent) {
+    const draft = summary(content)
+    patchSession(session, { draft, old_content: draft ? content : undefined })
+  },
 
-  pin(session: ChatSession): Promise<void>
-  mute(session: ChatSession): Promise<void>
-  remove(session: ChatSession): Promise<void>
+  /** The list follows the pushes of the service. */
+  pin: (session: ChatSession) => {
+    const state = Number(session.top_status) === 1 ? 0 : 1
+    return isNotice(session)
+      ? setServiceTop({ id: session.id, state })
+      : setGroupChatTop({ group_id: session.group_id, state })
+  },
+  mute: ({ group_id, notice_status }: ChatSession) =>
+    setGroupNoticeStatus({ group_id, state: Number(notice_status) === 1 ? 0 : 1 }),
+  async remove(session: ChatSession) {
+    const reply = await deleteSession({ id: session.id })
+    if (reply.code === 200) {
+      dropSession(session)
+      clearTray(session)
+    }
+    return reply
+  },
+
+  /** Whether the person has chat before his eyes: only then what comes in counts as read. */
+  watch(watching: boolean) {
+    state.watching = watching
+    const session = openSession()
+    if (!watching || !session || isNotice(session)) return
+    void readWhole(session)
+    clearTray(session)
+  },
+})
+export const useChat = () => chat
+
+function show(session: ChatSession) {
+  for (const { preview } of state.conversation.messages) if (preview) URL.revokeObjectURL(preview)
+  state.openKey = sessionKey(session)
+  if (!isNotice(session)) clearUnread(session)
+  if (state.watching) clearTray(session)
+  showWaiting()
 }
 
-const chat = shallowReactive({} as Chat)
-export const useChat = () => chat
+const summary = ({ segments }: InputContent) =>
+  segments
+    .map((one) => (one.type === 'file' ? '[文件]' : one.content.replaceAll('\u200B', '')))
+    .join('')
+    .trim()
