@@ -7,6 +7,7 @@ const { values } = parseArgs({
     port: { type: 'string', default: process.env.VELQA_SERVICE_PORT || '7300' },
     data: { type: 'string', default: process.env.VELQA_SERVICE_DATA || '.velqa/service' },
     people: { type: 'string' },
+    messages: { type: 'string' },
   },
 })
 
@@ -15,6 +16,7 @@ try {
     port: Number(values.port),
     data: values.data,
     people: values.people === undefined ? undefined : Number(values.people),
+    messages: Number(values.messages ?? 0),
     smsCode: process.env.VELQA_SERVICE_SMS_CODE,
     pages: join(import.meta.dirname, 'public'),
   })

@@ -3,6 +3,7 @@ import multipart, { type MultipartFile } from '@fastify/multipart'
 import statics from '@fastify/static'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
+import { fillConversation } from './chat/seed.ts'
 import type { UploadedFile } from './frame.ts'
 import { type House, type HouseOptions, openHouse } from './house.ts'
 import { modules } from './modules.ts'
@@ -12,6 +13,8 @@ import { MAX_FILE, UploadRefused } from './storage/files.ts'
 export interface ServerOptions extends HouseOptions {
   /** 0 takes any free port. */
   port?: number
+  /** How long one conversation is to be from the start. */
+  messages?: number
   /** The folder of the pages that clients open: agreements, phone, staff site, console. */
   pages: string
 }
@@ -23,9 +26,15 @@ export interface RunningService {
 }
 
 /** Answers calls, files, pages and the push channel, on this machine only. */
-export async function startService({ port = 0, pages, ...options }: ServerOptions): Promise<RunningService> {
+export async function startService({
+  port = 0,
+  pages,
+  messages,
+  ...options
+}: ServerOptions): Promise<RunningService> {
   const house = openHouse(options)
   modules.forEach((module) => module(house))
+  if (messages) fillConversation(house, messages)
 
   const app = fastify({
     bodyLimit: 20 * 1024 * 1024,

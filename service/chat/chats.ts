@@ -75,10 +75,11 @@ export class Chats {
   tip = (group_id: number, uid: number, content: string) =>
     void this.post(group_id, { uid, type: MessageType.tip, content })
 
-  /** A frame of his own for every member, who knows the conversation by the number of his own chat. */
+  /** A frame of his own for every member who is there; he knows the conversation by the number of his own chat. */
   tell(group_id: number, frame: (member: Membership) => Frame) {
-    for (const member of this.conversations.members(group_id))
-      this.#house.service.push(member.uid, frame(member))
+    const { service, channel } = this.#house
+    for (const member of this.conversations.membersAmong(group_id, channel.present()))
+      service.push(member.uid, frame(member))
   }
 
   /** Takes people into a group: they get its chat, and everybody reads who brought them. */
@@ -139,8 +140,6 @@ export class Chats {
       }
       return quotes.get(id)!
     }
-    const readers = this.readers(group_id)
-
     return (message: Message, me: Membership) => {
       const { uid, type, recalled, card, file } = message
       const own = uid === me.uid
@@ -167,9 +166,7 @@ export class Chats {
         module_info: card && !recalled ? { id: message.message_id, ...card, cover: this.#cover(card) } : {},
         module_data: [],
         video_height: message.video_height || '',
-        read_status: Number(
-          own ? readers.some((one) => one.uid !== uid && covers(one, message)) : covers(me, message),
-        ),
+        read_status: Number(own ? this.#isRead(message) : covers(me, message)),
         send_status: 0,
         revoke_expire_time: message.time + RECALL_SECONDS,
         is_expired: false,
@@ -188,6 +185,14 @@ export class Chats {
   #cover = ({ cover }: Card) => cover && `${this.#house.service.origin}/pictures/${cover}.png`
   address = (key: string) => `${this.#house.service.origin}/storage/${key}`
   attachment = ({ key, ...shown }: Attachment) => ({ ...shown, path: this.address(key) })
+
+  /** One reader besides its writer is enough. */
+  #isRead = ({ group_id, uid, seq }: Message) =>
+    this.#house.service.db
+      .prepare(
+        'SELECT 1 FROM chat_members WHERE group_id = ? AND uid <> ? AND from_seq < ? AND read_seq >= ? LIMIT 1',
+      )
+      .get(group_id, uid, seq, seq) !== undefined
 
   /** Who has read how far. */
   readers = (group_id: number) =>

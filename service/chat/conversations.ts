@@ -115,6 +115,14 @@ export class Conversations {
       )
       .all(group_id, limit)
 
+  /** Those of these people who are members. */
+  membersAmong = (group_id: number, uids: Iterable<number>) =>
+    this.#service.db
+      .prepare<[number, string], Membership>(
+        `SELECT * FROM chat_members WHERE group_id = ? AND active = 1 AND uid IN (SELECT value FROM json_each(?))`,
+      )
+      .all(group_id, JSON.stringify([...uids]))
+
   size = (group_id: number) =>
     this.#service.db
       .prepare<[number], number>('SELECT count(*) FROM chat_members WHERE group_id = ? AND active = 1')

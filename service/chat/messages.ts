@@ -1,3 +1,4 @@
+import type { Statement } from 'better-sqlite3'
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
 import type { Membership } from './conversations.ts'
@@ -59,6 +60,15 @@ export interface RecordQuery {
 
 type Row = Omit<Message, 'file' | 'card'> & { file: string; card: string }
 
+const BLANK = {
+  content: '',
+  quote_id: 0,
+  call_uids: '',
+  emoji_id: 0,
+  video_height: 0,
+  request_id: '',
+}
+
 const read = (row: Row): Message => ({
   ...row,
   file: row.file ? (JSON.parse(row.file) as Attachment) : null,
@@ -68,6 +78,8 @@ const read = (row: Row): Message => ({
 /** What was said. */
 export class Messages {
   readonly #service: Service
+  readonly #next: Statement<[number], number>
+  readonly #insert: Statement<[object], Row>
 
   constructor(service: Service) {
     this.#service = service
@@ -84,32 +96,29 @@ export class Messages {
       CREATE UNIQUE INDEX IF NOT EXISTS chat_messages_requested ON chat_messages (uid, group_id, request_id)
         WHERE request_id <> '';`)
     countFrom(service.db, 'chat_messages', 'messages')
-  }
-
-  add(group_id: number, message: NewMessage): Message {
-    const { db, clock } = this.#service
-    const seq = db
+    this.#next = service.db
       .prepare<[number], number>(
         'UPDATE chat_groups SET last_seq = last_seq + 1 WHERE group_id = ? RETURNING last_seq',
       )
       .pluck()
-      .get(group_id)!
+    const names = ['group_id', 'seq', 'uid', 'type', 'file', 'card', 'time', ...Object.keys(BLANK)]
+    this.#insert = service.db.prepare<[object], Row>(
+      `INSERT INTO chat_messages (${names.join()}) VALUES (${names.map((name) => `@${name}`).join()}) RETURNING *`,
+    )
+  }
+
+  add(group_id: number, message: NewMessage): Message {
     const { file, card, ...plain } = message
-    const row = {
-      time: clock.seconds(),
+    const row = this.#insert.get({
+      ...BLANK,
+      time: this.#service.clock.seconds(),
       ...plain,
       file: file ? JSON.stringify(file) : '',
       card: card ? JSON.stringify(card) : '',
       group_id,
-      seq,
-    }
-    const names = Object.keys(row)
-    const kept = db
-      .prepare<[object], Row>(
-        `INSERT INTO chat_messages (${names.join()}) VALUES (${names.map((name) => `@${name}`).join()}) RETURNING *`,
-      )
-      .get(row)!
-    return read(kept)
+      seq: this.#next.get(group_id),
+    })
+    return read(row!)
   }
 
   get(message_id: number): Message | undefined {
@@ -188,12 +197,12 @@ export class Messages {
       .pluck()
       .get({ group_id, uid, read_seq, left_seq, active })!
 
-  /** What matches in the stretch that a member sees, the newest first. */
+  /** What matches in the stretch that a member sees, the newest first. The kinds are never taken from outside. */
   search(group_id: number, from: number, to: number, query: RecordQuery, limit: number, offset: number) {
     return this.#service.db
       .prepare<[object], Row>(
         `SELECT * FROM chat_messages WHERE group_id = @group_id AND seq BETWEEN @from AND @to
-           AND type IN (SELECT value FROM json_each(@kinds))
+           AND type IN (${query.kinds.join()})
            AND time >= @since AND time < @until AND (@stickers IS NULL OR (emoji_id > 0) = @stickers)
            AND (@keyword = '' OR instr(lower(CASE WHEN file = '' THEN content ELSE file ->> 'name' END), @keyword))
          ORDER BY seq DESC LIMIT @limit OFFSET @offset`,
@@ -202,7 +211,6 @@ export class Messages {
         group_id,
         from,
         to,
-        kinds: JSON.stringify(query.kinds),
         stickers: query.stickers === undefined ? null : Number(query.stickers),
         keyword: query.keyword.toLowerCase(),
         since: query.since,

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { House } from '../house.ts'
-import type { Chats } from './chats.ts'
+import { Chats } from './chats.ts'
 import { GroupType } from './conversations.ts'
 import { type Attachment, MessageType, type NewMessage } from './messages.ts'
 
@@ -226,14 +226,18 @@ const SAID = [
   '下午三点会议室见。',
 ]
 
+const LONG = '历史消息'
+
 /** One conversation with a long past, for trying how history and search behave. */
-export function fillConversation({ service, people }: House, chats: Chats, count: number) {
-  const { conversations, messages } = chats
+export function fillConversation(house: House, count: number) {
+  const { service, people } = house
+  const { conversations, messages } = new Chats(house)
+  if (service.db.prepare('SELECT 1 FROM chat_groups WHERE name = ?').get(LONG)) return
   const members = [1, 2, 3, 4, 5].map(
     (ending) => people.accountByMobile(String(13_800_000_000 + ending))!.staff_account_id,
   )
   service.transact(() => {
-    const group_id = conversations.create({ name: '历史消息', owner: members[0]! })
+    const group_id = conversations.create({ name: LONG, owner: members[0]! })
     conversations.join(group_id, members, 1)
     const start = service.clock.seconds() - count * 60
     for (let i = 0; i < count; i++)

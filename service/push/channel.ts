@@ -35,6 +35,9 @@ export class PushChannel {
 
   has = (client_id: string) => this.#clients.has(client_id)
 
+  /** The accounts that have a window open. */
+  present = () => new Set([...this.#clients.values()].map((client) => client.account))
+
   /** From now on the client hears what the person hears. False for a client that isn't connected. */
   bind(client_id: string, { staff_account_id, session_id }: Pick<Member, 'staff_account_id' | 'session_id'>) {
     const client = this.#clients.get(client_id)
