@@ -24,5 +24,6 @@ export default {
   'menu_settings.png': ['settings-20-regular', 'muted'],
   'menu_leave.png': ['sign-out-20-regular', 'muted'],
   'menu_console.png': ['desktop-flow-20-regular', 'muted'],
+  'warning.png': ['warning-20-filled', 'orange'],
   'swap.png': ['chevron-up-down-16-regular', 'muted'],
 } satisfies IconTable

@@ -9,6 +9,7 @@ import login from './login.ts'
 import message from './message.ts'
 import more from './more.ts'
 import settingUp from './settingUp.ts'
+import viewer from './viewer.ts'
 
 /** Image folder to its table of name, icon and tint. A module that needs an image adds a row. */
 export const tables: Readonly<Record<string, IconTable>> = {
@@ -22,4 +23,5 @@ export const tables: Readonly<Record<string, IconTable>> = {
   message,
   more,
   settingUp,
+  viewer,
 }

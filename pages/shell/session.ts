@@ -3,6 +3,7 @@ import type { SessionReply } from '@/core/api/account.ts'
 import type { SignInReply, StaffRecord } from '@/core/api/records.ts'
 import { tell } from '@/core/host.ts'
 import { keepSession, resetKickState } from '@/core/session.ts'
+import { secureStorage } from '@/core/storage.ts'
 
 /** The person as the host knows him; an empty record when he is in no company. */
 export const identityOf = (staff: StaffRecord | null | undefined): SessionIdentity =>
@@ -30,4 +31,12 @@ export function enterCompany(session: SessionReply, pendingTrayJump?: Record<str
   const { 'X-Token': token, staff, customer } = session
   keepSession({ token, staff, customer })
   tell(companySwitched, { ...identityOf(staff), pendingTrayJump })
+}
+
+/** Marks a switch of company as this client's own, so that the news of it isn't taken for another device's. */
+export function markSwitch() {
+  const digits = String(Math.floor(Math.random() * 1e8)).padStart(8, '0')
+  const request_id = `velq_x_${digits}${Date.now()}`
+  secureStorage.set('velq_x_id', request_id, { encrypt: true })
+  return request_id
 }

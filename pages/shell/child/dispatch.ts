@@ -9,13 +9,13 @@ const notBuilt: Window = () => import('../NotBuilt.vue')
 export const windows: Readonly<Record<string, Window>> = {
   // The frame.
   Organization: () => import('../organization/Organization.vue'),
-  Join: notBuilt,
+  Join: () => import('../company/Join.vue'),
   ExtWeb: notBuilt,
   Diligence: notBuilt,
   BusinessCard: () => import('@/core/components/BusinessCard.vue'),
-  CPassword: notBuilt,
-  CPhoneNumber: notBuilt,
-  Logout: notBuilt,
+  CPassword: () => import('../account/Password.vue'),
+  CPhoneNumber: () => import('../account/PhoneNumber.vue'),
+  Logout: () => import('../account/Logout.vue'),
   Changelog: notBuilt,
 
   // Chat.

@@ -4,6 +4,7 @@ import type { OrgNode } from '@/kit/organization.ts'
 import { answerNames, type Choice, inOrder, limitsOf, toggle } from './choice.ts'
 import {
   findFirst,
+  type FlatEntry,
   fromFlatList,
   fromNested,
   fromPhoneBook,
@@ -78,7 +79,7 @@ describe('organisation tree', () => {
   })
 
   it('reads flat lists and nested nodes alike', () => {
-    const flat = [
+    const flat: FlatEntry[] = [
       { type: 'depart', depart_id: -9, depart_name: '考勤组', parent_id: 0 },
       { type: 'member', staff_id: 7, depart_name: '王芳', parent_id: -9 },
     ]
