@@ -1,0 +1,88 @@
+import { closeOverlays } from '@bridge'
+import { hear } from '@/core/host.ts'
+import './menu.css'
+
+export interface MenuEntry {
+  text: string
+  run(): unknown
+  /** Takes something away for good. */
+  danger?: boolean
+}
+
+/** The least distance to the window's edge. */
+const MARGIN = 8
+
+/** Keeps a menu of this size inside the window: above the pointer when there is no room below. */
+export function clampMenuPosition(
+  { x, y }: { x: number; y: number },
+  { width, height }: { width: number; height: number },
+  room = { width: innerWidth, height: innerHeight },
+) {
+  return {
+    x: x + width > room.width - MARGIN ? Math.max(MARGIN, room.width - width - MARGIN) : x,
+    y: y + height > room.height - MARGIN ? Math.max(MARGIN, y - height) : y,
+  }
+}
+
+let open: HTMLElement | undefined
+export const closeMenu = () => open?.hidePopover()
+hear(closeOverlays, closeMenu)
+
+/**
+ * Opens the menu of whatever was right-clicked. There is one at a time; a click elsewhere, scrolling and
+ * the escape key close it. Entries that are false are left out.
+ *
+ *     <li @contextmenu="openMenu($event, [{ text: '删除', run: () => remove(row), danger: true }])">
+ */
+export function openMenu(event: MouseEvent, entries: readonly (MenuEntry | false | undefined)[]) {
+  event.preventDefault()
+  event.stopPropagation()
+  closeMenu()
+  const offered = entries.filter((entry) => !!entry)
+  if (!offered.length) return
+
+  const menu = document.createElement('div')
+  menu.className = 'app-menu'
+  menu.popover = 'auto'
+  menu.role = 'menu'
+  menu.append(
+    ...offered.map(({ text, run, danger }) => {
+      const button = document.createElement('button')
+      button.role = 'menuitem'
+      button.textContent = text
+      button.classList.toggle('danger', Boolean(danger))
+      button.onclick = () => {
+        menu.hidePopover()
+        run()
+      }
+      return button
+    }),
+  )
+  const closing = new AbortController()
+  menu.addEventListener('toggle', (change) => {
+    if ((change as ToggleEvent).newState === 'open') return
+    closing.abort()
+    menu.remove()
+    if (open === menu) open = undefined
+  })
+  menu.addEventListener('keydown', (key) => moveFocus(menu, key))
+  menu.addEventListener('contextmenu', (again) => again.preventDefault())
+  addEventListener('scroll', () => menu.hidePopover(), { capture: true, signal: closing.signal })
+  addEventListener('blur', () => menu.hidePopover(), { signal: closing.signal })
+
+  document.body.append(menu)
+  menu.showPopover()
+  const place = clampMenuPosition(event, menu.getBoundingClientRect())
+  menu.style.translate = `${place.x}px ${place.y}px`
+  menu.focus()
+  open = menu
+}
+
+function moveFocus(menu: HTMLElement, event: KeyboardEvent) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  if (!step) return
+  event.preventDefault()
+  const buttons = [...menu.children] as HTMLElement[]
+  const at = buttons.indexOf(document.activeElement as HTMLElement)
+  buttons.at((at < 0 && step < 0 ? -1 : at + step) % buttons.length)!.focus()
+}
