@@ -14,9 +14,8 @@ import {
 } from './messages.ts'
 import { preview, quoted, recallText, wireId } from './wording.ts'
 
-/** How long a message may be recalled, and how long after that its writer may take the text up again. */
+/** How long a message may be recalled. */
 export const RECALL_SECONDS = 120
-export const REWRITE_SECONDS = 240
 
 /** A person as a conversation shows him. */
 interface Face {
@@ -126,7 +125,6 @@ export class Chats {
 
   /** Turns messages of a conversation into the records that a member gets. */
   recorder(group_id: number) {
-    const now = this.#house.service.clock.seconds()
     const faces = new Map<number, Face>()
     const face = (uid: number) => {
       if (!faces.has(uid)) faces.set(uid, this.face(group_id, uid))
@@ -157,13 +155,13 @@ export class Chats {
         type,
         content,
         last_msg_content: preview(message, own, name),
-        file_info: file && !recalled ? this.attachment(file) : {},
-        quote_id: recalled ? 0 : message.quote_id,
-        quote_info: message.quote_id && !recalled ? quote(message.quote_id) : {},
+        file_info: file ? this.attachment(file) : {},
+        quote_id: message.quote_id,
+        quote_info: message.quote_id ? quote(message.quote_id) : {},
         call_uids: message.call_uids,
         is_emoji: message.emoji_id > 0,
         emoji_id: message.emoji_id,
-        module_info: card && !recalled ? { id: message.message_id, ...card, cover: this.#cover(card) } : {},
+        module_info: card ? { id: message.message_id, ...card, cover: this.#cover(card) } : {},
         module_data: [],
         video_height: message.video_height || '',
         read_status: Number(own ? this.#isRead(message) : covers(me, message)),
@@ -172,12 +170,6 @@ export class Chats {
         is_expired: false,
         time: message.time,
         ...(own && { request_id: message.request_id }),
-        ...(own &&
-          recalled + REWRITE_SECONDS > now && {
-            itemType: message.was_type,
-            revoke_content: message.content,
-            revoke_exit_expire_time: recalled + REWRITE_SECONDS,
-          }),
       }
     }
   }

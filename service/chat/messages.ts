@@ -41,9 +41,8 @@ export interface Message {
   video_height: number
   request_id: string
   time: number
-  /** When it was recalled, and what it had been; its place is kept as a tip. */
+  /** 1: recalled. Nothing is left of it but a tip in its place. */
   recalled: number
-  was_type: number
 }
 
 export type NewMessage = Pick<Message, 'uid' | 'type'> & Partial<Message>
@@ -90,7 +89,7 @@ export class Messages {
         file TEXT NOT NULL DEFAULT '', card TEXT NOT NULL DEFAULT '', quote_id INTEGER NOT NULL DEFAULT 0,
         call_uids TEXT NOT NULL DEFAULT '', emoji_id INTEGER NOT NULL DEFAULT 0,
         video_height INTEGER NOT NULL DEFAULT 0, request_id TEXT NOT NULL DEFAULT '', time INTEGER NOT NULL,
-        recalled INTEGER NOT NULL DEFAULT 0, was_type INTEGER NOT NULL DEFAULT 0);
+        recalled INTEGER NOT NULL DEFAULT 0);
       CREATE INDEX IF NOT EXISTS chat_messages_of ON chat_messages (group_id, seq, uid, type);
       CREATE INDEX IF NOT EXISTS chat_messages_calling ON chat_messages (group_id, seq) WHERE call_uids <> '';
       CREATE UNIQUE INDEX IF NOT EXISTS chat_messages_requested ON chat_messages (uid, group_id, request_id)
@@ -165,12 +164,13 @@ export class Messages {
       .pluck()
       .get(group_id, JSON.stringify(message_ids)) ?? 0
 
-  recall = (message_id: number, now: number) =>
+  recall = (message_id: number) =>
     void this.#service.db
       .prepare(
-        'UPDATE chat_messages SET was_type = type, type = 0, recalled = ? WHERE message_id = ? AND recalled = 0',
+        `UPDATE chat_messages SET recalled = 1, type = 0, content = '', file = '', card = '', quote_id = 0,
+           call_uids = '', emoji_id = 0 WHERE message_id = ?`,
       )
-      .run(now, message_id)
+      .run(message_id)
 
   unread = ({ uid, chat_id }: Membership) =>
     this.#service.db

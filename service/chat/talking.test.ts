@@ -138,12 +138,7 @@ it('recalls a message for its writer within two minutes, and leaves a tip in its
   const { revoke_tips_msg_id } = frame!.other as Fields
   expect(tip).toMatchObject({ id: revoke_tips_msg_id, type: 0, content: '"陈思雨"撤回了一条消息' })
   expect(answer).toMatchObject({ content: '什么？', quote_info: { content: '该消息已撤回' } })
-  expect(JSON.stringify(await history(wang, group_id))).not.toContain('说错了')
-  // The writer may take it up again for a while.
-  expect((await history(chen, group_id)).list[1]).toMatchObject({ revoke_content: '说错了', itemType: 1 })
-  house.service.clock.advance(240_000)
-  expect((await history(chen, group_id)).list[1]).not.toHaveProperty('revoke_content')
-
+  for (const who of [chen, wang]) expect(JSON.stringify(await history(who, group_id))).not.toContain('说错了')
   const late = await data(send(chen, group_id))
   house.service.clock.advance(121_000)
   expect((await chen.post('desktop/mit.chat/setRevoke', { id: late.id })).code).toBe(422)

@@ -212,7 +212,7 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
     if (uid !== me.staff_account_id) refuse('只能撤回自己的消息')
     const now = service.clock.seconds()
     if (now > time + RECALL_SECONDS) refuse(`发送超过${RECALL_SECONDS / 60}分钟的消息不能撤回`)
-    messages.recall(message_id, now)
+    messages.recall(message_id)
     const { name } = chats.face(group_id, uid)
     chats.tell(group_id, (member) => ({
       action: 'chat_msg_revoke',
