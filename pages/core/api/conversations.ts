@@ -55,7 +55,7 @@ export const getGroupMessageRecord = (query: {
   type?: Id
 }) => httpGet<MessagePage>(`${chat}/getGroupMessageRecord`, query)
 export const sendMessage = (message: OutgoingMessage) => httpPost(`${chat}/send`, message)
-export const setRead = (body: { time: number; ids: string; group_id: Id }) =>
+export const setRead = (body: { time: Date; ids: string; group_id: Id }) =>
   httpPost(`${chat}/setRead`, body)
 export const setRevoke = (body: { id: Id }) => httpPost(`${chat}/setRevoke`, body)
 export const deleteSession = (body: { id: Id }) => httpPost(`${chat}/deleteSession`, body)
@@ -133,7 +133,7 @@ export const sendGroupCard = (body: { group_id: Id; to_uids: string; to_group_id
 export const apply_flows_group = (query: { group_id: Id; page: number; keyword?: string }) =>
   httpGet<{ data: JoinRequest[]; last_page: number }>(`${group}/apply_flows`, query)
 
-type Wishes = { list: { content: string; [more: string]: unknown }[] }
+type Wishes = { list: string[] }
 export const getAnniversaryWishes = (query: { message_id: Id }) =>
   httpGet<Wishes>(`${group}/getAnniversaryWishes`, query)
 export const getOnboardingWishes = (query: { message_id: Id }) =>

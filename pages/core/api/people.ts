@@ -26,6 +26,8 @@ export interface UserInfo {
 }
 export interface Friend {
   uid: Id
+  /** The conversation with him. */
+  group_id: Id
   my_chat_id: Id
   real_name: string
   des: string
