@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { secureStorage } from './storage.ts'
 
 /** What a person can set. Defaults stand with their readers; only chosen values are stored. */
@@ -42,16 +43,27 @@ export function setAppSetting(key: string, value: unknown) {
   return stored
 }
 
-export const currentUiTheme = (): UiTheme =>
-  getAppSetting<string>(SETTINGS_KEYS.UI_THEME, 'teal') === 'blue' ? 'blue' : 'teal'
+let read: { stored: string | null; theme: UiTheme } | undefined
+/** Every image asks for it, so it is decrypted only when it was written anew. */
+export function currentUiTheme(): UiTheme {
+  const stored = globalThis.localStorage?.getItem(SETTINGS_KEYS.UI_THEME) ?? null
+  if (read?.stored !== stored)
+    read = { stored, theme: getAppSetting(SETTINGS_KEYS.UI_THEME, '') === 'blue' ? 'blue' : 'teal' }
+  return read.theme
+}
+
+/** Whatever is drawn with the theme's images depends on it, and is drawn again when the theme changes. */
+const applied = ref(0)
 
 /** The set of images that belongs to the theme. */
-export const themeImageFolder = () => (currentUiTheme() === 'blue' ? 'images' : 'images_2')
+export const themeImageFolder = () =>
+  applied.value >= 0 && currentUiTheme() === 'blue' ? 'images' : 'images_2'
 
 export function applyUiTheme(theme: UiTheme = currentUiTheme()) {
   const root = globalThis.document?.documentElement
   if (theme === 'blue') root?.setAttribute('data-ui-theme', 'blue')
   else root?.removeAttribute('data-ui-theme')
+  applied.value++
 }
 
 declare global {
@@ -60,4 +72,8 @@ declare global {
     __getAppSetting?: typeof getAppSetting
   }
 }
-if (globalThis.window) window.__getAppSetting = getAppSetting
+if (globalThis.window) {
+  window.__getAppSetting = getAppSetting
+  // Another window chose a theme.
+  window.addEventListener('storage', ({ key }) => key === SETTINGS_KEYS.UI_THEME && applyUiTheme())
+}

@@ -10,13 +10,13 @@ export const windows: Readonly<Record<string, Window>> = {
   // The frame.
   Organization: () => import('../organization/Organization.vue'),
   Join: () => import('../company/Join.vue'),
-  ExtWeb: notBuilt,
-  Diligence: notBuilt,
+  ExtWeb: () => import('../web/ExtWeb.vue'),
+  Diligence: () => import('../web/Diligence.vue'),
   BusinessCard: () => import('@/core/components/BusinessCard.vue'),
   CPassword: () => import('../account/Password.vue'),
   CPhoneNumber: () => import('../account/PhoneNumber.vue'),
   Logout: () => import('../account/Logout.vue'),
-  Changelog: notBuilt,
+  Changelog: () => import('../web/Changelog.vue'),
 
   // Chat.
   AddFriend: notBuilt,

@@ -82,7 +82,10 @@ const friend = ({ uid, ...rest }: Friend): OrgMember =>
   member({ ...rest, uid, staff_id: Number(uid), staff_account_id: Number(uid) }, FRIENDS)
 
 /** Departments and people in one list, each with its `parent_id`; people may lack a name of their own. */
-export type FlatEntry = Partial<OrgDepartment & PhoneBookPerson> & { type?: string; parent_id: number }
+export type FlatEntry = Partial<Omit<OrgDepartment, 'type'> & PhoneBookPerson> & {
+  type?: string
+  parent_id: number
+}
 
 export function fromFlatList(list: readonly FlatEntry[], { people = true } = {}): OrgTree {
   const below = new Map<number, FlatEntry[]>()
@@ -93,10 +96,10 @@ export function fromFlatList(list: readonly FlatEntry[], { people = true } = {})
   }
   const departments = list.filter((entry) => entry.type === 'depart')
   const ids = new Set(departments.map((entry) => entry.depart_id))
-  const root = departments.find((entry) => !ids.has(entry.parent_id)) as OrgDepartment | undefined
+  const root = departments.find((entry) => !ids.has(entry.parent_id)) as unknown as OrgDepartment | undefined
   const childrenOf = lazily(({ depart_id }) =>
     (below.get(depart_id) ?? []).flatMap((entry): OrgNode[] => {
-      if (entry.type === 'depart') return [entry as OrgDepartment]
+      if (entry.type === 'depart') return [entry as unknown as OrgDepartment]
       if (!people) return []
       const real_name = entry.real_name || entry.depart_name || ''
       return [member({ ...entry, real_name } as PhoneBookPerson, depart_id)]
