@@ -16,7 +16,12 @@ export default defineConfig({
     vue(),
     images(),
     // Kit components of the pages are imported by hand, so that a view says what it stands on.
-    components({ dirs: [], dts: false, resolvers: [ElementPlusResolver({ importStyle: 'css' })] }),
+    components({
+      dirs: [],
+      dts: false,
+      // Unit tests run without styles, which Node.js can't load.
+      resolvers: [ElementPlusResolver({ importStyle: process.env.VITEST ? false : 'css' })],
+    }),
   ],
   build: {
     outDir: here(`./${process.env.VELQA_DIST ?? 'dist'}`),
