@@ -25,7 +25,7 @@ export const routes: RouteRecordRaw[] = [
   page('/message-window', 'MessageWindow', notBuilt),
   page('/home', 'Home', () => import('@/shell/home/Home.vue'), {
     children: [
-      page('message', 'Message', notBuilt),
+      page('message', 'Message', () => import('@/chat/Message.vue')),
       page('dashboard', 'Dashboard', notBuilt),
       page('approval', 'Approval', notBuilt),
       page('hr', 'Hr', notBuilt, {
@@ -83,7 +83,7 @@ export const routes: RouteRecordRaw[] = [
           ]),
         ],
       }),
-      page('settingUp', 'SettingUp', notBuilt),
+      page('settingUp', 'SettingUp', () => import('@/shell/settings/SettingUp.vue')),
     ],
   }),
 ]

@@ -65,7 +65,7 @@ export const history = createHistory({
     await storePage(group, page, until)
     copyFiles(page)
   },
-  connected: () => websocketManager.isConnected,
+  connected: () => websocketManager.isConnected && !!websocketManager.state.clientId,
   show: (conversation) => (state.conversation = conversation),
 })
 

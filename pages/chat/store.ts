@@ -5,6 +5,7 @@ import {
   setGroupChatTop,
   setGroupNoticeStatus,
   setRevoke,
+  setServiceRead,
   setServiceTop,
 } from '@/core/api/chat.ts'
 import type { ServiceReply } from '@/core/http.ts'
@@ -122,6 +123,13 @@ const chat = reactive({
       dropSession(session)
       clearTray(session)
     }
+    return reply
+  },
+
+  /** Takes all notices of a notification session for read. */
+  async clearNotices(session: ChatSession) {
+    const reply = await setServiceRead({ id: session.id })
+    if (reply.code === 200) patchSession(session, { notices: 0 })
     return reply
   },
 

@@ -1,0 +1,72 @@
+import { onActivated, onBeforeUnmount, onDeactivated, watch } from 'vue'
+import { type SocketEvent, websocketManager } from '@/core/socket.ts'
+import { history, outbox } from './conversation.ts'
+import { ForbiddenWordFilter } from './forbidden-words.ts'
+import { dispatchSocketEvent } from './pushes.ts'
+import { captureScreenshot } from './screenshot.ts'
+import { loadSessions } from './session-list.ts'
+import { unreadTotal } from './sessions.ts'
+import { me, state } from './state.ts'
+import { useChat } from './store.ts'
+
+const RENEW_WORDS = 12 * 60 * 60 * 1000
+
+/**
+ * What chat does as long as the main window lives, also while another module is shown. `count` tells the
+ * navigation how much is unread; without a number everything is counted anew.
+ */
+export function useLifecycle(count: (total?: number) => void) {
+  const chat = useChat()
+  const { messageListeners, reconnectListeners, isExplicitDisconnect } = websocketManager.state
+  const ending = new AbortController()
+  const { signal } = ending
+
+  async function hear(event: SocketEvent) {
+    const wanted = await dispatchSocketEvent(event)
+    if (wanted) count(wanted === 'all' ? undefined : unreadTotal(state.sessions))
+  }
+  watch(() => unreadTotal(state.sessions), count)
+
+  /** Nothing was heard for a while: whatever is shown may be old. */
+  function catchUp() {
+    outbox.wake()
+    void loadSessions()
+    void history.refresh({ reconnected: true })
+  }
+  messageListeners.add(hear)
+  reconnectListeners.add(catchUp)
+  if (!websocketManager.isConnected && !isExplicitDisconnect)
+    websocketManager
+      .reconnect(me)
+      .then(loadSessions)
+      .catch((error) => console.warn('连接推送通道失败:', error))
+
+  let active = false
+  const watching = () => chat.watch(active && document.visibilityState === 'visible')
+  onActivated(() => {
+    active = true
+    watching()
+    void loadSessions()
+  })
+  onDeactivated(() => {
+    active = false
+    watching()
+  })
+  document.addEventListener('visibilitychange', watching, { signal })
+  addEventListener('staff-updated', () => void history.refresh(), { signal })
+
+  void outbox.restore().catch((error) => console.warn('读取待发送消息失败:', error))
+  void ForbiddenWordFilter.smartUpdate()
+  const words = setInterval(() => void ForbiddenWordFilter.smartUpdate(), RENEW_WORDS)
+
+  const screenshotHook = () => captureScreenshot()
+  window.screenshotHook = screenshotHook
+
+  onBeforeUnmount(() => {
+    ending.abort()
+    clearInterval(words)
+    messageListeners.delete(hear)
+    reconnectListeners.delete(catchUp)
+    if (window.screenshotHook === screenshotHook) delete window.screenshotHook
+  })
+}
