@@ -30,7 +30,7 @@ it.each<[f.Field<Leave>, wrong: string | undefined]>([
   [f.files('file', '附件', { required: true }), '请上传附件'],
   [f.choice('half', '半天', units, { required: true }), '请选择半天'],
   [f.number('paid', '天数', { required: true }), undefined],
-  [f.dates('days', '日期', { check: ([first]: never) => `${first}不行` }), '2026-07-01不行'],
+  [f.dates('days', '日期', { check: (days) => `${(days as string[])[0]}不行` }), '2026-07-01不行'],
   [f.text('half', '半天'), undefined],
 ])('says what is wrong: %o', (field, wrong) => expect(f.fault(field, record)).toBe(wrong))
 
