@@ -1,0 +1,28 @@
+import { join } from 'node:path'
+import { endpoints, originOf, useService } from './service.mjs'
+import { buildIfChanged, dist, prepare } from './setup.mjs'
+
+/** Starts the client with all that it needs. */
+prepare()
+buildIfChanged()
+
+const elsewhere = ['API', 'SOCKET', 'SITE', 'CONSOLE'].some((name) => process.env[`VELQA_${name}_URL`])
+const port = process.env.VELQA_SERVICE_PORT || 7300
+if (!elsewhere) {
+  Object.assign(process.env, endpoints(originOf(port)))
+  void useService(port)
+}
+await import(join(dist, 'host/main.mjs'))
+
+const { DISPLAY, WAYLAND_DISPLAY, VELQA_API_URL } = process.env
+const seen = DISPLAY || WAYLAND_DISPLAY || process.platform !== 'linux'
+console.log(`Velqa ${seen ? 'is open' : 'runs headless, for there is no display'}. Ctrl+C ends it.
+The service is at ${VELQA_API_URL}`)
+if (!elsewhere)
+  console.log(`
+Sign in with the password velqa-demo or the SMS code 888888 as
+  13800000001, who runs the company
+  13800000002, who heads a department
+  13800000003 or 13800000004, employees in it
+  13800000005, who works in personnel
+  13800000006, who belongs to two companies`)
