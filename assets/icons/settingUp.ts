@@ -6,6 +6,7 @@ export default {
   'minimize.png': ['subtract-20-regular', 'ink'],
   'maximize.png': ['maximize-20-regular', 'ink'],
   'restore.png': ['square-multiple-20-regular', 'ink'],
+  'camera.png': ['camera-20-filled', 'white'],
   'icon_01.png': ['shield-person-20-regular', 'muted'],
   'icon_01_a.png': ['shield-person-20-filled', 'primary'],
   'icon_02.png': ['options-20-regular', 'muted'],

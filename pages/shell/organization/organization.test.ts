@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { PhoneBook, PhoneBookDepartment, PhoneBookPerson } from '@/core/api/account.ts'
+import type { Friend } from '@/core/api/people.ts'
 import type { OrgNode } from '@/kit/organization.ts'
 import { answerNames, type Choice, inOrder, limitsOf, toggle } from './choice.ts'
 import {
@@ -69,7 +70,9 @@ describe('organisation tree', () => {
   })
 
   it('puts friends first, as people of a department of their own', () => {
-    const friends = [{ uid: 31, my_chat_id: 1, real_name: '老友', des: '', avatar: '', create_time: '' }]
+    const friends = [
+      { uid: 31, my_chat_id: 1, real_name: '老友', des: '', avatar: '', create_time: '' },
+    ] as unknown as Friend[]
     const own = fromPhoneBook(book, { friends })
     const [first] = own.childrenOf(own.root!)
     expect(first).toMatchObject({ depart_name: '我的好友', parent_id: 1, statistics: 1 })
