@@ -1,8 +1,8 @@
-import dayjs from 'dayjs'
 import { type Member, refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText, page, text } from '../input.ts'
 import type { Account } from '../people/directory.ts'
+import { isMobile } from '../people/profile.ts'
 import { onlineState } from '../people/online.ts'
 import type { Chats } from './chats.ts'
 import { paged } from './groups.ts'
@@ -29,10 +29,12 @@ export function addressBook({ service, people, badges }: House, chats: Chats) {
       .filter(Boolean)
       .join(' · ')
   const find = (uid: number): Account => people.account(uid) ?? refuse('用户不存在')
-  const when = (seconds: number) => dayjs.unix(seconds).format('YYYY-MM-DD HH:mm')
+  const when = (seconds: number) => service.clock.stamp(seconds * 1000).slice(0, 16)
 
   service.get('desktop/mit.chat_user/search_account', { keyword: text }, (_, { keyword }) => {
-    const account = people.findAccount(keyword.trim()) ?? refuse('未搜索到该用户')
+    const account = people.findAccount(keyword.trim())
+    // A cancelled account has no number any more.
+    if (!account || !isMobile(account.mobile)) refuse('未搜索到该用户')
     const uid = account.staff_account_id
     return {
       uid,

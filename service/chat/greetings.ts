@@ -1,4 +1,3 @@
-import dayjs from 'dayjs'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { num } from '../input.ts'
@@ -44,7 +43,7 @@ export function greetings({ service, people }: House, chats: Chats) {
 
   /** Once a day, when the first of the company comes in. */
   return function greet(customer_id: number) {
-    const day = dayjs(clock.now()).format('YYYY-MM-DD')
+    const day = clock.today()
     const { changes } = db
       .prepare(
         `INSERT INTO chat_greeted VALUES (?, ?)

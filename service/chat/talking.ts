@@ -263,7 +263,7 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
       return {
         list: found.slice(0, PAGE).map((message) => {
           const shown = record(message, place)
-          const time = dayjs.unix(message.time).format('YYYY-MM-DD HH:mm:ss')
+          const time = service.clock.stamp(message.time * 1000)
           return { ...shown, sender_name: shown.name, time }
         }),
         is_end: Number(found.length <= PAGE),

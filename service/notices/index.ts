@@ -2,9 +2,12 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, orText, page } from '../input.ts'
 import { LISTS, NoticeType } from './kinds.ts'
+import { seedNotices } from './seed.ts'
 
 /** The notification centre: a session of each kind of notice, its list, and the read marks. */
-export function notices({ service, people, notices, badges }: House) {
+export function notices(house: House) {
+  const { service, people, notices, badges } = house
+  seedNotices(house)
   badges.add('message_num', ({ staff_id }) => {
     const staff = people.staff(staff_id)
     return staff ? notices.unread(staff) : 0

@@ -8,12 +8,12 @@ interface List {
 
 it('tells people, collects their notices by kind and counts what they have not read', async () => {
   const house = openTestHouse()
-  const [chen, wang] = [house.as(3), house.as(4)]
+  const [huang, wu] = [house.as(12), house.as(13)]
   const unread = ({ staff_account_id }: Person) =>
     house.notices.unread({ staff_account_id, customer_id: 1001 })
-  const badge = house.badges.of(chen).message_num
+  const badge = house.badges.of(huang).message_num
   // A staff id and an account name the same person: he hears it once.
-  house.notices.send([chen.staff_id, chen.staff_account_id, wang.staff_id], {
+  house.notices.send([huang.staff_id, huang.staff_account_id, wu.staff_id], {
     notice_type: NoticeType.companyNotice,
     title: '清明节放假安排',
     content: '4月4日至6日放假三天',
@@ -21,27 +21,28 @@ it('tells people, collects their notices by kind and counts what they have not r
     about: 71,
   })
 
-  expect(chen.pushed).toMatchObject([
+  const { notice_id } = huang.pushed[0]!.notice_data as { notice_id: number }
+  expect(huang.pushed).toMatchObject([
     { action: 'message_notice', notice_data: { notice_type: 6, customer_id: 1001, title: '清明节放假安排' } },
   ])
-  expect(unread(chen)).toBe(1)
-  expect(house.badges.of(chen).message_num).toBe(badge + 1)
+  expect(unread(huang)).toBe(1)
+  expect(house.badges.of(huang).message_num).toBe(badge + 1)
 
   const path = 'desktop/staff.Message/systemRemindListNew'
-  const { data } = await chen.get(path, { page: '1', type: '0', remind_type: '1' })
+  const { data } = await huang.get(path, { page: '1', type: '0', remind_type: '1' })
   const entry = { relation_id: 71, remind_status: 1, content: [{ field: '公告类型', value: '放假通知' }] }
   expect((data as List).list).toMatchObject({ data: [entry], current_page: 1, last_page: 1 })
-  expect((await chen.get(path, { page: 1, remind_type: 2 })).data).toMatchObject({ list: { data: [] } })
+  expect((await huang.get(path, { page: 1, remind_type: 2 })).data).toMatchObject({ list: { data: [] } })
 
-  const mine = house.notices.sessions({ staff_account_id: chen.staff_account_id, customer_id: 1001 })
+  const mine = house.notices.sessions({ staff_account_id: huang.staff_account_id, customer_id: 1001 })
   expect(mine).toMatchObject([{ type: 0, notice_type: 6, notices: 1, des: '4月4日至6日放假三天' }])
   // Nobody reads for another.
-  expect((await wang.post('/index.php/desktop/mit.chat/setServiceRead', { id: mine[0]!.id })).code).toBe(422)
-  await wang.post('desktop/mit.chat/setAppNoticeRead', { chat_id: mine[0]!.id, ids: `${8_000_001}` })
-  expect(unread(chen)).toBe(1)
-  await chen.post('/index.php/desktop/mit.chat/setServiceRead', { id: mine[0]!.id })
-  expect(unread(chen)).toBe(0)
-  expect(unread(wang)).toBe(1)
+  expect((await wu.post('/index.php/desktop/mit.chat/setServiceRead', { id: mine[0]!.id })).code).toBe(422)
+  await wu.post('desktop/mit.chat/setAppNoticeRead', { chat_id: mine[0]!.id, ids: notice_id })
+  expect(unread(huang)).toBe(1)
+  await huang.post('/index.php/desktop/mit.chat/setServiceRead', { id: mine[0]!.id })
+  expect(unread(huang)).toBe(0)
+  expect(unread(wu)).toBe(1)
 })
 
 it('keeps the to-dos of the approval list apart and shows what became of a request', async () => {

@@ -1,4 +1,3 @@
-import dayjs from 'dayjs'
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
 import type { People } from '../people/directory.ts'
@@ -107,7 +106,7 @@ export class Notices {
         title,
         content,
         des: content || title,
-        time: dateTime(time),
+        time: this.#stamp(time),
         approval_audit_revoke: 0,
       },
     })
@@ -281,7 +280,7 @@ export class Notices {
       )
       .all(session_id, size, (page - 1) * size)
     const last_page = Math.max(1, Math.ceil(total / size))
-    return { data: rows.map((row) => entryRecord(notice_type, row)), current_page: page, last_page, total }
+    return { data: rows.map((row) => this.#entry(notice_type, row)), current_page: page, last_page, total }
   }
 
   /** One notice of the person's own, by its number. */
@@ -289,27 +288,27 @@ export class Notices {
     const row = this.#service.db
       .prepare<[number, number], Entry>('SELECT * FROM notices WHERE notice_id = ? AND session_id = ?')
       .get(notice_id, this.#sessionOf(reader, notice_type))
-    return row && entryRecord(notice_type, row)
+    return row && this.#entry(notice_type, row)
   }
-}
 
-const dateTime = (seconds: number) => dayjs.unix(seconds).format('YYYY-MM-DD HH:mm:ss')
+  #stamp = (seconds: number) => this.#service.clock.stamp(seconds * 1000)
 
-/** The sender's card says most; what it leaves out follows from the notice itself. */
-function entryRecord(notice_type: NoticeType, row: Entry) {
-  const { time, own, about } = KINDS[notice_type]
-  return {
-    title: row.title,
-    content: row.content,
-    [time]: notice_type === 1 ? row.time : dateTime(row.time),
-    read_status: row.is_read,
-    read_state: row.is_read,
-    is_read: row.is_read,
-    remind_status: row.is_read ? 2 : 1,
-    remind_status_cn: row.is_read ? '已查看' : '未查看',
-    ...(own && { [own]: row.notice_id }),
-    ...(about && { [about]: row.about }),
-    ...(JSON.parse(row.card) as Record<string, unknown>),
-    id: row.notice_id,
+  /** The sender's card says most; what it leaves out follows from the notice itself. */
+  #entry(notice_type: NoticeType, row: Entry) {
+    const { time, own, about } = KINDS[notice_type]
+    return {
+      title: row.title,
+      content: row.content,
+      [time]: notice_type === 1 ? row.time : this.#stamp(row.time),
+      read_status: row.is_read,
+      read_state: row.is_read,
+      is_read: row.is_read,
+      remind_status: row.is_read ? 2 : 1,
+      remind_status_cn: row.is_read ? '已查看' : '未查看',
+      ...(own && { [own]: row.notice_id }),
+      ...(about && { [about]: row.about }),
+      ...(JSON.parse(row.card) as Record<string, unknown>),
+      id: row.notice_id,
+    }
   }
 }
