@@ -78,15 +78,15 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   /** The window exists now, and its page waits for us, or has only just begun to load. */
-  attach(targetId: string, send: Send, begun: boolean) {
+  attach(targetId: string, send: Send) {
     this.targetId = targetId
     this.#send = send
-    void this.#prepare()
     void send('Page.enable')
     void send('Runtime.enable')
     void send('Runtime.addBinding', { name: binding })
+    void this.#prepare()
+    void this.#catchUp()
     if (Page.serve) this.serveSchemes()
-    if (begun) void this.#catchUp()
     for (const run of this.#waiting.splice(0)) run()
   }
 
@@ -180,7 +180,8 @@ export class Page extends EventEmitter<PageEvents> {
         if (event.params.frameId === this.targetId) this.url = event.params.url
         return
       case 'Page.frameStartedLoading':
-        if (event.params.frameId !== this.targetId || this.loading) return
+        // The browser also says so when a page only changes its own address.
+        if (event.params.frameId !== this.targetId || this.loading || !this.#leaving) return
         this.loading = true
         this.emit('start-loading')
         return
@@ -245,9 +246,9 @@ export class Page extends EventEmitter<PageEvents> {
     this.#script = (await this.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
   }
 
-  /** A page that was faster than we were starts anew. */
+  /** A page that was faster than we were starts anew. Another debugger may also have let it go. */
   async #catchUp() {
-    const late = await this.run(`${isOwn(this.url)} && !('${receiver}' in globalThis)`)
+    const late = await this.run(`${isOwn(this.url)} && !('${receiver}' in globalThis)`).catch(() => false)
     if (late) await this.send('Page.reload')
   }
 }
