@@ -48,11 +48,10 @@ function saveSession(open: Open, session: ask.ChatSessionRow) {
     })
 }
 
-/** Saves the columns, and of `data` all but the fields that `columns` hold already. */
+/** Saves the columns, and as JSON what `data` holds beside the fields in `columns`. */
 function saveMessage(open: Open, message: ask.ChatMessageRow, columns: string[]) {
-  const { type, ...data } = message.data ?? {}
-  const details = { type, ...data }
-  for (const column of columns) delete details[column as keyof typeof details]
+  const details = { ...message.data }
+  for (const column of columns) delete details[column]
   const now = Date.now()
   return open.store
     .sql(
@@ -62,13 +61,15 @@ function saveMessage(open: Open, message: ask.ChatMessageRow, columns: string[])
        VALUES (@id, @group_id, @uid, @time, @data, ifnull(@send_status, 0), ifnull(@read_status, 0),
           @local_file_path, ifnull(@is_local_file, 0), ifnull(@isMe, 0), @messages_type, @created_at, @now)`,
     )
-    .run({
-      ...message,
-      data: JSON.stringify(details),
-      messages_type: type || 1,
-      created_at: message.created_at ?? now,
-      now,
-    })
+    .run(
+      // Not spread: that would cost more than the statement.
+      Object.assign(message, {
+        data: JSON.stringify(details),
+        messages_type: message.data?.type || 1,
+        created_at: message.created_at ?? now,
+        now,
+      }),
+    )
 }
 
 const written = ({ changes, lastInsertRowid }: { changes: number; lastInsertRowid: number | bigint }) => ({
@@ -131,14 +132,11 @@ export const chat = [
   serve(ask.saveMessage, (open, message) => written(saveMessage(open, message, ['type']))),
   together(ask.saveMessages, (open, messages) => {
     if (!messages.length) return { inserted: 0, updated: 0 }
-    for (const { session_id, sender_id, ...message } of messages) {
-      const whole = { ...message, group_id: message.group_id ?? session_id, uid: message.uid ?? sender_id }
-      saveMessage(open, { ...whole, send_status: message.send_status ?? 1 }, [
-        'id',
-        'group_id',
-        'uid',
-        'time',
-      ])
+    for (const message of messages) {
+      message.group_id ??= message.session_id
+      message.uid ??= message.sender_id
+      message.send_status ??= 1
+      saveMessage(open, message, ['id', 'group_id', 'uid', 'time'])
     }
     return { processed: messages.length, total: messages.length }
   }),

@@ -7,20 +7,18 @@ type Values = Record<string, unknown>
 
 /** A prepared statement that takes its `@names` from a record; what the record lacks is NULL. */
 class Prepared {
-  readonly #statement: Database.Statement<[Values]>
+  readonly #statement: Database.Statement<unknown[]>
   readonly #names: string[]
   constructor(db: Database.Database, sql: string) {
-    this.#statement = db.prepare(sql)
-    this.#names = [...new Set(Array.from(sql.matchAll(/@(\w+)/g), ([, name]) => name!))]
+    // By place: SQLite's own binding by name would cost as much as the statement.
+    this.#names = Array.from(sql.matchAll(/@(\w+)/g), ([, name]) => name!)
+    this.#statement = db.prepare(sql.replace(/@\w+/g, '?'))
   }
-  #bound(values: Values) {
-    const bound: Values = {}
-    for (const name of this.#names) {
+  #bound = (values: Values) =>
+    this.#names.map((name) => {
       const value = values[name] ?? null
-      bound[name] = typeof value === 'boolean' ? Number(value) : value
-    }
-    return bound
-  }
+      return typeof value === 'boolean' ? Number(value) : value
+    })
   run = (values: Values = {}) => this.#statement.run(this.#bound(values))
   all = <T>(values: Values = {}) => this.#statement.all(this.#bound(values)) as T[]
   get = <T>(values: Values = {}) => this.#statement.get(this.#bound(values)) as T | undefined
