@@ -5,13 +5,16 @@ import type { Account } from '../people/directory.ts'
 import { isMobile } from '../people/profile.ts'
 import { onlineState } from '../people/online.ts'
 import type { Chats } from './chats.ts'
-import { paged } from './groups.ts'
+import { paged } from './paged.ts'
 import type { FriendRequest } from './friends.ts'
 import { MessageType } from './messages.ts'
+import { rightsOf } from './rights.ts'
 
 /** Finding people, befriending them, and the lists of friends, groups and requests. */
-export function addressBook({ service, people, badges }: House, chats: Chats) {
+export function addressBook(house: House, chats: Chats) {
+  const { service, people, badges } = house
   const { conversations, friends, invitations } = chats
+  const { mayTalk } = rightsOf(house, chats)
 
   badges.add(
     'book_num',
@@ -72,7 +75,7 @@ export function addressBook({ service, people, badges }: House, chats: Chats) {
     const mine = me.staff_account_id
     find(uid)
     if (uid === mine) refuse('不能和自己聊天')
-    if (!people.sharedCompany(mine, uid) && !friends.are(mine, uid)) refuse('对方不是您的同事或好友')
+    if (!mayTalk(mine, uid)) refuse('对方不是您的同事或好友')
     const group_id = conversations.pair(mine, uid)
     return { group_id, chat_id: conversations.membership(group_id, mine)!.chat_id }
   })

@@ -195,7 +195,7 @@ export class Chats {
   /** The conversation as an entry of the person's session list. */
   session(me: Membership, group = this.conversations.get(me.group_id)!) {
     const { group_id, chat_id, uid, top_status, notice_status } = me
-    const last_seq = me.active ? group.last_seq : me.left_seq
+    const last_seq = this.conversations.lastSeen(me)
     const [last] = last_seq > me.from_seq ? this.messages.range(group_id, last_seq, last_seq) : []
     const paired = group.group_type === GroupType.pair
     const members = paired ? [] : this.faces(this.conversations.members(group_id, 9))

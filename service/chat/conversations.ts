@@ -153,6 +153,10 @@ export class Conversations {
       .get({ uid, which })!
   }
 
+  /** The newest message that the member may see. */
+  lastSeen = ({ active, group_id, left_seq }: Membership) =>
+    active ? this.get(group_id)!.last_seq : left_seq
+
   /** The conversation of two people; it shows in their lists once something is said. */
   pair(a: number, b: number): number {
     const key = [a, b].sort((x, y) => x - y).join('-')

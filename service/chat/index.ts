@@ -3,8 +3,11 @@ import { addressBook } from './address-book.ts'
 import { Chats } from './chats.ts'
 import { greetings } from './greetings.ts'
 import { groups } from './groups.ts'
+import { members } from './members.ts'
 import { phrases } from './phrases.ts'
+import { records } from './records.ts'
 import { seedChats } from './seed.ts'
+import { sending } from './sending.ts'
 import { stickers } from './stickers.ts'
 import { talking } from './talking.ts'
 
@@ -12,7 +15,10 @@ import { talking } from './talking.ts'
 export function chat(house: House) {
   const chats = new Chats(house)
   talking(house, chats, greetings(house, chats))
+  sending(house, chats)
+  records(house, chats)
   groups(house, chats)
+  members(house, chats)
   addressBook(house, chats)
   phrases(house)
   stickers(house)

@@ -1,0 +1,48 @@
+import { type Member, refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import type { Chats } from './chats.ts'
+import { type Conversation, GroupType, type Membership } from './conversations.ts'
+
+/** Who may do what in a conversation. Every call asks here first. */
+export function rightsOf({ people }: House, { conversations, friends }: Chats) {
+  /** The person's place in a conversation, which he may have left: he keeps what he has seen. */
+  const place = (me: Member, group_id: number): Membership =>
+    conversations.membership(group_id, me.staff_account_id) ?? refuse('您不在该会话中')
+
+  const seat = (me: Member, group_id: number): Membership => {
+    const mine = place(me, group_id)
+    return mine.active ? mine : refuse('您已不在该群聊中')
+  }
+
+  const group = (me: Member, group_id: number): Conversation => {
+    seat(me, group_id)
+    const found = conversations.get(group_id)!
+    return found.group_type === GroupType.pair ? refuse('群聊不存在') : found
+  }
+
+  const ownGroup = (me: Member, group_id: number): Conversation => {
+    const found = group(me, group_id)
+    return found.owner === me.staff_account_id ? found : refuse('仅限群主操作')
+  }
+
+  /** A group that somebody brought together; the others belong to their department. */
+  const ownFreeGroup = (me: Member, group_id: number): Conversation => {
+    const found = ownGroup(me, group_id)
+    return found.group_type === GroupType.free ? found : refuse('公司群和部门群随组织架构管理')
+  }
+
+  const mayRename = (found: Conversation, uid: number) => found.name_edit_method === 1 || found.owner === uid
+
+  const mayTalk = (a: number, b: number) => people.sharedCompany(a, b) !== undefined || friends.are(a, b)
+
+  /** Everybody whom the person may talk to: his colleagues and his friends. */
+  const acquaintances = (uid: number) =>
+    new Set([
+      ...people
+        .companiesOf(uid)
+        .flatMap((company) => people.colleagues(company.customer_id).map((one) => one.staff_account_id)),
+      ...friends.of(uid).map((one) => one.friend_uid),
+    ])
+
+  return { place, seat, group, ownGroup, ownFreeGroup, mayRename, mayTalk, acquaintances }
+}
