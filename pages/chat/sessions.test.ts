@@ -56,10 +56,15 @@ describe('the list of the service', () => {
   })
   test('does not undo what happened while it was on its way', () => {
     const asked = [session(1), session(2), session(3)]
-    const now = [{ ...asked[0]!, des: 'just now', notices: 1, time: 50 }, asked[2]!, session(4)]
-    const merged = mergeSessions([session(1), session(2), session(3)], now, { asked })
+    const now = [
+      { ...asked[0]!, des: 'just now', notices: 1, time: 50 },
+      { ...asked[2]!, user_list: [] },
+      session(4),
+    ]
+    const merged = mergeSessions([session(1), session(2), session(3, { des: 'missed' })], now, { asked })
     expect(ids(merged)).toEqual([1, 3, 4])
     expect(merged[0]).toMatchObject({ des: 'just now', notices: 1 })
+    expect(merged[1]).toMatchObject({ des: 'missed' })
   })
   test('an empty one empties it', () => expect(mergeSessions([], shown, { asked: shown })).toEqual([]))
 })

@@ -53,6 +53,8 @@ const OWN = [
 const LIVE = ['des', 'time', 'notices', 'notice_call_num', 'top_status', 'notice_status', 'name'] as const
 const pick = (session: ChatSession, keys: readonly (keyof ChatSession)[]) =>
   Object.fromEntries(keys.filter((key) => session[key] != null).map((key) => [key, session[key]]))
+const changed = (before: ChatSession | undefined, now: ChatSession) =>
+  before ? LIVE.filter((key) => before[key] !== now[key]) : LIVE
 
 /**
  * The service's list takes the place of the shown one; sessions that it no longer names are gone. What has
@@ -74,7 +76,7 @@ export function mergeSessions(
     return {
       ...session,
       ...pick(old, OWN),
-      ...(old !== before.get(key) && pick(old, LIVE)),
+      ...pick(old, changed(before.get(key), old)),
       ...(sameSession(session, open) && { notices: 0, notice_call_num: 0 }),
     }
   })
