@@ -22,7 +22,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/home' },
   page('/login', 'Login', () => import('@/shell/login/Login.vue')),
   page('/child-window', 'ChildWindow', () => import('@/shell/child/ChildWindow.vue')),
-  page('/message-window', 'MessageWindow', notBuilt),
+  page('/message-window', 'MessageWindow', () => import('@/tray/MessageWindow.vue')),
   page('/home', 'Home', () => import('@/shell/home/Home.vue'), {
     children: [
       page('message', 'Message', () => import('@/chat/Message.vue')),
@@ -47,7 +47,7 @@ export const routes: RouteRecordRaw[] = [
           page('contract', 'Contract', notBuilt),
         ],
       }),
-      page('performance', 'Performance', notBuilt),
+      page('performance', 'Performance', () => import('@/shell/modules/Performance.vue')),
       page('workAttendance', 'WorkAttendance', notBuilt, {
         children: [
           page('shift', 'Shift', notBuilt, { meta: { keepAlive: true } }),
@@ -64,7 +64,11 @@ export const routes: RouteRecordRaw[] = [
       }),
       page('addressBook', 'AddressBook', notBuilt),
       page('questionnaire', 'Questionnaire', notBuilt),
-      page('enterpriseApplications', 'EnterpriseApplications', notBuilt),
+      page(
+        'enterpriseApplications',
+        'EnterpriseApplications',
+        () => import('@/shell/modules/EnterpriseApplications.vue'),
+      ),
       page('customerInstitutionNew', 'CustomerInstitutionNew', notBuilt, {
         children: [group('institution', 'Institution', [page('infor', undefined, notBuilt)])],
       }),

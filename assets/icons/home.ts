@@ -25,5 +25,6 @@ export default {
   'menu_leave.png': ['sign-out-20-regular', 'muted'],
   'menu_console.png': ['desktop-flow-20-regular', 'muted'],
   'warning.png': ['warning-20-filled', 'orange'],
+  'refresh.png': ['arrow-clockwise-20-regular', 'muted'],
   'swap.png': ['chevron-up-down-16-regular', 'muted'],
 } satisfies IconTable

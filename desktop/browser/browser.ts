@@ -113,14 +113,14 @@ export const browser = {
 
 function receive(event: BrowserEvent) {
   if (event.method === 'Target.attachedToTarget') {
-    const { sessionId, targetInfo, waitingForDebugger } = event.params
+    const { sessionId, targetInfo } = event.params
     const send: Page['send'] = (method, params) => connection!.send(method, params, sessionId)
     const at = awaited.findIndex(({ opener }) => opener === targetInfo.openerId)
     // A window that a page opened by itself is an ordinary one of the browser.
     if (at < 0) return void send('Runtime.runIfWaitingForDebugger')
     const [{ page }] = awaited.splice(at, 1) as [{ page: Page }]
     sessions.set(sessionId, page)
-    page.attach(targetInfo.targetId, send, !waitingForDebugger)
+    page.attach(targetInfo.targetId, send)
   } else if (event.method === 'Target.detachedFromTarget') {
     sessions.get(event.params.sessionId)?.end()
     sessions.delete(event.params.sessionId)
