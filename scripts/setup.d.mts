@@ -1,0 +1,4 @@
+export const root: string
+export const dist: string
+export function prepare(): void
+export function buildIfChanged(): void

@@ -1,0 +1,211 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { afterAll, afterEach, expect } from 'vitest'
+import { endpoints } from '../scripts/service.mjs'
+import { dist, root } from '../scripts/setup.mjs'
+import { Program, until } from './process.ts'
+
+export { until } from './process.ts'
+
+export const password = 'velqa-demo'
+export const smsCode = '888888'
+/** People of the built-in company, by what they are. */
+export const people = {
+  boss: '13800000001',
+  head: '13800000002',
+  employee: '13800000003',
+  colleague: '13800000004',
+  personnel: '13800000005',
+  ofTwoCompanies: '13800000006',
+}
+
+/** What the client's windows show, by a part of their address. A child window goes by its component's name. */
+const addresses: Record<string, string> = {
+  login: '#/login',
+  main: '#/home',
+  unread: '#/message-window',
+  tray: 'desktop/panel.html',
+  dialog: 'desktop/dialog.html',
+}
+
+const cleanUps: (() => unknown)[] = []
+const clients = new Set<Client>()
+
+afterEach(() => {
+  const errors = [...clients].flatMap((client) => client.errors.splice(0))
+  expect(errors, 'errors on the pages').toEqual([])
+})
+afterAll(async () => {
+  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp()
+})
+
+function temporaryFolder(kind: string) {
+  const folder = mkdtempSync(join(tmpdir(), `velqa-${kind}-`))
+  cleanUps.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  return folder
+}
+
+/** A built-in service with a company as on its first day. */
+export class Service {
+  private constructor(
+    readonly origin: string,
+    readonly program: Program,
+  ) {}
+
+  static async start(...options: string[]): Promise<Service> {
+    const data = temporaryFolder('service')
+    const program = new Program([
+      join(dist, 'service/main.mjs'),
+      ...['--port', '0', '--data', data, ...options],
+    ])
+    cleanUps.push(() => program.end())
+    const [, origin = ''] = await program.says(/velqa-service (\S+)/)
+    return new Service(origin, program)
+  }
+
+  /** A client of this service, with a data folder of its own. */
+  async client(settings: NodeJS.ProcessEnv = {}): Promise<Client> {
+    const client = new Client({ ...endpoints(this.origin), ...settings })
+    await client.start()
+    return client
+  }
+}
+
+export class Client {
+  readonly folder = temporaryFolder('client')
+  /** Uncaught errors and errors on the console of all pages. A test that expects some takes them out. */
+  readonly errors: string[] = []
+  program!: Program
+  #browser!: Browser
+  #env: NodeJS.ProcessEnv
+
+  constructor(env: NodeJS.ProcessEnv) {
+    const config = join(this.folder, 'config')
+    const tools = join(this.folder, 'bin')
+    mkdirSync(config)
+    mkdirSync(tools)
+    mkdirSync(this.downloads)
+    writeFileSync(join(config, 'user-dirs.dirs'), `XDG_DOWNLOAD_DIR="${this.downloads}"\n`)
+    // What the client hands to other programs is written down instead.
+    writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${join(this.folder, 'opened')}'\n`, {
+      mode: 0o755,
+    })
+    this.#env = {
+      ...env,
+      XDG_CONFIG_HOME: config,
+      PATH: `${tools}${delimiter}${process.env.PATH}`,
+    }
+    clients.add(this)
+    cleanUps.push(() => this.quit())
+  }
+
+  get downloads() {
+    return join(this.folder, 'downloads')
+  }
+  /** Files and addresses that the client opened with other programs. */
+  get opened(): string[] {
+    return read(join(this.folder, 'opened')).split('\n').filter(Boolean)
+  }
+
+  #launch() {
+    return new Program(
+      [join(dist, 'host/main.mjs'), `--user-data-dir=${this.folder}/data`, '--remote-debugging-port=0'],
+      this.#env,
+    )
+  }
+
+  async start() {
+    const place = join(this.folder, 'data/browser/DevToolsActivePort')
+    rmSync(place, { force: true })
+    this.program = this.#launch()
+    const port = await until('the browser', () => {
+      if (!this.program.running) throw new Error(`The client has ended:\n${this.program.output}`)
+      return /^\d+(?=\n)/.exec(read(place))?.[0]
+    })
+    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const [context] = this.#browser.contexts()
+    context!.setDefaultTimeout(10_000)
+    context!.pages().forEach((page) => this.#listen(page))
+    context!.on('page', (page) => this.#listen(page))
+  }
+
+  #listen(page: Page) {
+    const where = () => page.url().replace(/^.*\//, '').slice(0, 60)
+    page.on('pageerror', (error) => this.errors.push(`${where()}: ${error.stack ?? error.message}`))
+    page.on('console', (message) => {
+      if (message.type() === 'error') this.errors.push(`${where()}: ${message.text()}`)
+    })
+    // The runtime answers the browser's question whether a window may close.
+    page.on('dialog', () => {})
+  }
+
+  get pages(): Page[] {
+    return this.#browser.contexts().flatMap((context) => context.pages())
+  }
+
+  /** The newest window that shows this: `login`, `main`, `tray`, `unread`, `dialog` or a component's name. */
+  window(what: string): Promise<Page> {
+    const address = addresses[what] ?? `component=${what}`
+    return until(`the window "${what}"`, () =>
+      this.pages.findLast((page) => page.url().includes(address) && !page.isClosed()),
+    )
+  }
+  async gone(what: string) {
+    const address = addresses[what] ?? `component=${what}`
+    await until(`the end of the window "${what}"`, () =>
+      this.pages.every((page) => !page.url().includes(address)),
+    )
+  }
+  /** Whether a window is on the screen, neither minimised nor hidden in the tray. */
+  async isShown(page: Page): Promise<boolean> {
+    const session = await page.context().newCDPSession(page)
+    const { bounds } = await session.send('Browser.getWindowForTarget')
+    await session.detach()
+    return bounds.windowState !== 'minimized'
+  }
+
+  /** Signs a person in by password; the answer is the main window. */
+  async signIn(mobile: string): Promise<Page> {
+    const login = await this.window('login')
+    await fillIn(login, mobile)
+    await login.getByRole('button', { name: '登录', exact: true }).click()
+    const main = await this.window('main')
+    await this.gone('login')
+    return main
+  }
+
+  /** Starts the program once more with the same data; the answer is its exit code. */
+  startAgain(): Promise<number | null> {
+    return this.#launch().ended
+  }
+  async restart(signal?: 'SIGKILL') {
+    await this.quit(signal)
+    await this.start()
+  }
+  async quit(signal?: 'SIGINT' | 'SIGKILL') {
+    await this.program.end(signal)
+    await this.#browser?.close().catch(() => {})
+  }
+
+  async screenshot(page: Page, name: string) {
+    mkdirSync(join(root, '.velqa/screens'), { recursive: true })
+    await page.screenshot({ path: join(root, `.velqa/screens/${name}.png`) })
+  }
+}
+
+/** Fills in the sign-in form, ready to be sent. */
+export async function fillIn(login: Page, mobile: string, secret = password) {
+  await login.locator('input[name=mobile]').fill(mobile)
+  await login.locator('input[name=password]').fill(secret)
+  await login.locator('input[type=checkbox]').check()
+}
+
+function read(path: string): string {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,57 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+
+const PATIENCE_MS = 10_000
+
+/** A program under test: what it says is kept, and it never outlives the test. */
+export class Program {
+  output = ''
+  readonly ended: Promise<number | null>
+  #child: ChildProcess
+
+  constructor(args: string[], env: NodeJS.ProcessEnv = {}) {
+    this.#child = spawn(process.execPath, args, {
+      env: { ...process.env, ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    for (const stream of [this.#child.stdout!, this.#child.stderr!])
+      stream.setEncoding('utf8').on('data', (text: string) => (this.output += text))
+    this.ended = once(this.#child, 'exit').then(([code]) => code as number | null)
+  }
+
+  get running() {
+    return this.#child.exitCode === null && this.#child.signalCode === null
+  }
+
+  /** The first match in what the program says. */
+  async says(pattern: RegExp): Promise<RegExpExecArray> {
+    return until(`the program to say ${pattern}`, () => {
+      const match = pattern.exec(this.output)
+      if (!match && !this.running) throw new Error(`The program has ended:\n${this.output}`)
+      return match
+    })
+  }
+
+  /** As Ctrl+C does, or without any warning. */
+  async end(signal: 'SIGINT' | 'SIGTERM' | 'SIGKILL' = 'SIGTERM') {
+    if (this.running) this.#child.kill(signal)
+    const late = setTimeout(() => this.#child.kill('SIGKILL'), PATIENCE_MS)
+    await this.ended
+    clearTimeout(late)
+  }
+}
+
+/** The first answer that is neither false nor missing. */
+export async function until<T>(
+  what: string,
+  look: () => T | Promise<T>,
+  patience = PATIENCE_MS,
+): Promise<NonNullable<T>> {
+  const end = Date.now() + patience
+  for (;;) {
+    const found = await look()
+    if (found) return found
+    if (Date.now() > end) throw new Error(`Waited in vain for ${what}`)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+  }
+}

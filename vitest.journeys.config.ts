@@ -1,0 +1,18 @@
+import { fileURLToPath } from 'node:url'
+import { defineConfig } from 'vitest/config'
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+/** Journeys through the running client. Each file has a service and clients of its own. */
+export default defineConfig({
+  resolve: { alias: { '@bridge': here('./bridge/index.ts'), '@': here('./pages') } },
+  test: {
+    include: ['tests/**/*.journey.ts'],
+    globalSetup: 'tests/build.ts',
+    environment: 'node',
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
+    // A client is a browser of several processes; more of them at once only slow each other down.
+    maxWorkers: 4,
+  },
+})
