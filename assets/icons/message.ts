@@ -18,8 +18,8 @@ export default {
   'mes_icon13.png': ['form-20-filled', 'tile-violet'],
 
   // Badges over an avatar in an approval flow, and the flow's own icons.
-  'state_1.png': ['checkmark-circle-20-filled', 'green'],
-  'state_2.png': ['clock-20-filled', 'orange'],
+  'state_1.png': ['clock-20-filled', 'orange'],
+  'state_2.png': ['checkmark-circle-20-filled', 'green'],
   'state_3.png': ['dismiss-circle-20-filled', 'red'],
   'chexiao_icon.png': ['arrow-undo-20-filled', 'muted'],
   'approval_icon.png': ['person-clock-20-filled', 'tile-primary'],
