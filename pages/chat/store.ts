@@ -69,6 +69,8 @@ const chat = reactive({
     return history.openAt(session.group_id, message)
   },
   loadOlder: () => history.loadOlder(),
+  /** Asks the service for the open chat again, its members included. */
+  reload: () => history.refresh(),
 
   /**
    * Sends what was typed, each item a message, to the chat for which it was typed. False: there is nothing
