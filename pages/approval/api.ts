@@ -1,0 +1,108 @@
+import type { Id } from '@bridge'
+import { httpGet, httpPost } from '@/core/http.ts'
+import type { StoredFile } from '@/kit/stored-files.ts'
+import type { ApprovalKindGroup } from './kinds.ts'
+import type {
+  ApprovalDraft,
+  ApprovalFormSettings,
+  ApprovalListQuery,
+  ApprovalRow,
+  ApproverEntry,
+} from './types.ts'
+
+const base = 'desktop/approval.StaffApproval'
+
+/** Kinds of request. */
+
+export const fetchApprovalPublicSettingList = (query: { is_new?: 1 } = {}) =>
+  httpGet<ApprovalKindGroup[]>('desktop/approval.ApprovalPublicSetting/list', query)
+export const fetchAllApprovalType = () =>
+  httpGet<{ approval_type: Id; template_id: Id; approval_name: string }[]>(
+    '/desktop/approval.ApprovalPublicSetting/getAllApprovalType',
+  )
+
+/** Lists. */
+
+type Listed = Partial<ApprovalListQuery> & { page?: number; page_size?: number; time?: number }
+interface Rows {
+  data: ApprovalRow[]
+  total: number
+}
+/** `type` 1 waits for the person, 2 was decided by him. */
+export const fetchMyApproval = (query: Listed = {}) => httpGet<Rows>(`${base}/myApproval`, query)
+export const fetchMyInitiateApproval = (query: Listed) => httpGet<Rows>(`${base}/myInitiateApproval`, query)
+/** `type` 1 for all copies, 2 for those that he has not read. */
+export const fetchMyCcApproval = (query: Listed) => httpGet<{ list: Rows }>(`${base}/myCcApproval`, query)
+export const myCcApprovalBatchRead = () => httpPost(`/${base}/myCcApprovalBatchRead`)
+
+/** Filling in a form. */
+
+export const fetchInitiateApprovalForm = (query: { type: Id }) =>
+  httpGet<ApprovalFormSettings>(`${base}/initiateApproval`, query)
+/** Who approves under a condition, which is JSON text. */
+export const fetchApprovalFlow = (query: { approval_type: Id; condition: string }) =>
+  httpGet<Pick<ApprovalFormSettings, 'default_approver' | 'default_cc'>>(`${base}/getApprovalFlow`, query)
+/** Who approves for a person or department, where the company has no flow of its own. */
+export const fetchApprovalHeaderList = (query: { approval_type: Id; staff_id?: Id; depart_id?: Id }) =>
+  httpGet<ApproverEntry[]>(`${base}/getApprovalHeaderList`, query)
+
+export interface DurationQuery {
+  type: Id
+  start_time: string
+  end_time: string
+  ask_type: Id
+  calculate: Id
+  overtime_duration_unit?: Id
+  start_action?: string
+  end_action?: string
+}
+export const calculateDuration = (body: DurationQuery) =>
+  httpPost<{ hour: number; day: number }>(`${base}/CalculateDuration`, body)
+
+type OfKind = { type: Id; template_id?: Id }
+export const fetchApprovalDraftList = (query: OfKind) =>
+  httpGet<ApprovalDraft[]>(`${base}/getDraftList`, query)
+/** The latest one; an empty record when there is none. */
+export const fetchApprovalDraft = (query: OfKind) =>
+  httpGet<Partial<ApprovalDraft>>(`${base}/getDraft`, query)
+/** `content` is JSON text; without a `draft_id` a new one is made. */
+export const saveApprovalDraft = (body: OfKind & { content: string; draft_id: Id }) =>
+  httpPost<Partial<ApprovalDraft> | null>(`${base}/saveDraft`, body)
+export const delDraft = (body: { draft_id: Id }) => httpPost(`${base}/delDraft`, body)
+
+/** What was sent earlier, to be sent again. */
+export const fetchNewApproval = (query: { staff_approval_id: Id }) =>
+  httpGet<{ update_time?: string; init_post?: Record<string, unknown> | null }>(
+    `${base}/getNewApproval`,
+    query,
+  )
+
+/** Sending a form. What was attached follows in a call of its own. */
+
+export type Sent = { staff_approval_id: Id }
+export const annexSave = ({
+  file,
+  file_img,
+  ...of
+}: {
+  staff_approval_id: Id
+  staff_id: Id
+  file: readonly StoredFile[]
+  file_img: readonly StoredFile[]
+}) => httpPost(`${base}/annexSave`, { ...of, file: JSON.stringify(file), file_img: JSON.stringify(file_img) })
+
+export interface LeaveKind {
+  vacation_setting_id: Id
+  vacation_name: string
+  /** 1 day, 2 hour, 3 half day. */
+  vacation_unit: Id
+  vacation_unit_cn?: string
+  /** 1 when a balance is kept; `surplus` is what is left of it. */
+  set_leave_balance?: Id
+  surplus?: Id
+  surplus_cn?: string
+  vacation_balance_rules_cn?: string
+}
+/** The kinds of leave that the person may take. */
+export const fetchAskForLeaveApprovalType = () => httpGet<LeaveKind[]>(`${base}/getAskForLeaveApprovalType`)
+export const senAskForLeaveApproval = (body: object) => httpPost<Sent>(`${base}/senAskForLeaveApproval`, body)
