@@ -1,4 +1,4 @@
-import { h, render } from 'vue'
+import { showOver } from './overlay.ts'
 
 export interface Media {
   url: string
@@ -12,10 +12,5 @@ export interface Media {
  *     await showMedia([{ url, name: '合照.jpg' }])
  */
 export async function showMedia(items: readonly Media[], start = 0) {
-  if (items.length === 0) return
-  const { default: MediaViewer } = await import('./MediaViewer.vue')
-  const place = document.body.appendChild(document.createElement('div'))
-  await new Promise<void>((onClose) => render(h(MediaViewer, { items, start, onClose }), place))
-  render(null, place)
-  place.remove()
+  if (items.length) await showOver(() => import('./MediaViewer.vue'), { items, start })
 }
