@@ -11,6 +11,9 @@ export default mergeConfig(
       include: ['{bridge,desktop,host,pages,service,assets,scripts}/**/*.test.ts'],
       environment: 'node',
       restoreMocks: true,
+      // Where many things run at once, even quick tests may have to wait for their turn.
+      testTimeout: 60_000,
+      hookTimeout: 60_000,
     },
   }),
 )

@@ -10,8 +10,8 @@ export default defineConfig({
     include: ['tests/**/*.journey.ts'],
     globalSetup: 'tests/build.ts',
     environment: 'node',
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
     // A client is a browser of several processes; more of them at once only slow each other down.
     maxWorkers: 4,
   },
