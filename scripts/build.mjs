@@ -80,10 +80,8 @@ export async function buildPages() {
   execFileSync(
     process.execPath,
     [join(root, 'node_modules/vite/bin/vite.js'), 'build', '--logLevel', 'warn'],
-    {
-      cwd: root,
-      stdio: 'inherit',
-    },
+    // Unit tests leave the styles out; a build that tests start must not.
+    { cwd: root, stdio: 'inherit', env: { ...process.env, VITEST: '' } },
   )
 }
 
