@@ -33,6 +33,10 @@ export interface Field<R = Record<string, unknown>> {
   changed?(record: R): void
   /** What is shown for it, where its value does not say it. */
   show?(record: R): string
+  /** Takes a whole row where a form has several columns. */
+  wide?: boolean
+  /** Asked for in the same place: a half of the day, the upper end of a range. */
+  beside?: Field<R>
 }
 
 export type FieldKind =
@@ -50,6 +54,8 @@ export type FieldKind =
   | 'switch'
   | 'files'
   | 'pictures'
+  /** Worked out by the form; nobody types it. */
+  | 'shown'
   /** Drawn by the slot that carries its key. */
   | 'slot'
 
@@ -57,6 +63,9 @@ export interface Option {
   value: string | number | boolean
   label: string
   disabled?: boolean
+  /** More about it, in the open list only: behind the label, and in small print at the right. */
+  detail?: string
+  note?: string
 }
 
 type More<R> = Omit<Field<R>, 'key' | 'label' | 'kind'>
@@ -78,6 +87,7 @@ export const dates = kind('dates', { format: 'YYYY-MM-DD' })
 export const yesNo = kind('switch')
 export const files = kind('files')
 export const pictures = kind('pictures')
+export const shown = kind('shown')
 export const slot = kind('slot')
 
 const chosen =
@@ -97,6 +107,10 @@ const TYPED: readonly FieldKind[] = ['text', 'notes', 'number']
 /** What stands in the empty control, and what is said when it stays empty. */
 export const invitation = <R>({ kind, label }: Field<R>) =>
   `${TYPED.includes(kind) ? '请输入' : kind === 'files' || kind === 'pictures' ? '请上传' : '请选择'}${label}`
+
+/** Long answers take a whole row. */
+export const isWide = <R>({ kind, wide }: Field<R>) =>
+  wide ?? (kind === 'notes' || kind === 'files' || kind === 'pictures')
 
 export const isEmpty = (value: unknown) =>
   value == null || value === '' || value === '0000-00-00' || (Array.isArray(value) && value.length === 0)

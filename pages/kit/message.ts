@@ -41,6 +41,24 @@ export async function confirm(
   )
 }
 
+/** Asks which of two; null when the person closes the question. */
+export async function choose(
+  text: string,
+  { title = '提示', ok, cancel, type }: BoxOptions & Required<Pick<BoxOptions, 'ok' | 'cancel'>>,
+): Promise<'ok' | 'cancel' | null> {
+  const { ElMessageBox } = await load()
+  return ElMessageBox.confirm(text, title, {
+    confirmButtonText: ok,
+    cancelButtonText: cancel,
+    type: type ?? 'warning',
+    closeOnClickModal: false,
+    distinguishCancelAndClose: true,
+  }).then(
+    () => 'ok' as const,
+    (answer: unknown) => (answer === 'cancel' ? answer : null),
+  )
+}
+
 /** Tells something that must be noticed, and ends when it is closed. */
 export async function alert(
   text: string,
