@@ -6,12 +6,20 @@ export const NUMBERS_FROM = {
   departments: 4_001,
   accounts: 20_001,
   staff: 300_001,
+  vacation_settings: 800_001,
+  approval_templates: 900_001,
   chats: 5_000_001,
   groups: 6_000_001,
   notice_sessions: 7_000_001,
   notices: 8_000_001,
   messages: 70_000_001,
   approvals: 90_000_001,
+  approval_drafts: 100_000_001,
+  approval_comments: 110_000_001,
+  approval_flows: 120_000_001,
+  approval_steps: 130_000_001,
+  approval_places: 150_000_001,
+  vacation_balances: 180_000_001,
 }
 
 /** Lets the AUTOINCREMENT ids of a table begin at its range. Harmless when the table already counts. */

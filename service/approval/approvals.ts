@@ -1,0 +1,244 @@
+import { type Member, refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import type { Staff } from '../people/directory.ts'
+import { ApprovalStatus, type ApprovalType, Part } from './codes.ts'
+import { advance, decide, deciding, type Outcome, stop } from './flow.ts'
+import { Kinds } from './kinds.ts'
+import type { Request } from './requests.ts'
+import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
+import { type Event, Telling } from './telling.ts'
+import { complete, planFor } from './ways.ts'
+
+/** Opinions, reasons and comments. */
+const LONGEST_TEXT = 2_000
+export const checkedText = (value: string, missing: string) => {
+  const text = value.trim()
+  if (!text) refuse(missing)
+  if (text.length > LONGEST_TEXT) refuse('内容过长，请精简后重试')
+  return text
+}
+
+/** What happens to approvals, and who may make it happen. */
+export class Approvals {
+  readonly #house: House
+  readonly #requests = new Map<ApprovalType, Request>()
+  readonly #telling: Telling
+  readonly kinds: Kinds
+  readonly store: ApprovalStore
+
+  constructor(house: House) {
+    this.#house = house
+    this.kinds = new Kinds(house.service)
+    this.store = new ApprovalStore(house.service)
+    this.#telling = new Telling(house, this.store)
+  }
+
+  add = (request: Request) => void this.#requests.set(request.type, request)
+  /** Whether requests of this type can be sent yet. */
+  canSend = (type: ApprovalType) => this.#requests.has(type)
+
+  /** An approval that the person has to do with: as applicant, approver, copy recipient, or who manages them all. */
+  forViewer(me: Member, staff_approval_id: number): Approval {
+    const approval = this.store.get(staff_approval_id)
+    return approval && this.maySee(me, approval) ? approval : refuse('暂无权限访问或已被删除')
+  }
+
+  maySee(me: Member, approval: Approval) {
+    if (approval.customer_id !== me.customer_id) return false
+    const { store } = this
+    return (
+      [approval.promoter, approval.staff_id].includes(me.staff_id) ||
+      store.deciders(approval.staff_approval_id).includes(me.staff_id) ||
+      store.copies(approval.staff_approval_id).includes(me.staff_id) ||
+      this.#house.people.may(me.staff_id, 'approval_manage')
+    )
+  }
+
+  own(me: Member, staff_approval_id: number): Approval {
+    const approval = this.forViewer(me, staff_approval_id)
+    return approval.promoter === me.staff_id ? approval : refuse('只有发起人可以操作')
+  }
+
+  /** Colleagues by their ids, in that order; whoever works elsewhere is left out. */
+  #colleagues(me: Member, staff_ids: number[]): Staff[] {
+    const { people } = this.#house
+    return [...new Set(staff_ids)].flatMap((id) => {
+      const staff = people.staff(id)
+      return staff && people.staffOf(staff.staff_account_id, me.customer_id)?.staff_id === id ? [staff] : []
+    })
+  }
+
+  planFor = (me: Member, type: ApprovalType, condition = {}, template_id = 0) => {
+    const kind = this.kinds.find(me.customer_id, type, template_id) ?? refuse('该审批不存在')
+    return planFor(this.#house.people, this.#house.people.staff(me.staff_id)!, kind.settings, condition)
+  }
+
+  /** Sends a request on its way. `approved_by` are the ids of the approvers as the form shows them. */
+  send(
+    me: Member,
+    request: Request,
+    form: Record<string, unknown>,
+    { approved_by, cc }: { approved_by: string; cc: number[] },
+  ): number {
+    const { people, service } = this.#house
+    const kind = this.kinds.find(me.customer_id, request.type) ?? refuse('该审批不存在')
+    const staff = people.staff(me.staff_id)!
+    const made = request.read(form, staff, me)
+    const { naming, conditional } = kind.settings
+
+    const chosen = approved_by.split(',').filter(Boolean).map(Number)
+    const plan = complete(
+      planFor(people, staff, kind.settings, made.condition ?? {}),
+      this.#colleagues(me, chosen).filter((one) => one.staff_id !== me.staff_id),
+      this.#colleagues(me, cc),
+    )
+    if (plan.steps.some((step) => step.people.some((one) => !one.staff_id))) refuse('请选择自选审批人')
+
+    const id = this.store.add(
+      {
+        customer_id: me.customer_id,
+        approval_type: kind.approval_type,
+        template_id: kind.template_id,
+        approval_name: kind.approval_name,
+        approval_title: `${staff.real_name}的${kind.approval_name}申请`,
+        promoter: me.staff_id,
+        staff_id: made.staff_id ?? me.staff_id,
+        approval_status: ApprovalStatus.running,
+        staged: Number(conditional),
+        lines: made.lines.map(([key, name, value]) => [naming[key] ?? name, value]),
+        content: form,
+        create_time: service.clock.stamp(),
+      },
+      staff.real_name,
+    )
+    request.sent?.(id, form, staff)
+    this.store.addCopies(id, plan.copies)
+    this.store.addFlow(id, plan.steps)
+    this.#go(id, 'sent', me, advance)
+    return id
+  }
+
+  /** Lets the running flow move, keeps what comes of it, and tells everybody concerned. */
+  #go(id: number, event: Event['what'], me: Member, move: (steps: StoredStep[]) => Outcome | void) {
+    const before = this.store.get(id)!
+    const steps = this.store.steps(before.flow_id)
+    const had = new Set(steps.flatMap((step) => step.people.filter((one) => one.status === Part.deciding)))
+    const outcome = move(steps)
+    this.store.saveSteps(steps)
+    if (outcome && outcome !== 'running') this.#finish(before, outcome)
+    const next = steps
+      .flatMap((step) => step.people)
+      .filter((one) => one.status === Part.deciding && !had.has(one))
+    this.#telling.tell(this.store.get(id)!, {
+      what: event,
+      by: me.staff_id,
+      next: next.map((one) => one.staff_id),
+    })
+  }
+
+  #finish(approval: Approval, outcome: 'approved' | 'refused') {
+    const { staff_approval_id: id, approval_type } = approval
+    const revoking = this.isRevoking(approval)
+    const approved = revoking ? outcome === 'refused' : outcome === 'approved'
+    const status = approved
+      ? ApprovalStatus.approved
+      : revoking
+        ? ApprovalStatus.revoked
+        : ApprovalStatus.refused
+    this.#end(id, status)
+    const request = this.#requests.get(approval_type)
+    if (!approved) request?.undone?.(id)
+    else if (!revoking) request?.approved?.(id)
+  }
+
+  #end = (id: number, approval_status: ApprovalStatus) =>
+    this.store.change(id, { approval_status, finish_time: this.#house.service.clock.stamp() })
+
+  /** An approved request is on its way back. */
+  isRevoking = ({ staff_approval_id, flow_id, approval_status }: Approval) =>
+    approval_status === ApprovalStatus.running && this.store.flows(staff_approval_id)[0]?.flow_id !== flow_id
+
+  /** The person's place in the running flow, when it is his turn. */
+  turnOf = (me: Pick<Member, 'staff_id'>, approval: Approval) =>
+    approval.approval_status === ApprovalStatus.running
+      ? deciding(this.store.steps(approval.flow_id), me.staff_id)
+      : undefined
+
+  decide(me: Member, id: number, agrees: boolean, opinion: string) {
+    const approval = this.forViewer(me, id)
+    if (approval.approval_status !== ApprovalStatus.running) refuse('该审批已结束，无需处理')
+    this.#go(id, agrees ? 'agreed' : 'refused', me, (steps) => {
+      const place = deciding(steps, me.staff_id) ?? refuse('您不是当前审批人，无法处理')
+      place.approval_opinion = opinion
+      return decide(steps, place, agrees)
+    })
+  }
+
+  /** Another decides in his place. */
+  transfer(me: Member, place_id: number, new_staff_id: number, remark: string) {
+    const id = this.store.approvalOfPlace(place_id) ?? refuse('该审批已结束，无法转交')
+    const approval = this.forViewer(me, id)
+    const place = this.turnOf(me, approval)
+    if (place?.staff_approval_cc_by_id !== place_id) refuse('您不是当前审批人，无法转交')
+    const [heir] = this.#colleagues(me, [new_staff_id])
+    if (!heir) refuse('请选择转交对象！')
+    if (heir.staff_id === me.staff_id) refuse('不能转交给自己')
+    if (heir.staff_id === approval.promoter) refuse('不能转交给发起人')
+    const steps = this.store.steps(approval.flow_id)
+    const there = steps.find((step) => step.step_id === place.step_id)!
+    const open = [Part.waiting, Part.deciding] as Part[]
+    if (there.people.some((one) => one.staff_id === heir.staff_id && open.includes(one.status)))
+      refuse(`${heir.real_name}已是本步骤的审批人`)
+
+    place.status = Part.transferred
+    place.approval_opinion = `转交给${heir.real_name}：${remark}`
+    this.store.saveSteps([{ ...there, people: [place] }])
+    this.store.addPlaceBeside(place, heir.staff_id)
+    this.#go(id, 'transferred', me, advance)
+  }
+
+  /**
+   * What the applicant does with his own request: takes it back while it runs; asks to revoke it once it is
+   * approved, by the same road; or stops that.
+   */
+  revoke(me: Member, id: number, remarks: string) {
+    const approval = this.own(me, id)
+    const { approval_status, approval_type } = approval
+    if (approval_status === ApprovalStatus.approved) {
+      const reason = checkedText(remarks, '填写撤销理由')
+      const [first] = this.store.flows(id)
+      const road = this.store.steps(first!.flow_id).map(({ method, people }) => ({
+        method,
+        people: people.filter((one) => one.status !== Part.transferred),
+      }))
+      this.store.addFlow(id, road, { revokes: 1, reason })
+      this.store.change(id, { approval_status: ApprovalStatus.running, finish_time: '' })
+      return this.#go(id, 'revoking', me, advance)
+    }
+    if (approval_status !== ApprovalStatus.running) refuse('该审批已结束，无法撤销')
+    const revoking = this.isRevoking(approval)
+    this.#end(id, revoking ? ApprovalStatus.approved : ApprovalStatus.revoked)
+    if (!revoking) this.#requests.get(approval_type)?.undone?.(id)
+    this.#go(id, revoking ? 'kept' : 'revoked', me, stop)
+  }
+
+  commented = (me: Member, approval: Approval, comment: string) =>
+    this.#telling.tell(approval, { what: 'commented', by: me.staff_id, next: [], comment })
+
+  /** Reminds those whose turn it is, once an hour at most. */
+  urge(me: Member, id: number) {
+    const approval = this.own(me, id)
+    if (approval.approval_status !== ApprovalStatus.running) refuse('该审批已结束，无需催办')
+    if (!this.mayUrge(approval)) refuse('刚刚已催办过，请稍后再试')
+    this.store.change(id, { urge_time: this.#house.service.clock.stamp() })
+    this.#telling.tell(approval, { what: 'urged', by: me.staff_id, next: [] })
+  }
+
+  mayUrge({ approval_status, urge_time }: Approval) {
+    const { clock } = this.#house.service
+    return (
+      approval_status === ApprovalStatus.running &&
+      (!urge_time || urge_time <= clock.stamp(clock.now() - 3_600_000))
+    )
+  }
+}

@@ -1,0 +1,78 @@
+import { array, looseObject, optional, record, string, unknown } from 'valibot'
+import { refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { json, num, text } from '../input.ts'
+import type { Files } from '../storage/files.ts'
+import type { Approvals } from './approvals.ts'
+import type { StoredAttachment } from './store.ts'
+
+const LARGEST = 30 * 1024 * 1024
+
+/** A file that was uploaded before; an address that leads anywhere else is none. */
+export function stored(files: Files, address: string): StoredAttachment | undefined {
+  const file = files.find(address)
+  return file && { file_name: file.name, file_path: file.key }
+}
+
+/** Files that belong to requests and comments, and what a form keeps for making a request again. */
+export function attachments({ service, files }: House, approvals: Approvals) {
+  const keep = (me: { staff_account_id: number }, file: Parameters<Files['keep']>[1] | undefined) => {
+    if (!file) refuse('请选择文件')
+    if (file.bytes.length > LARGEST) refuse('上传文件请勿超过30MB')
+    const kept = files.keep('approvals', file, me.staff_account_id)
+    return { ...kept, file_path: kept.path, file: kept.full_file_path, name: kept.file_name }
+  }
+  for (const side of ['api', 'desktop'])
+    service.post(`${side}/approval.StaffApproval/annexUpload`, {}, (me, _, [file]) => keep(me, file))
+  service.post('desktop/approval.StaffApproval/DiscussUpload', {}, (me, _, sent) => ({
+    file: sent.map((file) => {
+      if (!file.type.startsWith('image/')) refuse('只能上传图片')
+      return keep(me, file)
+    }),
+  }))
+
+  const list = json(array(looseObject({ file_path: optional(string()), path: optional(string()) })))
+  const known = (records: { file_path?: string; path?: string }[]) =>
+    records.map(
+      ({ file_path, path }) => stored(files, file_path ?? path ?? '') ?? refuse('文件不存在或已被删除'),
+    )
+
+  service.post(
+    'desktop/approval.StaffApproval/annexSave',
+    { staff_approval_id: num, file: list, file_img: list },
+    (me, { staff_approval_id, file, file_img }) => {
+      const approval = approvals.own(me, staff_approval_id)
+      // What people decide on doesn't change under their hands.
+      if (approval.files.length || approval.images.length) refuse('附件已提交，无法修改')
+      approvals.store.change(staff_approval_id, { files: known(file), images: known(file_img) })
+    },
+  )
+
+  service.post(
+    'desktop/approval.StaffApproval/saveApprovalInitPost',
+    { staff_approval_id: num, init_post: json(record(string(), unknown())) },
+    (me, { staff_approval_id, init_post }) => {
+      approvals.own(me, staff_approval_id)
+      approvals.store.change(staff_approval_id, { init_post })
+    },
+  )
+
+  /** To make a request again is for who made it. */
+  service.get('desktop/approval.StaffApproval/getNewApproval', { staff_approval_id: text }, (me, input) => {
+    const approval = approvals.forViewer(me, Number(input.staff_approval_id))
+    const own = approval.promoter === me.staff_id
+    const again = () => {
+      const present = (file: StoredAttachment) => ({
+        ...file,
+        path: file.file_path,
+        full_file_path: `${service.origin}/storage/${file.file_path}`,
+      })
+      return {
+        ...(approval.init_post ?? approval.content),
+        file: approval.files.map(present),
+        file_img: approval.images.map(present),
+      }
+    }
+    return { update_time: approval.create_time, staff_approval_draft_id: 0, init_post: own ? again() : null }
+  })
+}

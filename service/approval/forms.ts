@@ -1,0 +1,91 @@
+import type { Leaves } from '../attendance/leaves.ts'
+import { elapsedBetween, workedBetween } from '../attendance/calendar.ts'
+import { record, string, unknown } from 'valibot'
+import { refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { json, num, orNum, orText, text } from '../input.ts'
+import type { Approvals } from './approvals.ts'
+import { ApprovalType } from './codes.ts'
+import type { Condition, Kind } from './kinds.ts'
+
+/** What the request forms ask before anything is sent: kinds, settings, approvers, leave and durations. */
+export function forms({ service, people }: House, approvals: Approvals, leaves: Leaves) {
+  const { kinds } = approvals
+  const entry = (kind: Kind) => ({
+    approval_type: kind.approval_type,
+    template_id: kind.template_id,
+    approval_name: kind.approval_name,
+    field_name: kind.approval_name,
+    complete_icon_path: kinds.icon(kind),
+    icon_path: kinds.icon(kind),
+    field: '',
+  })
+
+  service.get('desktop/approval.ApprovalPublicSetting/list', {}, (me) =>
+    kinds
+      .groups(kinds.all(me.customer_id).filter((kind) => approvals.canSend(kind.approval_type)))
+      .map((group) => ({ ...group, list: group.list.map(entry) })),
+  )
+  service.get('desktop/approval.ApprovalPublicSetting/getAllApprovalType', {}, (me) =>
+    kinds.all(me.customer_id).map(({ approval_type, template_id, approval_name }) => ({
+      approval_type: approval_type ? String(approval_type) : '',
+      template_id,
+      approval_name,
+    })),
+  )
+
+  service.get('desktop/approval.StaffApproval/initiateApproval', { type: num }, (me, { type }) => {
+    const kind = kinds.find(me.customer_id, type) ?? refuse('该审批不存在')
+    const { naming, conditional, custom_field } = kind.settings
+    const plan = approvals.planFor(me, kind.approval_type)
+    return {
+      approval_type: kind.approval_type,
+      approval_name: kind.approval_name,
+      approval_describe: kind.approval_describe,
+      icon_path: kinds.icon(kind),
+      is_self_process: Number(conditional),
+      default_approver: plan.steps.flatMap((step) => step.people),
+      default_cc: plan.copies,
+      system_field_naming: { items: naming },
+      custom_field: custom_field ?? {},
+      info: {},
+    }
+  })
+
+  service.get(
+    'desktop/approval.StaffApproval/getApprovalFlow',
+    { approval_type: num, condition: json(record(string(), unknown())) },
+    (me, { approval_type, condition }) => {
+      const plan = approvals.planFor(me, approval_type as ApprovalType, condition as Condition)
+      return { default_approver: plan.steps.flatMap((step) => step.people), default_cc: plan.copies }
+    },
+  )
+
+  const staffOf = (staff_id: number) => people.staff(staff_id)!
+  service.get('desktop/approval.StaffApproval/getAskForLeaveApprovalType', {}, (me) =>
+    leaves.offered(staffOf(me.staff_id)),
+  )
+
+  service.post(
+    'desktop/approval.StaffApproval/CalculateDuration',
+    {
+      start_time: text,
+      end_time: text,
+      type: num,
+      ask_type: orNum(),
+      start_action: orText(),
+      end_action: orText(),
+    },
+    (me, { type, ask_type, ...stretch }) => {
+      const { start_time, end_time } = stretch
+      if (type === ApprovalType.leave) {
+        const kinds = leaves.kindsFor(staffOf(me.staff_id))
+        const kind = kinds.find((one) => one.vacation_setting_id === ask_type) ?? refuse('请选择请假类型')
+        return leaves.measure(kind, stretch)
+      }
+      if (end_time <= start_time) refuse('结束时间必须晚于开始时间')
+      const measure = type === ApprovalType.overtime ? elapsedBetween : workedBetween
+      return measure(leaves.calendar(me.customer_id), start_time, end_time)
+    },
+  )
+}

@@ -1,0 +1,173 @@
+import type { Member, Service } from '../frame.ts'
+import type { House } from '../house.ts'
+import { orNum, orText, page } from '../input.ts'
+import type { Approvals } from './approvals.ts'
+import { ApprovalStatus, Part, STATUS_NAMES } from './codes.ts'
+import type { Line } from './store.ts'
+
+/** What lists are narrowed to. */
+const query = {
+  page,
+  page_size: orNum(10),
+  search_value: orText(),
+  approval_type: orText('0'),
+  template_id: orNum(),
+  status: orNum(),
+  beginTime: orText(),
+  endTime: orText(),
+  finishStart: orText(),
+  finishEnd: orText(),
+  type: orNum(),
+}
+interface Query {
+  page: number
+  page_size: number
+  search_value: string
+  approval_type: string
+  template_id: number
+  status: number
+  beginTime: string
+  endTime: string
+  finishStart: string
+  finishEnd: string
+}
+
+interface Row {
+  staff_approval_id: number
+  approval_type: number
+  template_id: number
+  approval_name: string
+  approval_no: string
+  approval_title: string
+  promoter: number
+  approval_status: ApprovalStatus
+  flow_id: number
+  lines: string
+  create_time: string
+  finish_time: string
+}
+
+/** Which approvals a list holds; `@me` is the person's staff id. */
+const MINE = 'a.promoter = @me'
+const placesWith = (...parts: Part[]) =>
+  `a.staff_approval_id IN (SELECT staff_approval_id FROM approval_places WHERE staff_id = @me AND status IN (${parts.join()}))`
+const WAITING = placesWith(Part.deciding)
+const HANDLED = placesWith(Part.agreed, Part.refused, Part.transferred)
+const copied = (unread: boolean) =>
+  `a.staff_approval_id IN (SELECT staff_approval_id FROM approval_copies WHERE staff_id = @me ${unread ? 'AND is_read = 0' : ''})`
+
+export const countWaiting = ({ db }: Service, staff_id: number) =>
+  db
+    .prepare<[number], number>(
+      `SELECT count(DISTINCT staff_approval_id) FROM approval_places WHERE staff_id = ? AND status = ${Part.deciding}`,
+    )
+    .pluck()
+    .get(staff_id)!
+
+/** The lists of the approval centre and of each form. */
+export function lists(house: House, approvals: Approvals) {
+  const { service, people } = house
+  const { db } = service
+
+  function find(me: Member, which: string, query: Query) {
+    const limit = Math.min(Math.max(1, query.page_size), 500)
+    const upTo = (time: string) => (time.length === 10 ? `${time} 23:59:59` : time)
+    const values = {
+      me: me.staff_id,
+      search: query.search_value.trim().toLowerCase(),
+      type: Number(query.approval_type) || 0,
+      template: query.template_id,
+      status: query.status,
+      from: query.beginTime,
+      to: upTo(query.endTime),
+      finishedFrom: query.finishStart,
+      finishedTo: upTo(query.finishEnd),
+    }
+    // Only what is asked for stands in the query, so that a plain list needs to look at nothing but its index.
+    const where = [
+      which,
+      values.search && 'instr(a.search, @search)',
+      values.template
+        ? 'a.approval_type = 0 AND a.template_id = @template'
+        : values.type && 'a.approval_type = @type',
+      values.status && 'a.approval_status = @status',
+      values.from && 'a.create_time >= @from',
+      values.to && 'a.create_time <= @to',
+      values.finishedFrom && 'a.finish_time >= @finishedFrom',
+      values.finishedTo && "a.finish_time <= @finishedTo AND a.finish_time <> ''",
+    ]
+      .filter(Boolean)
+      .join(' AND ')
+    const total = db
+      .prepare<[object], number>(`SELECT count(*) FROM approvals a WHERE ${where}`)
+      .pluck()
+      .get(values)!
+    const rows = db
+      .prepare<[object], Row>(
+        `SELECT staff_approval_id, approval_type, template_id, approval_name, approval_no, approval_title, promoter,
+           approval_status, flow_id, lines, create_time, finish_time
+         FROM approvals a WHERE ${where} ORDER BY a.staff_approval_id DESC LIMIT @limit OFFSET @offset`,
+      )
+      .all({ ...values, limit, offset: (query.page - 1) * limit })
+    return {
+      data: rows.map((row) => present(me, row)),
+      total,
+      current_page: query.page,
+      last_page: Math.max(1, Math.ceil(total / limit)),
+    }
+  }
+
+  function present(me: Member, { flow_id, lines: text, ...row }: Row) {
+    const promoter = people.staff(row.promoter)
+    const lines = JSON.parse(text) as Line[]
+    const places = approvals.store.steps(flow_id).flatMap((step) => step.people)
+    const name = (staff_id: number) => people.staff(staff_id)?.real_name ?? ''
+    const deciders = places.filter((one) => one.status === Part.deciding)
+    const past = places.filter((one) => one.status === Part.agreed || one.status === Part.refused)
+    const own = places.filter((one) => one.staff_id === me.staff_id).at(-1)?.status
+    const ownStatus =
+      own === Part.agreed
+        ? ApprovalStatus.approved
+        : own === Part.refused
+          ? ApprovalStatus.refused
+          : row.approval_status
+    return {
+      ...row,
+      approval_status: String(row.approval_status),
+      approval_status_cn: STATUS_NAMES[row.approval_status],
+      sa_approval_status: String(ownStatus),
+      promoter_name: promoter?.real_name ?? '',
+      promoter_avatar: promoter?.avatar ?? '',
+      real_name: promoter?.real_name ?? '',
+      avatar: promoter?.avatar ?? '',
+      depart_name: promoter?.depart_name ?? '',
+      field_serialize: lines.map(([label]) => label),
+      value_serialize: lines.map(([, value]) => value),
+      curr_approval_list: deciders.map((one) => ({
+        staff_id: one.staff_id,
+        real_name: name(one.staff_id),
+        approval_status: one.status,
+      })),
+      history_by: past.map((one) => name(one.staff_id)).join('、'),
+      staffApprovalCcBy: places.map((one) => ({
+        staff_id: one.staff_id,
+        real_name: name(one.staff_id),
+        approval_opinion: one.approval_opinion,
+        is_hr_handle: 0,
+      })),
+    }
+  }
+
+  service.get('desktop/approval.StaffApproval/myApproval', query, (me, input) =>
+    find(me, input.type === 2 ? HANDLED : WAITING, input),
+  )
+  service.get('desktop/approval.StaffApproval/myInitiateApproval', query, (me, input) =>
+    find(me, MINE, input),
+  )
+  service.get('desktop/approval.StaffApproval/myCcApproval', query, (me, input) => ({
+    list: find(me, copied(input.type === 2), input),
+  }))
+  service.post('desktop/approval.StaffApproval/myCcApprovalBatchRead', {}, (me) =>
+    approvals.store.readCopies(me.staff_id),
+  )
+}

@@ -1,0 +1,286 @@
+import type { Service } from '../frame.ts'
+import { countFrom } from '../numbers.ts'
+import type { ApprovalStatus, ApprovalType, Method, Origin } from './codes.ts'
+import type { Place, Step } from './flow.ts'
+import type { Entry, Plan } from './ways.ts'
+
+/** A field as it was filled in: what the company calls it, and its value as people read it. */
+export type Line = [label: string, value: unknown]
+
+export interface StoredAttachment {
+  file_name: string
+  file_path: string
+}
+
+export interface Approval {
+  staff_approval_id: number
+  customer_id: number
+  approval_type: ApprovalType
+  template_id: number
+  approval_name: string
+  approval_no: string
+  approval_title: string
+  /** Who asks, and whom it is about; mostly the same. */
+  promoter: number
+  staff_id: number
+  approval_status: ApprovalStatus
+  /** 1: shown in steps. */
+  staged: number
+  /** The flow that runs, or ran last. */
+  flow_id: number
+  lines: Line[]
+  /** What the form sent. */
+  content: Record<string, unknown>
+  /** What the form keeps for making the request again, once it has said so. */
+  init_post: Record<string, unknown> | null
+  files: StoredAttachment[]
+  images: StoredAttachment[]
+  create_time: string
+  finish_time: string
+  urge_time: string
+}
+
+const RECORDS = ['lines', 'content', 'init_post', 'files', 'images'] as const
+
+/** The road of a request through the company; to revoke an approved one is another. */
+export interface Flow {
+  flow_id: number
+  staff_approval_id: number
+  revokes: number
+  reason: string
+  create_time: string
+}
+export interface StoredPlace extends Place {
+  staff_approval_cc_by_id: number
+  step_id: number
+  approved_by: Origin
+  approval_opinion: string
+  update_time: string
+}
+export interface StoredStep extends Step<StoredPlace> {
+  step_id: number
+  update_time: string
+}
+
+/** Approvals as they are kept. */
+export class ApprovalStore {
+  readonly #service: Service
+
+  constructor(service: Service) {
+    this.#service = service
+    service.db.exec(`
+      CREATE TABLE IF NOT EXISTS approvals (
+        staff_approval_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
+        approval_type INTEGER NOT NULL, template_id INTEGER NOT NULL, approval_name TEXT NOT NULL,
+        approval_no TEXT NOT NULL DEFAULT '', approval_title TEXT NOT NULL, promoter INTEGER NOT NULL REFERENCES staff,
+        staff_id INTEGER NOT NULL REFERENCES staff, approval_status INTEGER NOT NULL, staged INTEGER NOT NULL,
+        flow_id INTEGER NOT NULL DEFAULT 0, lines TEXT NOT NULL, search TEXT NOT NULL, create_time TEXT NOT NULL,
+        finish_time TEXT NOT NULL DEFAULT '', urge_time TEXT NOT NULL DEFAULT '', content TEXT NOT NULL,
+        init_post TEXT NOT NULL DEFAULT 'null', files TEXT NOT NULL DEFAULT '[]', images TEXT NOT NULL DEFAULT '[]');
+      CREATE INDEX IF NOT EXISTS approvals_by ON approvals (promoter, approval_type, template_id);
+      CREATE TABLE IF NOT EXISTS approval_flows (
+        flow_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_approval_id INTEGER NOT NULL REFERENCES approvals,
+        revokes INTEGER NOT NULL, reason TEXT NOT NULL, create_time TEXT NOT NULL);
+      CREATE INDEX IF NOT EXISTS approval_flows_of ON approval_flows (staff_approval_id);
+      CREATE TABLE IF NOT EXISTS approval_steps (
+        step_id INTEGER PRIMARY KEY AUTOINCREMENT, flow_id INTEGER NOT NULL REFERENCES approval_flows,
+        method INTEGER NOT NULL, status INTEGER NOT NULL DEFAULT 0, update_time TEXT NOT NULL DEFAULT '');
+      CREATE INDEX IF NOT EXISTS approval_steps_of ON approval_steps (flow_id);
+      CREATE TABLE IF NOT EXISTS approval_places (
+        staff_approval_cc_by_id INTEGER PRIMARY KEY AUTOINCREMENT, step_id INTEGER NOT NULL REFERENCES approval_steps,
+        staff_approval_id INTEGER NOT NULL REFERENCES approvals, position INTEGER NOT NULL,
+        staff_id INTEGER NOT NULL REFERENCES staff, approved_by INTEGER NOT NULL, status INTEGER NOT NULL DEFAULT 0,
+        approval_opinion TEXT NOT NULL DEFAULT '', update_time TEXT NOT NULL DEFAULT '');
+      CREATE INDEX IF NOT EXISTS approval_places_in ON approval_places (step_id, position);
+      CREATE INDEX IF NOT EXISTS approval_places_of ON approval_places (staff_id, status, staff_approval_id);
+      CREATE TABLE IF NOT EXISTS approval_copies (
+        staff_approval_id INTEGER NOT NULL REFERENCES approvals, staff_id INTEGER NOT NULL REFERENCES staff,
+        is_read INTEGER NOT NULL DEFAULT 0, PRIMARY KEY (staff_approval_id, staff_id)) WITHOUT ROWID;
+      CREATE INDEX IF NOT EXISTS approval_copies_of ON approval_copies (staff_id, is_read, staff_approval_id);`)
+    countFrom(service.db, 'approvals', 'approvals')
+    countFrom(service.db, 'approval_flows', 'approval_flows')
+    countFrom(service.db, 'approval_steps', 'approval_steps')
+    countFrom(service.db, 'approval_places', 'approval_places')
+  }
+
+  get(staff_approval_id: number): Approval | undefined {
+    const row = this.#service.db
+      .prepare<[number], Record<string, unknown>>('SELECT * FROM approvals WHERE staff_approval_id = ?')
+      .get(staff_approval_id)
+    if (!row) return undefined
+    for (const name of RECORDS) row[name] = JSON.parse(row[name] as string)
+    return row as unknown as Approval
+  }
+
+  add(
+    made: Omit<
+      Approval,
+      | 'staff_approval_id'
+      | 'approval_no'
+      | 'flow_id'
+      | 'init_post'
+      | 'files'
+      | 'images'
+      | 'finish_time'
+      | 'urge_time'
+    >,
+    applicant: string,
+  ): number {
+    const search = [applicant, made.approval_title, ...made.lines.map(([, value]) => String(value ?? ''))]
+    const { lastInsertRowid } = this.#service.db
+      .prepare(
+        `INSERT INTO approvals (customer_id, approval_type, template_id, approval_name, approval_title, promoter, staff_id,
+           approval_status, staged, lines, search, content, create_time)
+         VALUES (@customer_id, @approval_type, @template_id, @approval_name, @approval_title, @promoter, @staff_id,
+           @approval_status, @staged, @lines, @search, @content, @create_time)`,
+      )
+      .run({
+        ...made,
+        lines: JSON.stringify(made.lines),
+        content: JSON.stringify(made.content),
+        search: search.join('\n').toLowerCase(),
+      })
+    const id = Number(lastInsertRowid)
+    const approval_no =
+      made.create_time.slice(0, 10).replaceAll('-', '') + String(id % 1_000_000).padStart(6, '0')
+    this.#service.db
+      .prepare(
+        'UPDATE approvals SET approval_no = @no, search = @no || char(10) || search WHERE staff_approval_id = @id',
+      )
+      .run({ id, no: approval_no })
+    return id
+  }
+
+  change(
+    staff_approval_id: number,
+    change: Partial<
+      Pick<
+        Approval,
+        'approval_status' | 'flow_id' | 'init_post' | 'files' | 'images' | 'finish_time' | 'urge_time'
+      >
+    >,
+  ) {
+    const records: readonly string[] = RECORDS
+    const values = Object.entries(change).map(([name, value]) => [
+      name,
+      records.includes(name) ? JSON.stringify(value) : value,
+    ])
+    this.#service.db
+      .prepare(
+        `UPDATE approvals SET ${values.map(([name]) => `${name} = @${name}`).join()} WHERE staff_approval_id = @id`,
+      )
+      .run({ ...Object.fromEntries(values), id: staff_approval_id })
+  }
+
+  /** A new flow, in which nobody has his turn yet; it becomes the one that runs. */
+  addFlow(
+    staff_approval_id: number,
+    steps: { method: Method; people: Pick<Entry, 'staff_id' | 'approved_by'>[] }[],
+    { revokes = 0, reason = '' } = {},
+  ) {
+    const { db, clock } = this.#service
+    const { lastInsertRowid } = db
+      .prepare(
+        'INSERT INTO approval_flows (staff_approval_id, revokes, reason, create_time) VALUES (?, ?, ?, ?)',
+      )
+      .run(staff_approval_id, revokes, reason, clock.stamp())
+    const flow_id = Number(lastInsertRowid)
+    const addStep = db.prepare('INSERT INTO approval_steps (flow_id, method) VALUES (?, ?)')
+    const addPlace = db.prepare(
+      `INSERT INTO approval_places (step_id, staff_approval_id, position, staff_id, approved_by) VALUES (?, ?, ?, ?, ?)`,
+    )
+    for (const { method, people } of steps) {
+      const step = addStep.run(flow_id, method).lastInsertRowid
+      people.forEach((one, position) =>
+        addPlace.run(step, staff_approval_id, position, one.staff_id, one.approved_by),
+      )
+    }
+    this.change(staff_approval_id, { flow_id })
+    return flow_id
+  }
+
+  addCopies(staff_approval_id: number, copies: Plan['copies']) {
+    const add = this.#service.db.prepare(
+      'INSERT OR IGNORE INTO approval_copies (staff_approval_id, staff_id) VALUES (?, ?)',
+    )
+    copies.forEach((one) => add.run(staff_approval_id, one.staff_id))
+  }
+
+  /** The first is the request's own, the others were to revoke it. */
+  flows = (staff_approval_id: number) =>
+    this.#service.db
+      .prepare<[number], Flow>('SELECT * FROM approval_flows WHERE staff_approval_id = ? ORDER BY flow_id')
+      .all(staff_approval_id)
+
+  steps(flow_id: number): StoredStep[] {
+    const { db } = this.#service
+    const places = db.prepare<[number], StoredPlace>(
+      'SELECT * FROM approval_places WHERE step_id = ? ORDER BY position, staff_approval_cc_by_id',
+    )
+    return db
+      .prepare<[number], Omit<StoredStep, 'people'>>(
+        'SELECT step_id, method, status, update_time FROM approval_steps WHERE flow_id = ? ORDER BY step_id',
+      )
+      .all(flow_id)
+      .map((step) => ({ ...step, people: places.all(step.step_id) }))
+  }
+
+  /** Keeps what has become of the steps and their people. */
+  saveSteps(steps: StoredStep[]) {
+    const { db, clock } = this.#service
+    const time = clock.stamp()
+    const saveStep = db.prepare(
+      `UPDATE approval_steps SET status = @status, update_time = @time WHERE step_id = @step_id AND status <> @status`,
+    )
+    const savePlace = db.prepare(
+      `UPDATE approval_places SET status = @status, approval_opinion = @approval_opinion, update_time = @time
+       WHERE staff_approval_cc_by_id = @staff_approval_cc_by_id AND status <> @status`,
+    )
+    for (const { step_id, status, people } of steps) {
+      saveStep.run({ step_id, status, time })
+      for (const { staff_approval_cc_by_id, status, approval_opinion } of people)
+        savePlace.run({ staff_approval_cc_by_id, status, approval_opinion, time })
+    }
+  }
+
+  /** Somebody else decides in his place, at the same point of the same step. */
+  addPlaceBeside = (place: StoredPlace, staff_id: number) =>
+    void this.#service.db
+      .prepare(
+        `INSERT INTO approval_places (step_id, staff_approval_id, position, staff_id, approved_by)
+         SELECT step_id, staff_approval_id, position, ?, approved_by FROM approval_places
+         WHERE staff_approval_cc_by_id = ?`,
+      )
+      .run(staff_id, place.staff_approval_cc_by_id)
+
+  approvalOfPlace = (staff_approval_cc_by_id: number) =>
+    this.#service.db
+      .prepare<[number], number>(
+        'SELECT staff_approval_id FROM approval_places WHERE staff_approval_cc_by_id = ?',
+      )
+      .pluck()
+      .get(staff_approval_cc_by_id)
+
+  copies = (staff_approval_id: number) =>
+    this.#service.db
+      .prepare<[number], number>('SELECT staff_id FROM approval_copies WHERE staff_approval_id = ?')
+      .pluck()
+      .all(staff_approval_id)
+
+  readCopy = (staff_approval_id: number, staff_id: number) =>
+    void this.#service.db
+      .prepare('UPDATE approval_copies SET is_read = 1 WHERE staff_approval_id = ? AND staff_id = ?')
+      .run(staff_approval_id, staff_id)
+
+  readCopies = (staff_id: number) =>
+    void this.#service.db
+      .prepare('UPDATE approval_copies SET is_read = 1 WHERE staff_id = ? AND is_read = 0')
+      .run(staff_id)
+
+  /** Everybody who has or had a say in it. */
+  deciders = (staff_approval_id: number) =>
+    this.#service.db
+      .prepare<[number], number>('SELECT DISTINCT staff_id FROM approval_places WHERE staff_approval_id = ?')
+      .pluck()
+      .all(staff_approval_id)
+}

@@ -1,0 +1,151 @@
+import type { House } from '../house.ts'
+import { NoticeType } from '../notices/kinds.ts'
+import { ApprovalStatus, Part } from './codes.ts'
+import type { Approval, ApprovalStore } from './store.ts'
+
+/** What has happened to an approval. */
+export interface Event {
+  what:
+    | 'sent'
+    | 'agreed'
+    | 'refused'
+    | 'transferred'
+    | 'revoked'
+    /** The applicant wants an approved request back; or doesn't any more. */
+    | 'revoking'
+    | 'kept'
+    | 'urged'
+    | 'commented'
+  by: number
+  /** Whose turn it has become. */
+  next: number[]
+  comment?: string
+}
+
+/** What a notice is about, as the client's list tells it apart. */
+const Action = {
+  decide: 'approve_audit',
+  transferred: 'approve_transmit',
+  urge: 'approve_urge',
+  comment: 'approve_comment',
+  copy: 'approve_cc',
+  result: 'approve_result',
+} as const
+
+const TO_DECIDE = [
+  { key: 'reject', name: '拒绝' },
+  { key: 'approve', name: '同意' },
+]
+const TO_READ = [{ key: 'detail', name: '查看详情' }]
+
+/** Tells everybody concerned by a notice, and keeps the earlier ones up to date. */
+export class Telling {
+  readonly #house: House
+  readonly #store: ApprovalStore
+
+  constructor(house: House, store: ApprovalStore) {
+    this.#house = house
+    this.#store = store
+  }
+
+  tell(approval: Approval, event: Event) {
+    const { staff_approval_id: id, promoter, approval_title, approval_name } = approval
+    const running = approval.approval_status === ApprovalStatus.running
+    const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
+    const people = this.#store.steps(approval.flow_id).flatMap((step) => step.people)
+    const deciding = people.filter((one) => one.status === Part.deciding).map((one) => one.staff_id)
+
+    // First what earlier notices show, so that the new ones come last.
+    if (!['sent', 'urged', 'commented'].includes(event.what))
+      this.#refresh(approval, people, deciding, event.by)
+
+    const send = (to: number[], action: string, content: string, more: Record<string, unknown> = {}) =>
+      this.#house.notices.send(
+        to.filter((one) => one !== event.by),
+        {
+          notice_type: NoticeType.approval,
+          title: approval_title,
+          content,
+          about: id,
+          waiting: action === Action.decide || action === Action.transferred,
+          card: { ...this.#card(approval, deciding), action, btn_group: TO_READ, ...more },
+        },
+      )
+
+    const applicant = name(promoter)
+    const wish = this.#store.flows(id).at(-1)?.revokes ? '撤销' : ''
+    const forDecision = { btn_group: TO_DECIDE }
+    if (event.what === 'transferred')
+      send(event.next, Action.transferred, `${name(event.by)}转交给您：${approval_title}`, forDecision)
+    else if (event.next.length)
+      send(event.next, Action.decide, `${applicant}的${approval_name}${wish}申请需要您审批`, forDecision)
+
+    if (event.what === 'sent')
+      send(this.#store.copies(id), Action.copy, `${applicant}的${approval_name}申请抄送给您`)
+    if (event.what === 'urged') send(deciding, Action.urge, `${applicant}催您处理${approval_name}申请`)
+    if (event.what === 'commented')
+      send(
+        [
+          ...new Set([
+            promoter,
+            ...people.filter((one) => one.status !== Part.waiting).map((one) => one.staff_id),
+          ]),
+        ],
+        Action.comment,
+        `${name(event.by)}评论了审批：${event.comment}`,
+        {
+          content: event.comment,
+          ext_param: { approval_title, comment_user: name(event.by), audit_user: [] },
+        },
+      )
+    if (!running && ['agreed', 'refused', 'sent'].includes(event.what)) {
+      const { approval_status } = approval
+      const result = wish
+        ? approval_status === ApprovalStatus.revoked
+          ? '已撤销'
+          : '撤销被拒绝'
+        : approval_status === ApprovalStatus.approved
+          ? '已通过'
+          : '被拒绝'
+      send([promoter], Action.result, `您的${approval_name}申请${result}`)
+    }
+  }
+
+  #card(approval: Approval, deciding: number[]) {
+    const { approval_status, approval_title } = approval
+    const over = approval_status !== ApprovalStatus.running
+    const audit_user = deciding.map((id) => this.#house.people.staff(id)?.real_name ?? '')
+    return {
+      approval_staff_id: approval.promoter,
+      infos: approval.lines.map(([field, value]) => ({ field, value })),
+      deal_state: !over ? 0 : approval_status === ApprovalStatus.revoked ? 2 : 1,
+      deal_result: !over ? 0 : approval_status === ApprovalStatus.refused ? 2 : 1,
+      approval_complete: Number(over),
+      ext_param: { approval_title, comment_user: '', audit_user },
+    }
+  }
+
+  #refresh(approval: Approval, people: { staff_id: number; status: Part }[], deciding: number[], by: number) {
+    const { staff_approval_id: id } = approval
+    const card = this.#card(approval, deciding)
+    const concerned = [approval.promoter, ...people.map((one) => one.staff_id), ...this.#store.copies(id)]
+    for (const staff_id of new Set(concerned)) {
+      const own = people.filter((one) => one.staff_id === staff_id).at(-1)?.status
+      const done = own === Part.agreed || own === Part.refused || own === Part.transferred
+      const btn_group =
+        own === Part.deciding
+          ? TO_DECIDE
+          : own === Part.agreed
+            ? [{ key: 'pass', name: '已同意' }]
+            : own === Part.refused
+              ? [{ key: 'reject', name: '驳回' }]
+              : TO_READ
+      this.#house.notices.change(NoticeType.approval, id, {
+        of: staff_id,
+        by,
+        waiting: own === Part.deciding,
+        card: { ...card, btn_group, ...(done && !card.deal_state && { deal_state: 1 }) },
+      })
+    }
+  }
+}

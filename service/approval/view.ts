@@ -1,0 +1,140 @@
+import type { Member } from '../frame.ts'
+import type { House } from '../house.ts'
+import type { Approvals } from './approvals.ts'
+import type { Comments } from './comments.ts'
+import { ApprovalStatus, METHOD_NAMES, Part, PART_NAMES, STATUS_NAMES, StepStatus } from './codes.ts'
+import type { Approval, Flow, StoredAttachment, StoredPlace, StoredStep } from './store.ts'
+
+/** Copy recipients are a step of their own at the end of the flow. */
+const StepKind = { decide: 1, copy: 2 } as const
+/** A step that nobody had to decide passed by itself. */
+const Auto = { byPeople: 1, passed: 2 } as const
+
+/** An approval as this person sees it: what was asked, how far it is, and what he may do. */
+export function approvalRecord(
+  house: House,
+  approvals: Approvals,
+  comments: Comments,
+  me: Member,
+  approval: Approval,
+) {
+  const { people, service } = house
+  const { store } = approvals
+  const { staff_approval_id: id, approval_status, promoter } = approval
+  const applicant = people.staff(promoter)!
+  const [own, ...revoking] = store.flows(id)
+  const running = approval_status === ApprovalStatus.running
+  const mine = approvals.turnOf(me, approval)
+  const copies = store.copies(id).map((staff_id) => person(staff_id))
+  const steps = store.steps(own!.flow_id)
+  const method = steps[0]?.method ?? 1
+  const address = (file: StoredAttachment) => `${service.origin}/storage/${file.file_path}`
+
+  function person(staff_id: number) {
+    const staff = people.staff(staff_id)
+    return { staff_id, real_name: staff?.real_name ?? '', avatar: staff?.avatar ?? '' }
+  }
+  const decider = (place: StoredPlace) => ({
+    ...person(place.staff_id),
+    staff_approval_cc_by_id: place.staff_approval_cc_by_id,
+    approval_status: place.status === Part.transferred ? Part.waiting : place.status,
+    approval_status_cn: PART_NAMES[place.status],
+    approval_opinion: place.approval_opinion,
+    update_time: place.update_time,
+    is_hr_handle: 0,
+  })
+  /** The flow opens with who asked for it. */
+  const everybody = (flow: Flow, steps: StoredStep[]) => [
+    {
+      ...person(promoter),
+      staff_approval_cc_by_id: 0,
+      approval_status: Part.agreed,
+      approval_status_cn: flow.revokes ? '申请撤销' : '发起申请',
+      approval_opinion: flow.reason,
+      update_time: flow.create_time,
+      is_hr_handle: 0,
+    },
+    ...steps.flatMap((step) => step.people).map(decider),
+  ]
+  const nodes = (steps: StoredStep[]) => [
+    ...steps.map((step) => ({
+      node_id: step.step_id,
+      node_type: StepKind.decide,
+      auto_type: step.people.length || step.status !== StepStatus.passed ? Auto.byPeople : Auto.passed,
+      approval_method: step.method,
+      node_status: step.status,
+      list: step.people.map(decider),
+      update_time: step.update_time,
+    })),
+    ...(copies.length
+      ? [
+          {
+            node_id: 0,
+            node_type: StepKind.copy,
+            auto_type: Auto.byPeople,
+            approval_method: 0,
+            node_status: 0,
+            list: copies,
+            update_time: '',
+          },
+        ]
+      : []),
+  ]
+
+  return {
+    staff_approval_id: id,
+    approval_type: approval.approval_type,
+    template_id: approval.template_id,
+    approval_type_cn: approval.approval_name,
+    approval_title: approval.approval_title,
+    approval_status,
+    approval_status_cn: STATUS_NAMES[approval_status],
+    approval_no: approval.approval_no,
+    create_time: approval.create_time,
+    finish_time: approval.finish_time,
+    ...person(promoter),
+    staff_id: approval.staff_id,
+    depart_name: applicant.depart_name,
+    post_name: applicant.post_name,
+    promoter,
+
+    field_serialize: approval.lines.map(([label]) => label),
+    value_serialize: approval.lines.map(([, value]) => value),
+    fullStructure: approval.content.fullStructure ?? [],
+    custom: approval.content.custom ?? [],
+    staffApprovalFile: approval.files.map((file, index) => ({
+      id: index + 1,
+      file: address(file),
+      file_name: file.file_name,
+      name: file.file_name,
+    })),
+    staffApprovalFileImg: approval.images.map((file, index) => ({
+      staff_approval_file_id: index + 1,
+      file: address(file),
+      file_name: file.file_name,
+    })),
+
+    approval_method: method,
+    approval_method_cn: METHOD_NAMES[method],
+    node_List: approval.staged ? nodes(steps) : [],
+    by_list: everybody(own!, steps),
+    cc_list: copies,
+    discuss: comments.of(me, id, own!.flow_id),
+    discuss_location: 0,
+    revoke_flow: revoking.map((flow) => {
+      const steps = store.steps(flow.flow_id)
+      return {
+        revoke_id: flow.flow_id,
+        node_List: approval.staged ? nodes(steps) : [],
+        list: everybody(flow, steps),
+        discuss: comments.of(me, id, flow.flow_id),
+      }
+    }),
+
+    show_approval_btn: Number(mine !== undefined),
+    approval_urge: Number(promoter === me.staff_id && approvals.mayUrge(approval)),
+    is_revoke_flow: Number(running && approvals.isRevoking(approval)),
+    is_application: 0,
+    staff_confirm_status: 0,
+  }
+}
