@@ -30,6 +30,9 @@ export default ts.config(
       'vue/attributes-order': 'off',
       'vue/require-default-prop': 'off',
       'vue/multi-word-component-names': 'off',
+      // Names that other windows and the service know are kept as they are.
+      'vue/component-definition-name-casing': 'off',
+      'vue/prop-name-casing': 'off',
       'vue/no-v-html': 'error',
     },
   },

@@ -12,6 +12,18 @@ export default {
   'icon_comment1.png': ['attach-20-regular', 'muted'],
   'icon_comment2.png': ['image-add-20-regular', 'muted'],
   'file-del.png': ['dismiss-circle-20-filled', 'red'],
+  'place.png': ['location-20-regular', 'muted'],
+
+  // What can be done with an approval.
+  'act-rewards.png': ['more-horizontal-20-regular', 'ink'],
+  'act-urge.png': ['alert-urgent-20-regular', 'ink'],
+  'act-revoke.png': ['arrow-undo-20-regular', 'ink'],
+  'act-stopRevoke.png': ['prohibited-20-regular', 'ink'],
+  'act-resubmit.png': ['arrow-repeat-all-20-regular', 'ink'],
+  'act-comment.png': ['comment-20-regular', 'ink'],
+  'act-transfer.png': ['person-arrow-right-20-regular', 'ink'],
+  'act-download.png': ['arrow-download-20-regular', 'ink'],
+
   'pp_add.png': ['add-circle-24-regular', 'primary'],
   'pp_close.png': ['dismiss-circle-20-filled', 'muted'],
   'tishi.png': ['lightbulb-20-filled', 'yellow'],

@@ -61,7 +61,7 @@ export function httpPost(path: string, body: object = {}, options: FileOptions =
 export function failureText(reason: unknown) {
   if (isReply(reason))
     return reason.code === 400 || isKick(reason) ? '' : reason.msg || '操作失败，请稍后再试'
-  if (isRenewal(reason)) return ''
+  if (isRenewal(reason) || isAbort(reason)) return ''
   if (reason instanceof DOMException && reason.name === 'TimeoutError') return '服务响应超时，请稍后再试'
   if (reason instanceof TypeError) return '网络连接失败，请检查网络后重试'
   if (reason instanceof SyntaxError) return '服务返回了无法识别的内容'
@@ -135,6 +135,8 @@ interface Renewal {
   new_token_data: { 'X-Token': string; staff: StaffRecord; customer?: Company }
 }
 const isRenewal = (data: unknown): data is Renewal => Boolean((data as Renewal | null)?.new_token_data)
+/** The person thought better of it. */
+const isAbort = (reason: unknown) => reason instanceof DOMException && reason.name === 'AbortError'
 const isReply = (reason: unknown): reason is ServiceReply =>
   typeof (reason as ServiceReply | null)?.code === 'number' && !(reason instanceof Error)
 const isKick = (reply: ServiceReply) => reply.code === -1 && String(reply.mode_type) === '0'

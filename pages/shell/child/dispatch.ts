@@ -29,7 +29,7 @@ export const windows: Readonly<Record<string, Window>> = {
   DrawerReplySetting: notBuilt,
 
   // Approvals, notices and the workbench.
-  Approval: notBuilt,
+  Approval: () => import('@/approval/detail/ApprovalWindow.vue'),
   RelationApproval: notBuilt,
   Myhistoryapproval: notBuilt,
   Payslip: notBuilt,

@@ -1,0 +1,179 @@
+import type { Id } from '@bridge'
+import { resolveAsset } from '@/core/assets.ts'
+import type { StoredFile } from '@/kit/stored-files.ts'
+import { ApprovalType } from '../kinds.ts'
+import { type ApprovalRecord, type CustomField, type FileRecord, is, type RelatedApproval } from './record.ts'
+
+/** A line of what was requested: its label, and whichever of the others it has. */
+export interface Row {
+  label: string
+  text?: string
+  pictures?: StoredFile[]
+  files?: StoredFile[]
+  approvals?: RelatedApproval[]
+}
+export interface Block {
+  title?: string
+  rows: Row[]
+  /** Item and amount, in two columns. */
+  table?: { head: string[]; rows: [string, string][]; sum?: string }
+}
+
+/** What was requested, as the blocks that the panel draws. */
+export function bodyOf(record: ApprovalRecord): Block[] {
+  const { template_id, approve_attr = [], amount } = record
+  const fields = fieldsOf(record)
+  const filled = fields.filter(({ value }) => !isBlank(value))
+  switch (Number(record.approval_type)) {
+    case ApprovalType.salarySetting:
+    case ApprovalType.salaryChange:
+      return [{ rows: fields.map(salaryRow) }, salaryTable(record)]
+    case ApprovalType.expenses:
+      return [
+        ...details(approve_attr, '报销明细'),
+        {
+          rows: [
+            ...fields
+              .slice(2, 3)
+              .filter(({ value }) => !isBlank(value))
+              .map(plain),
+            { label: '总报销金额（元）', text: String(amount ?? '') },
+          ],
+        },
+      ]
+    case ApprovalType.purchase:
+    case ApprovalType.requisition:
+      return [{ rows: filled.map(plain) }, ...details(approve_attr, '采购明细')]
+    case ApprovalType.custom:
+      if (Number(template_id) > 0) return customApprovalDetails(approve_attr as CustomField[])
+  }
+  return [{ rows: filled.map(genericRow) }]
+}
+
+interface FieldValue {
+  label: string
+  value: unknown
+}
+const fieldsOf = ({ field_serialize = [], value_serialize = [] }: ApprovalRecord): FieldValue[] =>
+  field_serialize.map((label, index) => ({ label, value: value_serialize[index] }))
+
+const isBlank = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
+const inWords = (value: unknown): string =>
+  isBlank(value) || value === '0000-00-00' ? '' : Array.isArray(value) ? value.join('/') : String(value)
+const plain = ({ label, value }: FieldValue): Row => ({ label, text: inWords(value) })
+
+/** The addresses of a text that consists of them, else nothing. */
+export function addressesOf(value: unknown): string[] | undefined {
+  if (typeof value !== 'string') return
+  const parts = value.split(',').map((part) => part.replaceAll('\\', '/').trim())
+  return parts.every((part) => /^https?:\/\/[^\s"]+$/.test(part)) ? parts : undefined
+}
+
+const stored = (address: string) => resolveAsset(address, 'storage/', true)
+const picture = (address: string): StoredFile => ({ url: stored(address), name: nameIn(address) })
+const nameIn = (address: string) => address.split('/').pop() || address
+
+/** Files of a record, each with a name to read. */
+export const filesOf = (files: readonly FileRecord[] = []): StoredFile[] =>
+  files.map(({ file, file_name, name }, index) => ({
+    url: stored(file),
+    name: file_name || name || `附件${index + 1}`,
+  }))
+export const picturesOf = (images: readonly { file: string }[] = []) =>
+  images.map(({ file }) => picture(file))
+/** Files that were uploaded with a comment. */
+export const uploadsOf = (files: readonly { path: string; name?: string }[] = []): StoredFile[] =>
+  files.map(({ path, name }, index) => ({ url: stored(path), name: name || `附件${index + 1}` }))
+
+function genericRow({ label, value }: FieldValue): Row {
+  const addresses = addressesOf(value)
+  if (addresses && (label === '图片' || label === '拍照')) return { label, pictures: addresses.map(picture) }
+  if (label === '附件' && Array.isArray(value) && typeof value[0] === 'object')
+    return { label, files: filesOf(value as FileRecord[]) }
+  return plain({ label, value })
+}
+
+function salaryRow({ label, value }: FieldValue): Row {
+  const addresses = addressesOf(value)
+  if (!addresses) return plain({ label, value })
+  if (/\.(jpe?g|png|gif|bmp|svg)$/.test(label)) return { label, pictures: addresses.map(picture) }
+  return { label, files: addresses.map((url, index) => ({ url, name: `附件${index + 1}` })) }
+}
+
+/** A salary setting tells what is paid from now on, a change what is paid after it. */
+function salaryTable(record: ApprovalRecord): Block {
+  const changed = is(record.approval_type, ApprovalType.salaryChange)
+  const regular = is(record.employee_status, 53)
+  const items = changed
+    ? regular
+      ? record.regular_after
+      : record.probation_after
+    : regular
+      ? record.regular
+      : record.probation
+  const stage = regular ? '转正后' : is(record.employee_status, 52) ? '试用期' : ''
+  const rows = (items ?? []).map(({ name, salary }): [string, string] => [name, String(salary ?? '')])
+  return {
+    title: `${record.approval_type_cn}明细`,
+    rows: [],
+    table: { head: changed ? ['调整后的薪资'] : ['定薪项目', stage], rows, sum: stage && total(items) },
+  }
+}
+const total = (items: readonly { salary: Id }[] = []) =>
+  String(Math.round(items.reduce((sum, { salary }) => sum + (Number(salary) || 0), 0) * 100) / 100)
+
+function details(groups: unknown[], heading: string): Block[] {
+  return (groups as [unknown, unknown][][]).map((pairs, index) => ({
+    title: groups.length > 1 ? `${heading}${index + 1}` : undefined,
+    rows: pairs.map(([label, value]) => plain({ label: String(label), value })),
+  }))
+}
+
+/** Fields that a company designed itself. `rowsIn` names the place where a section keeps its rows. */
+export function customApprovalDetails(
+  fields: readonly CustomField[],
+  rowsIn: 'value1' | 'sectionValue' = 'value1',
+): Block[] {
+  const blocks: Block[] = []
+  let open: Block | undefined
+  for (const field of fields) {
+    if (field.type === 'default' && field.layout === 'rowFormItem' && field.rowType === 'layout') {
+      const rows = (field[rowsIn] ?? []) as CustomField[][]
+      blocks.push(
+        ...rows.map((row, index) => ({
+          title: rows.length > 1 ? `${field.label}${index + 1}` : field.label,
+          rows: row.map(customRow),
+        })),
+      )
+      open = undefined
+      continue
+    }
+    const row = customRow(field)
+    const shown = row.pictures?.length || row.files?.length || (row.text && field.value !== 0)
+    if (!shown) continue
+    if (!open) blocks.push((open = { rows: [] }))
+    open.rows.push(row)
+  }
+  return blocks
+}
+
+function customRow(field: CustomField): Row {
+  const { label, tag, type, value } = field
+  const addresses = (Array.isArray(field.value1) ? field.value1 : []).filter(Boolean).map(String)
+  if (tag === 'el-upload')
+    return type === 'upImg'
+      ? { label, pictures: addresses.map(picture) }
+      : { label, files: addresses.map(picture) }
+  if (tag === 'el-link' && type === 'approval')
+    return { label, approvals: (value ?? []) as RelatedApproval[] }
+  if (tag === 'fc-date-duration' && field.calculationMode) {
+    const lines = [
+      ['开始时间', field.startTime],
+      ['结束时间', field.endTime],
+      ['时长', field.timeDifference],
+    ]
+    const text = lines.flatMap(([name, one]) => (one ? `${name}: ${one}` : [])).join('\n')
+    return { label, text }
+  }
+  return plain({ label, value })
+}
