@@ -93,3 +93,9 @@ export const fileKindOf = (address: string): FileKind =>
 /** The plain path of a file of this machine, with forward slashes. */
 export const normalizeLocalFilePath = (path: unknown) =>
   typeof path === 'string' ? path.replace(/^local:\/{2,3}/, '').replaceAll('\\', '/') : ''
+
+/** Where a page finds a file of this machine. */
+export const localUrl = (path: string) => {
+  const encoded = encodeURI(normalizeLocalFilePath(path)).replace(/[?#]/g, encodeURIComponent)
+  return `local:///${encoded.replace(/^\/+/, '')}`
+}

@@ -1,0 +1,78 @@
+import { addEmojiCollect } from '@/core/api/chat.ts'
+import { cacheEmojiGroups } from '@/core/emojis.ts'
+import { envConfig } from '@/core/endpoints.ts'
+import { copyAttachmentFile } from '@/core/files.ts'
+import { secureStorage } from '@/core/storage.ts'
+import { copyToClipboard } from '@/core/utils.ts'
+import { openDiligenceWindow, openExternalUrl, webAddress } from '@/core/windows.ts'
+import { useAction } from '@/kit/action.ts'
+import { openDialog } from '@/kit/dialog.ts'
+import { copyPicture } from '@/kit/media.ts'
+import type { MenuEntry } from '@/kit/menu.ts'
+import { toast } from '@/kit/message.ts'
+import { type ChatMessage, MessageType } from '../records.ts'
+import { useChat } from '../store.ts'
+import { openBusinessCard, openGroupCard } from './cards.ts'
+import { linkTarget } from './links.ts'
+import { saveMessageFileAs } from './opening.ts'
+import { actionsFor, type MenuAction, menuTexts } from './rules.ts'
+
+/** What a person can do with a message, beside opening it. */
+
+const chat = useChat()
+
+export const sites = () => ({ site: envConfig.getSiteUrl(), console: envConfig.getBaseBUrl() })
+
+export async function followLink(url: string) {
+  const target = linkTarget(url, sites())
+  if (!target) return
+  if ('id' in target) return target.kind === 'group' ? openGroupCard(target.id) : openBusinessCard(target.id)
+  if (target.kind === 'page') return openDiligenceWindow(target.address, 'Velqa')
+  if (!(await openExternalUrl(target.address))) {
+    copyToClipboard(target.address)
+    toast.error('打开失败,正在复制链接请手动前往')
+  }
+}
+
+function copy({ type, content, file_info, preview }: ChatMessage, selected: string) {
+  if (selected) return copyToClipboard(selected, 0)
+  if (type === MessageType.text) return copyToClipboard(content, 0)
+  if (type === MessageType.image) return void copyPicture(preview ?? webAddress(file_info?.path))
+  if (file_info?.path) return void copyAttachmentFile(file_info)
+  toast.error('没有可复制的内容')
+}
+
+const collecting = useAction(addEmojiCollect, { ok: '收藏成功！', then: cacheEmojiGroups })
+const recalling = useAction(chat.recall, { ok: '撤回成功' })
+
+const unlessExpired = (action: (message: ChatMessage) => unknown) => (message: ChatMessage) =>
+  message.is_expired ? toast.error('该文件已过期！') : action(message)
+
+const actions: Record<MenuAction, (message: ChatMessage, selected: string) => unknown> = {
+  collect: ({ file_info }) =>
+    file_info?.path ? collecting.run({ emoji_url: file_info.path }) : toast.error('该文件不存在！'),
+  copy,
+  forward: unlessExpired((message) =>
+    openDialog('Forward', {
+      title: '转发',
+      winId: 'forwards',
+      props: { item: JSON.stringify(message) },
+      size: { width: 720, height: 560, resizable: false },
+    }),
+  ),
+  quote: unlessExpired(chat.setQuote),
+  recall(message) {
+    secureStorage.set('revoke_txt', message, { encrypt: true })
+    return recalling.run(message)
+  },
+  save: saveMessageFileAs,
+  discard: chat.discard,
+}
+
+/** `selected` is the text that was marked in the window when the menu opened. */
+export const menuOf = (message: ChatMessage, selected: string): MenuEntry[] =>
+  actionsFor(message, Date.now() / 1000).map((action) => ({
+    text: menuTexts[action],
+    danger: action === 'discard',
+    run: () => actions[action](message, selected),
+  }))

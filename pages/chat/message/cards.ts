@@ -1,0 +1,86 @@
+import type { Id } from '@bridge'
+import { getAnniversaryWishes, getBirthdayBlessingWords, getOnboardingWishes } from '@/core/api/chat.ts'
+import { openChildWindow } from '@/core/windows.ts'
+import { showOver } from '@/kit/overlay.ts'
+import type { ChatSession, ModuleInfo } from '../records.ts'
+
+/** Cards of people and groups, and what a click on a card in the chat does. */
+
+export const openBusinessCard = (uid: Id, more: { customer_id?: Id; my_chat_id?: Id } = {}) =>
+  openChildWindow({
+    type: 'ext-internal',
+    name: 'BusinessCard',
+    winId: 'business-card',
+    props: { uid, type: 'add-friend', ...more },
+    bounds: { width: 320, height: 440, resizable: false },
+  })
+
+export const openGroupCard = (group_id: Id) =>
+  openChildWindow({
+    type: 'ext-internal',
+    name: 'QrCode',
+    winId: 'qrCode',
+    title: '',
+    props: { group_id, isJoin: true },
+  })
+
+export const CardType = { birthday: 1, welcome: 2, anniversary: 3, group: 4 } as const
+
+/** Somebody who is greeted. */
+export interface Greeted {
+  uid?: Id
+  name: string
+  avatar?: string
+  years?: string
+  date?: string
+}
+export function greetedOf({ ext_param = {} }: ModuleInfo): Greeted {
+  const text = (...names: string[]) =>
+    String(names.map((name) => ext_param[name]).find((value) => value != null && value !== '') ?? '')
+  return {
+    uid: text('uid', 'birth_uid'),
+    name: text('user', 'birth_user'),
+    avatar: text('avatar', 'birth_avatar'),
+    years: text('years'),
+    date: text('entry_date', 'birth_date'),
+  }
+}
+
+const greetings = {
+  [CardType.birthday]: {
+    title: '生日祝福词',
+    button: '发送祝福',
+    line: '送生日祝福',
+    wishes: getBirthdayBlessingWords,
+  },
+  [CardType.welcome]: {
+    title: '入职欢迎词',
+    button: '发送欢迎',
+    line: '欢迎加入我们',
+    wishes: getOnboardingWishes,
+  },
+  [CardType.anniversary]: {
+    title: '入职周年词',
+    button: '发送祝福',
+    line: '送上祝福',
+    wishes: getAnniversaryWishes,
+  },
+} as const
+
+/** A wish with the person's name and years in it. */
+export const fillWish = (wish: string, { name, years = '' }: Greeted) =>
+  wish.replace(/\{\s*name\s*\}/gi, () => name).replace(/\{years\}/g, () => years)
+
+/** A group's card shows the group; a greeting lets the person choose a wish and sends it. */
+export async function openCard(card: ModuleInfo, session: ChatSession) {
+  const { type, ext_param } = card
+  if (type === CardType.group) return openGroupCard(ext_param?.group_id as Id)
+  const greeting = greetings[type as keyof typeof greetings]
+  if (!greeting) return
+  const { code, data } = await greeting.wishes({ message_id: card.id })
+  if (code !== 200 || !data.list.length) return
+  const person = greetedOf(card)
+  const { title, button, line } = greeting
+  const wishes = data.list.map((wish) => fillWish(wish, person))
+  await showOver(() => import('./GreetingDrawer.vue'), { session, title, button, line, person, wishes })
+}
