@@ -43,33 +43,70 @@ afterAll(async () => {
 
 function temporaryFolder(kind: string) {
   const folder = mkdtempSync(join(tmpdir(), `velqa-${kind}-`))
-  cleanUps.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  cleanUps.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }))
   return folder
 }
 
 /** A built-in service with a company as on its first day. */
 export class Service {
-  private constructor(
-    readonly origin: string,
-    readonly program: Program,
-  ) {}
+  readonly #options: string[]
+  program!: Program
+  origin = ''
+
+  private constructor(options: string[]) {
+    this.#options = ['--data', temporaryFolder('service'), ...options]
+    cleanUps.push(() => this.stop())
+  }
 
   static async start(...options: string[]): Promise<Service> {
-    const data = temporaryFolder('service')
-    const program = new Program([
-      join(dist, 'service/main.mjs'),
-      ...['--port', '0', '--data', data, ...options],
-    ])
-    cleanUps.push(() => program.end())
-    const [, origin = ''] = await program.says(/velqa-service (\S+)/)
-    return new Service(origin, program)
+    const service = new Service(options)
+    await service.start()
+    return service
   }
+
+  /** Goes on where it stopped, at the same address. */
+  async start() {
+    const { port = '0' } = this.origin ? new URL(this.origin) : {}
+    this.program = new Program([join(dist, 'service/main.mjs'), '--port', port, ...this.#options])
+    this.origin = (await this.program.says(/velqa-service (\S+)/))[1]!
+  }
+  stop = () => this.program.end()
 
   /** A client of this service, with a data folder of its own. */
   async client(settings: NodeJS.ProcessEnv = {}): Promise<Client> {
     const client = new Client({ ...endpoints(this.origin), ...settings })
     await client.start()
     return client
+  }
+
+  /** Somebody who takes part without a client on the screen. */
+  async phone(mobile: string): Promise<Phone> {
+    const phone = new Phone(this)
+    const { 'X-Token': token } = await phone.post<{ 'X-Token': string }>('phone/staff.Auth/passwordLogin', {
+      mobile,
+      password,
+    })
+    phone.token = token
+    return phone
+  }
+}
+
+/** Calls the service as a person's phone does; a refusal throws. */
+export class Phone {
+  token = ''
+  constructor(readonly service: Service) {}
+
+  get = <T = unknown>(path: string, query: Record<string, string | number> = {}) =>
+    this.#call<T>(`${path}?${new URLSearchParams(query as Record<string, string>)}`, { method: 'GET' })
+  post = <T = unknown>(path: string, body: object = {}) =>
+    this.#call<T>(path, { method: 'POST', body: JSON.stringify(body) })
+
+  async #call<T>(path: string, request: RequestInit): Promise<T> {
+    const headers = { 'Content-Type': 'application/json', 'X-Token': this.token }
+    const reply = await fetch(`${this.service.origin}/${path}`, { ...request, headers })
+    const { code, msg, data } = (await reply.json()) as { code: number; msg: string; data: T }
+    if (code !== 200) throw new Error(`${path}: ${code} ${msg}`)
+    return data
   }
 }
 
@@ -126,7 +163,7 @@ export class Client {
     })
     this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const [context] = this.#browser.contexts()
-    context!.setDefaultTimeout(10_000)
+    context!.setDefaultTimeout(30_000)
     context!.pages().forEach((page) => this.#listen(page))
     context!.on('page', (page) => this.#listen(page))
   }

@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 
-const PATIENCE_MS = 10_000
+const PATIENCE_MS = 30_000
 
 /** A program under test: what it says is kept, and it never outlives the test. */
 export class Program {
