@@ -27,7 +27,7 @@ export const routes: RouteRecordRaw[] = [
     children: [
       page('message', 'Message', () => import('@/chat/Message.vue')),
       page('dashboard', 'Dashboard', notBuilt),
-      page('approval', 'Approval', notBuilt),
+      page('approval', 'Approval', () => import('@/approval/workspace/ApprovalWorkspace.vue')),
       page('hr', 'Hr', notBuilt, {
         children: [
           page('roster', 'Roster', notBuilt),
@@ -62,7 +62,7 @@ export const routes: RouteRecordRaw[] = [
           page('lineScheduling', undefined, notBuilt),
         ],
       }),
-      page('addressBook', 'AddressBook', notBuilt),
+      page('addressBook', 'AddressBook', () => import('@/addressBook/AddressBook.vue')),
       page('questionnaire', 'Questionnaire', notBuilt),
       page(
         'enterpriseApplications',

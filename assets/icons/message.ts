@@ -29,6 +29,7 @@ export default {
   // The chat input.
   'emo.png': ['emoji-20-regular', 'ink'],
   'at.png': ['mention-20-regular', 'ink'],
+  'everyone.png': ['people-20-filled', 'tile-primary'],
   'Aa.png': ['text-font-20-regular', 'ink'],
   'crop.png': ['cut-20-regular', 'ink'],
   'upload.png': ['folder-20-regular', 'ink'],

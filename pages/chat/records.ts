@@ -65,6 +65,8 @@ export interface ChatSession {
   online_state?: number
   online_state_info?: Record<string, unknown>
   customer_id?: number | null
+  /** 1: the group was dissolved. */
+  group_is_delete?: number
 
   /** From the conversation's details, once it was opened. */
   user_list?: ChatMember[]
@@ -202,7 +204,7 @@ export interface OutgoingMessage {
   module_data: []
   read_status: 0
   type: number
-  uid: Id
+  uid?: Id
   request_id: string
   emoji_id?: Id
 }

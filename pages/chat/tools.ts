@@ -1,4 +1,5 @@
 import { openChildWindow } from '@/core/windows.ts'
+import { openChatSettings } from './groups/settings.ts'
 import type { ChatSession } from './records.ts'
 
 /** A button at the right of an open chat's head. */
@@ -11,6 +12,7 @@ export interface HeaderTool {
 
 export const headerTools: readonly HeaderTool[] = [
   { icon: 'record.png', text: '聊天记录和文件', run: openRecords },
+  { icon: 'set.png', text: '聊天设置', run: openChatSettings },
 ]
 
 /** Everything that was said and sent in a chat, in a window of its own. */

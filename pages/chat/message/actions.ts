@@ -6,10 +6,10 @@ import { secureStorage } from '@/core/storage.ts'
 import { copyToClipboard } from '@/core/utils.ts'
 import { openDiligenceWindow, openExternalUrl, webAddress } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
-import { openDialog } from '@/kit/dialog.ts'
 import { copyPicture } from '@/kit/media.ts'
 import type { MenuEntry } from '@/kit/menu.ts'
 import { toast } from '@/kit/message.ts'
+import { forward } from '../forward/forward.ts'
 import { type ChatMessage, MessageType } from '../records.ts'
 import { useChat } from '../store.ts'
 import { openBusinessCard, openGroupCard } from './cards.ts'
@@ -52,14 +52,7 @@ const actions: Record<MenuAction, (message: ChatMessage, selected: string) => un
   collect: ({ file_info }) =>
     file_info?.path ? collecting.run({ emoji_url: file_info.path }) : toast.error('该文件不存在！'),
   copy,
-  forward: unlessExpired((message) =>
-    openDialog('Forward', {
-      title: '转发',
-      winId: 'forwards',
-      props: { item: JSON.stringify(message) },
-      size: { width: 720, height: 560, resizable: false },
-    }),
-  ),
+  forward: unlessExpired(forward),
   quote: unlessExpired(chat.setQuote),
   recall(message) {
     secureStorage.set('revoke_txt', message, { encrypt: true })

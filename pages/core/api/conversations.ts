@@ -15,6 +15,8 @@ export interface MessagePage {
 export interface JoinRequest {
   id: Id
   name: string
+  /** Who brings him; only a group's own list tells. */
+  from_user?: string
   des: string
   avatar: string
   [more: string]: unknown
@@ -29,15 +31,29 @@ export interface ChatDetail {
   current_member_state: number
   user_list: ChatMember[]
 }
+/** A group with what the signed-in person may do to it. Who isn't a member gets only the first part. */
 export interface GroupSetting {
   id: Id
+  group_id: Id
   name: string
   des: string
-  admin_uid: Id
+  tags: string[]
+  /** 1 and 2 follow the company's departments. */
+  group_type: number
+  /** 1 anybody may join and invite, 2 the owner decides. */
   join_method: number
+  /** 0 he may ask to join, 1 he has asked, 2 he is a member. */
   join_state: number
+  users: number
+  max_users: number
   user_list: ChatMember[]
-  [more: string]: unknown
+
+  admin_uid?: Id
+  /** 1 any member may rename the group, 2 only the owner. */
+  name_edit_method?: number
+  group_setting_edit?: number
+  group_name_edit?: number
+  member_setting?: { group_nickname: string; not_disturb_state: number; chat_top_state: number }
 }
 
 export const sessions = () => httpGet<{ data: ChatSession[] }>(`${chat}/sessions`)

@@ -53,7 +53,7 @@ export interface ChatGroup {
 }
 
 export const search_account = (query: { keyword: string }) =>
-  httpGet<{ name: string; uid: Id; customer_name: string; post_name: string }>(
+  httpGet<{ name: string; uid: Id; avatar?: string; customer_name: string; post_name: string }>(
     `${people}/search_account`,
     query,
   )
@@ -66,8 +66,8 @@ export const add_friend = (body: { friend_uid: Id; apply_msg: string }) =>
 export const del_friend = (body: { friend_uid: Id }) => httpPost(`${people}/del_friend`, body)
 export const getFriendList = (query: { page: number; limit: number; model?: string; type?: string }) =>
   httpGet<{ list: Friend[] }>(`${books}/getFriendList`, query)
-/** The groups that the person made, or joined. */
-export const get_group = (query: { page: number; limit: number; has_more?: number; type: 'make' | 'join' }) =>
+/** The groups that the person made ("make"), joined ("join"), or both (""). */
+export const get_group = (query: { page: number; limit: number; has_more?: boolean; type: string }) =>
   httpGet<{ list: ChatGroup[] }>(`${books}/getGroupList`, query)
 export const getFriendRequest = (query: { page: number; limit: number; model?: string; type?: string }) =>
   httpGet<{ data: FriendRequest[]; total: number }>(`${people}/friend_add_flows`, query)

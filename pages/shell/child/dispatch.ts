@@ -19,14 +19,14 @@ export const windows: Readonly<Record<string, Window>> = {
   Changelog: () => import('../web/Changelog.vue'),
 
   // Chat.
-  AddFriend: notBuilt,
-  QrCode: notBuilt,
-  Initiate: notBuilt,
-  Records: notBuilt,
-  Person: notBuilt,
-  RequestsList: notBuilt,
-  Forward: notBuilt,
-  DrawerReplySetting: notBuilt,
+  AddFriend: () => import('@/addressBook/AddFriend.vue'),
+  QrCode: () => import('@/chat/groups/QrCard.vue'),
+  Initiate: () => import('@/chat/groups/NewGroup.vue'),
+  Records: () => import('@/chat/records/Records.vue'),
+  Person: () => import('@/chat/groups/Members.vue'),
+  RequestsList: () => import('@/chat/groups/JoinRequests.vue'),
+  Forward: () => import('@/chat/forward/Forward.vue'),
+  DrawerReplySetting: () => import('@/chat/phrases/PhraseSettings.vue'),
 
   // Approvals, notices and the workbench.
   Approval: () => import('@/approval/detail/ApprovalWindow.vue'),

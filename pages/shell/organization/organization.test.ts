@@ -59,7 +59,7 @@ const find = (name: string) => [...walk(tree)].find((node) => names([node])[0] =
 
 describe('organisation tree', () => {
   it('holds departments before people, and those outside any department at the top', () => {
-    expect(names(tree.childrenOf(tree.root!))).toEqual(['研发', '产品', '李 Lei', '新人'])
+    expect(names(tree.childrenOf(tree.root!))).toEqual(['研发', '产品', '新人', '李 Lei'])
     expect(names(walk(fromPhoneBook(book, { people: false })))).toEqual(['星河', '研发', '前端', '产品'])
   })
 

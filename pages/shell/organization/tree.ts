@@ -9,6 +9,8 @@ import type { OrgDepartment, OrgMember, OrgNode } from '@/kit/organization.ts'
  */
 export interface OrgTree {
   root: OrgDepartment | undefined
+  /** Departments that stand beside the company itself; only searching and their ids lead there. */
+  others?: readonly OrgDepartment[]
   childrenOf(department: OrgDepartment): readonly OrgNode[]
 }
 
@@ -49,14 +51,14 @@ export function fromPhoneBook(
     return { ...rest, type: 'depart' }
   }
   const [first] = department
-  const root = first && depart(first)
-  if (first) sources.set(first.depart_id, first)
+  const [root, ...others] = department.map(depart)
+  for (const top of department.toReversed()) sources.set(top.depart_id, top)
 
   const childrenOf = lazily(({ depart_id }) => {
     if (depart_id === FRIENDS) return (friends ?? []).map(friend)
     const source = sources.get(depart_id)
     if (!source) return []
-    const own = people ? [...source.PhoneBook, ...(source === first ? (outside ?? []) : [])] : []
+    const own = people ? [...(source === first ? (outside ?? []) : []), ...source.PhoneBook] : []
     const below = source.child.map((child) => {
       sources.set(child.depart_id, child)
       return depart(child)
@@ -64,7 +66,7 @@ export function fromPhoneBook(
     const befriended = source === first && friends ? [friendsDepartment(depart_id, friends.length)] : []
     return [...befriended, ...below, ...own.map((person) => member(person, depart_id))]
   })
-  return { root, childrenOf }
+  return { root, others, childrenOf }
 }
 
 const friendsDepartment = (parent_id: number, statistics: number): OrgDepartment =>
@@ -122,8 +124,11 @@ export const fromNested = (tree: NestedNode | readonly NestedNode[], options?: {
 }
 
 /** Every place of the tree, from the top. */
-export function* walk(tree: OrgTree, from = tree.root): Generator<OrgNode> {
-  if (!from) return
+export function* walk(tree: OrgTree, from?: OrgDepartment): Generator<OrgNode> {
+  if (!from) {
+    for (const top of [tree.root, ...(tree.others ?? [])]) if (top) yield* walk(tree, top)
+    return
+  }
   yield from
   for (const node of tree.childrenOf(from))
     if (node.type === 'depart') yield* walk(tree, node)

@@ -1,0 +1,19 @@
+import { reactive } from 'vue'
+import { get_friend_stats, get_group_stats } from '@/core/api/people.ts'
+
+/** How many friends and groups the person has, and how many requests wait for him. */
+export const numbers = reactive({
+  friend_num: 0,
+  wai_deal_apply_num: 0,
+  my_create_num: 0,
+  my_join_num: 0,
+  wait_deal_num: 0,
+})
+
+/** Counts anew. What can't be counted stays as it was. */
+export async function renewNumbers() {
+  const replies = await Promise.allSettled([get_friend_stats(), get_group_stats()])
+  for (const reply of replies)
+    if (reply.status === 'fulfilled' && reply.value.code === 200) Object.assign(numbers, reply.value.data)
+    else console.warn('获取通讯录数量失败:', reply)
+}

@@ -1,0 +1,189 @@
+import { reactive } from 'vue'
+import {
+  addGroupMember,
+  deleteGroupMember,
+  dissolve,
+  editGroupAdmin,
+  getGroupMemberList,
+  getGroupSetting,
+  type GroupSetting,
+  quit,
+  setGroupJoinMethod,
+  setGroupName,
+  setGroupNameEditMethod,
+  setGroupNickName,
+} from '@/core/api/chat.ts'
+import { currentCompany } from '@/core/session.ts'
+import { openChildWindow } from '@/core/windows.ts'
+import { useAction } from '@/kit/action.ts'
+import { openDialog } from '@/kit/dialog.ts'
+import { prompt, toast } from '@/kit/message.ts'
+import { pickOrganization } from '@/kit/organization.ts'
+import { showOver } from '@/kit/overlay.ts'
+import { FRIENDS } from '@/shell/organization/tree.ts'
+import { type ChatSession, SessionType } from '../records.ts'
+import { dropSession } from '../session-list.ts'
+import { useChat } from '../store.ts'
+import type { Member, MemberPickerProps } from './members.ts'
+
+const isGroup = (session: ChatSession) => Number(session.type) === SessionType.group
+
+/** A group's settings, or what there is to know and set about a person. */
+export const openChatSettings = useAction(
+  async (session: ChatSession) =>
+    isGroup(session)
+      ? getGroupSetting({ group_id: session.group_id })
+      : { code: 200, msg: '', data: undefined },
+  { then: (settings, session) => void showOver(() => import('./ChatSettings.vue'), { session, settings }) },
+).run
+
+const settingsTitle = '温馨提示'
+
+/**
+ * All that can be done to a group. It belongs to the group for which it was made: whatever is open when an
+ * answer comes, nothing else changes. `left` runs when the person is no longer in it.
+ */
+export function useGroup(session: ChatSession, initial: GroupSetting, left: () => unknown) {
+  const chat = useChat()
+  const { group_id } = session
+  const group = reactive({ settings: initial })
+
+  async function reload() {
+    const { code, data } = await getGroupSetting({ group_id })
+    if (code === 200) group.settings = data
+    // The open chat names its members, too.
+    void chat.reload()
+  }
+  const change = { ok: '设置成功', then: reload }
+  const gone = () => {
+    dropSession(session)
+    left()
+  }
+
+  const rename = useAction(setGroupName, change)
+  async function renameGroup() {
+    if (Number(group.settings.group_name_edit) !== 1) return toast.error('仅限群主才能修改')
+    const name = await prompt('请输入新的群名', {
+      title: '修改群名',
+      ok: '提交修改',
+      value: group.settings.name,
+      check: (name) =>
+        (name.trim() !== '' && !/所有人|@/.test(name)) || '请输入新的群名，不能包含“所有人”或“@”',
+    })
+    if (name !== null) await rename.run({ group_id, name })
+  }
+
+  const nickname = useAction(setGroupNickName, change)
+  async function editMyGroupNickname() {
+    const name = await prompt('请输入新的昵称', {
+      title: '我在本群的昵称',
+      ok: '提交修改',
+      value: group.settings.member_setting?.group_nickname,
+      check: (name) =>
+        (name !== '' && !/所有人|@|\s/.test(name)) || '请输入新的昵称，不能包含“所有人”、“@”或空格',
+    })
+    if (name !== null) await nickname.run({ group_id, nickname: name })
+  }
+
+  const joinMethod = useAction(setGroupJoinMethod, change)
+  const nameEditMethod = useAction(setGroupNameEditMethod, change)
+
+  const invite = useAction(addGroupMember, { ok: ({ msg }) => msg || '邀请成功', then: reload })
+  async function openInvitePicker() {
+    const { data } = await getGroupMemberList({ group_id, keyword: '', admin_uid: group.settings.admin_uid })
+    const people = await pickOrganization({
+      kind: 'people',
+      multiple: true,
+      title: '邀请加入',
+      friends: true,
+      disabled: { accounts: (data?.list ?? []).map(({ uid }) => uid) },
+      id: 'yqjr',
+    })
+    if (!people?.length) return
+    const accounts = (chosen: typeof people) => chosen.map((one) => one.staff_account_id ?? one.uid).join()
+    await invite.run({
+      group_id,
+      uids: accounts(people),
+      customer_uids: accounts(people.filter(({ parent_id }) => Number(parent_id) !== FRIENDS)),
+      customer_id: currentCompany()?.customer_id,
+    })
+  }
+
+  const pickMembers = (title: string, width: number, more: Partial<MemberPickerProps>) =>
+    openDialog<Member[]>('Person', {
+      title,
+      winId: 'person',
+      size: { width, height: 560, resizable: false },
+      props: {
+        directory: 'chat',
+        api: 'getGroupMemberList',
+        ...more,
+        params: { group_id, keyword: '', admin_uid: group.settings.admin_uid, ...more.params },
+      },
+    })
+  const openAllMembersWindow = () =>
+    pickMembers('全部群成员', 430, { isView: true, isMultiSelect: true, params: { is_show_admin: 1 } })
+
+  const remove = useAction(deleteGroupMember, { ok: '移除成功', then: reload })
+  async function openRemoveMembersWindow() {
+    const members = await pickMembers('移除群成员', 720, { isMultiSelect: true, returnId: 'remove' })
+    if (members?.length) await remove.run({ group_id, uids: members.map(({ uid }) => uid).join() })
+  }
+
+  const transfer = useAction(({ uid }: Member) => editGroupAdmin({ group_id, admin_uid: uid }), {
+    ask: {
+      text: ({ real_name }) => `你确定要将群主转让给${real_name}？`,
+      title: settingsTitle,
+      ok: '确认转让',
+    },
+    ok: '转让成功',
+    then: reload,
+  })
+  /** True when the group has another owner now. */
+  async function openTransferOwnerWindow() {
+    const members = await pickMembers('移交群主', 720, { disabledIds: [chat.me], returnId: 'transfer' })
+    if (members && !members.length) toast.error('请选择要转让的群主')
+    return Boolean(members?.[0] && (await transfer.run(members[0])))
+  }
+
+  async function openRequestsList() {
+    await openDialog('RequestsList', {
+      title: '进群申请确认',
+      winId: 'Requests-list',
+      size: { width: 560, height: 660, resizable: false },
+      props: { group_id: group.settings.id },
+    })
+    await reload()
+  }
+
+  const dissolving = useAction(() => dissolve({ group_id }), {
+    ask: { text: '你确定要解散该群聊吗？', title: settingsTitle, ok: '确认群聊' },
+    ok: '解散成功',
+    then: gone,
+  })
+  const quitting = useAction(() => quit({ group_id }), {
+    ask: { text: '你确定要退出群聊？', title: settingsTitle, ok: '确认退出' },
+    ok: '成功退出群聊',
+    then: gone,
+  })
+
+  return Object.assign(group, {
+    renameGroup,
+    editMyGroupNickname,
+    joinMethod,
+    applyJoinMethod: (method: 1 | 2) => joinMethod.run({ group_id, method }),
+    nameEditMethod,
+    applyNameEditMethod: (method: 1 | 2) => nameEditMethod.run({ group_id, method }),
+    openInvitePicker,
+    openRemoveMembersWindow,
+    openAllMembersWindow,
+    openTransferOwnerWindow,
+    openRequestsList,
+    confirmDissolveGroup: () => dissolving.run(),
+    confirmQuitGroup: () => quitting.run(),
+  })
+}
+export type Group = ReturnType<typeof useGroup>
+
+export const openQrCard = (props: { group_id: GroupSetting['id'] } | { uid: ChatSession['uid'] }) =>
+  openChildWindow({ type: 'ext-internal', name: 'QrCode', winId: 'qrCode', title: '', props })
