@@ -34,13 +34,16 @@ function drawIcon(name: string, tint: string, set: ImageSet) {
   const width = icon.width ?? all.width ?? 16
   const height = icon.height ?? all.height ?? 16
   const size = `xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"`
-  if (!tint.startsWith('tile-'))
+  if (!/^(tile|soft)-/.test(tint))
     return `<svg ${size} viewBox="0 0 ${width} ${height}" color="${colourOf(tint, set)}">${icon.body}</svg>`
   const room = width * 0.36
   const side = width + room * 2
+  const [ground, ink] = tint.startsWith('soft-')
+    ? [themes[set].faint, colourOf(tint.slice(5), set)]
+    : [colourOf(tint.slice(5), set), '#fff']
   return (
-    `<svg ${size} viewBox="0 0 ${side} ${side}" color="#fff">` +
-    `<rect width="${side}" height="${side}" rx="${side * 0.24}" fill="${colourOf(tint.slice(5), set)}"/>` +
+    `<svg ${size} viewBox="0 0 ${side} ${side}" color="${ink}">` +
+    `<rect width="${side}" height="${side}" rx="${side * 0.24}" fill="${ground}"/>` +
     `<g transform="translate(${room} ${room})">${icon.body}</g></svg>`
   )
 }

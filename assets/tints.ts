@@ -22,8 +22,8 @@ export const fixed = {
 } as const
 
 type Colour = keyof typeof fixed | 'primary' | 'strong' | 'soft'
-/** A plain colour, or a white icon on a rounded tile of that colour. */
-export type Tint = Colour | `tile-${Colour}`
+/** A plain colour, a white icon on a rounded tile of that colour, or that colour on a pale tile. */
+export type Tint = Colour | `tile-${Colour}` | 'soft-primary'
 /** The icon's name in the set, and its tint. */
 export type Icon = readonly [icon: string, tint: Tint]
 export type IconTable = Readonly<Record<string, Icon>>

@@ -2,8 +2,8 @@ import type { IconTable } from '../tints.ts'
 
 /** `_a` marks the chosen entry. */
 export default {
-  'depart-icon.png': ['organization-20-filled', 'tile-primary'],
-  'department.png': ['organization-20-filled', 'tile-primary'],
+  'depart-icon.png': ['organization-20-filled', 'soft-primary'],
+  'department.png': ['organization-20-filled', 'soft-primary'],
   'xj.png': ['text-bullet-list-tree-20-regular', 'primary'],
   'mes_ico_1.png': ['organization-20-regular', 'muted'],
   'mes_icon_1a.png': ['organization-20-filled', 'primary'],
