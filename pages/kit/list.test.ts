@@ -91,6 +91,7 @@ it.each<[ListData<number>, rows: number, total: number, ended: boolean]>([
   [{ data: [1, 2], last_page: 1 }, 2, 2, true],
   [{ list: [1, 2], is_end: 0 }, 2, 2, false],
   [{ list: [1, 2], is_end: 1 }, 2, 2, true],
+  [{ list: [], is_end: 0 }, 0, 0, true],
   [{ list: { data: [1, 2], total: 2 } }, 2, 2, true],
   [null as never, 0, 0, true],
 ])('reads a page as the service wraps it: %j', (data, rows, total, ended) => {

@@ -111,13 +111,11 @@ export function readPage<Row>(data: ListData<Row>, page: number, size: number) {
   const inner = (Array.isArray(wrapped?.list) || !wrapped?.list ? wrapped : wrapped.list) as typeof wrapped
   const rows = (inner?.data ?? inner?.list ?? []) as Row[]
   const total = Number(inner?.total ?? wrapped?.total ?? rows.length)
-  const ended =
-    inner?.is_end !== undefined
-      ? Number(inner.is_end) !== 0
-      : inner?.last_page !== undefined
-        ? page >= Number(inner.last_page)
-        : inner?.total !== undefined
-          ? page * size >= total
-          : rows.length < size
-  return { rows, total, ended }
+  return { rows, total, ended: rows.length === 0 || isLast() }
+
+  function isLast() {
+    if (inner?.is_end !== undefined) return Number(inner.is_end) !== 0
+    if (inner?.last_page !== undefined) return page >= Number(inner.last_page)
+    return inner?.total !== undefined ? page * size >= total : rows.length < size
+  }
 }
