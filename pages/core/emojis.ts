@@ -6,6 +6,9 @@ let downloader: Promise<Downloader> | undefined
 
 /** Numbers of favourites and of the set's own emojis come from different ranges. */
 const FAVOURITES_FROM = 999_999_999
+/** What the service calls an emoji that is kept here. */
+export const serviceEmojiId = (kept: string | number | null | undefined) =>
+  Number(kept) > FAVOURITES_FROM ? Number(kept) - FAVOURITES_FROM : Number(kept)
 
 /** Keeps the emoji groups and the person's favourites on this machine. Nobody has to wait for it. */
 export async function cacheEmojiGroups() {

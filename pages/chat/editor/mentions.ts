@@ -1,0 +1,35 @@
+import type { EditorState } from '@tiptap/pm/state'
+import type { Id } from '@bridge'
+import { type ChatMember, type ChatSession, sameId, SessionType } from '../records.ts'
+
+/** Calls everybody. */
+const EVERYONE: ChatMember = { uid: 0, name: '所有人', real_name: '所有人' }
+
+export const labelOf = ({ name, nickname, real_name }: ChatMember) => name || nickname || real_name || ''
+
+const LOOK_BACK = 200
+
+/** The "@" that is being completed, and what was typed behind it. */
+export function detectMentionTrigger({ selection: { $from } }: EditorState) {
+  const { parent, parentOffset, pos } = $from
+  // Whatever is no text counts as one character, so the "@" of a finished mention doesn't count.
+  const text = parent.textBetween(Math.max(0, parentOffset - LOOK_BACK), parentOffset, '', '\uFFFC')
+  const at = text.lastIndexOf('@')
+  const searchName = text.slice(at + 1)
+  if (at < 0 || searchName.includes(' ')) return
+  return { atFrom: pos - searchName.length - 1, searchName }
+}
+
+/** Whom a person can mention: the group's other members, and everybody if the group is his own. */
+export function mentionable(
+  { type, user_list = [], admin_uid }: Pick<ChatSession, 'type' | 'user_list' | 'admin_uid'>,
+  search: string,
+  me: Id,
+): ChatMember[] {
+  if (Number(type) === SessionType.single) return []
+  const wanted = search.toLowerCase()
+  const fits = ({ real_name, name }: ChatMember) =>
+    [real_name, name].some((one) => one?.toLowerCase().includes(wanted))
+  const all = sameId(admin_uid, me) ? [EVERYONE, ...user_list] : user_list
+  return all.filter((member) => !sameId(member.uid, me) && fits(member))
+}
