@@ -24,6 +24,7 @@ export default {
   'act-transfer.png': ['person-arrow-right-20-regular', 'ink'],
   'act-download.png': ['arrow-download-20-regular', 'ink'],
 
+  'drafts.png': ['drafts-20-regular', 'ink'],
   'pp_add.png': ['add-circle-24-regular', 'primary'],
   'pp_close.png': ['dismiss-circle-20-filled', 'muted'],
   'tishi.png': ['lightbulb-20-filled', 'yellow'],

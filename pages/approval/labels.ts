@@ -1,16 +1,15 @@
-/** What a company calls the fields of a form, by key; `items` holds the names of repeated rows. */
+/** What a company calls the fields of a form, by key; most names stand in `items`. */
 export type FieldNaming = { items?: Readonly<Record<string, string>> } & {
   readonly [field: string]: string | Readonly<Record<string, string>> | undefined
 }
 
-/** The company's name for a field, or the field's own. */
-export function labelOf(naming: FieldNaming | null | undefined, field: string, own: string) {
-  const given = naming?.[field]
-  return typeof given === 'string' && given ? given : own
+/** All names that a company has changed, as `FieldForm` and `FieldView` take them. */
+export function namesOf(naming: FieldNaming | null | undefined): Readonly<Record<string, string>> {
+  const { items, ...own } = naming ?? {}
+  const given = Object.entries({ ...own, ...items })
+  return Object.fromEntries(given.filter((one): one is [string, string] => typeof one[1] === 'string'))
 }
 
-/** All names at once, as `FieldForm` and `FieldView` take them. */
-export const namesOf = (naming: FieldNaming | null | undefined) =>
-  Object.fromEntries(
-    Object.entries(naming ?? {}).filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
-  )
+/** The company's name for a field, or the field's own. */
+export const labelOf = (naming: FieldNaming | null | undefined, field: string, own: string) =>
+  namesOf(naming)[field] || own

@@ -12,7 +12,7 @@ export async function resubmitApproval(record: InitPost) {
   if (file?.length) init_post.file = file
   if (file_img?.length) init_post.file_img = file_img
   const reply = await saveApprovalInitPost({ ...record, init_post })
-  rememberApprovalKind(Number(pagesType) === 0 ? template_id : pagesType)
+  rememberApprovalKind(Number(pagesType) === 0 && template_id ? `${template_id}_custom` : pagesType)
   return reply
 }
 

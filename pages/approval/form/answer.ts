@@ -1,0 +1,66 @@
+import { nextTick, reactive, watch } from 'vue'
+import { failureText, type ServiceReply } from '@/core/http.ts'
+import { toast } from '@/kit/message.ts'
+
+/**
+ * Something that the service works out from what a form holds. It is asked again whenever the question
+ * changes, and only the answer to the newest question counts.
+ *
+ *     const length = useAnswer(() => stretchOf(form), calculateDuration, { take: (found) => (shown.value = found) })
+ *     if (await length.settled()) send()
+ */
+export function useAnswer<Q extends object, A>(
+  question: () => Q | undefined,
+  ask: (question: Q) => Promise<ServiceReply<A>>,
+  {
+    take,
+    none,
+    failed,
+  }: {
+    take(answer: A): void
+    /** There is nothing to ask at the moment. */
+    none?(): void
+    /** The service refused or could not be reached; the person has been told. */
+    failed?(): void
+  },
+) {
+  let newest = 0
+  let running: Promise<void> | undefined
+  const answer = reactive({ busy: false, failed: false, settled })
+
+  async function run() {
+    const mine = ++newest
+    const asked = question()
+    Object.assign(answer, { busy: Boolean(asked), failed: false })
+    if (!asked) return none?.()
+    const fail = (text: string) => {
+      if (text) toast.error(text)
+      answer.failed = true
+      failed?.()
+    }
+    try {
+      const { code, data, msg } = await ask(asked)
+      if (mine !== newest) return
+      if (code === 200) take(data)
+      else fail(msg)
+    } catch (error) {
+      if (mine === newest) fail(failureText(error))
+    } finally {
+      if (mine === newest) answer.busy = false
+    }
+  }
+  watch(
+    () => JSON.stringify(question()),
+    () => (running = run()),
+    { immediate: true },
+  )
+
+  /** Ends when the newest question has its answer; a failed one is asked once more. False: there is none. */
+  async function settled(): Promise<boolean> {
+    await nextTick()
+    if (answer.failed) running = run()
+    while (answer.busy) await running
+    return !answer.failed
+  }
+  return answer
+}

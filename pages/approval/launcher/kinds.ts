@@ -1,0 +1,81 @@
+import type { Id } from '@bridge'
+import { reactive } from 'vue'
+import { GetMyinfo } from '@/core/api/account.ts'
+import { recentApprovalKinds } from '@/core/approvals.ts'
+import { resolveAsset } from '@/core/assets.ts'
+import { keepSession } from '@/core/session.ts'
+import { secureStorage } from '@/core/storage.ts'
+import { toast } from '@/kit/message.ts'
+import type { PathRequest } from '@/kit/module-tabs.ts'
+import { fetchApprovalPublicSettingList } from '../api.ts'
+import { canFillIn } from '../forms.ts'
+import { type ApprovalKindEntry, type ApprovalKindGroup, isCustom, needsAttendanceGroup } from '../kinds.ts'
+
+/** The kinds of request that the company offers and the client can fill in. */
+export const kinds = reactive({
+  groups: [] as ApprovalKindGroup[],
+  ready: false,
+  /** Used last, the newest first. */
+  recent: [] as ApprovalKindEntry[],
+})
+export const allKinds = () => kinds.groups.flatMap(({ list }) => list ?? [])
+
+export async function loadApprovalKinds() {
+  try {
+    const { code, data } = await fetchApprovalPublicSettingList({ is_new: 1 })
+    if (code !== 200) return
+    kinds.groups = (data ?? [])
+      .map((group) => ({ ...group, list: group.list?.filter(canFillIn) }))
+      .filter(({ list }) => list?.length)
+    kinds.ready = true
+    updateRecent()
+  } catch (error) {
+    console.error('无法读取审批类型:', error)
+  }
+}
+export const updateRecent = () => (kinds.recent = recentKindsInOrder(allKinds(), recentApprovalKinds()))
+
+type Kind = Pick<ApprovalKindEntry, 'approval_type' | 'template_id'>
+/** Tells kinds apart: a company's own form may have the number of a standard one. */
+export const keyOf = (kind: Kind) =>
+  isCustom(kind) ? `${kind.template_id}_custom` : String(Number(kind.approval_type))
+
+/** The kinds of the stored keys, in their order; a kind that is gone is left out. */
+export function recentKindsInOrder(all: readonly ApprovalKindEntry[], stored: readonly Id[]) {
+  const found = stored.flatMap((key) => {
+    // Older entries name a company's own form by its number alone.
+    const kind =
+      all.find((one) => keyOf(one) === String(key)) ??
+      all.find((one) => isCustom(one) && Number(one.template_id) === Number(key))
+    return kind ?? []
+  })
+  return [...new Set(found)]
+}
+
+export const findKind = (all: readonly ApprovalKindEntry[], wanted: Kind) =>
+  all.find((kind) => keyOf(kind) === keyOf(wanted))
+
+export const kindsNamed = (all: readonly ApprovalKindEntry[], text: string) => {
+  const wanted = text.trim().toLowerCase()
+  return wanted ? all.filter(({ approval_name }) => approval_name.toLowerCase().includes(wanted)) : []
+}
+
+export const iconOf = ({ complete_icon_path, icon_path, field }: ApprovalKindEntry) =>
+  resolveAsset(complete_icon_path || icon_path, '', true) || resolveAsset(`${field}.png`, 'Dashboard')
+
+/** The tab in which a kind is filled in; nothing when the person may not ask for it, which he is told. */
+export async function tabFor(kind: ApprovalKindEntry): Promise<PathRequest | undefined> {
+  if (needsAttendanceGroup(kind.approval_type) && !(await isInAttendanceGroup()))
+    return void toast.error('请注意:未加入考勤组,无法申请')
+  const title = kind.approval_name || kind.field_name
+  return { path: keyOf(kind), title, icon: iconOf(kind), isIdentical: true }
+}
+
+/** What is known may be older than the person's membership. */
+async function isInAttendanceGroup() {
+  if (Number(secureStorage.get('is_attendance_group', { decrypt: true }))) return true
+  const { code, data } = await GetMyinfo().catch(() => ({ code: 0, data: undefined }))
+  if (code !== 200 || !data) return false
+  keepSession({ is_attendance_group: data.is_attendance_group })
+  return Boolean(Number(data.is_attendance_group))
+}

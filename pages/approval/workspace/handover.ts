@@ -1,0 +1,25 @@
+import type { Id } from '@bridge'
+import { reactive, watch } from 'vue'
+import type { ApprovalType } from '../kinds.ts'
+
+/** What a form is opened with by somebody else. */
+export interface Handover {
+  /** A request to be made again. */
+  staff_approval_id?: Id
+}
+const waiting = reactive(new Map<string, Handover>())
+
+/** Leaves something for the form of a kind, whether it is open already or opens now. */
+export const handOver = (kind: Id, handover: Handover) => void waiting.set(String(kind), handover)
+
+/** Takes what was left for this form, each once. */
+export const useHandover = (kind: ApprovalType, take: (handover: Handover) => unknown) =>
+  watch(
+    () => waiting.get(String(kind)),
+    (handover) => {
+      if (!handover) return
+      waiting.delete(String(kind))
+      take(handover)
+    },
+    { immediate: true },
+  )
