@@ -10,8 +10,10 @@ export default defineConfig({
     include: ['tests/**/*.journey.ts'],
     globalSetup: 'tests/build.ts',
     environment: 'node',
-    testTimeout: 180_000,
-    hookTimeout: 180_000,
+    // What a person would wait for may take long where much else runs; only faults use these times up.
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 60_000 } },
     // A client is a browser of several processes; more of them at once only slow each other down.
     maxWorkers: 4,
   },

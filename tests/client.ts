@@ -5,7 +5,7 @@ import { chromium, type Browser, type Page } from 'playwright-core'
 import { afterAll, afterEach, expect } from 'vitest'
 import { endpoints } from '../scripts/service.mjs'
 import { dist, root } from '../scripts/setup.mjs'
-import { Program, until } from './process.ts'
+import { PATIENCE_MS, Program, until } from './process.ts'
 
 export { until } from './process.ts'
 
@@ -43,8 +43,17 @@ afterAll(async () => {
 
 function temporaryFolder(kind: string) {
   const folder = mkdtempSync(join(tmpdir(), `velqa-${kind}-`))
-  cleanUps.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }))
+  // Parts of the browser outlive it for a moment, and still write.
+  cleanUps.push(() => until(`the end of ${folder}`, () => removed(folder)))
   return folder
+}
+function removed(folder: string): boolean {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** A built-in service with a company as on its first day. */
@@ -163,7 +172,7 @@ export class Client {
     })
     this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const [context] = this.#browser.contexts()
-    context!.setDefaultTimeout(30_000)
+    context!.setDefaultTimeout(PATIENCE_MS)
     context!.pages().forEach((page) => this.#listen(page))
     context!.on('page', (page) => this.#listen(page))
   }

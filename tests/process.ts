@@ -1,7 +1,8 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 
-const PATIENCE_MS = 30_000
+/** Only a fault takes this long; a busy machine may need a good part of it. */
+export const PATIENCE_MS = 60_000
 
 /** A program under test: what it says is kept, and it never outlives the test. */
 export class Program {

@@ -230,14 +230,14 @@ export class Page extends EventEmitter<PageEvents> {
 
   /**
    * The script that runs before the page's own. Outside pages, in frames or in the place of ours, only lose the
-   * way to send. The browser may run it twice when another debugger watches, too: only the first run can send.
+   * way to send.
    */
   async #prepare() {
     const preload = this.preload ? readFileSync(this.preload, 'utf8') : ''
     const source = `(() => {
       const send = globalThis.${binding}
       delete globalThis.${binding}
-      if (!send || top !== self || !${isOwn(this.url)}) return
+      if (top !== self || !(${isOwn(this.url)})) return
       ${pageScript()}
       const __desktop = __page.connect(send, '${receiver}', ${!headless})
       ${preload}

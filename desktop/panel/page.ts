@@ -141,6 +141,7 @@ ipcRenderer.on('state', (_event, next: PanelState) => {
 ipcRenderer.on('open-menu', (_event, icon: number) => openMenu(icon))
 addEventListener('DOMContentLoaded', () => ipcRenderer.send('drawn'))
 addEventListener('blur', () => {
+  if (menuOf === undefined) return
   menuOf = undefined
   draw()
 })
