@@ -7,6 +7,9 @@ export interface NoticeItem {
   title: string
   content?: string
   is_read?: number
+  /** The approval that it is about, and who asked for it. */
+  approval_id?: number
+  approval_staff_id?: number
   create_time?: string | number
   send_time?: string
   apply_time?: string
