@@ -51,6 +51,16 @@ export class Clock {
     if (this.#fixed === undefined) this.#shift += ms
     else this.#fixed += ms
   }
+  /** Does something as it would have been done at that moment. */
+  at<T>(ms: number, work: () => T): T {
+    const now = this.#fixed
+    this.#fixed = ms
+    try {
+      return work()
+    } finally {
+      this.#fixed = now
+    }
+  }
 }
 
 export interface UploadedFile {
@@ -81,6 +91,25 @@ export const normalisePath = (path: string) =>
     .replace(/^index\.php\//, '')
     .toLowerCase()
 
+const MOST_STATEMENTS = 1_000
+
+/** To read a statement often takes longer than to run it, so each text is read once. */
+function keepStatements(db: Database.Database) {
+  const read = db.prepare.bind(db)
+  const kept = new Map<string, Database.Statement>()
+  db.prepare = ((sql: string) => {
+    const known = kept.get(sql)
+    if (known) return known
+    const statement = read(sql)
+    // Whoever wants values instead of rows gets a statement of his own.
+    let values: Database.Statement | undefined
+    statement.pluck = () => (values ??= read(sql).pluck())
+    if (kept.size >= MOST_STATEMENTS) kept.clear()
+    kept.set(sql, statement)
+    return statement
+  }) as typeof db.prepare
+}
+
 /**
  * What every module of the service builds on: its calls, the state, the clock and the push channel.
  *
@@ -103,6 +132,7 @@ export class Service {
     this.db.pragma('journal_mode = WAL')
     this.db.pragma('synchronous = NORMAL')
     this.db.pragma('foreign_keys = ON')
+    keepStatements(this.db)
   }
 
   get = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
@@ -173,7 +203,9 @@ export class Service {
           const issue = checked.issues[0]
           refuse(`参数错误：${issue.path?.map((step) => step.key).join('.') ?? ''}`, 400)
         }
-        return this.transact(() => handler(me, checked.output, files))
+        const result = this.transact(() => handler(me, checked.output, files))
+        // What takes its time, such as a spreadsheet, is a function that runs after the commit.
+        return typeof result === 'function' ? (result as () => unknown)() : result
       },
     })
   }

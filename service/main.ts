@@ -8,6 +8,7 @@ const { values } = parseArgs({
     data: { type: 'string', default: process.env.VELQA_SERVICE_DATA || '.velqa/service' },
     people: { type: 'string' },
     messages: { type: 'string' },
+    approvals: { type: 'string' },
   },
 })
 
@@ -17,6 +18,7 @@ try {
     data: values.data,
     people: values.people === undefined ? undefined : Number(values.people),
     messages: Number(values.messages ?? 0),
+    approvals: Number(values.approvals ?? 0),
     smsCode: process.env.VELQA_SERVICE_SMS_CODE,
     pages: join(import.meta.dirname, 'public'),
   })

@@ -3,6 +3,7 @@ import multipart, { type MultipartFile } from '@fastify/multipart'
 import statics from '@fastify/static'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
+import { fillApprovals } from './approval/seed.ts'
 import { fillConversation } from './chat/seed.ts'
 import type { UploadedFile } from './frame.ts'
 import { type House, type HouseOptions, openHouse } from './house.ts'
@@ -15,6 +16,8 @@ export interface ServerOptions extends HouseOptions {
   port?: number
   /** How long one conversation is to be from the start. */
   messages?: number
+  /** How many requests one person is to have made. */
+  approvals?: number
   /** The folder of the pages that clients open: agreements, phone, staff site, console. */
   pages: string
 }
@@ -30,11 +33,13 @@ export async function startService({
   port = 0,
   pages,
   messages,
+  approvals,
   ...options
 }: ServerOptions): Promise<RunningService> {
   const house = openHouse(options)
   modules.forEach((module) => module(house))
   if (messages) fillConversation(house, messages)
+  if (approvals) fillApprovals(house, approvals)
 
   const app = fastify({
     bodyLimit: 20 * 1024 * 1024,

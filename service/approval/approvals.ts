@@ -1,10 +1,13 @@
+import { Absences } from '../attendance/absences.ts'
+import { Leaves } from '../attendance/leaves.ts'
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { ApprovalStatus, type ApprovalType, Part } from './codes.ts'
 import { advance, decide, deciding, type Outcome, stop } from './flow.ts'
 import { Kinds } from './kinds.ts'
-import type { Request } from './requests.ts'
+import { allRequests } from './requests/index.ts'
+import type { Request } from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
 import { type Event, Telling } from './telling.ts'
 import { complete, planFor } from './ways.ts'
@@ -21,21 +24,29 @@ export const checkedText = (value: string, missing: string) => {
 /** What happens to approvals, and who may make it happen. */
 export class Approvals {
   readonly #house: House
-  readonly #requests = new Map<ApprovalType, Request>()
+  readonly #requests: ReadonlyMap<ApprovalType, Request>
   readonly #telling: Telling
   readonly kinds: Kinds
   readonly store: ApprovalStore
+  readonly leaves: Leaves
+  readonly absences: Absences
 
   constructor(house: House) {
     this.#house = house
     this.kinds = new Kinds(house.service)
     this.store = new ApprovalStore(house.service)
     this.#telling = new Telling(house, this.store)
+    this.leaves = new Leaves(house.service, house.people)
+    this.absences = new Absences(house.service)
+    const { leaves, absences } = this
+    const requests = allRequests({ people: house.people, leaves, absences })
+    this.#requests = new Map(requests.map((request) => [request.type, request]))
   }
 
-  add = (request: Request) => void this.#requests.set(request.type, request)
-  /** Whether requests of this type can be sent yet. */
-  canSend = (type: ApprovalType) => this.#requests.has(type)
+  requests = () => this.#requests.values()
+  request = (type: ApprovalType) => this.#requests.get(type)
+  /** Does something that nobody needs to hear of. */
+  quietly = (work: () => void) => this.#telling.quietly(work)
 
   /** An approval that the person has to do with: as applicant, approver, copy recipient, or who manages them all. */
   forViewer(me: Member, staff_approval_id: number): Approval {
@@ -43,14 +54,19 @@ export class Approvals {
     return approval && this.maySee(me, approval) ? approval : refuse('暂无权限访问或已被删除')
   }
 
-  maySee(me: Member, approval: Approval) {
-    if (approval.customer_id !== me.customer_id) return false
+  maySee(me: Member, approval: Approval): boolean {
     const { store } = this
+    const { staff_approval_id: id, promoter, staff_id, approval_status } = approval
+    if (approval.customer_id !== me.customer_id) return false
     return (
-      [approval.promoter, approval.staff_id].includes(me.staff_id) ||
-      store.deciders(approval.staff_approval_id).includes(me.staff_id) ||
-      store.copies(approval.staff_approval_id).includes(me.staff_id) ||
-      this.#house.people.may(me.staff_id, 'approval_manage')
+      promoter === me.staff_id ||
+      // Whom it is about learns of it when it is decided.
+      (staff_id === me.staff_id && approval_status === ApprovalStatus.approved) ||
+      store.deciders(id).includes(me.staff_id) ||
+      store.copies(id).includes(me.staff_id) ||
+      this.#house.people.may(me.staff_id, 'approval_manage') ||
+      // Who decides on a request reads what was attached to it.
+      store.relatedBy(id).some((other) => store.deciders(other).includes(me.staff_id))
     )
   }
 
@@ -84,6 +100,8 @@ export class Approvals {
     const kind = this.kinds.find(me.customer_id, request.type) ?? refuse('该审批不存在')
     const staff = people.staff(me.staff_id)!
     const made = request.read(form, staff, me)
+    const about = made.staff_id ? people.staff(made.staff_id)! : staff
+    const related = (made.related ?? []).filter((id) => this.forViewer(me, id))
     const { naming, conditional } = kind.settings
 
     const chosen = approved_by.split(',').filter(Boolean).map(Number)
@@ -100,18 +118,21 @@ export class Approvals {
         approval_type: kind.approval_type,
         template_id: kind.template_id,
         approval_name: kind.approval_name,
-        approval_title: `${staff.real_name}的${kind.approval_name}申请`,
+        approval_title: `${about.real_name}的${kind.approval_name}申请`,
         promoter: me.staff_id,
-        staff_id: made.staff_id ?? me.staff_id,
+        staff_id: about.staff_id,
         approval_status: ApprovalStatus.running,
         staged: Number(conditional),
         lines: made.lines.map(([key, name, value]) => [naming[key] ?? name, value]),
+        hours: made.hours ?? 0,
+        details: made.details ?? {},
         content: form,
         create_time: service.clock.stamp(),
       },
       staff.real_name,
     )
     request.sent?.(id, form, staff)
+    this.store.relate(id, related)
     this.store.addCopies(id, plan.copies)
     this.store.addFlow(id, plan.steps)
     this.#go(id, 'sent', me, advance)
@@ -148,7 +169,8 @@ export class Approvals {
     this.#end(id, status)
     const request = this.#requests.get(approval_type)
     if (!approved) request?.undone?.(id)
-    else if (!revoking) request?.approved?.(id)
+    else if (!revoking)
+      request?.approved?.(id, approval.content, this.#house.people.staff(approval.promoter)!)
   }
 
   #end = (id: number, approval_status: ApprovalStatus) =>

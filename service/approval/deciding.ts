@@ -1,22 +1,27 @@
 import { array, object, string } from 'valibot'
+import { type Member, refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
 import { json, num, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { type Approvals, checkedText } from './approvals.ts'
 import { Comments } from './comments.ts'
 import { stored } from './attachments.ts'
+import { approvalSheet } from './sheet.ts'
+import type { Approval } from './store.ts'
 import { approvalRecord } from './view.ts'
 
 /** Looking at an approval, and everything that can be done with it. */
 export function deciding(house: House, approvals: Approvals) {
   const { service, people, notices, files } = house
   const comments = new Comments(service, people)
+  const show = (me: Member, approval: Approval) =>
+    approvalRecord({ house, approvals, comments }, me, approval)
 
   service.get('desktop/approval.StaffApproval/details', { staff_approval_id: num }, (me, input) => {
     const approval = approvals.forViewer(me, input.staff_approval_id)
     approvals.store.readCopy(approval.staff_approval_id, me.staff_id)
     notices.read(me, NoticeType.approval, approval.staff_approval_id)
-    return approvalRecord(house, approvals, comments, me, approval)
+    return show(me, approval)
   })
 
   service.post(
@@ -72,5 +77,45 @@ export function deciding(house: House, approvals: Approvals) {
     'desktop/approval.StaffApproval/UnDiscuss',
     { staff_approval_discuss_id: num },
     (me, { staff_approval_discuss_id }) => comments.withdraw(me, staff_approval_discuss_id),
+  )
+
+  const SHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+  service.get(
+    'desktop/approval.StaffApproval/downLoadApproval',
+    { staff_approval_id: num },
+    (me, { staff_approval_id }) => {
+      const record = show(me, approvals.forViewer(me, staff_approval_id))
+      return async () => {
+        const bytes = await approvalSheet(record)
+        const name = `${record.approval_title}${record.approval_no}.xlsx`
+        return { url: files.keep('exports', { name, type: SHEET, bytes }, me.staff_account_id).path }
+      }
+    },
+  )
+
+  // Whom a reward or punishment is about confirms it, and says what he thinks of it.
+  function rewarded(me: Member, staff_approval_id: number) {
+    const approval = approvals.forViewer(me, staff_approval_id)
+    return show(me, approval).is_application ? approval : refuse('只有奖惩对象本人可以操作')
+  }
+  service.post(
+    'desktop/approval.StaffApproval/confirmReward',
+    { staff_approval_id: num },
+    (me, { staff_approval_id }) => {
+      const { details } = rewarded(me, staff_approval_id)
+      if (details.confirmed) refuse('您已确认过')
+      approvals.store.change(staff_approval_id, { details: { ...details, confirmed: true } })
+    },
+  )
+  service.post(
+    'desktop/staff.Feedback/rpFeedback',
+    { staff_approval_id: num, content: text },
+    (me, { staff_approval_id, content }) => {
+      const { details } = rewarded(me, staff_approval_id)
+      const said = { real_name: me.real_name, content: checkedText(content, '奖惩反馈不能为空') }
+      const feedback = [...((details.feedback as unknown[] | undefined) ?? []), said]
+      approvals.store.change(staff_approval_id, { details: { ...details, feedback } })
+      return say('反馈成功')
+    },
   )
 }

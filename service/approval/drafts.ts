@@ -3,7 +3,7 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { json, num, orNum } from '../input.ts'
 import { countFrom } from '../numbers.ts'
-import type { Kinds } from './kinds.ts'
+import type { Approvals } from './approvals.ts'
 
 interface Draft {
   staff_approval_draft_id: number
@@ -16,7 +16,7 @@ interface Draft {
 const LONGEST = 2_000_000
 
 /** Half-filled requests; each person has his own. */
-export function drafts({ service }: House, kinds: Kinds) {
+export function drafts({ service }: House, { kinds }: Approvals) {
   const { db, clock } = service
   db.exec(`
     CREATE TABLE IF NOT EXISTS approval_drafts (

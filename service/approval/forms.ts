@@ -1,4 +1,3 @@
-import type { Leaves } from '../attendance/leaves.ts'
 import { elapsedBetween, workedBetween } from '../attendance/calendar.ts'
 import { record, string, unknown } from 'valibot'
 import { refuse } from '../frame.ts'
@@ -9,8 +8,9 @@ import { ApprovalType } from './codes.ts'
 import type { Condition, Kind } from './kinds.ts'
 
 /** What the request forms ask before anything is sent: kinds, settings, approvers, leave and durations. */
-export function forms({ service, people }: House, approvals: Approvals, leaves: Leaves) {
-  const { kinds } = approvals
+export function forms({ service, people }: House, approvals: Approvals) {
+  const { kinds, leaves } = approvals
+  const staffOf = (staff_id: number) => people.staff(staff_id)!
   const entry = (kind: Kind) => ({
     approval_type: kind.approval_type,
     template_id: kind.template_id,
@@ -23,7 +23,7 @@ export function forms({ service, people }: House, approvals: Approvals, leaves: 
 
   service.get('desktop/approval.ApprovalPublicSetting/list', {}, (me) =>
     kinds
-      .groups(kinds.all(me.customer_id).filter((kind) => approvals.canSend(kind.approval_type)))
+      .groups(kinds.all(me.customer_id).filter((kind) => approvals.request(kind.approval_type)))
       .map((group) => ({ ...group, list: group.list.map(entry) })),
   )
   service.get('desktop/approval.ApprovalPublicSetting/getAllApprovalType', {}, (me) =>
@@ -49,6 +49,7 @@ export function forms({ service, people }: House, approvals: Approvals, leaves: 
       system_field_naming: { items: naming },
       custom_field: custom_field ?? {},
       info: {},
+      ...approvals.request(kind.approval_type)?.settings?.(staffOf(me.staff_id)),
     }
   })
 
@@ -61,7 +62,6 @@ export function forms({ service, people }: House, approvals: Approvals, leaves: 
     },
   )
 
-  const staffOf = (staff_id: number) => people.staff(staff_id)!
   service.get('desktop/approval.StaffApproval/getAskForLeaveApprovalType', {}, (me) =>
     leaves.offered(staffOf(me.staff_id)),
   )

@@ -131,10 +131,17 @@ export class Kinds {
     return rows.all(customer_id).map(read)
   }
 
-  find = (customer_id: number, approval_type: number, template_id = 0) =>
-    this.all(customer_id).find(
+  find(customer_id: number, approval_type: number, template_id = 0): Kind | undefined {
+    const row = this.#service.db
+      .prepare<[number, number, number], Row>(
+        'SELECT * FROM approval_kinds WHERE customer_id = ? AND approval_type = ? AND template_id = ?',
+      )
+      .get(customer_id, approval_type, template_id)
+    if (row) return read(row)
+    return this.all(customer_id).find(
       (kind) => kind.approval_type === approval_type && kind.template_id === template_id,
     )
+  }
 
   save({ settings, ...kind }: Kind & { sort?: number }) {
     this.#service.db

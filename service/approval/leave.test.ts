@@ -10,31 +10,33 @@ const heard = (person: Person) =>
 
 it('leads a leave from the form through the company and takes it off the balance', async () => {
   const house = openTestHouse()
-  const [boss, head, chen, personnel] = [house.as(1), house.as(2), house.as(3), house.as(5)]
+  const [boss, head, dong, personnel] = [house.as(1), house.as(25), house.as(26), house.as(5)]
+  const waiting = (person: Person) => house.badges.of(person).approval_num
+  const others = waiting(boss)
 
-  const kinds = (await chen.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
+  const kinds = (await dong.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
   const annual = kinds.find((kind) => kind.vacation_name === '年假')!
-  expect(annual).toMatchObject({ vacation_unit: 3, set_leave_balance: 1, surplus: 11, surplus_cn: '天' })
+  expect(annual).toMatchObject({ vacation_unit: 3, set_leave_balance: 1, surplus: 9, surplus_cn: '天' })
   expect(kinds.map((kind) => kind.vacation_name)).not.toContain('陪产假')
 
-  const settings = (await chen.get(call('initiateApproval'), { type: 343 })).data as Record<string, unknown>
+  const settings = (await dong.get(call('initiateApproval'), { type: 343 })).data as Record<string, unknown>
   expect(settings).toMatchObject({ is_self_process: 1, system_field_naming: { items: {} } })
-  expect(names(settings.default_approver)).toEqual(['林晓峰'])
+  expect(names(settings.default_approver)).toEqual(['冯建国'])
 
   // Friday to Tuesday: the weekend doesn't count.
   const form = { start_time: '2026-03-13', end_time: '2026-03-17', start_action: '1', end_action: '2' }
   const type = annual.vacation_setting_id
   const length = { ...form, type: 343, ask_type: type, calculate: '', overtime_duration_unit: 3 }
-  expect((await chen.post(call('CalculateDuration'), length)).data).toEqual({ hour: 24, day: 3 })
+  expect((await dong.post(call('CalculateDuration'), length)).data).toEqual({ hour: 24, day: 3 })
   const flow = (day: number) =>
-    chen.get(call('getApprovalFlow'), { approval_type: 343, condition: JSON.stringify({ day }) })
-  expect(names(((await flow(2.5)).data as Record<string, unknown>).default_approver)).toEqual(['林晓峰'])
+    dong.get(call('getApprovalFlow'), { approval_type: 343, condition: JSON.stringify({ day }) })
+  expect(names(((await flow(2.5)).data as Record<string, unknown>).default_approver)).toEqual(['冯建国'])
   const long = (await flow(3)).data as Record<string, unknown>
-  expect(names(long.default_approver)).toEqual(['林晓峰', '周明远'])
+  expect(names(long.default_approver)).toEqual(['冯建国', '周明远'])
   expect(names(long.default_cc)).toContain('赵雅婷')
 
   // The client leaves the boss out; the service doesn't.
-  const sent = await chen.post(call('senAskForLeaveApproval'), {
+  const sent = await dong.post(call('senAskForLeaveApproval'), {
     ...form,
     type,
     remarks: '回家探亲',
@@ -42,32 +44,59 @@ it('leads a leave from the form through the company and takes it off the balance
     cc: '',
   })
   const { staff_approval_id } = sent.data as { staff_approval_id: number }
-  expect(staff_approval_id).toBe(90_000_001)
-  expect(heard(head)).toEqual(['陈思雨的请假申请需要您审批'])
-  expect(heard(personnel)).toEqual(['陈思雨的请假申请抄送给您'])
-  expect(house.badges.of(head).approval_num).toBe(1)
-  expect(house.badges.of(boss).approval_num).toBe(0)
+  expect(heard(head)).toEqual(['董晓燕的请假申请需要您审批'])
+  expect(heard(personnel)).toEqual(['董晓燕的请假申请抄送给您'])
+  expect([waiting(head), waiting(boss)]).toEqual([1, others])
 
   const decide = (person: Person, type: 1 | 2, approval_opinion = '') =>
     person.post(call('approvalAction'), { staff_approval_id, type, approval_opinion })
   // Nobody decides before his turn, and only who has to.
-  for (const person of [boss, chen, personnel, house.as(4)]) expect((await decide(person, 1)).code).toBe(422)
+  for (const person of [boss, dong, personnel, house.as(4)]) expect((await decide(person, 1)).code).toBe(422)
   expect((await decide(head, 1, '注意交接')).code).toBe(200)
   expect((await decide(head, 1)).code).toBe(422)
+  expect([waiting(head), waiting(boss)]).toEqual([0, others + 1])
   expect((await decide(boss, 1)).code).toBe(200)
 
-  const { data } = await chen.get(call('details'), { staff_approval_id })
+  const { data } = await dong.get(call('details'), { staff_approval_id })
   expect(data).toMatchObject({
     approval_status: 330,
     field_serialize: ['请假类型', '开始时间', '结束时间', '时长', '请假事由'],
     value_serialize: ['年假', '2026-03-13 上午', '2026-03-17 下午', '3天', '回家探亲'],
+    countData: { month: '2026-03', apply_num_cn: '本月请假1次', left_info: '年假余额6天' },
     node_List: [
-      { node_type: 1, node_status: 2, list: [{ real_name: '林晓峰', approval_opinion: '注意交接' }] },
+      { node_type: 1, node_status: 2, list: [{ real_name: '冯建国', approval_opinion: '注意交接' }] },
       { node_type: 1, node_status: 2, list: [{ real_name: '周明远', approval_opinion: '同意' }] },
       { node_type: 2 },
     ],
   })
-  expect(heard(chen).at(-1)).toBe('您的请假申请已通过')
-  const after = (await chen.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
-  expect(after.find((kind) => kind.vacation_setting_id === type)!.surplus).toBe(8)
+  expect(heard(dong).at(-1)).toBe('您的请假申请已通过')
+
+  // While he is away, the phone book says so.
+  const entry = async () => JSON.stringify((await boss.get('desktop/staff.Company/PhoneBook')).data)
+  expect(await entry()).not.toContain('2026-03-13 09:00 至 2026-03-17 18:00')
+  house.service.clock.set(Date.parse('2026-03-16T15:00:00'))
+  expect(await entry()).toContain(
+    '"approval_type_cn":"请假中","approval_type_time":"2026-03-13 09:00 至 2026-03-17 18:00"',
+  )
+})
+
+it('refuses leave that cannot be', async () => {
+  const dong = openTestHouse().as(26)
+  const kinds = (await dong.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
+  const id = (name: string) => kinds.find((kind) => kind.vacation_name === name)?.vacation_setting_id ?? 0
+  const halves = { start_action: '1', end_action: '2' }
+  for (const [name, form, msg] of [
+    ['陪产假', { start_time: '2026-03-16', end_time: '2026-03-16' }, '请选择请假类型'],
+    ['年假', { start_time: '2026-03-17', end_time: '2026-03-16', ...halves }, '结束时间不能早于开始时间'],
+    [
+      '年假',
+      { start_time: '2026-03-14', end_time: '2026-03-15', ...halves },
+      '所选时间内没有工作时间，无需请假',
+    ],
+    ['年假', { start_time: '2026-03-16', end_time: '2026-03-31', ...halves }, '年假余额不足，剩余9天'],
+    ['调休', { start_time: '2026-03-16 09:00', end_time: '2026-03-16 10:00' }, '调休余额不足，剩余0小时'],
+  ] as const)
+    expect(
+      (await dong.post(call('senAskForLeaveApproval'), { type: id(name), ...form, remarks: '休息' })).msg,
+    ).toBe(msg)
 })

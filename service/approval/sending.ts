@@ -2,7 +2,6 @@ import { optional, unknown } from 'valibot'
 import type { House } from '../house.ts'
 import { ids, orText } from '../input.ts'
 import type { Approvals } from './approvals.ts'
-import type { Request } from './requests.ts'
 
 /** What every form sends beside its own fields. */
 const COMMON = {
@@ -13,9 +12,8 @@ const COMMON = {
 }
 
 /** The calls that send requests, one for each type. */
-export function sending({ service }: House, approvals: Approvals, requests: Request[]) {
-  for (const request of requests) {
-    approvals.add(request)
+export function sending({ service }: House, approvals: Approvals) {
+  for (const request of approvals.requests())
     service.post(
       `desktop/approval.StaffApproval/${request.call}`,
       { ...request.fields, ...COMMON },
@@ -23,5 +21,4 @@ export function sending({ service }: House, approvals: Approvals, requests: Requ
         staff_approval_id: approvals.send(me, request, form, { approved_by, cc }),
       }),
     )
-  }
 }

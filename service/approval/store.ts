@@ -29,6 +29,10 @@ export interface Approval {
   /** The flow that runs, or ran last. */
   flow_id: number
   lines: Line[]
+  /** How long it takes, where that counts. */
+  hours: number
+  /** What the record shows beside its lines. */
+  details: Record<string, unknown>
   /** What the form sent. */
   content: Record<string, unknown>
   /** What the form keeps for making the request again, once it has said so. */
@@ -40,7 +44,7 @@ export interface Approval {
   urge_time: string
 }
 
-const RECORDS = ['lines', 'content', 'init_post', 'files', 'images'] as const
+const RECORDS = ['lines', 'details', 'content', 'init_post', 'files', 'images'] as const
 
 /** The road of a request through the company; to revoke an approved one is another. */
 export interface Flow {
@@ -74,8 +78,9 @@ export class ApprovalStore {
         approval_type INTEGER NOT NULL, template_id INTEGER NOT NULL, approval_name TEXT NOT NULL,
         approval_no TEXT NOT NULL DEFAULT '', approval_title TEXT NOT NULL, promoter INTEGER NOT NULL REFERENCES staff,
         staff_id INTEGER NOT NULL REFERENCES staff, approval_status INTEGER NOT NULL, staged INTEGER NOT NULL,
-        flow_id INTEGER NOT NULL DEFAULT 0, lines TEXT NOT NULL, search TEXT NOT NULL, create_time TEXT NOT NULL,
-        finish_time TEXT NOT NULL DEFAULT '', urge_time TEXT NOT NULL DEFAULT '', content TEXT NOT NULL,
+        flow_id INTEGER NOT NULL DEFAULT 0, lines TEXT NOT NULL, hours REAL NOT NULL, search TEXT NOT NULL, create_time TEXT NOT NULL,
+        finish_time TEXT NOT NULL DEFAULT '', urge_time TEXT NOT NULL DEFAULT '', details TEXT NOT NULL,
+        content TEXT NOT NULL,
         init_post TEXT NOT NULL DEFAULT 'null', files TEXT NOT NULL DEFAULT '[]', images TEXT NOT NULL DEFAULT '[]');
       CREATE INDEX IF NOT EXISTS approvals_by ON approvals (promoter, approval_type, template_id);
       CREATE TABLE IF NOT EXISTS approval_flows (
@@ -96,7 +101,11 @@ export class ApprovalStore {
       CREATE TABLE IF NOT EXISTS approval_copies (
         staff_approval_id INTEGER NOT NULL REFERENCES approvals, staff_id INTEGER NOT NULL REFERENCES staff,
         is_read INTEGER NOT NULL DEFAULT 0, PRIMARY KEY (staff_approval_id, staff_id)) WITHOUT ROWID;
-      CREATE INDEX IF NOT EXISTS approval_copies_of ON approval_copies (staff_id, is_read, staff_approval_id);`)
+      CREATE INDEX IF NOT EXISTS approval_copies_of ON approval_copies (staff_id, is_read, staff_approval_id);
+      CREATE TABLE IF NOT EXISTS approval_relations (
+        staff_approval_id INTEGER NOT NULL REFERENCES approvals, related_id INTEGER NOT NULL REFERENCES approvals,
+        PRIMARY KEY (staff_approval_id, related_id)) WITHOUT ROWID;
+      CREATE INDEX IF NOT EXISTS approval_relations_to ON approval_relations (related_id);`)
     countFrom(service.db, 'approvals', 'approvals')
     countFrom(service.db, 'approval_flows', 'approval_flows')
     countFrom(service.db, 'approval_steps', 'approval_steps')
@@ -130,13 +139,14 @@ export class ApprovalStore {
     const { lastInsertRowid } = this.#service.db
       .prepare(
         `INSERT INTO approvals (customer_id, approval_type, template_id, approval_name, approval_title, promoter, staff_id,
-           approval_status, staged, lines, search, content, create_time)
+           approval_status, staged, lines, hours, search, details, content, create_time)
          VALUES (@customer_id, @approval_type, @template_id, @approval_name, @approval_title, @promoter, @staff_id,
-           @approval_status, @staged, @lines, @search, @content, @create_time)`,
+           @approval_status, @staged, @lines, @hours, @search, @details, @content, @create_time)`,
       )
       .run({
         ...made,
         lines: JSON.stringify(made.lines),
+        details: JSON.stringify(made.details),
         content: JSON.stringify(made.content),
         search: search.join('\n').toLowerCase(),
       })
@@ -156,7 +166,14 @@ export class ApprovalStore {
     change: Partial<
       Pick<
         Approval,
-        'approval_status' | 'flow_id' | 'init_post' | 'files' | 'images' | 'finish_time' | 'urge_time'
+        | 'approval_status'
+        | 'flow_id'
+        | 'details'
+        | 'init_post'
+        | 'files'
+        | 'images'
+        | 'finish_time'
+        | 'urge_time'
       >
     >,
   ) {
@@ -276,6 +293,23 @@ export class ApprovalStore {
     void this.#service.db
       .prepare('UPDATE approval_copies SET is_read = 1 WHERE staff_id = ? AND is_read = 0')
       .run(staff_id)
+
+  relate(staff_approval_id: number, related: number[]) {
+    const add = this.#service.db.prepare('INSERT OR IGNORE INTO approval_relations VALUES (?, ?)')
+    related.forEach((id) => add.run(staff_approval_id, id))
+  }
+
+  /** The approvals that belong to one, and those that it belongs to. */
+  related = (staff_approval_id: number) =>
+    this.#service.db
+      .prepare<[number], number>('SELECT related_id FROM approval_relations WHERE staff_approval_id = ?')
+      .pluck()
+      .all(staff_approval_id)
+  relatedBy = (staff_approval_id: number) =>
+    this.#service.db
+      .prepare<[number], number>('SELECT staff_approval_id FROM approval_relations WHERE related_id = ?')
+      .pluck()
+      .all(staff_approval_id)
 
   /** Everybody who has or had a say in it. */
   deciders = (staff_approval_id: number) =>

@@ -42,13 +42,24 @@ const TO_READ = [{ key: 'detail', name: '查看详情' }]
 export class Telling {
   readonly #house: House
   readonly #store: ApprovalStore
+  #quiet = false
 
   constructor(house: House, store: ApprovalStore) {
     this.#house = house
     this.#store = store
   }
 
+  quietly(work: () => void) {
+    this.#quiet = true
+    try {
+      work()
+    } finally {
+      this.#quiet = false
+    }
+  }
+
   tell(approval: Approval, event: Event) {
+    if (this.#quiet) return
     const { staff_approval_id: id, promoter, approval_title, approval_name } = approval
     const running = approval.approval_status === ApprovalStatus.running
     const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
@@ -108,6 +119,8 @@ export class Telling {
           ? '已通过'
           : '被拒绝'
       send([promoter], Action.result, `您的${approval_name}申请${result}`)
+      if (approval.staff_id !== promoter && approval_status === ApprovalStatus.approved)
+        send([approval.staff_id], Action.result, `关于您的${approval_name}申请已通过`)
     }
   }
 
@@ -121,7 +134,7 @@ export class Telling {
       deal_state: !over ? 0 : approval_status === ApprovalStatus.revoked ? 2 : 1,
       deal_result: !over ? 0 : approval_status === ApprovalStatus.refused ? 2 : 1,
       approval_complete: Number(over),
-      ext_param: { approval_title, comment_user: '', audit_user },
+      ext_param: { approval_title, audit_user },
     }
   }
 

@@ -2,7 +2,16 @@ import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { Approvals } from './approvals.ts'
 import type { Comments } from './comments.ts'
-import { ApprovalStatus, METHOD_NAMES, Part, PART_NAMES, STATUS_NAMES, StepStatus } from './codes.ts'
+import {
+  ApprovalStatus,
+  ApprovalType,
+  METHOD_NAMES,
+  Part,
+  PART_NAMES,
+  STATUS_NAMES,
+  StepStatus,
+} from './codes.ts'
+import { countData } from './month.ts'
 import type { Approval, Flow, StoredAttachment, StoredPlace, StoredStep } from './store.ts'
 
 /** Copy recipients are a step of their own at the end of the flow. */
@@ -10,14 +19,24 @@ const StepKind = { decide: 1, copy: 2 } as const
 /** A step that nobody had to decide passed by itself. */
 const Auto = { byPeople: 1, passed: 2 } as const
 
+/** Added fields travel as they were sent: a list, or its JSON text. */
+function customFields(sent: unknown): unknown[] {
+  try {
+    const list: unknown = typeof sent === 'string' ? JSON.parse(sent || '[]') : sent
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}
+
+interface Means {
+  house: House
+  approvals: Approvals
+  comments: Comments
+}
+
 /** An approval as this person sees it: what was asked, how far it is, and what he may do. */
-export function approvalRecord(
-  house: House,
-  approvals: Approvals,
-  comments: Comments,
-  me: Member,
-  approval: Approval,
-) {
+export function approvalRecord({ house, approvals, comments }: Means, me: Member, approval: Approval) {
   const { people, service } = house
   const { store } = approvals
   const { staff_approval_id: id, approval_status, promoter } = approval
@@ -28,6 +47,16 @@ export function approvalRecord(
   const copies = store.copies(id).map((staff_id) => person(staff_id))
   const steps = store.steps(own!.flow_id)
   const method = steps[0]?.method ?? 1
+  const rewarded =
+    approval.approval_type === ApprovalType.reward &&
+    approval_status === ApprovalStatus.approved &&
+    approval.staff_id === me.staff_id
+  const related = store.related(id).flatMap((one) => {
+    const { approval_title, approval_status } = store.get(one)!
+    const approval_status_cn = STATUS_NAMES[approval_status]
+    return { staff_approval_id: one, approval_title, approval_status, approval_status_cn }
+  })
+  const { confirmed, feedback, ...details } = approval.details
   const address = (file: StoredAttachment) => `${service.origin}/storage/${file.file_path}`
 
   function person(staff_id: number) {
@@ -100,8 +129,11 @@ export function approvalRecord(
 
     field_serialize: approval.lines.map(([label]) => label),
     value_serialize: approval.lines.map(([, value]) => value),
-    fullStructure: approval.content.fullStructure ?? [],
-    custom: approval.content.custom ?? [],
+    custom: customFields(approval.content.custom),
+    approve_attr: undefined as unknown,
+    ...details,
+    join_approval: related.length ? { name: '关联审批单', list: related } : undefined,
+    countData: countData(house, approvals.leaves, me, approval),
     staffApprovalFile: approval.files.map((file, index) => ({
       id: index + 1,
       file: address(file),
@@ -134,7 +166,8 @@ export function approvalRecord(
     show_approval_btn: Number(mine !== undefined),
     approval_urge: Number(promoter === me.staff_id && approvals.mayUrge(approval)),
     is_revoke_flow: Number(running && approvals.isRevoking(approval)),
-    is_application: 0,
-    staff_confirm_status: 0,
+    is_application: Number(rewarded),
+    staff_confirm_status: Number(rewarded && !confirmed),
+    rp_feedback: (feedback ?? []) as { real_name: string; content: string }[],
   }
 }

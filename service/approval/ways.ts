@@ -34,17 +34,16 @@ const entry = (staff: Staff, approved_by: Origin, node_title: string): Entry => 
 })
 
 function find(people: People, applicant: Staff, who: Who): Staff[] {
-  const works = () => people.colleagues(applicant.customer_id)
   switch (who.is) {
     case 'leader': {
       const leaders = people.leadersOf(applicant.staff_id)
       const leader = leaders[who.level - 1] ?? leaders.at(-1)
-      return leader ? [leader] : works().filter((one) => one.role === 'owner')
+      return leader ? [leader] : people.withRole(applicant.customer_id, 'owner')
     }
     case 'owner':
-      return works().filter((one) => one.role === 'owner')
+      return people.withRole(applicant.customer_id, 'owner')
     case 'personnel':
-      return works().filter((one) => one.role === 'personnel')
+      return people.withRole(applicant.customer_id, 'personnel')
     case 'staff': {
       const staff = people.staff(who.staff_id)
       return staff && people.staffOf(staff.staff_account_id, applicant.customer_id) ? [staff] : []

@@ -23,8 +23,10 @@ export interface LeaveKind {
   vacation_unit: LeaveUnit
   /** 1: people have a balance, and can't take more than it holds. */
   set_leave_balance: number
-  /** Whose balance grows by itself, see `yearly`. */
+  /** 1: the balance grows with every year in the company. */
   yearly: number
+  /** 1: the balance grows with overtime. */
+  from_overtime: number
   /** 1: weekends and holidays count as well. */
   natural_days: number
   /** 1 and 2 are open to men and women only. */
@@ -53,6 +55,7 @@ const leave = (
   vacation_balance_rules_cn,
   set_leave_balance: 0,
   yearly: 0,
+  from_overtime: 0,
   natural_days: 0,
   sex: 0,
   ...more,
@@ -61,7 +64,7 @@ const leave = (
 /** What a company grants until it decides otherwise. */
 const USUAL: Seed[] = [
   leave('年假', LeaveUnit.halfDay, '每年发放，次年3月底前有效', { set_leave_balance: 1, yearly: 1 }),
-  leave('调休', LeaveUnit.hour, '由加班时长折算', { set_leave_balance: 1 }),
+  leave('调休', LeaveUnit.hour, '由加班时长折算', { set_leave_balance: 1, from_overtime: 1 }),
   leave('事假', LeaveUnit.hour, '不限余额'),
   leave('病假', LeaveUnit.halfDay, '不限余额，需附证明'),
   leave('婚假', LeaveUnit.day, '按自然日计算', { natural_days: 1 }),
@@ -93,14 +96,16 @@ export class Leaves {
       CREATE TABLE IF NOT EXISTS vacation_settings (
         vacation_setting_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
         vacation_name TEXT NOT NULL, vacation_unit INTEGER NOT NULL, set_leave_balance INTEGER NOT NULL,
-        yearly INTEGER NOT NULL, natural_days INTEGER NOT NULL, sex INTEGER NOT NULL,
+        yearly INTEGER NOT NULL, from_overtime INTEGER NOT NULL, natural_days INTEGER NOT NULL, sex INTEGER NOT NULL,
         vacation_balance_rules_cn TEXT NOT NULL);
       CREATE INDEX IF NOT EXISTS vacation_settings_of ON vacation_settings (customer_id);
       CREATE TABLE IF NOT EXISTS vacation_balances (
         vacation_balance_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_id INTEGER NOT NULL REFERENCES staff,
-        vacation_setting_id INTEGER NOT NULL REFERENCES vacation_settings, hours REAL NOT NULL,
-        reason TEXT NOT NULL, issuing_time TEXT NOT NULL, start_date TEXT NOT NULL, end_date TEXT NOT NULL);
+        vacation_setting_id INTEGER NOT NULL REFERENCES vacation_settings,
+        staff_approval_id INTEGER NOT NULL DEFAULT 0, hours REAL NOT NULL, reason TEXT NOT NULL, issuing_time TEXT NOT NULL, start_date TEXT NOT NULL, end_date TEXT NOT NULL);
       CREATE INDEX IF NOT EXISTS vacation_balances_of ON vacation_balances (staff_id, vacation_setting_id);
+      CREATE INDEX IF NOT EXISTS vacation_balances_by ON vacation_balances (staff_approval_id)
+        WHERE staff_approval_id > 0;
       CREATE TABLE IF NOT EXISTS vacation_uses (
         staff_approval_id INTEGER NOT NULL, vacation_balance_id INTEGER NOT NULL REFERENCES vacation_balances,
         hours REAL NOT NULL, PRIMARY KEY (staff_approval_id, vacation_balance_id)) WITHOUT ROWID;
@@ -108,6 +113,9 @@ export class Leaves {
     countFrom(service.db, 'vacation_settings', 'vacation_settings')
     countFrom(service.db, 'vacation_balances', 'vacation_balances')
   }
+
+  /** How often something is wrong with the person's records of a month; set by the module that keeps them. */
+  anomalies: (staff_id: number, month: string) => number = () => 0
 
   calendar = (_customer_id: number): WorkCalendar => ({
     morning: [9 * 60, 12 * 60],
@@ -123,9 +131,9 @@ export class Leaves {
     const found = all.all(customer_id)
     if (found.length) return found
     const add = db.prepare(
-      `INSERT INTO vacation_settings (customer_id, vacation_name, vacation_unit, set_leave_balance, yearly, natural_days,
-         sex, vacation_balance_rules_cn)
-       VALUES (@customer_id, @vacation_name, @vacation_unit, @set_leave_balance, @yearly, @natural_days, @sex,
+      `INSERT INTO vacation_settings (customer_id, vacation_name, vacation_unit, set_leave_balance, yearly, from_overtime,
+         natural_days, sex, vacation_balance_rules_cn)
+       VALUES (@customer_id, @vacation_name, @vacation_unit, @set_leave_balance, @yearly, @from_overtime, @natural_days, @sex,
          @vacation_balance_rules_cn)`,
     )
     USUAL.forEach((one) => add.run({ ...one, customer_id }))
@@ -182,14 +190,29 @@ export class Leaves {
   grant(
     staff_id: number,
     { vacation_setting_id }: LeaveKind,
-    grant: { hours: number; reason: string; start_date: string; end_date: string },
+    grant: {
+      hours: number
+      reason: string
+      start_date: string
+      end_date: string
+      /** The overtime that it comes from. */
+      staff_approval_id?: number
+    },
   ) {
     this.#service.db
       .prepare(
-        `INSERT INTO vacation_balances (staff_id, vacation_setting_id, hours, reason, issuing_time, start_date, end_date)
-         VALUES (@staff_id, @vacation_setting_id, @hours, @reason, @issuing_time, @start_date, @end_date)`,
+        `INSERT INTO vacation_balances (staff_id, vacation_setting_id, staff_approval_id, hours, reason, issuing_time,
+           start_date, end_date)
+         VALUES (@staff_id, @vacation_setting_id, @staff_approval_id, @hours, @reason, @issuing_time, @start_date,
+           @end_date)`,
       )
-      .run({ ...grant, staff_id, vacation_setting_id, issuing_time: this.#service.clock.stamp() })
+      .run({
+        staff_approval_id: 0,
+        ...grant,
+        staff_id,
+        vacation_setting_id,
+        issuing_time: this.#service.clock.stamp(),
+      })
   }
 
   /** Hours that the person has left for a leave on that day. */
@@ -229,6 +252,28 @@ export class Leaves {
       end_date: `${Number(year) + 1}-03-31`,
     })
   }
+
+  /** Overtime can be taken as time off within half a year. */
+  grantForOvertime(staff_approval_id: number, staff: Staff, hours: number) {
+    const kind = this.kinds(staff.customer_id).find((one) => one.from_overtime)
+    if (!kind) return
+    const today = this.#service.clock.today()
+    const end = new Date(`${today}T00:00:00Z`)
+    end.setUTCMonth(end.getUTCMonth() + 6)
+    const reason = '加班折算调休'
+    const end_date = end.toISOString().slice(0, 10)
+    this.grant(staff.staff_id, kind, { hours, reason, start_date: today, end_date, staff_approval_id })
+  }
+
+  /** What has been taken of it stays taken; the rest is gone. */
+  takeBackForOvertime = (staff_approval_id: number) =>
+    void this.#service.db
+      .prepare(
+        `UPDATE vacation_balances SET hours = (SELECT IFNULL(sum(hours), 0) FROM vacation_uses u
+           WHERE u.vacation_balance_id = vacation_balances.vacation_balance_id)
+         WHERE staff_approval_id = ?`,
+      )
+      .run(staff_approval_id)
 
   /** A request uses up its hours as soon as it is made; refuses when the balance is too small. */
   take(staff_approval_id: number, staff: Staff, kind: LeaveKind, hours: number, date: string) {

@@ -47,10 +47,10 @@ it('tells people, collects their notices by kind and counts what they have not r
 
 it('keeps the to-dos of the approval list apart and shows what became of a request', async () => {
   const house = openTestHouse()
-  const [boss, lin] = [house.as(1), house.as(2)]
+  const [boss, ma] = [house.as(1), house.as(15)]
   const path = 'desktop/mit.chat/getApproveNoticeList'
   for (let approval = 1; approval <= 12; approval++)
-    house.notices.send([boss.staff_id, lin.staff_id], {
+    house.notices.send([boss.staff_id, ma.staff_id], {
       notice_type: NoticeType.approval,
       title: '请假审批',
       about: approval,
@@ -58,20 +58,20 @@ it('keeps the to-dos of the approval list apart and shows what became of a reque
       waiting: true,
     })
 
-  const first = (await lin.get(path, { page: 1, deal_type: 0 })).data as { list: { id: number }[] }
+  const first = (await ma.get(path, { page: 1, deal_type: 0 })).data as { list: { id: number }[] }
   expect(first).toMatchObject({ is_end: 0, list: { length: 10, 0: { approval_id: 12, read_state: 0 } } })
-  expect((await lin.get(path, { page: 2 })).data).toMatchObject({ is_end: 1, list: { length: 2 } })
+  expect((await ma.get(path, { page: 2 })).data).toMatchObject({ is_end: 1, list: { length: 2 } })
 
-  boss.pushed.length = lin.pushed.length = 0
-  house.notices.change(NoticeType.approval, 12, { waiting: false, card: { deal_state: 1 }, by: lin.staff_id })
-  expect((await lin.get(path, { deal_type: 1 })).data).toMatchObject({ list: { 0: { approval_id: 11 } } })
+  boss.pushed.length = ma.pushed.length = 0
+  house.notices.change(NoticeType.approval, 12, { waiting: false, card: { deal_state: 1 }, by: ma.staff_id })
+  expect((await ma.get(path, { deal_type: 1 })).data).toMatchObject({ list: { 0: { approval_id: 11 } } })
   expect((await boss.get(path)).data).toMatchObject({ list: { 0: { approval_id: 12, deal_state: 1 } } })
   // Who decided sees it in front of him; the others are told.
-  expect([boss.pushed.length, lin.pushed.length]).toEqual([1, 0])
+  expect([boss.pushed.length, ma.pushed.length]).toEqual([1, 0])
 
-  house.notices.read({ ...lin, customer_id: 1001 }, NoticeType.approval, 12)
+  house.notices.read({ ...ma, customer_id: 1001 }, NoticeType.approval, 12)
   const notice_id = first.list[0]!.id
-  expect((await lin.get(path, { notice_id })).data).toMatchObject({
+  expect((await ma.get(path, { notice_id })).data).toMatchObject({
     list: [{ read_state: 1, deal_state: 1 }],
   })
   expect((await boss.get(path, { notice_id })).data).toMatchObject({ list: [] })

@@ -40,6 +40,17 @@ interface Entry {
   is_read: number
 }
 
+type Card = Record<string, unknown>
+const isRecord = (value: unknown): value is Card =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+/** Records within the card keep what the change doesn't mention. */
+const merged = (card: Card, change: Card): Card => {
+  const all = { ...card, ...change }
+  for (const [name, value] of Object.entries(change))
+    if (isRecord(value) && isRecord(card[name])) all[name] = { ...card[name], ...value }
+  return all
+}
+
 type Reader = { staff_account_id: number; customer_id: number }
 
 /** Tells people what happened, and keeps it for them until they read it. */
@@ -128,8 +139,10 @@ export class Notices {
       const touched = new Map<number, Session>()
       for (const entry of this.#about(notice_type, about)) {
         if (only && entry.staff_account_id !== only) continue
-        const card = JSON.stringify({ ...JSON.parse(entry.card), ...change.card })
-        save.run(card, Number(change.waiting ?? entry.waiting), entry.notice_id)
+        const card = JSON.stringify(merged(JSON.parse(entry.card) as Card, change.card ?? {}))
+        const waiting = Number(change.waiting ?? entry.waiting)
+        if (card === entry.card && waiting === entry.waiting) continue
+        save.run(card, waiting, entry.notice_id)
         if (entry.staff_account_id !== by) touched.set(entry.session_id, entry)
       }
       const action = notice_type === 1 ? 'approval_audit_deal' : 'app_notice_readed'

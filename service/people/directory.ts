@@ -150,6 +150,13 @@ export class People {
       )
       .all(customer_id)
 
+  withRole = (customer_id: number, role: Role) =>
+    this.#db
+      .prepare<[number, Role], Staff>(
+        `${STAFF} WHERE s.customer_id = ? AND s.role = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
+      )
+      .all(customer_id, role)
+
   company = (customer_id: number) =>
     this.#db.prepare<[number], Company>('SELECT * FROM companies WHERE customer_id = ?').get(customer_id)
 

@@ -110,8 +110,10 @@ export class Files {
 
   /** Stores a file that came with a call; the record is what the client's attachments look like. */
   keep(folder: string, file: UploadedFile, account: number) {
-    const key = `${folder}/${this.#day()}/${randomBytes(12).toString('hex')}`
     const { name, type, bytes } = file
+    // Clients tell the kind of a file by the end of its address.
+    const ending = /\.\w{1,8}$/.exec(name)?.[0].toLowerCase() ?? ''
+    const key = `${folder}/${this.#day()}/${randomBytes(12).toString('hex')}${ending}`
     writeFileSync(this.#path(key), bytes)
     this.#record({ key, name, type, size: bytes.length }, account)
     const full_file_path = `${this.#service.origin}/storage/${key}`

@@ -1,8 +1,17 @@
 import type { InferOutput, ObjectEntries, ObjectSchema } from 'valibot'
-import type { Member } from '../frame.ts'
-import type { Staff } from '../people/directory.ts'
-import type { ApprovalType } from './codes.ts'
-import type { Condition } from './kinds.ts'
+import type { Absences } from '../../attendance/absences.ts'
+import type { Leaves } from '../../attendance/leaves.ts'
+import type { Member } from '../../frame.ts'
+import type { People, Staff } from '../../people/directory.ts'
+import type { ApprovalType } from '../codes.ts'
+import type { Condition } from '../kinds.ts'
+
+/** What requests are made with and have an effect on. */
+export interface Means {
+  people: People
+  leaves: Leaves
+  absences: Absences
+}
 
 /** What a filled-in form comes to. */
 export interface Made {
@@ -10,8 +19,14 @@ export interface Made {
   condition?: Condition
   /** Field key, its usual name, and its value as people read it. */
   lines: [key: string, name: string, value: unknown][]
+  /** How long it takes, where that counts. */
+  hours?: number
   /** Whom it is about, when that isn't the applicant. */
   staff_id?: number
+  /** What the record shows beside its lines, under the client's names. */
+  details?: Record<string, unknown>
+  /** Earlier approvals that belong to it. */
+  related?: number[]
 }
 
 type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
@@ -22,10 +37,12 @@ export interface Request<E extends ObjectEntries = ObjectEntries> {
   /** The call that sends it. */
   call: string
   fields: E
+  /** Lists and rules that the form needs beside the settings of every kind. */
+  settings?(staff: Staff): Record<string, unknown>
   read(form: Input<E>, staff: Staff, me: Member): Made
   /** It has been sent; may still refuse. */
   sent?(id: number, form: Input<E>, staff: Staff): void
-  approved?(id: number): void
+  approved?(id: number, form: Input<E>, staff: Staff): void
   /** It was refused or revoked, also after it had been approved. */
   undone?(id: number): void
 }

@@ -1,0 +1,17 @@
+import { goingOut, overtime } from './away.ts'
+import { leave } from './leave.ts'
+import type { Means, Request } from './request.ts'
+import { reward } from './reward.ts'
+import { expense, payment, purchase, requisition } from './spending.ts'
+
+/** Every type of request that can be sent. */
+export const allRequests = (means: Means): Request[] => [
+  leave(means),
+  ...goingOut(means),
+  overtime(means),
+  purchase,
+  requisition,
+  expense,
+  payment,
+  reward(means),
+]

@@ -1,0 +1,322 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person, type TestHouse } from '../testing.ts'
+import { Approvals } from './approvals.ts'
+import { Method } from './codes.ts'
+import type { KindSettings, Way, Who } from './kinds.ts'
+
+const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+const BOSS = 1
+const HEAD = 25
+const MATE = 26
+const APPLICANT = 27
+const PERSONNEL = 31
+
+interface Person_ {
+  staff_id: number
+  real_name: string
+  approval_status: number
+  staff_approval_cc_by_id: number
+}
+interface Details {
+  approval_status: number
+  show_approval_btn: number
+  is_revoke_flow: number
+  approval_urge: number
+  node_List: { node_status: number; list: Person_[] }[]
+  by_list: Person_[]
+  revoke_flow: { list: (Person_ & { approval_opinion: string })[] }[]
+  discuss: { staff_approval_discuss_id: number; content: string; is_revokable: number }[]
+}
+
+/** The company with other rules for leave. */
+function withWay(house: TestHouse, way: Partial<Way>, more: Partial<KindSettings> = {}) {
+  const { kinds } = new Approvals(house)
+  const kind = kinds.find(1001, 343)!
+  const settings = { ...kind.settings, ways: [{ when: [], steps: [], copies: [], ...way }], ...more }
+  kinds.save({ ...kind, settings })
+}
+const named = (house: TestHouse, ...endings: number[]): Who[] =>
+  endings.map((ending) => ({ is: 'staff', staff_id: house.as(ending).staff_id }))
+
+async function ask(person: Person, more: Record<string, unknown> = {}) {
+  const kinds = (await person.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
+  const type = kinds.find((kind) => kind.vacation_name === '年假')!.vacation_setting_id
+  const reply = await person.post(call('senAskForLeaveApproval'), {
+    type,
+    start_time: '2026-03-16',
+    end_time: '2026-03-16',
+    start_action: '1',
+    end_action: '2',
+    remarks: '搬家',
+    ...more,
+  })
+  return { ...reply, id: (reply.data as { staff_approval_id: number } | null)?.staff_approval_id ?? 0 }
+}
+const decide = async (person: Person, staff_approval_id: number, type: 1 | 2, approval_opinion = '') =>
+  (await person.post(call('approvalAction'), { staff_approval_id, type, approval_opinion })).code
+const see = async (person: Person, staff_approval_id: number) =>
+  (await person.get(call('details'), { staff_approval_id })).data as Details
+const balance = async (person: Person) =>
+  ((await person.get(call('getAskForLeaveApprovalType'))).data as { surplus: number }[])[0]!.surplus
+const waiting = async (person: Person) =>
+  ((await person.get(call('myApproval'), { type: 1 })).data as { total: number }).total
+
+it('gives back what a refused request took, and keeps it to be made again', async () => {
+  const house = openTestHouse()
+  const [head, applicant] = [house.as(HEAD), house.as(APPLICANT)]
+  const before = await balance(applicant)
+  const { id } = await ask(applicant)
+  expect(await balance(applicant)).toBe(before - 1)
+  expect(await decide(head, id, 2, '月底请错开')).toBe(200)
+
+  expect(await see(applicant, id)).toMatchObject({
+    approval_status: 331,
+    node_List: [{ node_status: 3, list: [{ approval_status: 3, approval_opinion: '月底请错开' }] }, {}],
+  })
+  expect(await balance(applicant)).toBe(before)
+  const again = (person: Person) => person.get(call('getNewApproval'), { staff_approval_id: id })
+  expect((await again(applicant)).data).toMatchObject({
+    init_post: { remarks: '搬家', start_time: '2026-03-16' },
+  })
+  expect((await again(head)).data).toMatchObject({ init_post: null })
+  // It is over for everybody.
+  expect((await applicant.post(call('revoke'), { staff_approval_id: id })).msg).toBe('该审批已结束，无法撤销')
+})
+
+it('lets one or all of a step decide, as the company has it', async () => {
+  const house = openTestHouse()
+  const [boss, head, mate, applicant] = [BOSS, HEAD, MATE, APPLICANT].map(house.as)
+  const step = (method: Method) => ({ title: '审批人', method, who: named(house, HEAD, MATE) })
+
+  withWay(house, { steps: [step(Method.anyOne), { ...step(Method.inTurn), who: [{ is: 'owner' }] }] })
+  const one = (await ask(applicant!)).id
+  const others = await waiting(boss!)
+  expect([await waiting(head!), await waiting(mate!)]).toEqual([1, 1])
+  expect(await decide(mate!, one, 1)).toBe(200)
+  expect(await decide(head!, one, 1)).toBe(422)
+  expect([await waiting(head!), await waiting(boss!)]).toEqual([0, others + 1])
+  expect((await see(head!, one)).show_approval_btn).toBe(0)
+
+  withWay(house, { steps: [step(Method.all)] }, { conditional: false })
+  const all = (await ask(applicant!)).id
+  await decide(head!, all, 1)
+  expect(await see(mate!, all)).toMatchObject({
+    approval_status: 329,
+    show_approval_btn: 1,
+    approval_method_cn: '会签',
+    node_List: [],
+    by_list: [{ approval_status_cn: '发起申请' }, { approval_status: 2 }, { approval_status: 1 }],
+  })
+  await decide(mate!, all, 1)
+  expect((await see(applicant!, all)).approval_status).toBe(330)
+
+  const refused = (await ask(applicant!)).id
+  await decide(mate!, refused, 2)
+  expect((await see(applicant!, refused)).approval_status).toBe(331)
+  expect(await waiting(head!)).toBe(0)
+})
+
+it('hands a decision over to somebody else', async () => {
+  const house = openTestHouse()
+  const [head, mate, applicant] = [HEAD, MATE, APPLICANT].map(house.as) as [Person, Person, Person]
+  const { id } = await ask(applicant)
+  const place = (await see(head, id)).node_List[0]!.list[0]!.staff_approval_cc_by_id
+  const hand = (by: Person, new_staff_id: number, change_remarks = '我在出差') =>
+    by.post(call('transmitApprover'), { staff_approval_cc_by_id: place, new_staff_id, change_remarks })
+
+  for (const [by, to, remark, msg] of [
+    [mate, mate, '', '请填写转交备注！'],
+    [mate, mate, '我来', '暂无权限访问或已被删除'],
+    [applicant, mate, '换人', '您不是当前审批人，无法转交'],
+    [head, applicant, '自己批', '不能转交给发起人'],
+    [head, head, '给我', '不能转交给自己'],
+    [head, house.as(41), '外人', '请选择转交对象！'],
+  ] as const)
+    expect((await hand(by, to.staff_id, remark)).msg).toBe(msg)
+
+  expect((await hand(head, mate.staff_id)).code).toBe(200)
+  expect(mate.pushed.at(-1)).toMatchObject({ notice_data: { notice_type: 1, title: '萧逸辰的请假申请' } })
+  expect(await decide(head, id, 1)).toBe(422)
+  expect(await decide(mate, id, 1)).toBe(200)
+  expect((await see(applicant, id)).node_List[0]!.list).toMatchObject([
+    { real_name: '冯建国', approval_status_cn: '已转交', approval_opinion: '转交给董晓燕：我在出差' },
+    { real_name: '董晓燕', approval_status: 2 },
+  ])
+})
+
+it('takes requests back: at once while they run, by the same road once they are approved', async () => {
+  const house = openTestHouse()
+  const [head, applicant] = [house.as(HEAD), house.as(APPLICANT)]
+  const before = await balance(applicant)
+  const revoke = (staff_approval_id: number, remarks?: string, by = applicant) =>
+    by.post(call('revoke'), { staff_approval_id, remarks })
+
+  const early = (await ask(applicant)).id
+  expect((await revoke(early, undefined, head)).msg).toBe('只有发起人可以操作')
+  expect((await revoke(early)).code).toBe(200)
+  expect(await see(applicant, early)).toMatchObject({
+    approval_status: 332,
+    node_List: [{ node_status: 1 }, {}],
+  })
+  expect([await waiting(head), await balance(applicant)]).toEqual([0, before])
+
+  const { id } = await ask(applicant)
+  await decide(head, id, 1)
+  expect((await revoke(id)).msg).toBe('填写撤销理由')
+  // Begun and stopped: it stays approved.
+  await revoke(id, '计划取消')
+  expect(await see(head, id)).toMatchObject({ approval_status: 329, is_revoke_flow: 1, show_approval_btn: 1 })
+  await revoke(id)
+  expect(await see(head, id)).toMatchObject({ approval_status: 330, is_revoke_flow: 0, show_approval_btn: 0 })
+  // Refused: it stays approved as well.
+  await revoke(id, '计划取消')
+  await decide(head, id, 2, '已安排顶岗')
+  expect(await see(applicant, id)).toMatchObject({ approval_status: 330, revoke_flow: { length: 2 } })
+  expect(await balance(applicant)).toBe(before - 1)
+
+  await revoke(id, '行程取消')
+  await decide(head, id, 1)
+  const { approval_status, revoke_flow } = await see(applicant, id)
+  expect(approval_status).toBe(332)
+  expect(revoke_flow[2]!.list[0]).toMatchObject({
+    approval_status_cn: '申请撤销',
+    approval_opinion: '行程取消',
+  })
+  expect(await balance(applicant)).toBe(before)
+})
+
+it('leaves places to the applicant, takes the people he adds, and skips himself', async () => {
+  const house = openTestHouse()
+  const [head, mate, applicant] = [HEAD, MATE, APPLICANT].map(house.as) as [Person, Person, Person]
+  const outsider = house.as(41).staff_id
+  withWay(house, {
+    steps: [
+      {
+        title: '直属上级',
+        method: Method.inTurn,
+        who: [{ is: 'leader', level: 1 }, ...named(house, APPLICANT)],
+      },
+      { title: '交接人', method: Method.inTurn, who: [{ is: 'pick' }] },
+    ],
+  })
+  const settings = (await applicant.get(call('initiateApproval'), { type: 343 })).data
+  expect(settings).toMatchObject({
+    default_approver: [
+      { real_name: '冯建国' },
+      { staff_id: 0, real_name: '发起人自选', approved_by: 3, node_title: '交接人' },
+    ],
+  })
+  expect((await ask(applicant, { approved_by: `${head.staff_id},0` })).msg).toBe('请选择自选审批人')
+  expect((await ask(applicant, { approved_by: `${head.staff_id},${outsider}` })).msg).toBe('请选择自选审批人')
+  const others = [mate.staff_id, house.as(BOSS).staff_id, outsider]
+  const { id } = await ask(applicant, { approved_by: [head.staff_id, ...others].join(), cc: String(others) })
+  const steps = (await see(applicant, id)).node_List.map((step) => step.list.map((one) => one.real_name))
+  expect(steps).toEqual([['冯建国'], ['董晓燕'], ['周明远'], ['周明远', '董晓燕']])
+})
+
+it('shows an approval and takes comments only from those it concerns', async () => {
+  const house = openTestHouse()
+  const [head, mate, applicant, copied] = [HEAD, MATE, APPLICANT, PERSONNEL].map(house.as) as Person[]
+  const { id } = await ask(applicant!)
+  const comment = (by: Person, content: string) =>
+    by.post(call('Discuss'), {
+      staff_approval_id: id,
+      content,
+      filelist: '[]',
+      file_new_list: '[]',
+      is_promoter: 1,
+    })
+
+  for (const stranger of [mate!, house.as(41)]) {
+    expect((await stranger.get(call('details'), { staff_approval_id: id })).msg).toBe(
+      '暂无权限访问或已被删除',
+    )
+    expect((await comment(stranger, '看看')).code).toBe(422)
+  }
+  const unread = async () =>
+    ((await copied!.get(call('myCcApproval'), { type: 2 })).data as { list: { total: number } }).list.total
+  const before = await unread()
+  expect(await comment(copied!, '请补充交接安排')).toMatchObject({ code: 200 })
+  expect(head!.pushed.at(-1)).toMatchObject({ notice_data: { content: '邓紫薇评论了审批：请补充交接安排' } })
+  const { discuss } = await see(copied!, id)
+  expect(discuss).toMatchObject([{ content: '请补充交接安排', is_revokable: 1 }])
+  expect(await unread()).toBe(before - 1)
+
+  const withdraw = (by: Person) =>
+    by.post(call('UnDiscuss'), { staff_approval_discuss_id: discuss[0]!.staff_approval_discuss_id })
+  expect((await see(head!, id)).discuss[0]!.is_revokable).toBe(0)
+  expect((await withdraw(head!)).code).toBe(422)
+  expect((await withdraw(copied!)).code).toBe(200)
+  expect((await see(head!, id)).discuss).toEqual([])
+})
+
+it('reminds the deciders once an hour, and their notices show what became of it', async () => {
+  const house = openTestHouse()
+  const [head, applicant] = [house.as(HEAD), house.as(APPLICANT)]
+  const { id } = await ask(applicant)
+  const urge = () => applicant.get(call('urge'), { staff_approval_id: id, index: 7 })
+  expect((await urge()).code).toBe(200)
+  expect(head.pushed.at(-1)).toMatchObject({ notice_data: { content: '萧逸辰催您处理请假申请' } })
+  expect((await urge()).code).toBe(422)
+  expect((await see(applicant, id)).approval_urge).toBe(0)
+  house.service.clock.advance(3_600_000)
+  expect((await urge()).code).toBe(200)
+
+  const notices = async (person: Person, deal_type = 0) =>
+    ((await person.get('desktop/mit.chat/getApproveNoticeList', { deal_type })).data as { list: unknown[] })
+      .list
+  expect(await notices(head, 1)).toMatchObject([
+    {
+      action: 'approve_audit',
+      approval_id: id,
+      deal_state: 0,
+      btn_group: [{ key: 'reject' }, { key: 'approve' }],
+      infos: [{ field: '请假类型', value: '年假' }, {}, {}, {}, {}],
+      ext_param: { approval_title: '萧逸辰的请假申请', audit_user: ['冯建国'] },
+    },
+  ])
+  await decide(head, id, 1)
+  expect(await notices(head, 1)).toEqual([])
+  expect((await notices(head)).at(-1)).toMatchObject({
+    deal_state: 1,
+    deal_result: 1,
+    approval_complete: 1,
+    btn_group: [{ key: 'pass' }],
+  })
+  expect(await notices(applicant)).toMatchObject([{ action: 'approve_result', deal_result: 1 }])
+})
+
+it('calls fields as the company does, and keeps a half-filled form for its writer', async () => {
+  const house = openTestHouse()
+  const applicant = house.as(APPLICANT)
+  withWay(house, {}, { naming: { remarks: '请假说明' } })
+  expect((await applicant.get(call('initiateApproval'), { type: 343 })).data).toMatchObject({
+    system_field_naming: { items: { remarks: '请假说明' } },
+  })
+
+  const kind = { type: 343, template_id: '0' }
+  expect((await applicant.get(call('getDraft'), { type: 343 })).data).toEqual({})
+  const save = (draft_id: number | string, remarks: string) => {
+    house.service.clock.advance(1_000)
+    return applicant.post(call('saveDraft'), { ...kind, draft_id, content: JSON.stringify({ remarks }) })
+  }
+  const { staff_approval_draft_id: first } = (await save('', '一')).data as Record<string, number>
+  await save(0, '二')
+  await save(first!, '三')
+  const drafts = (person: Person) => person.get(call('getDraftList'), kind)
+  expect((await drafts(applicant)).data).toMatchObject([
+    { content: { remarks: '三' } },
+    { content: { remarks: '二' } },
+  ])
+  expect((await drafts(house.as(HEAD))).data).toEqual([])
+  expect((await house.as(HEAD).post(call('delDraft'), { draft_id: first })).code).toBe(422)
+  // A template of that number is something else.
+  expect((await applicant.get(call('getDraftList'), { type: 0, template_id: 343 })).data).toEqual([])
+
+  // Nobody needs to decide: it is approved by itself, and says so.
+  const { id } = await ask(applicant)
+  expect(await see(applicant, id)).toMatchObject({
+    approval_status: 330,
+    field_serialize: ['请假类型', '开始时间', '结束时间', '时长', '请假说明'],
+  })
+})

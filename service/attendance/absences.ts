@@ -1,0 +1,49 @@
+import type { Service } from '../frame.ts'
+import type { Away } from '../people/directory.ts'
+
+interface Absence {
+  staff_id: number
+  why: Away['approval_type_cn']
+  start_time: string
+  end_time: string
+}
+
+/** Who is away, and until when, as far as it has been approved. Times are `YYYY-MM-DD HH:mm`. */
+export class Absences {
+  readonly #service: Service
+
+  constructor(service: Service) {
+    this.#service = service
+    service.db.exec(`
+      CREATE TABLE IF NOT EXISTS absences (
+        staff_approval_id INTEGER PRIMARY KEY, customer_id INTEGER NOT NULL, staff_id INTEGER NOT NULL,
+        why TEXT NOT NULL, start_time TEXT NOT NULL, end_time TEXT NOT NULL);
+      CREATE INDEX IF NOT EXISTS absences_until ON absences (customer_id, end_time);`)
+  }
+
+  add = (staff_approval_id: number, customer_id: number, absence: Absence) =>
+    void this.#service.db
+      .prepare(
+        `INSERT OR REPLACE INTO absences (staff_approval_id, customer_id, staff_id, why, start_time, end_time)
+         VALUES (@staff_approval_id, @customer_id, @staff_id, @why, @start_time, @end_time)`,
+      )
+      .run({ ...absence, staff_approval_id, customer_id })
+
+  remove = (staff_approval_id: number) =>
+    void this.#service.db.prepare('DELETE FROM absences WHERE staff_approval_id = ?').run(staff_approval_id)
+
+  now = (customer_id: number): ReadonlyMap<number, Away> => {
+    const now = this.#service.clock.stamp().slice(0, 16)
+    return new Map(
+      this.#service.db
+        .prepare<[number, string, string], Absence>(
+          'SELECT * FROM absences WHERE customer_id = ? AND end_time > ? AND start_time <= ?',
+        )
+        .all(customer_id, now, now)
+        .map(({ staff_id, why, start_time, end_time }) => [
+          staff_id,
+          { approval_type_cn: why, approval_type_time: `${start_time} 至 ${end_time}` },
+        ]),
+    )
+  }
+}
