@@ -46,14 +46,17 @@ function installBrowser() {
   const browser = process.env.CHROME_PATH || [...places.files, ...commands].find(existsSync)
   // Looking through the fonts takes a moment, so their being there is remembered.
   const fontsSeen = join(root, 'node_modules/.velqa-fonts')
-  const fonts = existsSync(fontsSeen) || hasChineseFonts()
-  const missing = [...(browser ? [] : ['chromium']), ...(fonts ? [] : ['fonts-noto-cjk'])]
+  const fonts = existsSync(fontsSeen) ? [] : Object.keys(writing).filter((name) => !hasFont(writing[name]))
+  const missing = [...(browser ? [] : ['chromium']), ...fonts]
   if (missing.length > 0) installFromDebian(missing, !browser)
   if (!existsSync(fontsSeen)) writeFileSync(fontsSeen, '')
 }
 
-function hasChineseFonts() {
-  const list = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' })
+/** What people write with, by the package that draws it. */
+const writing = { 'fonts-noto-cjk': 'zh', 'fonts-noto-color-emoji': 'und-zsye' }
+
+function hasFont(language) {
+  const list = spawnSync('fc-list', [`:lang=${language}`, 'family'], { encoding: 'utf8' })
   return list.status === 0 ? list.stdout.trim() !== '' : process.platform !== 'linux'
 }
 
