@@ -23,8 +23,25 @@ function installPackages() {
   if (existsSync(join(prefix, 'include/node/node.h'))) env.npm_config_nodedir ??= prefix
   // `npm ci` begins by deleting what is there, which programs that run may still need.
   const fresh = !existsSync(join(root, 'node_modules'))
-  run('npm', [...(fresh ? ['ci'] : ['install', '--no-save']), '--loglevel=error'], { cwd: root, env })
+  const command = [
+    'npm',
+    [...(fresh ? ['ci'] : ['install', '--no-save']), '--loglevel=error'],
+    { cwd: root, env },
+  ]
+  // Without a ready-made build for this machine, native modules are compiled.
+  const missing = ['g++', 'make', 'python3'].filter((name) => !findCommand(name))
+  if (missing.length > 0) {
+    if (quietly(...command).status === 0) return
+    installFromDebian(missing, true)
+  }
+  run(...command)
 }
+
+const findCommand = (name) =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .map((folder) => join(folder, name))
+    .find(existsSync)
 
 /** npm writes down what it installed. */
 function hasPackages() {
@@ -41,9 +58,8 @@ function hasPackages() {
 
 function installBrowser() {
   const places = JSON.parse(read(join(root, 'desktop/browser/places.json')))
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  const commands = places.commands.flatMap((name) => folders.map((folder) => join(folder, name)))
-  const browser = process.env.CHROME_PATH || [...places.files, ...commands].find(existsSync)
+  const browser =
+    process.env.CHROME_PATH || places.files.find(existsSync) || places.commands.find(findCommand)
   // Looking through the fonts takes a moment, so their being there is remembered.
   const fontsSeen = join(root, 'node_modules/.velqa-fonts')
   const fonts = existsSync(fontsSeen) ? [] : Object.keys(writing).filter((name) => !hasFont(writing[name]))
@@ -73,9 +89,12 @@ function installFromDebian(packages, needed) {
   run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], { env })
 }
 
-/** Quiet while all goes well; what the command said is shown when it fails. */
+const quietly = (command, args, options) =>
+  spawnSync(command, args, { encoding: 'utf8', maxBuffer: 1 << 26, ...options })
+
+/** What the command said is shown when it fails. */
 function run(command, args, options) {
-  const result = spawnSync(command, args, { encoding: 'utf8', maxBuffer: 1 << 26, ...options })
+  const result = quietly(command, args, options)
   if (result.status === 0) return
   console.error(`${result.stdout ?? ''}${result.stderr ?? ''}${result.error?.message ?? ''}`)
   console.error(`\n${command} ${args.join(' ')} failed.`)
