@@ -137,12 +137,15 @@ test('a chat that was left leaves no trace in the next one', async () => {
 describe('a jump', () => {
   test.each([
     [490, false],
+    [481, false],
     [30, true],
+    [21, true],
     [1, true],
   ])('finds message %i of 500', async (id, away) => {
     const { world, history } = conversation(range(1, 500))
     expect(await history.openAt(7, id)).toBe(true)
     expect(world.shown.away).toBe(away)
+    expect(ids(world.shown.messages).indexOf(id) > 0).toBe(id > 1)
     expect(world.asked.length).toBeLessThan(20)
     if (world.shown.hasOlder) await history.loadOlder()
     const shown = ids(world.shown.messages)

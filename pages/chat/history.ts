@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { confirmPage, type MessagePage, putMessage } from './messages.ts'
+import { confirmPage, type MessagePage, order, putMessage } from './messages.ts'
 import { type ChatMessage, sameId } from './records.ts'
 import { searchPage } from './search-page.ts'
 
@@ -126,7 +126,8 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
 
   async function older() {
     const [first] = now.messages
-    const rows = (await wait(stored(group, first?.time))).filter((row) => !has(row.id))
+    // The store goes by time, and some of that second may be on the screen.
+    const rows = (await wait(stored(group, first?.time))).filter((row) => !first || order(row, first) < 0)
     const since = connected() && !unsure ? (completeSince.get(String(group)) ?? Infinity) : Infinity
     const sure = rows.filter((row) => row.time! > since)
     if (sure.length) return prepend(sure, true)
@@ -180,11 +181,14 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
       await run(async () => {
         await ask(1)
         for (let page = 1; page < NEAR && now.hasOlder && !has(id); page++) await askNext()
-        if (has(id) || !now.hasOlder) return
-        const hit = await wait(searchPage((page) => fetchPage(group, page), id, NEAR))
-        if (!hit) return
-        awayPage = hit.page
-        set({ messages: [...hit.found.list].reverse(), hasOlder: !hit.found.isEnd, away: true })
+        if (!has(id) && now.hasOlder) {
+          const hit = await wait(searchPage((page) => fetchPage(group, page), id, NEAR))
+          if (!hit) return
+          awayPage = hit.page
+          set({ messages: [...hit.found.list].reverse(), hasOlder: !hit.found.isEnd, away: true })
+        }
+        // What was said before it belongs to it.
+        if (now.hasOlder && sameId(now.messages[0]?.id, id)) await (awayPage ? olderWhileAway() : askNext())
       })
       return mine === turn && has(id)
     },

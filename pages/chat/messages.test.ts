@@ -53,12 +53,11 @@ describe('a received message', () => {
 test('names come from the members, also in quotes; strangers keep their own', () => {
   const quoting = receive({ id: 1, real_name: 'old', quote_info: { type: 1, uid: 3, real_name: 'older' } })
   const stranger = receive({ id: 2, uid: 9, nickname: 'guest' })
-  const [first, second] = withMembers(
-    [quoting, stranger],
-    [
+  const [first, second] = [quoting, stranger].map(
+    withMembers([
       { uid: '2', name: '李四' },
       { uid: 3, name: '王五' },
-    ],
+    ]),
   )
   expect(first).toMatchObject({ name: '李四', quote_info: { real_name: '王五' } })
   expect(second).toMatchObject({ name: 'guest', real_name: 'guest' })

@@ -82,13 +82,10 @@ function parse(text: string): QuoteInfo | undefined {
   }
 }
 
-/** Names and avatars as the conversation's members have them now. */
-export function withMembers(
-  messages: readonly ChatMessage[],
-  members: readonly ChatMember[] | undefined,
-): ChatMessage[] {
+/** Gives messages the names and avatars that the conversation's members have now. */
+export function withMembers(members: readonly ChatMember[] | undefined) {
   const byUid = new Map(members?.map((member) => [String(member.uid), member]))
-  return messages.map((message) => {
+  return (message: ChatMessage): ChatMessage => {
     const member = byUid.get(String(message.uid))
     const quoted = message.quote_info && byUid.get(String(message.quote_info.uid))
     if (!member && !quoted?.name) return message
@@ -99,7 +96,7 @@ export function withMembers(
       avatar: member?.avatar || message.avatar,
       ...(quoted?.name && { quote_info: { ...message.quote_info, real_name: quoted.name } }),
     }
-  })
+  }
 }
 
 type Place = Pick<ChatMessage, 'id' | 'time'>
@@ -119,10 +116,11 @@ const update = (old: ChatMessage, fresh: ChatMessage): ChatMessage => ({
 
 /** Adds one message, or brings the same one up to date. */
 export function putMessage(messages: readonly ChatMessage[], message: ChatMessage): ChatMessage[] {
-  const at = messages.findLastIndex((one) => sameId(one.id, message.id))
-  if (at >= 0) return messages.with(at, update(messages[at]!, message))
   const place = messages.findLastIndex((one) => order(one, message) <= 0) + 1
-  return messages.toSpliced(place, 0, message)
+  const old = messages[place - 1]
+  return old && sameId(old.id, message.id)
+    ? messages.with(place - 1, update(old, message))
+    : messages.toSpliced(place, 0, message)
 }
 
 export interface MessagePage {
