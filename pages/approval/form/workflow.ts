@@ -32,6 +32,8 @@ export interface Workflow<R extends object, L extends object> extends Filling<R,
   drafts: number
   /** When the draft or request that the form was filled from was saved. */
   savedAt: string
+  /** It has been loaded once. */
+  ready: boolean
   loading: boolean
   sending: boolean
   /** Why there is nothing to fill in. */
@@ -66,6 +68,7 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     copies: [],
     drafts: 0,
     savedAt: '',
+    ready: false,
     loading: false,
     sending: false,
     error: '',
@@ -117,7 +120,7 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
       ])
       if (mine !== newest) return
       if (settings.code !== 200) throw settings
-      Object.assign(state, { lists: lists ?? {}, settings: settings.data ?? {}, error: '' })
+      Object.assign(state, { lists: lists ?? {}, settings: settings.data ?? {}, error: '', ready: true })
       setPeople(state.settings.default_approver, state.settings.default_cc)
       fill(origin)
     } catch (error) {
