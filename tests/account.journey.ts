@@ -1,0 +1,134 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { type Client, fillIn, password, people, Service, smsCode, until } from './client.ts'
+
+/** What a person changes of his account and of his company, and what of it is there afterwards. */
+
+const choose = (main: Page, name: string) => main.getByRole('button', { name, exact: true }).last().click()
+async function settings(main: Page) {
+  await choose(main, '更多')
+  await choose(main, '设置')
+  await main.getByRole('heading', { name: '我的账号' }).waitFor()
+}
+async function signOut(client: Client, main: Page) {
+  await main.getByRole('button', { name: '我的菜单' }).click()
+  await choose(main, '退出登录')
+  const login = await client.window('login')
+  await client.gone('main')
+  return login
+}
+async function confirmByCode(window: Page) {
+  const send = window.getByRole('button', { name: /获取/ })
+  // Clicks that follow each other within a moment count as one.
+  await until('the code to be sent', async () => {
+    if ((await send.innerText()) !== '获取验证码') return true
+    await send.dispatchEvent('click')
+  })
+  await window.getByText('验证码已发送.').waitFor()
+  await window.getByLabel('手机验证码').fill(smsCode)
+  await window.getByRole('button', { name: '确认' }).click()
+}
+
+it('changes number and password, each confirmed by a code, and signs in with both', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  await settings(main)
+
+  await choose(main, '更换手机号')
+  const mobile = await client.window('CPhoneNumber')
+  await mobile.getByLabel('手机号').fill(people.colleague)
+  await mobile.getByRole('button', { name: '获取验证码' }).click()
+  await mobile.getByText('该手机号已被使用').waitFor()
+  await mobile.getByLabel('手机号').fill('13900000003')
+  await confirmByCode(mobile)
+  await client.gone('CPhoneNumber')
+  await main.getByText('13900000003').waitFor()
+
+  await choose(main, '设置密码')
+  const secret = await client.window('CPassword')
+  await secret.getByLabel('设置新密码').fill('new-secret')
+  await secret.getByLabel('确认新密码').fill('new-sercet')
+  await secret.getByLabel('手机验证码').fill('000000')
+  await secret.getByRole('button', { name: '确认' }).click()
+  await secret.getByText('两次输入密码不一致').waitFor()
+  await secret.getByLabel('确认新密码').fill('new-secret')
+  await confirmByCode(secret)
+  await secret.getByText('密码修改成功').waitFor()
+  await secret.getByRole('button', { name: '确定' }).click()
+  await client.gone('CPassword')
+
+  const login = await signOut(client, main)
+  await fillIn(login, '13900000003', password)
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+  await login.getByText('手机号或密码错误').waitFor()
+  await fillIn(login, '13900000003', 'new-secret')
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+  await client.window('main')
+})
+
+it('cancels an account, which ends the session and keeps the settings of this machine', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  await settings(main)
+  await main.getByText('商务蓝').click()
+  await main.locator('html[data-ui-theme=blue]').waitFor()
+
+  await choose(main, '注销账号')
+  const window = await client.window('Logout')
+  await window.getByLabel('手机验证码').fill(smsCode)
+  await window.getByRole('button', { name: '确认' }).click()
+  await window.getByText('请先同意您已确认注销账号').waitFor()
+  await window.getByLabel('申请注销即表示您已确认身份').check()
+  await confirmByCode(window)
+  await window.getByText('已完成账号注销').waitFor()
+  await window.getByRole('button', { name: '确定' }).click()
+
+  const login = await client.window('login')
+  await client.gone('main')
+  await login.locator('html[data-ui-theme=blue]').waitFor()
+  await fillIn(login, people.employee)
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+  await login.getByText('手机号或密码错误').waitFor()
+  expect(await login.evaluate(() => Object.keys(localStorage).filter((key) => key === 'token'))).toEqual([])
+})
+
+it('goes on in another company, where the main window starts anew', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.ofTwoCompanies)
+  const company = main.getByRole('button', { name: '所在企业' })
+  const before = (await company.innerText()).split('\n')[0]!
+
+  await company.click()
+  const window = await client.window('Join')
+  const other = window.locator('.row').filter({ hasNotText: before })
+  const after = (await other.innerText()).trim()
+  await other.click()
+  await client.gone('Join')
+  await company.getByText(after).waitFor()
+  await main.locator('#company-switch-loading').waitFor({ state: 'hidden' })
+
+  await client.restart()
+  const login = await client.window('login')
+  await login.getByRole('button', { name: '直接登录' }).click()
+  await (await client.window('main')).getByRole('button', { name: '所在企业' }).getByText(after).waitFor()
+})
+
+it('lets somebody without a company choose one, and then in', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const login = await client.window('login')
+  await fillIn(login, '13800000007')
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+  const window = await client.window('Join')
+  await window.getByRole('button', { name: '加入企业' }).click()
+  await window.getByText('请选择企业').waitFor()
+  await window.getByRole('checkbox').first().check()
+  await window.getByRole('button', { name: '加入企业' }).click()
+  await window.getByRole('button', { name: '确认加入' }).click()
+  await (await client.window('main')).getByRole('button', { name: '所在企业' }).waitFor()
+  await client.gone('login')
+  await client.gone('Join')
+})
