@@ -7,6 +7,7 @@ import { forms } from './forms.ts'
 import { countWaiting, lists } from './lists.ts'
 import { seedApprovals } from './seed.ts'
 import { sending } from './sending.ts'
+import { statistics } from './statistics.ts'
 
 /** Requests of the company's people, and those who decide on them. */
 export function approval(house: House) {
@@ -19,5 +20,6 @@ export function approval(house: House) {
   attachments(house, approvals)
   deciding(house, approvals)
   lists(house, approvals)
+  statistics(house)
   seedApprovals(house, approvals)
 }

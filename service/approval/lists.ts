@@ -1,8 +1,9 @@
-import type { Member, Service } from '../frame.ts'
+import { type Member, refuse, type Service } from '../frame.ts'
 import type { House } from '../house.ts'
-import { orNum, orText, page } from '../input.ts'
+import { num, orNum, orText, page, text } from '../input.ts'
 import type { Approvals } from './approvals.ts'
 import { ApprovalStatus, Part, STATUS_NAMES } from './codes.ts'
+import { monthOf } from './month.ts'
 import type { Line } from './store.ts'
 
 /** What lists are narrowed to. */
@@ -31,6 +32,8 @@ interface Query {
   finishStart: string
   finishEnd: string
 }
+
+const NO_FILTER = { search_value: '', template_id: 0, status: 0, finishStart: '', finishEnd: '' }
 
 interface Row {
   staff_approval_id: number
@@ -117,9 +120,9 @@ export function lists(house: House, approvals: Approvals) {
     }
   }
 
-  function present(me: Member, { flow_id, lines: text, ...row }: Row) {
+  function present(me: Member, { flow_id, lines: json, ...row }: Row) {
     const promoter = people.staff(row.promoter)
-    const lines = JSON.parse(text) as Line[]
+    const lines = JSON.parse(json) as Line[]
     const places = approvals.store.steps(flow_id).flatMap((step) => step.people)
     const name = (staff_id: number) => people.staff(staff_id)?.real_name ?? ''
     const deciders = places.filter((one) => one.status === Part.deciding)
@@ -169,5 +172,32 @@ export function lists(house: House, approvals: Approvals) {
   }))
   service.post('desktop/approval.StaffApproval/myCcApprovalBatchRead', {}, (me) =>
     approvals.store.readCopies(me.staff_id),
+  )
+
+  /** What may be attached to a new request: all that the person has had to do with. */
+  service.get('desktop/approval.SelfApproval/getOptionalApprovalList', query, (me, input) =>
+    find(me, `(${MINE} OR ${HANDLED} OR ${copied(false)})`, input),
+  )
+  service.get(
+    'desktop/approval.StaffApproval/myMonthCountApproval',
+    { page, page_size: orNum(10), approval_type: num, month: text },
+    (me, { page, page_size, approval_type, month }) => {
+      if (!/^\d{4}-\d\d$/.test(month)) refuse('请选择月份')
+      const { leaves, kinds } = approvals
+      return {
+        ...find(me, MINE, {
+          ...NO_FILTER,
+          page,
+          page_size,
+          approval_type: String(approval_type),
+          beginTime: `${month}-01`,
+          endTime: `${month}-31`,
+        }),
+        count_data: {
+          type_name: kinds.find(me.customer_id, approval_type)?.approval_name ?? '',
+          ...monthOf(house, leaves, me, approval_type, month),
+        },
+      }
+    },
   )
 }

@@ -33,10 +33,27 @@ const entry = (staff: Staff, approved_by: Origin, node_title: string): Entry => 
   node_title,
 })
 
-function find(people: People, applicant: Staff, who: Who): Staff[] {
+/** Who leads those that a request is about: a department or somebody else if it names one, the applicant if not. */
+function leadersFor(people: People, applicant: Staff, { staff_id, depart_id }: Condition): Staff[] {
+  const leaders: Staff[] = []
+  let place = people.department(Number(depart_id) || 0)
+  if (place?.customer_id !== applicant.customer_id) {
+    const about = people.staff(Number(staff_id) || 0)
+    return people.leadersOf(
+      about?.customer_id === applicant.customer_id ? about.staff_id : applicant.staff_id,
+    )
+  }
+  for (; place; place = people.department(place.parent_id)) {
+    const head = people.headOf(place.depart_id)
+    if (head) leaders.push(head)
+  }
+  return leaders
+}
+
+function find(people: People, applicant: Staff, condition: Condition, who: Who): Staff[] {
   switch (who.is) {
     case 'leader': {
-      const leaders = people.leadersOf(applicant.staff_id)
+      const leaders = leadersFor(people, applicant, condition)
       const leader = leaders[who.level - 1] ?? leaders.at(-1)
       return leader ? [leader] : people.withRole(applicant.customer_id, 'owner')
     }
@@ -61,7 +78,7 @@ export function planFor(
   condition: Condition,
 ): Plan {
   const way = wayFor(settings, condition)
-  const seen = new Set([applicant.staff_id])
+  const seen = new Set([applicant.staff_id, Number(condition.staff_id) || 0])
   const fresh = (staff: Staff) => !seen.has(staff.staff_id) && seen.add(staff.staff_id)
   const steps = way.steps.map(({ title, method, who }) => ({
     method,
@@ -76,14 +93,14 @@ export function planFor(
               node_title: title,
             },
           ]
-        : find(people, applicant, one)
+        : find(people, applicant, condition, one)
             .filter(fresh)
             .map((staff) => entry(staff, one.is === 'leader' ? Origin.leader : Origin.named, title)),
     ),
   }))
   const told = new Set([applicant.staff_id])
   const copies = way.copies
-    .flatMap((who) => find(people, applicant, who))
+    .flatMap((who) => find(people, applicant, condition, who))
     .filter((staff) => !told.has(staff.staff_id) && told.add(staff.staff_id))
     .map((staff) => entry(staff, Origin.named, '抄送人'))
   return { steps, copies }

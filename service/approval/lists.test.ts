@@ -1,0 +1,102 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../testing.ts'
+
+const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+interface List {
+  total: number
+  last_page: number
+  data: { approval_title: string; approval_type: number; create_time: string; curr_approval_list: object[] }[]
+}
+
+/** Somebody goes out, once a day. */
+async function goOut(person: Person, day: string, remarks: string) {
+  const times = { start_time: `${day} 14:00`, end_time: `${day} 16:30` }
+  const { data } = await person.post(call('sendOutApproval'), { ...times, remarks, sen_addrs: '' })
+  return (data as { staff_approval_id: number }).staff_approval_id
+}
+
+it('finds requests by text, type, state and time, page by page', async () => {
+  const house = openTestHouse()
+  const [head, mate] = [house.as(25), house.as(26)]
+  const list = async (person: Person, name: string, query: object) =>
+    (await person.get(call(name), query)).data as List
+  const sent = (query: object) =>
+    list(mate, 'myInitiateApproval', { type: 0, approval_type: '345', ...query })
+  const before = (await list(head, 'myApproval', { type: '2' })).total
+
+  const ids: number[] = []
+  for (let i = 1; i <= 12; i++) {
+    house.service.clock.advance(86_400_000)
+    ids.push(await goOut(mate, `2026-04-0${1 + (i % 2)}`, i % 3 ? `拜访客户${i}` : '参加 Expo 展会'))
+  }
+  for (const [index, type] of [1, 2, 1].entries())
+    await head.post(call('approvalAction'), { staff_approval_id: ids[index], type })
+
+  expect(await sent({ page: 2, page_size: '10' })).toMatchObject({
+    total: 12,
+    last_page: 2,
+    data: { length: 2 },
+  })
+  expect((await sent({})).data[0]).toMatchObject({
+    staff_approval_id: ids[11],
+    approval_status: '329',
+    curr_approval_list: [{ real_name: '冯建国' }],
+  })
+  for (const [query, total] of [
+    [{ search_value: 'expo' }, 4],
+    [{ search_value: '%' }, 0],
+    [{ search_value: '董晓燕' }, 12],
+    [{ status: '331' }, 1],
+    [{ approval_type: '347' }, 0],
+    [{ approval_type: '0', template_id: 345 }, 0],
+    [{ beginTime: '2026-03-12', endTime: '2026-03-14' }, 3],
+    [{ finishStart: '2026-03-01 00:00:00', finishEnd: '2026-12-31 00:00:00' }, 3],
+  ] as const)
+    expect([query, (await sent(query)).total]).toEqual([query, total])
+
+  expect((await list(head, 'myApproval', { type: '1' })).total).toBe(9)
+  const handled = await list(head, 'myApproval', { type: '2' })
+  expect(handled.total).toBe(before + 3)
+  expect(handled.data.slice(0, 3)).toMatchObject([
+    { sa_approval_status: '330' },
+    { sa_approval_status: '331' },
+    { sa_approval_status: '330' },
+  ])
+  const stats = await head.post(call('MyApprovalStats'), { type: 2, customer_id: '' })
+  expect(stats.data).toMatchObject({ total: 12, wait: 9, finish: 3, list: { wait: { length: 9 } } })
+  const month = await mate.get(call('myMonthCountApproval'), { approval_type: 345, month: '2026-03' })
+  expect(month.data).toMatchObject({ total: 12, count_data: { type_name: '外出', times: 11 } })
+})
+
+it('takes files along that were uploaded, once, and from nobody else', async () => {
+  const house = openTestHouse()
+  const [head, mate] = [house.as(25), house.as(26)]
+  const upload = async (name: string, type: string) =>
+    (await mate.post('api/approval.StaffApproval/annexUpload', {}, [{ name, type, bytes: Buffer.from('x') }]))
+      .data as { file_path: string }
+  const staff_approval_id = await goOut(mate, '2026-03-16', '提交标书')
+  const save = (person: Person, file: object[], file_img: object[] = []) =>
+    person.post(call('annexSave'), {
+      staff_approval_id,
+      staff_id: person.staff_id,
+      file: JSON.stringify(file),
+      file_img: JSON.stringify(file_img),
+    })
+  const [paper, picture] = [
+    await upload('标书.PDF', 'application/pdf'),
+    await upload('现场.jpg', 'image/jpeg'),
+  ]
+
+  expect((await save(head, [paper])).msg).toBe('只有发起人可以操作')
+  expect((await save(mate, [{ file_path: '../../service.db' }])).code).toBe(422)
+  expect((await save(mate, [{ ...paper, full_file_path: undefined }], [picture])).code).toBe(200)
+  expect((await save(mate, [])).msg).toBe('附件已提交，无法修改')
+
+  expect((await head.get(call('details'), { staff_approval_id })).data).toMatchObject({
+    staffApprovalFile: [{ file_name: '标书.PDF', file: expect.stringMatching(/^http.+\/storage\/.+\.pdf$/) }],
+    staffApprovalFileImg: [{ file: expect.stringMatching(/\.jpg$/) }],
+  })
+  expect((await mate.get(call('getNewApproval'), { staff_approval_id })).data).toMatchObject({
+    init_post: { remarks: '提交标书', file: [{ file_path: paper.file_path }], file_img: { length: 1 } },
+  })
+})
