@@ -16,7 +16,7 @@ it('leads a leave from the form through the company and takes it off the balance
 
   const kinds = (await dong.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
   const annual = kinds.find((kind) => kind.vacation_name === '年假')!
-  expect(annual).toMatchObject({ vacation_unit: 3, set_leave_balance: 1, surplus: 9, surplus_cn: '天' })
+  expect(annual).toMatchObject({ vacation_unit: 3, set_leave_balance: 1, surplus: 17, surplus_cn: '天' })
   expect(kinds.map((kind) => kind.vacation_name)).not.toContain('陪产假')
 
   const settings = (await dong.get(call('initiateApproval'), { type: 343 })).data as Record<string, unknown>
@@ -62,7 +62,7 @@ it('leads a leave from the form through the company and takes it off the balance
     approval_status: 330,
     field_serialize: ['请假类型', '开始时间', '结束时间', '时长', '请假事由'],
     value_serialize: ['年假', '2026-03-13 上午', '2026-03-17 下午', '3天', '回家探亲'],
-    countData: { month: '2026-03', apply_num_cn: '本月请假1次', left_info: '年假余额6天' },
+    countData: { month: '2026-03', apply_num_cn: '本月请假1次', left_info: '年假余额14天' },
     node_List: [
       { node_type: 1, node_status: 2, list: [{ real_name: '冯建国', approval_opinion: '注意交接' }] },
       { node_type: 1, node_status: 2, list: [{ real_name: '周明远', approval_opinion: '同意' }] },
@@ -93,7 +93,7 @@ it('refuses leave that cannot be', async () => {
       { start_time: '2026-03-14', end_time: '2026-03-15', ...halves },
       '所选时间内没有工作时间，无需请假',
     ],
-    ['年假', { start_time: '2026-03-16', end_time: '2026-03-31', ...halves }, '年假余额不足，剩余9天'],
+    ['年假', { start_time: '2026-03-16', end_time: '2026-04-30', ...halves }, '年假余额不足，剩余17天'],
     ['调休', { start_time: '2026-03-16 09:00', end_time: '2026-03-16 10:00' }, '调休余额不足，剩余0小时'],
   ] as const)
     expect(

@@ -221,7 +221,7 @@ export class Leaves {
   }
 
   #usable(staff: Staff, kind: LeaveKind, date: string): Grant[] {
-    if (kind.yearly) this.#grantYear(staff, kind)
+    if (kind.yearly) this.#grantYears(staff, kind)
     return this.#service.db
       .prepare<[number, number, string], Grant>(
         `SELECT vacation_balance_id, hours - (SELECT IFNULL(sum(hours), 0) FROM vacation_uses u
@@ -233,24 +233,28 @@ export class Leaves {
       .all(staff.staff_id, kind.vacation_setting_id, date)
   }
 
-  /** Five days after the first year in the company, one more for each further year, fifteen at most. */
-  #grantYear(staff: Staff, kind: LeaveKind) {
-    const year = this.#service.clock.today().slice(0, 4)
-    const years = Number(year) - Number(staff.entry_date.slice(0, 4))
-    if (years < 1 || staff.entry_date.startsWith('0000')) return
-    const start_date = `${year}-01-01`
-    const given = this.#service.db
-      .prepare(
-        'SELECT 1 FROM vacation_balances WHERE staff_id = ? AND vacation_setting_id = ? AND start_date = ?',
-      )
-      .get(staff.staff_id, kind.vacation_setting_id, start_date)
-    if (given) return
-    this.grant(staff.staff_id, kind, {
-      hours: Math.min(15, 4 + years) * dayHours(this.calendar(kind.customer_id)),
-      reason: `${year}年度${kind.vacation_name}`,
-      start_date,
-      end_date: `${Number(year) + 1}-03-31`,
-    })
+  /**
+   * Five days after the first year in the company, one more for each further year, fifteen at most. Nobody has to
+   * look at his balance for that: until it ends, last year's leave is granted as well.
+   */
+  #grantYears(staff: Staff, kind: LeaveKind) {
+    const today = this.#service.clock.today()
+    const given = this.#service.db.prepare(
+      'SELECT 1 FROM vacation_balances WHERE staff_id = ? AND vacation_setting_id = ? AND start_date = ?',
+    )
+    for (const year of [Number(today.slice(0, 4)) - 1, Number(today.slice(0, 4))]) {
+      const years = year - Number(staff.entry_date.slice(0, 4))
+      const start_date = `${year}-01-01`
+      const end_date = `${year + 1}-03-31`
+      if (years < 1 || years > 100 || end_date < today) continue
+      if (given.get(staff.staff_id, kind.vacation_setting_id, start_date)) continue
+      this.grant(staff.staff_id, kind, {
+        hours: Math.min(15, 4 + years) * dayHours(this.calendar(kind.customer_id)),
+        reason: `${year}年度${kind.vacation_name}`,
+        start_date,
+        end_date,
+      })
+    }
   }
 
   /** Overtime can be taken as time off within half a year. */
