@@ -1,18 +1,48 @@
 import type { Page } from 'playwright-core'
-import { expect, it } from 'vitest'
-import { type Client, people, Service, until } from './client.ts'
+import { beforeAll, expect, it } from 'vitest'
+import { type Client, fillIn, people, type Phone, Service, until } from './client.ts'
 
 /** What two people see while they talk, and what is still there when something went wrong in between. */
 
 const session = (page: Page, name: string) =>
   page.getByRole('option').filter({ has: page.getByText(name, { exact: true }) })
-const input = (page: Page) => page.locator('textarea.editor, .editor [contenteditable=true]')
+const input = (page: Page) => page.locator('.editor [contenteditable=true]')
 const messages = (page: Page) => page.locator('.messages')
+const message = (page: Page, text: string) => messages(page).getByText(text, { exact: true })
 
-async function write(page: Page, text: string) {
+async function type(page: Page, text: string) {
   await input(page).click()
   await page.keyboard.insertText(text)
-  await page.keyboard.press('Enter')
+}
+async function write(page: Page, ...texts: string[]) {
+  for (const text of texts) {
+    await type(page, text)
+    await page.keyboard.press('Enter')
+  }
+}
+
+interface Said {
+  uid: number
+  type: number
+  content: string
+}
+/** The newest messages of a chat as the service has them, oldest first; pictures and files by their names. */
+async function said(phone: Phone, name: string, count: number): Promise<string[]> {
+  const group_id = await groupOf(phone, name)
+  const { list } = await phone.get<{ list: (Said & { file_info: { name?: string } })[] }>(
+    'desktop/mit.chat/getMessageList',
+    { page: 1, group_id },
+  )
+  return list
+    .slice(0, count)
+    .reverse()
+    .map(({ content, file_info }) => content || file_info.name!)
+}
+async function groupOf(phone: Phone, name: string): Promise<number> {
+  const { data } = await phone.get<{ data: { name: string; group_id: number }[] }>(
+    'desktop/mit.chat/sessions',
+  )
+  return data.find((one) => one.name === name)!.group_id
 }
 
 /** How many records wait in the tray, as its menu says. */
@@ -23,24 +53,163 @@ async function inTray(client: Client): Promise<number> {
   return Number(/查看未读 \((\d+)\)/.exec(menu)?.[1] ?? 0)
 }
 
-it('shows a message at once wherever the other one looks, and takes it for read when he opens it', async () => {
-  const service = await Service.start()
-  const [sender, reader] = await Promise.all([service.client(), service.client()])
-  const [from, to] = await Promise.all([sender.signIn(people.employee), reader.signIn(people.colleague)])
+/** 陈思雨 and 王子轩, each at a client; 王子轩 has his phone at hand too. */
+let service: Service
+let [hers, his]: Client[] = []
+let she: Page, he: Page, hisPhone: Phone
+beforeAll(async () => {
+  service = await Service.start()
+  ;[hers, his, hisPhone] = await Promise.all([
+    service.client(),
+    service.client(),
+    service.phone(people.colleague),
+  ])
+  ;[she, he] = await Promise.all([hers.signIn(people.employee), his.signIn(people.colleague)])
+})
 
-  await session(from, '王子轩').click()
-  await write(from, '子轩，下午一起看一下接口？')
-  await messages(from).getByText('未读').last().waitFor()
+it('shows a message wherever the other one looks, and takes it for read when he opens it', async () => {
+  await session(she, '王子轩').click()
+  await write(she, '子轩，下午一起看一下接口？')
+  await messages(she).getByText('未读').last().waitFor()
 
-  const row = session(to, '陈思雨')
+  const row = session(he, '陈思雨')
   await row.getByText('子轩，下午一起看一下接口？').waitFor()
   await row.getByLabel('1条未读').waitFor()
-  expect(await to.locator('.messages').count()).toBe(0)
-  await until('the tray to tell', async () => (await inTray(reader)) === 1)
+  expect(await messages(he).count()).toBe(0)
+  await until('the tray to tell', async () => (await inTray(his!)) === 1)
 
   await row.click()
-  await messages(to).getByText('子轩，下午一起看一下接口？').waitFor()
+  await message(he, '子轩，下午一起看一下接口？').waitFor()
   await expect.poll(() => row.getByLabel(/条未读/).count()).toBe(0)
-  await expect.poll(() => messages(from).getByText('未读').count()).toBe(0)
-  await until('the tray to be quiet', async () => (await inTray(reader)) === 0)
+  await expect.poll(() => messages(she).getByText('未读').count()).toBe(0)
+  await until('the tray to be quiet', async () => (await inTray(his!)) === 0)
+
+  // What he has before his eyes is read at once.
+  await write(she, '三点可以吗？')
+  await message(he, '三点可以吗？').waitFor()
+  await expect.poll(() => messages(she).getByText('未读').count()).toBe(0)
+  expect(await row.getByLabel(/条未读/).count()).toBe(0)
 })
+
+it('sends text, a picture and text in order, to the chat for which they were written', async () => {
+  await session(she, '王子轩').click()
+  await type(she, '这是新的首页')
+  const picture = await she.evaluateHandle(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 200 })
+    canvas.getContext('2d')!.fillRect(20, 20, 100, 60)
+    const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done))
+    const carried = new DataTransfer()
+    carried.items.add(new File([blob!], '首页.png', { type: 'image/png' }))
+    return carried
+  })
+  await messages(she).dispatchEvent('drop', { dataTransfer: picture })
+  await input(she).locator('img').waitFor()
+  await she.keyboard.insertText('你觉得怎么样？')
+  await she.keyboard.press('Enter')
+  await session(she, '新版客户端').click()
+  await write(she, '我先去开会')
+
+  await expect.poll(() => said(hisPhone, '陈思雨', 3)).toEqual(['这是新的首页', '首页.png', '你觉得怎么样？'])
+  await expect.poll(() => said(hisPhone, '新版客户端', 1)).toEqual(['我先去开会'])
+  await message(she, '我先去开会').waitFor()
+  expect(await message(she, '你觉得怎么样？').count()).toBe(0)
+})
+
+it('keeps a text to itself while it is being composed', async () => {
+  await session(she, '王子轩').click()
+  await input(she).click()
+  const keyboard = await she.context().newCDPSession(she)
+  const before = await said(hisPhone, '陈思雨', 1)
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await compose('ni')
+  await compose('ni hao')
+  // The key that takes the letters as they are; input methods mark it as theirs.
+  const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 229 }
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...enter })
+  await keyboard.send('Input.insertText', { text: '你好' })
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enter })
+  await expect.poll(() => input(she).innerText()).toBe('你好')
+  expect(await said(hisPhone, '陈思雨', 1)).toEqual(before)
+
+  await she.keyboard.press('Enter')
+  await expect.poll(() => said(hisPhone, '陈思雨', 1)).toEqual(['你好'])
+})
+
+it('holds what is written while the service is away, and sends it once and in order', async () => {
+  await session(she, '王子轩').click()
+  await write(she, '我们继续')
+  await expect.poll(() => said(hisPhone, '陈思雨', 1)).toEqual(['我们继续'])
+
+  await service.stop()
+  const texts = ['第一条', '第二条', '第三条', '第四条']
+  await write(she, ...texts.slice(0, 3))
+  await session(she, '新版客户端').click()
+  await write(she, '大家稍等')
+  await messages(she).getByText('等待发送').waitFor()
+  await session(she, '王子轩').click()
+  await write(she, texts[3]!)
+  await expect.poll(() => messages(she).getByText('等待发送').count()).toBe(4)
+  // Not even the page has to stay.
+  await she.reload()
+  await session(she, '王子轩').click()
+  for (const text of texts) await message(she, text).waitFor()
+
+  await service.start()
+  await expect.poll(() => said(hisPhone, '陈思雨', 5), { timeout: 60_000 }).toEqual(['我们继续', ...texts])
+  await expect.poll(() => said(hisPhone, '新版客户端', 1)).toEqual(['大家稍等'])
+  await expect.poll(() => messages(she).getByText('等待发送').count()).toBe(0)
+  const shown = await messages(she).innerText()
+  expect(shown.match(/第.条/g)).toEqual(texts)
+  // The way to the service was gone, and the pages said so.
+  for (const client of [hers!, his!]) client.errors.length = 0
+})
+
+it('has no gap and nothing recalled after time away, and shows it to nobody else', async () => {
+  await his!.quit()
+  const herPhone = await service.phone(people.employee)
+  const group_id = await groupOf(herPhone, '王子轩')
+  const numbers = Array.from({ length: 60 }, (_, index) => `第${index + 1}项`)
+  const sent: { id: number }[] = []
+  for (const content of numbers)
+    sent.push(await herPhone.post('desktop/mit.chat/send', { group_id, type: 1, content }))
+  await herPhone.post('desktop/mit.chat/setRevoke', { id: sent[29]!.id })
+
+  await his!.start()
+  const login = await his!.window('login')
+  // The list comes from the last time; the service only confirms it.
+  let answer = () => {}
+  const asked = new Promise<void>((go) => (answer = go))
+  await login.context().route('**/mit.chat/sessions', (route) => asked.then(() => route.continue()))
+  await login.getByRole('button', { name: '直接登录' }).click()
+  he = await his!.window('main')
+  await session(he, '陈思雨').waitFor()
+  answer()
+  await session(he, '陈思雨').getByLabel('59条未读').waitFor()
+
+  await session(he, '陈思雨').click()
+  await message(he, '第60项').waitFor()
+  const seen = new Set<string>()
+  await messages(he).hover()
+  await until('the first of them', async () => {
+    for (const text of (await messages(he).innerText()).match(/第\d+项|撤回了一条消息/g) ?? []) seen.add(text)
+    await he.mouse.wheel(0, -200)
+    return seen.has('第1项')
+  })
+  expect([...seen].sort(byNumber)).toEqual(['撤回了一条消息', ...numbers.filter((one) => one !== '第30项')])
+
+  await write(he, '不要套现')
+  await expect.poll(() => said(herPhone, '王子轩', 1)).toEqual(['不要**'])
+
+  await his!.restart()
+  const again = await his!.window('login')
+  await again.getByRole('button', { name: '切换账号' }).click()
+  await fillIn(again, people.personnel)
+  await again.getByRole('button', { name: '登录', exact: true }).click()
+  const another = await his!.window('main')
+  await session(another, '林晓峰').waitFor()
+  expect(await another.locator('body').innerText()).not.toMatch(/第\d+项|陈思雨/)
+})
+
+const byNumber = (a: string, b: string) => numberIn(a) - numberIn(b)
+const numberIn = (text: string) => Number(/\d+/.exec(text)?.[0] ?? 0)
