@@ -56,16 +56,27 @@ const LEADER: Way = {
   steps: [{ title: '直属上级', method: Method.inTurn, who: [{ is: 'leader', level: 1 }] }],
   copies: [],
 }
+const OWNER = { title: '总经理', method: Method.inTurn, who: [{ is: 'owner' as const }] }
 const WITH_PERSONNEL: Way = { ...LEADER, copies: [{ is: 'personnel' }] }
 
 /** Short leave is for the leader; from three days on the head of the company decides as well. */
 const LEAVE: Way[] = [
   {
     when: [{ key: 'day', is: 'at least', value: 3 }],
-    steps: [...LEADER.steps, { title: '总经理', method: Method.inTurn, who: [{ is: 'owner' }] }],
+    steps: [...LEADER.steps, OWNER],
     copies: [{ is: 'personnel' }],
   },
   WITH_PERSONNEL,
+]
+
+/** Spending beyond an amount is for the head of the company as well. */
+const spending = (amount: number): Way[] => [
+  {
+    when: [{ key: 'amount', is: 'at least', value: amount }],
+    steps: [...LEADER.steps, OWNER],
+    copies: [],
+  },
+  LEADER,
 ]
 
 type Usual = [type: ApprovalType, group: Group, name: string, icon: string, describe: string, ways: Way[]]
@@ -86,9 +97,9 @@ const USUAL: Usual[] = [
   [ApprovalType.salaryChange, 2, '调薪', 'raise', '调整员工的薪资', [WITH_PERSONNEL]],
   [ApprovalType.reward, 2, '奖惩', 'reward', '对员工进行奖励或处罚', [WITH_PERSONNEL]],
   [ApprovalType.staffing, 2, '用人需求', 'staffing', '申请招聘新同事', [WITH_PERSONNEL]],
-  [ApprovalType.expense, 3, '报销', 'expense', '报销因公支出的费用', [LEADER]],
-  [ApprovalType.payment, 3, '付款', 'payment', '向供应商或合作方付款', [LEADER]],
-  [ApprovalType.purchase, 4, '采购', 'purchase', '采购办公用品、设备或服务', [LEADER]],
+  [ApprovalType.expense, 3, '报销', 'expense', '报销因公支出的费用', spending(1_000)],
+  [ApprovalType.payment, 3, '付款', 'payment', '向供应商或合作方付款', spending(10_000)],
+  [ApprovalType.purchase, 4, '采购', 'purchase', '采购办公用品、设备或服务', spending(5_000)],
   [ApprovalType.requisition, 4, '物品领用', 'requisition', '领用公司的物品', [LEADER]],
 ]
 

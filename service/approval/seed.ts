@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { isWorked } from '../attendance/calendar.ts'
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
@@ -14,7 +15,7 @@ type Course = 'approved' | 'refused' | 'revoked' | 'waiting'
 type Day = (offset: number) => string
 
 interface Past {
-  /** Ending of the applicant's mobile number, and how many days ago he asked. */
+  /** Ending of the applicant's mobile number, and how many working days ago he asked. */
   by: number
   ago: number
   type: ApprovalType
@@ -65,11 +66,11 @@ const hours = (
 
 /** Oldest first. The newest employee has asked for nothing yet. */
 const PAST: Past[] = [
-  leave(12, 86, '年假', [-55, -53], '带家人出游'),
-  hours(22, 80, ApprovalType.goingOut, [-55, '14:00', '17:30'], '拜访老客户，确认续约意向'),
+  leave(12, 61, '年假', [-55, -53], '带家人出游'),
+  hours(22, 57, ApprovalType.goingOut, [-55, '14:00', '17:30'], '拜访老客户，确认续约意向'),
   {
     by: 30,
-    ago: 74,
+    ago: 53,
     type: ApprovalType.purchase,
     form: (day) => ({
       purchase_reason: '会议室显示器老化，更换两台',
@@ -82,15 +83,15 @@ const PAST: Past[] = [
       ],
     }),
   },
-  leave(18, 69, '病假', [-48, -48], '感冒发烧，需要休息一天'),
-  hours(13, 66, ApprovalType.overtime, [-46, '19:00', '22:00'], '版本上线值守', { calculate: 1 }),
-  leave(23, 61, '年假', [-40, -36], '回老家参加婚礼', {
+  leave(18, 49, '病假', [-48, -48], '感冒发烧，需要休息一天'),
+  hours(13, 47, ApprovalType.overtime, [-46, '19:00', '22:00'], '版本上线值守', { calculate: 1 }),
+  leave(23, 44, '年假', [-40, -36], '回老家参加婚礼', {
     course: 'refused',
     opinion: '月底冲刺，请改到下月初',
   }),
   {
     by: 21,
-    ago: 57,
+    ago: 41,
     type: ApprovalType.businessTrip,
     form: (day) => ({
       out_addrs: '杭州、宁波',
@@ -102,7 +103,7 @@ const PAST: Past[] = [
   },
   {
     by: 21,
-    ago: 48,
+    ago: 34,
     type: ApprovalType.expense,
     form: () => ({
       remarks: '杭州、宁波出差费用',
@@ -126,7 +127,7 @@ const PAST: Past[] = [
       ],
     }),
   },
-  leave(26, 45, '事假', [0, 0], '', {
+  leave(26, 32, '事假', [0, 0], '', {
     form: (day, type) => ({
       type: type('事假'),
       start_time: `${day(-31)} 14:00`,
@@ -134,11 +135,11 @@ const PAST: Past[] = [
       remarks: '孩子开家长会',
     }),
   }),
-  leave(3, 40, '年假', [-27, -27], '处理个人事务'),
-  leave(16, 36, '病假', [-25, -24], '肠胃炎，医生建议休息', {}),
+  leave(3, 29, '年假', [-27, -27], '处理个人事务'),
+  leave(16, 26, '病假', [-25, -24], '肠胃炎，医生建议休息', {}),
   {
     by: 24,
-    ago: 33,
+    ago: 24,
     type: ApprovalType.requisition,
     form: () => ({
       consuming_use: '产品发布会布展',
@@ -151,7 +152,7 @@ const PAST: Past[] = [
   },
   {
     by: 29,
-    ago: 29,
+    ago: 21,
     type: ApprovalType.payment,
     form: (day) => ({
       reason: '支付办公室四季度物业费',
@@ -166,12 +167,12 @@ const PAST: Past[] = [
       account: '松涛大厦物业管理有限公司',
     }),
   },
-  hours(4, 24, ApprovalType.overtime, [-16, '19:00', '21:30'], '模型训练排期紧，晚上盯训练任务', {
+  hours(4, 17, ApprovalType.overtime, [-16, '19:00', '21:30'], '模型训练排期紧，晚上盯训练任务', {
     calculate: 1,
   }),
-  leave(27, 20, '年假', [-10, -9], '搬家', { course: 'revoked' }),
-  leave(11, 17, '年假', [-9, -9], '体检'),
-  leave(4, 15, '事假', [0, 0], '', {
+  leave(27, 14, '年假', [-10, -9], '搬家', { course: 'revoked' }),
+  leave(11, 12, '年假', [-9, -9], '体检'),
+  leave(4, 11, '事假', [0, 0], '', {
     form: (day, type) => ({
       type: type('事假'),
       start_time: `${day(-8)} 09:00`,
@@ -179,11 +180,11 @@ const PAST: Past[] = [
       remarks: '办理证件',
     }),
   }),
-  hours(24, 12, ApprovalType.goingOut, [-7, '09:30', '11:30'], '与场地方确认年会布置'),
-  leave(3, 9, '年假', [-3, -1], '外地朋友来访', { course: 'refused', opinion: '联调阶段，请错开本周' }),
-  leave(19, 6, '年假', [-2, -2], '处理个人事务'),
-  hours(2, 5, ApprovalType.goingOut, [-2, '13:30', '17:00'], '参加行业技术沙龙'),
-  leave(20, 2, '年假', [4, 5], '陪父母复查', { course: 'waiting' }),
+  hours(24, 9, ApprovalType.goingOut, [-7, '09:30', '11:30'], '与场地方确认年会布置'),
+  leave(3, 6, '年假', [-3, -1], '外地朋友来访', { course: 'refused', opinion: '联调阶段，请错开本周' }),
+  leave(19, 4, '年假', [-2, -2], '处理个人事务'),
+  hours(2, 4, ApprovalType.goingOut, [-2, '13:30', '17:00'], '参加行业技术沙龙'),
+  leave(20, 1, '年假', [4, 5], '陪父母复查', { course: 'waiting' }),
   leave(4, 1, '年假', [6, 6], '参加同学聚会', { course: 'waiting' }),
 ]
 
@@ -211,7 +212,7 @@ export function seedApprovals(house: House, approvals: Approvals) {
 
     for (const { by, ago, type, form, course = 'approved', opinion = '同意' } of PAST) {
       const me = memberOf(house, by)
-      const morning = Math.min(now - 60_000, now - ago * DAY + ((by * 7) % 50) * 60_000)
+      const morning = dayjs(`${day(-ago)} 09:${10 + by}`).valueOf()
       const send = () => {
         const { request } = approvals
         return approvals.send(me, request(type)!, form(day, kind), { approved_by: '', cc: [] })
@@ -226,7 +227,7 @@ export function seedApprovals(house: House, approvals: Approvals) {
           approvals.store.copies(id).forEach((staff_id) => approvals.store.readCopy(id, staff_id))
         })
     }
-    approvals.quietly(() => raise(house, approvals, now - 52 * DAY))
+    approvals.quietly(() => raise(house, approvals, dayjs(`${day(-37)} 09:30`).valueOf()))
   })
 }
 
