@@ -45,6 +45,7 @@ export function openMenu(event: MouseEvent, entries: readonly (MenuEntry | false
   menu.className = 'app-menu'
   menu.popover = 'auto'
   menu.role = 'menu'
+  menu.tabIndex = -1
   menu.append(
     ...offered.map(({ text, run, danger }) => {
       const button = document.createElement('button')
@@ -70,7 +71,9 @@ export function openMenu(event: MouseEvent, entries: readonly (MenuEntry | false
   addEventListener('scroll', () => menu.hidePopover(), { capture: true, signal: closing.signal })
   addEventListener('blur', () => menu.hidePopover(), { signal: closing.signal })
 
-  document.body.append(menu)
+  // Within a panel that lies over the page it belongs to the panel, which stays open with it.
+  const panel = event.target instanceof Element && event.target.closest('[popover]')
+  ;(panel || document.body).append(menu)
   menu.showPopover()
   const place = clampMenuPosition(event, menu.getBoundingClientRect())
   menu.style.translate = `${place.x}px ${place.y}px`

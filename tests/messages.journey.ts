@@ -1,0 +1,121 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { beforeAll, expect, it } from 'vitest'
+import { input, messages, session, type, write } from './chat.ts'
+import { type Client, people, Service, until } from './client.ts'
+
+/** What can be said and sent, and what can be done with it afterwards. */
+
+const GROUP = '新版客户端'
+const bubble = (page: Page, text: string) => messages(page).getByRole('article').filter({ hasText: text })
+async function choose(page: Page, part: Locator, entry: string) {
+  await part.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: entry }).click()
+}
+const isShown = (picture: Locator) =>
+  picture.evaluate((image: HTMLImageElement) => image.complete && image.naturalWidth > 0)
+
+let [hers, his]: Client[] = []
+let she: Page, he: Page
+beforeAll(async () => {
+  const service = await Service.start()
+  ;[hers, his] = await Promise.all([service.client(), service.client()])
+  ;[she, he] = await Promise.all([hers.signIn(people.employee), his.signIn(people.head)])
+  for (const page of [she, he]) await session(page, GROUP).click()
+})
+
+it('sends a link, a mention, a pasted picture and a file, and the other side opens them', async () => {
+  await type(she, '见https://velqa.example/plan，')
+  await she.keyboard.type('@林')
+  await she.getByRole('button', { name: '林晓峰' }).waitFor()
+  await she.keyboard.press('Enter')
+  await she.keyboard.insertText('请看')
+
+  await she.evaluate(async () => {
+    const canvas = new OffscreenCanvas(400, 240)
+    canvas.getContext('2d')!.fillRect(40, 40, 200, 100)
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': await canvas.convertToBlob() })])
+  })
+  await she.keyboard.press('Control+V')
+  await input(she).locator('img').waitFor()
+
+  const report = join(hers!.folder, '季度报告.txt')
+  writeFileSync(report, '一切顺利')
+  const chooser = she.waitForEvent('filechooser')
+  await she.getByRole('button', { name: '上传文件' }).click()
+  await (await chooser).setFiles(report)
+  await input(she).getByText('季度报告.txt').waitFor()
+
+  // What was typed stays while another chat is open.
+  await session(she, '王子轩').click()
+  await expect.poll(() => input(she).innerText()).toBe('\n')
+  await session(she, GROUP).click()
+  await input(she).getByText('季度报告.txt').waitFor()
+  await input(she).press('Enter')
+
+  const text = bubble(he, '请看')
+  await text.waitFor()
+  expect(await text.locator('.text').innerText()).toBe('见https://velqa.example/plan，@林晓峰 请看')
+  expect(await text.locator('.mention').innerText()).toBe('@林晓峰')
+  await text.getByRole('link').click()
+  await until('the link to open', () => his!.opened.includes('https://velqa.example/plan'))
+
+  const picture = messages(he).getByRole('img', { name: '图片' }).last()
+  await until('the picture', () => isShown(picture))
+  await picture.click()
+  const large = he.locator('.el-image-viewer__img')
+  await until('the picture in the viewer', () => isShown(large))
+  await he.keyboard.press('Escape')
+  await large.waitFor({ state: 'detached' })
+
+  await messages(he).getByRole('button', { name: '季度报告.txt' }).click()
+  const opened = await until('the file to open', () => his!.opened.find((one) => one.endsWith('.txt')))
+  expect(readFileSync(opened, 'utf8')).toBe('一切顺利')
+})
+
+it('takes a message back, and lets its writer say it better', async () => {
+  await write(she, '明天下午两点')
+  await bubble(he, '明天下午两点').waitFor()
+  await choose(he, bubble(he, '明天下午两点').locator('.text'), '引用')
+  await write(he, '哪个会议室？')
+  await bubble(she, '哪个会议室？').getByText('陈思雨： 明天下午两点').waitFor()
+
+  const mine = bubble(she, '明天下午两点').filter({ hasNotText: '会议室' })
+  await choose(she, mine.locator('.text'), '撤回')
+  await messages(he).getByText('"陈思雨"撤回了一条消息').waitFor()
+  await messages(she).getByRole('button', { name: '重新编辑' }).click()
+  await expect.poll(() => input(she).innerText()).toBe('明天下午两点')
+  await she.keyboard.insertText('，三楼')
+  await she.keyboard.press('Enter')
+  await bubble(he, '明天下午两点，三楼').waitFor()
+})
+
+it('keeps a sticker and sends it, and forgets it again', async () => {
+  const stickers = (page: Page) => messages(page).locator('.sticker img')
+  const openEmojis = async (page: Page, group: string) => {
+    await page.locator('.editor').getByRole('button', { name: '表情' }).first().click()
+    await page.getByRole('button', { name: group, exact: true }).click()
+  }
+  const panel = (page: Page) => page.locator('.pictures img')
+
+  await type(she, '打了一半')
+  await openEmojis(she, '心情')
+  await panel(she).first().click()
+  await until('the sticker', () => isShown(stickers(he).last()))
+  expect(await input(she).innerText()).toBe('打了一半')
+
+  await choose(he, stickers(he).last(), '添加为表情')
+  await he.getByText('收藏成功！').waitFor()
+  await until('the collection', async () => {
+    await openEmojis(he, '收藏')
+    if (await panel(he).count()) return true
+    await he.keyboard.press('Escape')
+  })
+  await panel(he).click()
+  await expect.poll(() => stickers(she).count()).toBe(2)
+
+  await openEmojis(he, '收藏')
+  await choose(he, panel(he), '删除')
+  await he.getByText('暂无表情，快去添加吧！').waitFor()
+})
