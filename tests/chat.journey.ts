@@ -1,25 +1,11 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, it } from 'vitest'
+import { input, messages, session, type, write } from './chat.ts'
 import { type Client, fillIn, people, type Phone, Service, until } from './client.ts'
 
 /** What two people see while they talk, and what is still there when something went wrong in between. */
 
-const session = (page: Page, name: string) =>
-  page.getByRole('option').filter({ has: page.getByText(name, { exact: true }) })
-const input = (page: Page) => page.locator('.editor [contenteditable=true]')
-const messages = (page: Page) => page.locator('.messages')
 const message = (page: Page, text: string) => messages(page).getByText(text, { exact: true })
-
-async function type(page: Page, text: string) {
-  await input(page).click()
-  await page.keyboard.insertText(text)
-}
-async function write(page: Page, ...texts: string[]) {
-  for (const text of texts) {
-    await type(page, text)
-    await page.keyboard.press('Enter')
-  }
-}
 
 interface Said {
   uid: number

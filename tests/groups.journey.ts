@@ -1,11 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { session } from './chat.ts'
 import { people, Service } from './client.ts'
 
 /** Finding people, groups from their first to their last day, and what can be done with a message later. */
 
-const session = (page: Page, name: string) =>
-  page.getByRole('option').filter({ has: page.getByText(name, { exact: true }) })
 const inBook = (page: Page, name: string) => page.locator('.contacts').getByRole('button', { name }).first()
 const row = (page: Page, name: string) => page.locator('.entry-row', { hasText: name })
 const choice = (page: Page, name: string) => page.locator('label.row', { hasText: name })

@@ -5,12 +5,10 @@ import { endpoints } from '../scripts/service.mjs'
 import { root } from '../scripts/setup.mjs'
 import { NoticeType } from '../service/notices/kinds.ts'
 import { startService } from '../service/server.ts'
+import { session } from './chat.ts'
 import { Client, people, Service, until } from './client.ts'
 
 /** What others do reaches a person whose client waits in the tray, and a click leads to it. */
-
-const session = (page: Page, name: string) =>
-  page.getByRole('option').filter({ has: page.getByText(name, { exact: true }) })
 
 async function say(page: Page, to: string, ...texts: string[]) {
   await session(page, to).click()
