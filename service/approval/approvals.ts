@@ -65,8 +65,8 @@ export class Approvals {
       store.deciders(id).includes(me.staff_id) ||
       store.copies(id).includes(me.staff_id) ||
       this.#house.people.may(me.staff_id, 'approval_manage') ||
-      // Who decides on a request reads what was attached to it.
-      store.relatedBy(id).some((other) => store.deciders(other).includes(me.staff_id))
+      // Who reads a request reads what was attached to it.
+      store.relatedBy(id).some((other) => this.maySee(me, store.get(other)!))
     )
   }
 
@@ -95,9 +95,10 @@ export class Approvals {
     request: Request,
     form: Record<string, unknown>,
     { approved_by, cc }: { approved_by: string; cc: number[] },
+    template_id = 0,
   ): number {
     const { people, service } = this.#house
-    const kind = this.kinds.find(me.customer_id, request.type) ?? refuse('该审批不存在')
+    const kind = this.kinds.find(me.customer_id, request.type, template_id) ?? refuse('该审批不存在')
     const staff = people.staff(me.staff_id)!
     const made = request.read(form, staff, me)
     const about = made.staff_id ? people.staff(made.staff_id)! : staff

@@ -52,6 +52,6 @@ export const PART_NAMES: Record<Part, string> = {
   5: '已转交',
 }
 
-/** How somebody came into a flow: named, as a leader, picked for a free place, or added by the applicant. */
-export const Origin = { named: 1, leader: 2, picked: 3, added: -1 } as const
+/** How somebody came into a flow: as the leader, named, picked for a free place, or added by the applicant. */
+export const Origin = { leader: 1, named: 2, picked: 3, added: -1 } as const
 export type Origin = (typeof Origin)[keyof typeof Origin]

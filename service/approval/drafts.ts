@@ -1,4 +1,4 @@
-import { record, string, unknown } from 'valibot'
+import { array, record, string, union, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { json, num, orNum } from '../input.ts'
@@ -35,7 +35,7 @@ export function drafts({ service }: House, { kinds }: Approvals) {
          ORDER BY update_time DESC, staff_approval_draft_id DESC`,
       )
       .all(me.staff_id, type, template_id)
-      .map((draft) => ({ ...draft, content: JSON.parse(draft.content) as Record<string, unknown> }))
+      .map((draft) => ({ ...draft, content: JSON.parse(draft.content) as object }))
 
   service.get('desktop/approval.StaffApproval/getDraftList', kind, (me, { type, template_id }) =>
     find(me, type, template_id),
@@ -48,7 +48,7 @@ export function drafts({ service }: House, { kinds }: Approvals) {
 
   service.post(
     'desktop/approval.StaffApproval/saveDraft',
-    { ...kind, draft_id: orNum(), content: json(record(string(), unknown())) },
+    { ...kind, draft_id: orNum(), content: json(union([array(unknown()), record(string(), unknown())])) },
     (me, { type, template_id, draft_id, content }) => {
       const { approval_name } = kinds.find(me.customer_id, type, template_id) ?? refuse('该审批不存在')
       const text = JSON.stringify(content)

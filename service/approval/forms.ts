@@ -25,7 +25,7 @@ export function forms({ service, people }: House, approvals: Approvals) {
 
   service.get('desktop/approval.ApprovalPublicSetting/list', {}, (me) =>
     kinds
-      .groups(kinds.all(me.customer_id).filter((kind) => approvals.request(kind.approval_type)))
+      .groups(kinds.all(me.customer_id).filter(({ approval_type: type }) => !type || approvals.request(type)))
       .map((group) => ({ ...group, list: group.list.map(entry) })),
   )
   service.get('desktop/approval.ApprovalPublicSetting/getAllApprovalType', {}, (me) =>
@@ -37,7 +37,7 @@ export function forms({ service, people }: House, approvals: Approvals) {
   )
 
   service.get('desktop/approval.StaffApproval/initiateApproval', { type: num }, (me, { type }) => {
-    const kind = kinds.find(me.customer_id, type) ?? refuse('该审批不存在')
+    const kind = (type && kinds.find(me.customer_id, type)) || refuse('该审批不存在')
     const { naming, conditional, custom_field } = kind.settings
     const plan = approvals.planFor(me, kind.approval_type)
     return {

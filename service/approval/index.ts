@@ -8,6 +8,7 @@ import { countWaiting, lists } from './lists.ts'
 import { seedApprovals } from './seed.ts'
 import { sending } from './sending.ts'
 import { statistics } from './statistics.ts'
+import { templates } from './templates.ts'
 
 /** Requests of the company's people, and those who decide on them. */
 export function approval(house: House) {
@@ -17,6 +18,7 @@ export function approval(house: House) {
   forms(house, approvals)
   drafts(house, approvals)
   sending(house, approvals)
+  templates(house, approvals)
   attachments(house, approvals)
   deciding(house, approvals)
   lists(house, approvals)

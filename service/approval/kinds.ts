@@ -26,6 +26,20 @@ export interface Way {
   copies: Who[]
 }
 
+/** A field that a company has designed; sections hold the fields of their rows. */
+export interface FieldDefinition {
+  vModel: string
+  label: string
+  tag: string
+  type?: string
+  required?: boolean
+  calculationMode?: boolean
+  layout?: string
+  rowType?: string
+  children?: FieldDefinition[]
+  [more: string]: unknown
+}
+
 export interface KindSettings {
   /** What the company calls the fields, as far as it has changed their names. */
   naming: Record<string, string>
@@ -33,7 +47,9 @@ export interface KindSettings {
   conditional: boolean
   ways: Way[]
   /** Fields that the company has added; nothing without any. */
-  custom_field?: { fields: unknown[] }
+  custom_field?: { fields: FieldDefinition[] }
+  /** The whole form, of the company's own kinds. */
+  template?: { fields: FieldDefinition[] }
 }
 
 /** A kind of request of a company: a standard type, or with type 0 one of its own templates. */
@@ -56,7 +72,7 @@ const LEADER: Way = {
   steps: [{ title: '直属上级', method: Method.inTurn, who: [{ is: 'leader', level: 1 }] }],
   copies: [],
 }
-const OWNER = { title: '总经理', method: Method.inTurn, who: [{ is: 'owner' as const }] }
+export const OWNER = { title: '总经理', method: Method.inTurn, who: [{ is: 'owner' as const }] }
 const WITH_PERSONNEL: Way = { ...LEADER, copies: [{ is: 'personnel' }] }
 
 /** Short leave is for the leader; from three days on the head of the company decides as well. */

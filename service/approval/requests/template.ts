@@ -1,0 +1,103 @@
+import { array, type GenericSchema, lazy, looseObject, nullish, string } from 'valibot'
+import { refuse } from '../../frame.ts'
+import { json } from '../../input.ts'
+import type { Files } from '../../storage/files.ts'
+import type { Condition, FieldDefinition, Kind } from '../kinds.ts'
+import { ApprovalType } from '../codes.ts'
+import { request } from './request.ts'
+
+/** A field as the form of a template sends it; sections hold rows of them. */
+interface Filled {
+  name: string
+  value?: unknown
+  value1?: unknown
+  startTime?: unknown
+  endTime?: unknown
+  timeDifference?: unknown
+  sectionValue?: Filled[][] | null
+}
+const filled: GenericSchema<unknown, Filled> = looseObject({
+  name: string(),
+  sectionValue: nullish(array(array(lazy(() => filled)))),
+}) as unknown as GenericSchema<unknown, Filled>
+export const filledFields = json(array(filled))
+
+const isSection = ({ layout, rowType }: FieldDefinition) => layout === 'rowFormItem' && rowType === 'layout'
+const isRange = ({ tag }: FieldDefinition) => tag === 'fc-date-duration'
+const isUpload = ({ tag }: FieldDefinition) => tag === 'el-upload'
+const isEmpty = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
+
+function missing(definition: FieldDefinition, { value, value1, startTime, endTime }: Filled) {
+  if (!definition.required) return false
+  if (isRange(definition) && definition.calculationMode) return isEmpty(startTime) || isEmpty(endTime)
+  const lists = isUpload(definition) || definition.tag === 'el-checkbox-group'
+  return isEmpty(value) && (!lists || isEmpty(value1))
+}
+
+const asText = (definition: FieldDefinition, { value, startTime, endTime, timeDifference }: Filled) =>
+  isRange(definition) && definition.calculationMode
+    ? [startTime, endTime].join(' 至 ') + (timeDifference ? `（${String(timeDifference)}）` : '')
+    : Array.isArray(value)
+      ? value.map((one) => (typeof one === 'object' ? '' : String(one))).join('/')
+      : String(value ?? '')
+
+/** What a company's own form comes to. Captions and kinds are the template's, whatever the client says. */
+export const templateRequest = ({ settings }: Kind, files: Files) =>
+  request({
+    type: ApprovalType.template,
+    call: '',
+    fields: { field: filledFields },
+    read({ field }) {
+      const values = new Map(field.map((one) => [one.name, one]))
+      const definitions = settings.template?.fields ?? []
+      const condition: Condition = {}
+      const related: number[] = []
+
+      /** The record of one field; rows that were added carry the key with a suffix. */
+      const show = (definition: FieldDefinition, value: Filled, section = '') => {
+        if (missing(definition, value)) refuse(`请检查${section}${definition.label}`)
+        const { label, tag, type = '', calculationMode } = definition
+        if (isUpload(definition)) {
+          // Only what was uploaded here; another address could lead anywhere.
+          const value1 = [value.value1 ?? []].flat().filter((one) => files.find(String(one)))
+          return { name: value.name, label, tag, type, value: '', value1 }
+        }
+        if (tag === 'el-link' && type === 'approval') related.push(...idsOf(value.value))
+        return { ...value, label, tag, type, calculationMode, sectionValue: undefined }
+      }
+      const approve_attr = definitions.map((definition) => {
+        const value = values.get(definition.vModel) ?? { name: definition.vModel }
+        condition[definition.vModel] =
+          typeof value.value === 'number' ? value.value : String(value.value ?? '')
+        if (!isSection(definition)) return show(definition, value)
+        const { label, tag, type = 'default', layout, rowType, children = [] } = definition
+        const rows = (value.sectionValue ?? []).map((row) =>
+          children.map((child) => {
+            const own = row.find(({ name }) => name === child.vModel || name.startsWith(`${child.vModel}_`))
+            return show(child, own ?? { name: child.vModel }, label)
+          }),
+        )
+        return { name: definition.vModel, label, tag, type, layout, rowType, value: '', value1: rows }
+      })
+      return {
+        condition,
+        lines: definitions
+          .filter(
+            (definition) => !isSection(definition) && !isUpload(definition) && definition.tag !== 'el-link',
+          )
+          .map((definition) => [
+            definition.vModel,
+            definition.label,
+            asText(definition, values.get(definition.vModel) ?? { name: '' }),
+          ]),
+        details: { approve_attr },
+        related,
+      }
+    },
+  })
+
+const idsOf = (value: unknown) =>
+  String(value ?? '')
+    .split(',')
+    .map(Number)
+    .filter((one) => one > 0)
