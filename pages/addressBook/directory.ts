@@ -9,7 +9,9 @@ const isMember = (node: OrgNode): node is OrgMember => node.type === 'member'
 /** The company to walk through and to search in. Everything is looked up in what was loaded once. */
 export function openDirectory(book: PhoneBook) {
   const tree = fromPhoneBook(book)
-  const departments = [...walk(tree)].filter(isDepartment)
+  // Of thousands of people only those are made ready who are looked at.
+  const structure = fromPhoneBook(book, { people: false })
+  const departments = [...walk(structure)].filter(isDepartment)
   const byId = new Map(departments.toReversed().map((one) => [one.depart_id, one]))
   let people: OrgMember[] | undefined
 
@@ -27,7 +29,7 @@ export function openDirectory(book: PhoneBook) {
     department: (id: Id | undefined) => byId.get(Number(id)),
     /** Departments first, then people. */
     within: (department: OrgDepartment) => tree.childrenOf(department),
-    pathTo: (department: OrgDepartment) => pathTo(tree, department),
+    pathTo: (department: OrgDepartment) => pathTo(structure, department),
     /** Departments and people whose name contains the text as it is written. */
     search: (text: string): OrgNode[] => [
       ...departments.filter((one) => one.depart_name.includes(text)),

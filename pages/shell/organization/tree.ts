@@ -52,17 +52,18 @@ export function fromPhoneBook(
   }
   const [first] = department
   const [root, ...others] = department.map(depart)
-  for (const top of department.toReversed()) sources.set(top.depart_id, top)
+  const know = (one: PhoneBookDepartment) => {
+    if (!sources.has(one.depart_id)) sources.set(one.depart_id, one)
+    one.child.forEach(know)
+  }
+  department.forEach(know)
 
   const childrenOf = lazily(({ depart_id }) => {
     if (depart_id === FRIENDS) return (friends ?? []).map(friend)
     const source = sources.get(depart_id)
     if (!source) return []
     const own = people ? [...(source === first ? (outside ?? []) : []), ...source.PhoneBook] : []
-    const below = source.child.map((child) => {
-      sources.set(child.depart_id, child)
-      return depart(child)
-    })
+    const below = source.child.map(depart)
     const befriended = source === first && friends ? [friendsDepartment(depart_id, friends.length)] : []
     return [...befriended, ...below, ...own.map((person) => member(person, depart_id))]
   })
