@@ -25,6 +25,23 @@ export interface PageQuery {
   limit: number
 }
 
+/** What a page with a list needs of it. */
+export interface PagedList<Row, Query> {
+  rows: Row[]
+  query: Query
+  total: number
+  page: number
+  size: number
+  loading: boolean
+  ready: boolean
+  error: string
+  search(): unknown
+  reset(): unknown
+  reload(): unknown
+  goTo(page: number): unknown
+  resize(size: number): unknown
+}
+
 /**
  * A list of the service, page by page. The newest request wins, loading always ends, a failure keeps the
  * rows and says so, a new search starts at page 1 and a page past the end steps back.
