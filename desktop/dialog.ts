@@ -94,6 +94,7 @@ function askHere(choice: Choice): Promise<string | undefined> {
     const window = new OwnWindow('dialog', place, true, {
       choice: () => choice,
       list,
+      taken: (folder: string, name: string) => existsSync(join(folder, name)),
       choose: (folder: string, name: string) => answer(join(folder, name)),
       cancel: () => answer(),
     })

@@ -33,14 +33,23 @@ addEventListener('DOMContentLoaded', async () => {
   name.value = choice.fileName ?? ''
   await open(choice.folder)
 
+  /** The file that the person has agreed to replace. */
+  let replaced = ''
   place.onchange = () => void open(place.value)
   find<HTMLButtonElement>('footer [type=button]').onclick = () => ipcRenderer.send('cancel')
   find('form').addEventListener('submit', async (event) => {
     event.preventDefault()
     if (!(await open(place.value))) return
-    if (choice.fileName !== undefined && !name.value.trim())
-      return void (find('output').textContent = '请填写文件名')
-    ipcRenderer.send('choose', place.value, name.value.trim())
+    const refuse = (text: string) => void (find('output').textContent = text)
+    const file = [place.value, name.value.trim()]
+    if (choice.fileName !== undefined) {
+      if (!file[1]) return refuse('请填写文件名')
+      if (replaced !== file.join('/') && (await ipcRenderer.invoke('taken', ...file))) {
+        replaced = file.join('/')
+        return refuse('已有同名文件，再点一次将替换它')
+      }
+    }
+    ipcRenderer.send('choose', ...file)
   })
   addEventListener('keydown', (event) => {
     if (event.key === 'Escape') ipcRenderer.send('cancel')

@@ -1,0 +1,144 @@
+import type { HostBridge } from '@bridge'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, it, onTestFinished } from 'vitest'
+import { people, Service, until } from './client.ts'
+
+/** What surrounds the modules: settings that hold, windows that wait in the tray, and strangers kept outside. */
+
+declare const hostBridge: HostBridge
+
+/** By events of their own: the debugger's mouse misses its targets in a window that is zoomed. */
+async function openSettings(main: Page) {
+  await main.getByRole('button', { name: '更多' }).dispatchEvent('click')
+  await main.getByRole('button', { name: '设置', exact: true }).dispatchEvent('click')
+  await main.getByRole('heading', { name: '通用' }).waitFor()
+}
+const theme = (page: Page) => page.evaluate(() => document.documentElement.dataset.uiTheme)
+const width = (page: Page) => page.evaluate(() => innerWidth)
+
+it('applies every setting at once, and again after a restart', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  let main = await client.signIn(people.employee)
+  await openSettings(main)
+  const before = await width(main)
+
+  await main.getByText('商务蓝').click()
+  expect(await theme(main)).toBe('blue')
+
+  const entries = join(client.folder, 'config/autostart')
+  const autoStart = main.getByText('开机自启动Velqa')
+  await autoStart.click()
+  await autoStart.click()
+  await until('the entry that starts the client', () => existsSync(entries) && readdirSync(entries)[0])
+  await autoStart.click()
+  await until('the entry to go', () => readdirSync(entries).length === 0)
+
+  // Files go where the person says, without a question if he wants none.
+  const folder = join(client.folder, 'mine')
+  mkdirSync(folder)
+  const save = () =>
+    main.evaluate((url) => hostBridge.saveFile(url, '图标.svg'), `${service.origin}/film.svg`)
+  await main.getByRole('button', { name: '更改', exact: true }).click()
+  let dialog = await client.window('dialog')
+  await dialog.getByLabel('位置').fill(folder)
+  await client.screenshot(dialog, 'choose-folder')
+  await dialog.getByRole('button', { name: '选择' }).click()
+  await main.getByText(folder).waitFor()
+  await client.gone('dialog')
+
+  writeFileSync(join(folder, '图标.svg'), 'mine')
+  const saved = save()
+  dialog = await client.window('dialog')
+  await dialog.getByRole('button', { name: '保存' }).click()
+  await dialog.getByText('已有同名文件').waitFor()
+  await dialog.getByLabel('文件名').fill('新图标.svg')
+  await dialog.getByRole('button', { name: '保存' }).click()
+  expect(await saved).toMatchObject({ success: true, filePath: join(folder, '新图标.svg') })
+  await main.getByText('下载前询问每个文件的保存位置').click()
+  expect(await save()).toMatchObject({ success: true, filePath: join(folder, '图标 (1).svg') })
+  expect(readFileSync(join(folder, '图标.svg'), 'utf8')).toBe('mine')
+
+  await main.locator('.el-select', { has: main.getByRole('combobox', { name: '窗口缩放' }) }).click()
+  await main.getByRole('option', { name: '80%' }).click()
+  await expect.poll(() => width(main)).toBe(Math.round(before / 0.8))
+
+  await client.restart()
+  const login = await client.window('login')
+  await until('the theme', async () => (await theme(login)) === 'blue')
+  await login.getByRole('button', { name: '直接登录' }).click()
+  main = await client.window('main')
+  await expect.poll(() => width(main)).toBe(Math.round(before / 0.8))
+  expect(await theme(main)).toBe('blue')
+  await openSettings(main)
+  await main.getByText(folder).waitFor()
+  await client.screenshot(main, 'settings')
+  for (const name of ['开机自启动Velqa', '下载前询问每个文件的保存位置'])
+    expect(await main.getByRole('checkbox', { name }).isChecked()).toBe(false)
+  expect(await save()).toMatchObject({ success: true, filePath: join(folder, '图标 (2).svg') })
+})
+
+it('waits in the tray when it is closed, and comes back when it is started again', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const login = await client.window('login')
+  await login.getByTitle('关闭').click()
+  await until('the window to hide', async () => !(await client.isShown(login)))
+  expect(await client.startAgain()).toBe(0)
+  await until('the window', () => client.isShown(login))
+
+  const main = await client.signIn(people.employee)
+  await main.getByTitle('关闭').click()
+  await until('the window to hide', async () => !(await client.isShown(main)))
+  const tray = await client.window('tray')
+  await tray.locator('[data-icon]').click()
+  await until('the window', () => client.isShown(main))
+  await tray.locator('[data-icon]').click({ button: 'right' })
+  await tray.getByText('退出Velqa').click()
+  expect(await client.program.ended).toBe(0)
+})
+
+it('shows outside pages without giving them the host, local files or its own place', async () => {
+  const said = new Map<string, string>()
+  const site = createServer(({ url = '' }, reply) => {
+    const [key, value] = new URL(url, 'http://here').searchParams.entries().next().value ?? []
+    if (key) said.set(key, value!)
+    reply.setHeader('content-type', 'text/html').end(
+      key
+        ? ''
+        : `<script>
+            const say = (key, value) => fetch('/?' + new URLSearchParams({ [key]: value }))
+            say('host', typeof hostBridge)
+            fetch('local:///etc/hostname').then(() => say('file', 'read'), () => say('file', 'refused'))
+            try { say('parent', parent.location.href) } catch { say('parent', 'refused') }
+            try { top.location = 'about:blank'; say('place', 'taken') } catch { say('place', 'refused') }
+          </script>`,
+    )
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void site.close().closeAllConnections())
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  await main.evaluate(
+    (url) =>
+      hostBridge.messages.send('window.open-child', {
+        componentName: 'ExtWeb',
+        props: { url },
+        winId: 'outside',
+        disableMainWindow: false,
+      }),
+    `http://127.0.0.1:${(site.address() as AddressInfo).port}/`,
+  )
+  await until('the page to say all', () => said.size === 4)
+  expect(Object.fromEntries(said)).toEqual({
+    host: 'undefined',
+    file: 'refused',
+    parent: 'refused',
+    place: 'refused',
+  })
+  client.errors.length = 0
+})
