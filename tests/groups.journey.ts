@@ -113,6 +113,36 @@ it('leads a group from its first day to another owner', async () => {
   expect(setting).toMatchObject({ admin_uid: await uid(member), users: 5 })
 })
 
+it("lets who got a group's card ask to come in", async () => {
+  const service = await Service.start()
+  const owner = await service.phone('13800000017')
+  const uidOf = async (ending: number) =>
+    (
+      await owner.get<{ uid: number }>('desktop/mit.chat_user/search_account', {
+        keyword: 13_800_000_000 + ending,
+      })
+    ).uid
+  const guest = await uidOf(2)
+  const { id: group_id } = await owner.post<{ id: number }>('desktop/mit.chat_group/create', {
+    name: '读书会',
+    join_method: 2,
+    uids: [await uidOf(18), await uidOf(19)].join(),
+  })
+  await owner.post('desktop/mit.chat_group/sendGroupCard', { group_id, to_uids: guest })
+
+  const client = await service.client()
+  const main = await client.signIn(people.head)
+  await session(main, '高若曦').click()
+  await main.locator('article').getByText('读书会').click()
+  const card = await client.window('QrCode')
+  await press(card, '申请加入群聊')
+  await card.getByRole('button', { name: '正在审核中' }).waitFor()
+
+  const { data } = await owner.get<{ data: Request[] }>('desktop/mit.chat_user/apply_flows')
+  await owner.post('desktop/mit.chat_user/deal_apply', { id: data[0]!.id, state: 1, type: 2 })
+  await session(main, '读书会').waitFor()
+})
+
 it('passes a message on to three chats, and finds it again in the records', async () => {
   const service = await Service.start()
   const client = await service.client()
