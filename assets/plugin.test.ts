@@ -15,6 +15,13 @@ describe('images', () => {
       }
   })
 
+  it('lets moving pictures come to rest: a window that stays open all day must cost nothing', () => {
+    for (const [folder, name] of all)
+      expect(draw('images', folder, name.replace(/\.\w+$/, '')), `${folder}/${name}`).not.toMatch(
+        /infinite|indefinite/,
+      )
+  })
+
   it('never has two names for one file, and keeps the names of moving pictures', () => {
     const files = all.map(([folder, name]) => `${folder}/${name.replace(/\.\w+$/, '')}`)
     expect(files).toHaveLength(new Set(files).size)
