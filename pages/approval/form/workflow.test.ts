@@ -1,0 +1,186 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { resubmitApproval } from '@/core/approvals.ts'
+import { showSubmitSuccess } from '@/core/utils.ts'
+import * as message from '@/kit/message.ts'
+import * as api from '../api.ts'
+import type { RequestForm } from './request-form.ts'
+import { useStandardApprovalWorkflow } from './workflow.ts'
+
+vi.mock('../api.ts')
+vi.mock('@/kit/message.ts')
+vi.mock('@/core/approvals.ts')
+vi.mock('@/core/utils.ts')
+vi.mock('@/core/session.ts', () => ({ currentStaff: () => ({ staff_id: 3 }) }))
+
+interface Trip {
+  start_time: string
+  end_time: string
+  remarks: string
+}
+const ok = <T>(data: T) => Promise.resolve({ code: 200, msg: '', data })
+const refused = (msg: string) => Promise.resolve({ code: 422, msg, data: null as never })
+const person = (staff_id: number, real_name: string) => ({ staff_id, real_name })
+const picture = { file_name: '票.png', file_path: 'a/1', full_file_path: 'http://old/a/1' }
+const send = vi.fn<RequestForm<Trip>['send']>()
+
+const form: RequestForm<Trip> = {
+  type: 346,
+  name: '出差',
+  defaults: () => ({ start_time: '', end_time: '', remarks: '' }),
+  fields: [],
+  duration: ({ record: { start_time, end_time } }) =>
+    start_time && end_time ? { start_time, end_time, ask_type: '', calculate: '' } : undefined,
+  flow: ({ duration: { day } }) => (day ? { day } : undefined),
+  send,
+}
+let scope = effectScope()
+async function open() {
+  scope.stop()
+  scope = effectScope()
+  const hooks = { validate: async () => true, filled: vi.fn(), sent: vi.fn() }
+  const workflow = scope.run(() => useStandardApprovalWorkflow(form, hooks))!
+  await vi.waitFor(() => expect(workflow.state.loading).toBe(false))
+  return { ...workflow, ...hooks }
+}
+/** An answer that comes when the test says so. */
+function later<T>() {
+  let answer!: (reply: { code: number; msg: string; data: T }) => void
+  return {
+    reply: new Promise<{ code: number; msg: string; data: T }>((resolve) => (answer = resolve)),
+    answer,
+  }
+}
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  const settings = {
+    is_self_process: 1,
+    default_approver: [person(2, '林晓峰')],
+    default_cc: [person(5, '赵雅婷')],
+  }
+  vi.mocked(api.fetchInitiateApprovalForm).mockImplementation(() => ok(settings))
+  vi.mocked(api.fetchApprovalDraft).mockImplementation(() => ok({}))
+  vi.mocked(api.fetchApprovalDraftList).mockImplementation(() => ok([]))
+  vi.mocked(api.calculateDuration).mockImplementation(() => ok({ hour: 8, day: 1 }))
+  vi.mocked(api.fetchApprovalFlow).mockImplementation(() => ok(settings))
+  vi.mocked(api.annexSave).mockImplementation(() => ok(null))
+  vi.mocked(api.delDraft).mockImplementation(() => ok(null))
+  send.mockImplementation(() => ok({ staff_approval_id: 90 }))
+})
+
+describe('a request form', () => {
+  it('sends to the approvers of what it holds, however late the answers come', async () => {
+    const { state, submitForm } = await open()
+    const [first, second] = [later<{ hour: number; day: number }>(), later<{ hour: number; day: number }>()]
+    vi.mocked(api.calculateDuration).mockReturnValueOnce(first.reply).mockReturnValueOnce(second.reply)
+    vi.mocked(api.fetchApprovalFlow).mockImplementation(({ condition }) =>
+      ok({ default_approver: [person(JSON.parse(condition).day, '按天数')], default_cc: [] }),
+    )
+    Object.assign(state.record, { start_time: '1', end_time: '2' })
+    await nextTick()
+    state.record.end_time = '3'
+    const sending = submitForm()
+    await vi.waitFor(() => expect(api.calculateDuration).toHaveBeenCalledTimes(2))
+    second.answer({ code: 200, msg: '', data: { hour: 24, day: 3 } })
+    first.answer({ code: 200, msg: '', data: { hour: 16, day: 2 } })
+    await sending
+    expect(send).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({ approved_by: '3', cc: '', end_time: '3' }),
+    )
+  })
+
+  it('has the end chosen again when the service refuses the stretch', async () => {
+    const { state } = await open()
+    vi.mocked(api.calculateDuration).mockReturnValueOnce(refused('结束时间必须晚于开始时间'))
+    Object.assign(state.record, { start_time: '2', end_time: '1' })
+    await vi.waitFor(() => expect(state.record.end_time).toBe(''))
+    expect(state.duration).toEqual({})
+    expect(message.toast.error).toHaveBeenCalledWith('结束时间必须晚于开始时间')
+  })
+
+  it('sends no copy to whom was taken out after a refusal', async () => {
+    const { state, submitForm } = await open()
+    send.mockReturnValueOnce(refused('余额不足'))
+    await submitForm()
+    expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ approved_by: '2', cc: '5' }))
+    expect(message.toast.error).toHaveBeenCalledWith('余额不足')
+    state.copies = []
+    await submitForm()
+    expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ cc: '' }))
+  })
+
+  it('waits until somebody is chosen for every open place', async () => {
+    const { state, submitForm } = await open()
+    state.approvers = [{ staff_id: 0, real_name: '发起人自选', approved_by: 3 }]
+    await submitForm()
+    expect(send).not.toHaveBeenCalled()
+    expect(message.toast.error).toHaveBeenCalledWith('请选择自选审批人')
+  })
+
+  it('is sent once, even when its files can not be attached', async () => {
+    const { state, submitForm, sent } = await open()
+    state.record.file_img = [picture]
+    vi.mocked(api.annexSave).mockRejectedValueOnce(new TypeError('offline'))
+    await submitForm()
+    expect(vi.mocked(message.alert).mock.lastCall![0]).toMatch(/^文件上传失败,原因:/)
+    expect(showSubmitSuccess).not.toHaveBeenCalled()
+    expect(sent).toHaveBeenCalledOnce()
+    expect(state).toMatchObject({ tab: 'records', record: { file_img: [] } })
+    // The service gets the path alone; what is kept for another time can still be opened.
+    const { file_name, file_path } = picture
+    expect(vi.mocked(api.annexSave).mock.lastCall![0].file_img).toEqual([{ file_name, file_path }])
+    expect(vi.mocked(resubmitApproval).mock.lastCall![0].file_img).toEqual([picture])
+  })
+
+  it('makes a request again beside its drafts, and keeps what is written meanwhile', async () => {
+    const draft = { staff_approval_draft_id: 7, update_time: '昨天', content: { remarks: '草稿' } }
+    vi.mocked(api.fetchApprovalDraft).mockImplementation(() => ok(draft))
+    vi.mocked(api.fetchNewApproval).mockImplementation(() =>
+      ok({ update_time: '上周', init_post: { remarks: '上次', approved_by: '9', cc: '9' } }),
+    )
+    vi.mocked(api.saveApprovalDraft).mockImplementation(() => ok({ staff_approval_draft_id: 8 }))
+    const { state, againSubmit, getSetDraft, submitForm, refresh } = await open()
+    expect(state.record.remarks).toBe('草稿')
+    await againSubmit(55)
+    expect([state.record.remarks, state.savedAt]).toEqual(['上次', '上周'])
+    await submitForm()
+    expect(api.delDraft).not.toHaveBeenCalled()
+    expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ approved_by: '2', cc: '5' }))
+
+    await againSubmit(55)
+    state.record.remarks = '改过'
+    await getSetDraft()
+    expect(message.choose).not.toHaveBeenCalled()
+    expect(state.record.remarks).toBe('改过')
+    state.record.remarks = '又改过'
+    await refresh(false)
+    expect(state.record.remarks).toBe('又改过')
+    await submitForm()
+    expect(api.delDraft).toHaveBeenCalledExactlyOnceWith({ draft_id: 8 })
+  })
+
+  it.each([
+    ['cancel', 7],
+    ['ok', 0],
+    [null, undefined],
+  ] as const)('asks what to do with the draft it came from: %s', async (answer, draft_id) => {
+    vi.mocked(api.fetchApprovalDraft).mockImplementation(() =>
+      ok({ staff_approval_draft_id: 7, content: {} }),
+    )
+    vi.mocked(api.saveApprovalDraft).mockImplementation(() => ok({ staff_approval_draft_id: 7 }))
+    const { getSetDraft } = await open()
+    vi.mocked(message.choose).mockResolvedValueOnce(answer)
+    await getSetDraft()
+    expect(vi.mocked(api.saveApprovalDraft).mock.lastCall?.[0].draft_id).toBe(draft_id)
+  })
+
+  it('says why it can not be filled in, and may be tried again', async () => {
+    vi.mocked(api.fetchInitiateApprovalForm).mockReturnValueOnce(refused('该审批已停用'))
+    const { state, refresh } = await open()
+    expect(state).toMatchObject({ error: '该审批已停用', ready: false, loading: false })
+    await refresh(false)
+    expect(state).toMatchObject({ error: '', ready: true })
+  })
+})
