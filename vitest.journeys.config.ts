@@ -9,6 +9,7 @@ export default defineConfig({
   test: {
     include: ['tests/**/*.journey.ts'],
     globalSetup: 'tests/build.ts',
+    setupFiles: 'tests/journey.ts',
     environment: 'node',
     // What a person would wait for may take long where much else runs; only faults use these times up.
     testTimeout: 300_000,

@@ -2,7 +2,6 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
-import { afterAll, afterEach, expect } from 'vitest'
 import { endpoints } from '../scripts/service.mjs'
 import { dist, root } from '../scripts/setup.mjs'
 import { PATIENCE_MS, Program, until } from './process.ts'
@@ -33,13 +32,14 @@ const addresses: Record<string, string> = {
 const cleanUps: (() => unknown)[] = []
 const clients = new Set<Client>()
 
-afterEach(() => {
-  const errors = [...clients].flatMap((client) => client.errors.splice(0))
-  expect(errors, 'errors on the pages').toEqual([])
-})
-afterAll(async () => {
-  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp()
-})
+/** Takes out what went wrong on the pages of all clients since the last time. */
+export const takeErrors = () => [...clients].flatMap((client) => client.errors.splice(0))
+
+/** Ends all programs and removes what they stored. */
+export async function cleanUp() {
+  clients.clear()
+  for (const undo of cleanUps.splice(0).reverse()) await undo()
+}
 
 function temporaryFolder(kind: string) {
   const folder = mkdtempSync(join(tmpdir(), `velqa-${kind}-`))
