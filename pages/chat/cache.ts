@@ -90,8 +90,18 @@ const EVER = 99_999_999_999
 export const storedMessages = async (group: Id, until = EVER) =>
   (await readBefore(group, { time: until + 1, id: 0 }, PAGE)).reverse().map(rowToMessage)
 
+let last: Promise<unknown> = Promise.resolve()
+/** Whoever reads what he then writes does so while nobody else does. */
+const inTurn =
+  <A extends unknown[]>(work: (...args: A) => Promise<void>) =>
+  (...args: A): Promise<void> => {
+    const mine = last.then(() => work(...args))
+    last = mine.catch(() => {})
+    return mine
+  }
+
 /** A stretch of the conversation as the service has it: what it no longer has leaves the store too. */
-export async function storePage(group: Id, page: readonly ChatMessage[], until?: ChatMessage) {
+export const storePage = inTurn(async (group: Id, page: readonly ChatMessage[], until?: ChatMessage) => {
   const end = until ?? page.at(-1)
   if (!page[0] || !end) return
   const kept = new Set(page.map((message) => String(message.id)))
@@ -99,16 +109,15 @@ export async function storePage(group: Id, page: readonly ChatMessage[], until?:
   const gone = rows.filter((row) => !kept.has(String(row.id)) && order(row, page[0]!) > 0)
   await forgetMessages(gone.map((row) => row.id))
   await storeMessages(page)
-}
+})
 
 /** Brings stored messages up to date, whether or not they are on the screen. */
-export async function changeStored(
-  ids: readonly Id[],
-  change: (messages: readonly ChatMessage[]) => readonly ChatMessage[],
-) {
-  const before = (await chatDatabaseAPI.getMessagesById([...ids])).map(rowToMessage)
-  const after = change(before)
-  const kept = new Set(after.map((message) => String(message.id)))
-  await forgetMessages(before.flatMap(({ id }) => (kept.has(String(id)) ? [] : id!)))
-  await storeMessages(after)
-}
+export const changeStored = inTurn(
+  async (ids: readonly Id[], change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) => {
+    const before = (await chatDatabaseAPI.getMessagesById([...ids])).map(rowToMessage)
+    const after = change(before)
+    const kept = new Set(after.map((message) => String(message.id)))
+    await forgetMessages(before.flatMap(({ id }) => (kept.has(String(id)) ? [] : id!)))
+    await storeMessages(after)
+  },
+)

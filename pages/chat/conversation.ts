@@ -50,7 +50,7 @@ export const history = createHistory({
     ])
     if (reply.code !== 200) return null
     const found: MessagePage = {
-      list: (reply.data.list ?? []).map((raw) => receive({ ...raw })),
+      list: (reply.data.list ?? []).map((raw) => asRecalled(receive({ ...raw }))),
       isEnd: Number(reply.data.is_end) !== 0,
     }
     if (page === 1) {
@@ -129,15 +129,19 @@ export function readMessage(message: ChatMessage) {
   else unread.add(String(message.group_id))
 }
 
+/** An answer that was already on its way when a message was recalled still holds its text. */
+const recalls = new Map<string, RecallRecord>()
+function asRecalled(message: ChatMessage): ChatMessage {
+  const recall = recalls.get(String(message.id))
+  if (!recall) return message
+  if (message.type !== MessageType.tip) return recallTip(message, recall, Math.floor(Date.now() / 1000), me)
+  return { ...message, id: recall.revoke_tips_msg_id ?? message.id }
+}
+
 /** Puts a tip where the recalled message stands, on the screen and in the store. */
 export function recalled(recall: RecallRecord) {
-  const now = Math.floor(Date.now() / 1000)
-  const change = (messages: readonly ChatMessage[]) =>
-    messages.map((message) => {
-      if (!sameId(message.id, recall.id)) return message
-      if (message.type === MessageType.tip) return { ...message, id: recall.revoke_tips_msg_id ?? message.id }
-      return recallTip(message, recall, now, me)
-    })
+  recalls.set(String(recall.id), { ...recalls.get(String(recall.id)), ...recall })
+  const change = (messages: readonly ChatMessage[]) => messages.map(asRecalled)
   history.change(change)
   void changeStored([recall.id], change)
 }

@@ -13,6 +13,7 @@ function serve() {
     async post(message) {
       await Promise.resolve()
       if (!service.up) throw new TypeError('Failed to fetch')
+      if (message.content === 'breaks') throw Object.assign(new Error('500'), { status: 500 })
       if (service.refuses && message.content === service.refuses)
         return { code: 422, msg: '不行', data: null }
       taken.push(message)
@@ -119,6 +120,21 @@ describe('a message on its way', () => {
     expect(house.service.taken.map((one) => one.request_id)).toEqual([good, bad])
     house.outbox.discard(bad)
     expect(statuses(house.outbox.of(7))).toEqual([['good', MessageSendStatus.SUCCESS]])
+  })
+
+  test('does not hold up the others for ever when the service breaks on it', async () => {
+    const house = serve()
+    const write = writer(house)
+    write('breaks')
+    write('good')
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(house.outbox.of(7).map((one) => one.waiting)).toEqual([true, true])
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(house.outbox.of(7)[0]).toMatchObject({
+      send_status: MessageSendStatus.FAILED,
+      send_status_msg: '失败',
+    })
+    expect(house.service.taken.map((one) => one.content)).toEqual(['good'])
   })
 
   test('survives the page, but not once the service has it', async () => {

@@ -39,6 +39,8 @@ export interface OutboxPorts {
 const FAILED = '发送失败，点击重新发送'
 const RETRY = { first: 2_000, most: 30_000 }
 const COMES_BACK_WITHIN = 3_000
+/** How often the service may answer with an error of its own before a message stops holding up the others. */
+const ERRORS = 5
 
 /**
  * What is not yet a message of the service. Each conversation has its own queue, so that a large file in
@@ -50,6 +52,7 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
   const busy = new Set<string>()
   const stuck = new Set<string>()
   const sleepers = new Set<() => void>()
+  const errors = new Map<string, number>()
   let lastId = 0
 
   const find = (id: string | undefined) => parcels.find(({ message }) => message.request_id === id)
@@ -107,7 +110,10 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
       const { code, msg } = await post(toOutgoing(parcel))
       if (code !== 200) return refuse(id, msg)
     } catch (reason) {
-      return isRefusal(reason) ? refuse(id, reason.msg || failureText(reason)) : false
+      if (isRefusal(reason)) return refuse(id, reason.msg || failureText(reason))
+      if (!isError(reason)) return false
+      errors.set(id, (errors.get(id) ?? 0) + 1)
+      return errors.get(id) === ERRORS && refuse(id, failureText(reason))
     }
     // It may have come back before the answer did.
     const sent = find(id)
@@ -119,6 +125,7 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
   }
 
   function refuse(id: string, msg?: string) {
+    errors.delete(id)
     const parcel = find(id)
     if (parcel) put(mark(parcel, MessageSendStatus.FAILED, msg || FAILED))
     return true
@@ -194,6 +201,8 @@ export type Outbox = ReturnType<typeof createOutbox>
 
 const isRefusal = (reason: unknown): reason is ServiceReply =>
   !(reason instanceof Error) && typeof (reason as ServiceReply | null)?.code === 'number'
+/** The service is there, but broke on this; otherwise it couldn't be reached. */
+const isError = (reason: unknown) => typeof (reason as { status?: number } | null)?.status === 'number'
 const keep = (work: Promise<void>) => work.catch((error) => console.warn('保存待发送消息失败:', error))
 
 function toOutgoing({ message, uploaded }: Parcel): OutgoingMessage {

@@ -89,7 +89,7 @@ async function request(call: Call, query: string, body?: object): Promise<unknow
     httpStatus = response.status
     if (!response.ok) {
       failed = (await response.json().catch(() => undefined)) as typeof failed
-      throw new Error(failed?.msg || `服务暂时不可用（${httpStatus}）`)
+      throw Object.assign(new Error(failed?.msg || `服务暂时不可用（${httpStatus}）`), { status: httpStatus })
     }
     if (isBlob || isDownload)
       return await (responseType === 'arraybuffer' ? response.arrayBuffer() : response.blob())
