@@ -77,6 +77,51 @@ it('shows a message wherever the other one looks, and takes it for read when he 
   expect(await row.getByLabel(/条未读/).count()).toBe(0)
 })
 
+it('puts a tip in the place of what was recalled, which only its writer can write anew', async () => {
+  await session(she, '王子轩').click()
+  await session(he, '新版客户端').click()
+  await write(she, '文档发错了')
+  const row = session(he, '陈思雨')
+  await row.getByLabel('1条未读').waitFor()
+
+  await message(she, '文档发错了').click({ button: 'right' })
+  await she.getByRole('menuitem', { name: '撤回' }).click()
+  await messages(she).getByText('你撤回了一条消息').waitFor()
+  await row.getByText('"陈思雨"撤回一条消息').waitFor()
+  expect(await row.getByLabel('1条未读').count()).toBe(1)
+  await row.click()
+  await messages(he).getByText('"陈思雨"撤回了一条消息').waitFor()
+  expect(await message(he, '文档发错了').count()).toBe(0)
+  expect(await messages(he).getByText('重新编辑').count()).toBe(0)
+
+  await messages(she).getByText('重新编辑').click()
+  await expect.poll(() => input(she).innerText()).toBe('文档发错了')
+  await input(she).fill('')
+})
+
+it('keeps what was begun and quoted with its chat', async () => {
+  await session(she, '王子轩').click()
+  await write(she, '周五前能好吗？')
+  await session(he, '陈思雨').click()
+  await message(he, '周五前能好吗？').click({ button: 'right' })
+  await he.getByRole('menuitem', { name: '引用' }).click()
+  await type(he, '应该可以')
+
+  await session(he, '新版客户端').click()
+  await session(he, '陈思雨').getByText('草稿').waitFor()
+  expect(await he.getByTitle('取消引用').count()).toBe(0)
+  expect(await input(he).innerText()).not.toContain('应该')
+
+  await session(he, '陈思雨').click()
+  await he.getByTitle('取消引用').waitFor()
+  await expect.poll(() => input(he).innerText()).toBe('应该可以')
+  await input(he).click()
+  await he.keyboard.press('Enter')
+  await message(she, '应该可以').waitFor()
+  await expect.poll(() => messages(she).getByText('周五前能好吗？').count()).toBe(2)
+  expect(await he.getByTitle('取消引用').count()).toBe(0)
+})
+
 it('sends text, a picture and text in order, to the chat for which they were written', async () => {
   await session(she, '王子轩').click()
   await type(she, '这是新的首页')
