@@ -1,0 +1,100 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../../testing.ts'
+
+const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+const idOf = ({ data }: { data: unknown }) => (data as { staff_approval_id: number }).staff_approval_id
+const agree = (person: Person, staff_approval_id: number) =>
+  person.post(call('approvalAction'), { staff_approval_id, type: 1 })
+const see = async (person: Person, staff_approval_id: number) =>
+  (await person.get(call('details'), { staff_approval_id })).data
+
+it('adds spending up itself, and lets the deciders read what belongs to it', async () => {
+  const house = openTestHouse()
+  const [head, mate, applicant] = [25, 26, 27].map(house.as) as [Person, Person, Person]
+  const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
+  const earlier = idOf(
+    await applicant.post(call('senEvectionApproval'), { ...trip, out_addrs: '苏州', tool: '高铁' }),
+  )
+  const item = {
+    reimburse_type: '交通费',
+    reimburse_attr: '客户服务部',
+    reimburse_code: 'KF',
+    reimburse_info: '',
+  }
+  const claim = (by: Person, ...amounts: string[]) =>
+    by.post(call('sendReimburse'), {
+      items: JSON.stringify(
+        amounts.map((reimburse_money) => ({ ...item, reimburse_user: '萧逸辰', reimburse_money })),
+      ),
+      relation_approval: String(earlier),
+      remarks: '',
+      approved_by: String(mate.staff_id),
+    })
+
+  expect((await claim(applicant)).msg).toBe('请填写明细')
+  // Nobody relates what he may not read.
+  expect((await claim(mate, '1')).code).toBe(422)
+  const id = idOf(await claim(applicant, '700.10', '300.20'))
+  expect(await see(applicant, id)).toMatchObject({
+    amount: '1000.30',
+    approve_attr: { length: 2 },
+    node_List: [
+      { list: [{ real_name: '冯建国' }] },
+      { list: [{ real_name: '周明远' }] },
+      { list: [{ real_name: '董晓燕' }] },
+    ],
+    join_approval: { list: [{ staff_approval_id: earlier, approval_title: '萧逸辰的出差申请' }] },
+  })
+  expect(await see(mate, earlier)).toMatchObject({ approval_status: 329 })
+  expect(await see(head, idOf(await claim(applicant, '999')))).toMatchObject({ node_List: { length: 2 } })
+})
+
+it('turns overtime into time off, until it is revoked', async () => {
+  const house = openTestHouse()
+  const [head, applicant] = [house.as(25), house.as(27)]
+  const evening = { start_time: '2026-03-11 19:00', end_time: '2026-03-11 22:30', remarks: '值守' }
+  const id = idOf(await applicant.post(call('senWorkovertimeApproval'), { ...evening, calculate: 1 }))
+  const left = async () =>
+    (
+      (await applicant.get(call('getAskForLeaveApprovalType'))).data as {
+        vacation_name: string
+        surplus: number
+      }[]
+    ).find((kind) => kind.vacation_name === '调休')!.surplus
+  expect(await left()).toBe(0)
+  await agree(head, id)
+  expect(await left()).toBe(3.5)
+  await applicant.post(call('revoke'), { staff_approval_id: id, remarks: '未加班' })
+  await agree(head, id)
+  expect(await left()).toBe(0)
+})
+
+it('asks whom a reward is about to confirm it, once it is decided', async () => {
+  const house = openTestHouse()
+  const [personnel, leader, about] = [31, 25, 27].map(house.as) as [Person, Person, Person]
+  const form = {
+    applicant: about.staff_id,
+    category_type: '1',
+    category_id: 1,
+    mode_type: 1,
+    time: '2026-03-11',
+  }
+  expect((await personnel.post(call('sendRewardPunishment'), { ...form, category_type: 2 })).msg).toBe(
+    '请选择奖惩类别',
+  )
+  const id = idOf(await personnel.post(call('sendRewardPunishment'), { ...form, money: '500' }))
+  expect(await see(about, id)).toBeNull()
+
+  // His own leader decides on it.
+  expect((await agree(leader, id)).code).toBe(200)
+  expect(about.pushed.at(-1)).toMatchObject({ notice_data: { content: '关于您的奖惩申请已通过' } })
+  expect(await see(about, id)).toMatchObject({ is_application: 1, staff_confirm_status: 1 })
+  const confirm = (by: Person) => by.post(call('confirmReward'), { staff_approval_id: id })
+  expect((await confirm(personnel)).code).toBe(422)
+  expect((await confirm(about)).code).toBe(200)
+  await about.post('desktop/staff.Feedback/rpFeedback', { staff_approval_id: id, content: '谢谢！' })
+  expect(await see(personnel, id)).toMatchObject({
+    is_application: 0,
+    rp_feedback: [{ real_name: '萧逸辰', content: '谢谢！' }],
+  })
+})
