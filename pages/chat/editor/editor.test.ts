@@ -118,11 +118,12 @@ describe('the clipboard', () => {
       ...file('elsewhere.pdf', ''),
       text('!'),
     ])
-    const html = `<p data-pm-slice="1 1 []">${editor.view.dom.innerHTML.replace(/^<p>|<\/p>$/g, '')}</p>`
+    const html = `<p data-pm-slice="0 0 []">${editor.view.dom.innerHTML.replace(/^<p>|<\/p>$/g, '')}</p>`
     files.delete('elsewhere.pdf')
-    const other = edit([])
+    const other = edit([text('好')])
+    other.commands.focus('end')
     other.view.pasteHTML(html, paste)
-    expect(sent(other)).toEqual(['@李明 → 7', '[here.pdf]', ' !'])
+    expect(sent(other)).toEqual(['好@李明 → 7', '[here.pdf]', ' !'])
   })
 })
 

@@ -50,7 +50,10 @@ function readItem(item: ClipboardItem) {
   return item.getType(type).then((blob) => new File([blob], `paste.${type.split('/')[1] ?? 'png'}`, { type }))
 }
 
-/** Leaves out pictures and files that this input doesn't hold: there would be nothing to send. */
+/**
+ * What was copied from an input, without pictures and files that this one doesn't hold: there would be
+ * nothing to send. It goes on in the line where it is pasted.
+ */
 export function keepKnown(slice: Slice, files: InputFiles): Slice {
   const keep = (content: Fragment): Fragment =>
     Fragment.from(
@@ -58,5 +61,5 @@ export function keepKnown(slice: Slice, files: InputFiles): Slice {
         'key' in node.attrs && !files.has(node.attrs.key as string) ? [] : node.copy(keep(node.content)),
       ),
     )
-  return new Slice(keep(slice.content), slice.openStart, slice.openEnd)
+  return Slice.maxOpen(keep(slice.content))
 }
