@@ -35,7 +35,8 @@ export interface Workflow<R extends object, L extends object> extends Filling<R,
   /** It has been loaded once. */
   ready: boolean
   loading: boolean
-  sending: boolean
+  /** What the person has asked for and waits for. */
+  doing: '' | 'saving' | 'sending'
   /** Why there is nothing to fill in. */
   error: string
 }
@@ -70,7 +71,7 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     savedAt: '',
     ready: false,
     loading: false,
-    sending: false,
+    doing: '',
     error: '',
     label: (field, own) => labelOf(state.settings.system_field_naming, field, own),
   } satisfies Workflow<R, L>) as Workflow<R, L>
@@ -181,7 +182,7 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
   }
   /** By hand it starts over; otherwise only a form that could not be shown is tried again. */
   async function refresh(byHand: boolean) {
-    if (state.sending) return
+    if (state.doing) return
     if (state.error || (byHand && (await mayReplace()))) await load()
   }
 
@@ -255,16 +256,16 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
   }
 
   /** One thing at a time; failures are told. */
-  const alone = (work: () => Promise<unknown>) => async () => {
-    if (state.sending) return
-    state.sending = true
+  const alone = (doing: 'saving' | 'sending', work: () => Promise<unknown>) => async () => {
+    if (state.doing) return
+    state.doing = doing
     try {
       await work()
     } catch (error) {
       const text = failureText(error)
       if (text) toast.error(text)
     } finally {
-      state.sending = false
+      state.doing = ''
     }
   }
 
@@ -276,8 +277,8 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     againSubmit,
     useDraft,
     draftDeleted,
-    getSetDraft: alone(getSetDraft),
-    submitForm: alone(submitForm),
+    getSetDraft: alone('saving', getSetDraft),
+    submitForm: alone('sending', submitForm),
   }
 }
 
