@@ -60,7 +60,11 @@ it('answers with several people of several departments, without those who were t
   const answer = ask(main, 'Organization', { type: 'pepos', id: 'csr' }, 720)
   const picker = await client.window('Organization')
   const open = (department: string) =>
-    picker.locator('.row').filter({ hasText: department }).getByRole('button', { name: '下级' }).click()
+    picker
+      .locator('.chooser-item')
+      .filter({ hasText: department })
+      .getByRole('button', { name: '下级' })
+      .click()
   await open('研发中心')
   await picker.getByRole('checkbox', { name: '陈思雨' }).check()
   await picker.getByRole('checkbox', { name: '王子轩' }).check()
