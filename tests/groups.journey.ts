@@ -7,7 +7,8 @@ import { people, Service } from './client.ts'
 
 const inBook = (page: Page, name: string) => page.locator('.contacts').getByRole('button', { name }).first()
 const row = (page: Page, name: string) => page.locator('.entry-row', { hasText: name })
-const choice = (page: Page, name: string) => page.locator('label.row', { hasText: name })
+const tick = (page: Page, name: string) =>
+  page.getByRole('checkbox', { name }).or(page.getByRole('radio', { name })).check()
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 /** A click that closes the window in which it happens. */
 const leaveBy = (click: Promise<unknown>) =>
@@ -60,7 +61,7 @@ it('leads a group from its first day to another owner', async () => {
   await press(main, '新建群聊')
 
   const picker = await client.window('Organization')
-  await choice(picker, '产品设计部').click()
+  await tick(picker, '产品设计部')
   await leaveBy(press(picker, '下一步'))
   const naming = await client.window('Initiate')
   await naming.getByRole('textbox').fill('创新')
@@ -100,7 +101,7 @@ it('leads a group from its first day to another owner', async () => {
 
   await management.getByText('群主管理权转让').click()
   const members = await client.window('Person')
-  await choice(members, '高若曦').click()
+  await tick(members, '高若曦')
   await leaveBy(press(members, '确认'))
   await press(main, '确认转让')
   await press(main, '退出群聊')
@@ -158,7 +159,7 @@ it('passes a message on to three chats, and finds it again in the records', asyn
   await said.locator('.body').click({ button: 'right' })
   await main.getByRole('menuitem', { name: '转发' }).click()
   const forward = await client.window('Forward')
-  for (const name of ['周明远', '赵雅婷', '研发中心']) await choice(forward, name).click()
+  for (const name of ['周明远', '赵雅婷', '研发中心']) await tick(forward, name)
   await leaveBy(press(forward, '确认'))
   for (const name of ['周明远', '赵雅婷', '研发中心'])
     await session(main, name).getByText('测试覆盖 100%，%20 也别丢').waitFor()

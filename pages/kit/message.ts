@@ -24,18 +24,29 @@ export interface BoxOptions {
   type?: Kind
 }
 
+/** The component kit closes its boxes when the page changes, but nobody would hear of it. */
+const orLeft = <T>(answer: Promise<T>) =>
+  Promise.race([
+    answer,
+    new Promise<never>((_, reject) =>
+      window.addEventListener('hashchange', () => reject('close'), { once: true }),
+    ),
+  ])
+
 /** Asks; true only when the person agrees. */
 export async function confirm(
   text: string,
   { title = '提示', ok = '确定', cancel = '取消', type }: BoxOptions = {},
 ) {
   const { ElMessageBox } = await load()
-  return ElMessageBox.confirm(text, title, {
-    confirmButtonText: ok,
-    cancelButtonText: cancel,
-    type: type ?? 'warning',
-    closeOnClickModal: false,
-  }).then(
+  return orLeft(
+    ElMessageBox.confirm(text, title, {
+      confirmButtonText: ok,
+      cancelButtonText: cancel,
+      type: type ?? 'warning',
+      closeOnClickModal: false,
+    }),
+  ).then(
     () => true,
     () => false,
   )
@@ -47,13 +58,15 @@ export async function choose(
   { title = '提示', ok, cancel, type }: BoxOptions & Required<Pick<BoxOptions, 'ok' | 'cancel'>>,
 ): Promise<'ok' | 'cancel' | null> {
   const { ElMessageBox } = await load()
-  return ElMessageBox.confirm(text, title, {
-    confirmButtonText: ok,
-    cancelButtonText: cancel,
-    type: type ?? 'warning',
-    closeOnClickModal: false,
-    distinguishCancelAndClose: true,
-  }).then(
+  return orLeft(
+    ElMessageBox.confirm(text, title, {
+      confirmButtonText: ok,
+      cancelButtonText: cancel,
+      type: type ?? 'warning',
+      closeOnClickModal: false,
+      distinguishCancelAndClose: true,
+    }),
+  ).then(
     () => 'ok' as const,
     (answer: unknown) => (answer === 'cancel' ? answer : null),
   )
@@ -73,13 +86,15 @@ export async function alert(
   } = {},
 ) {
   const { ElMessageBox } = await load()
-  await ElMessageBox.alert(text, title, {
+  const read = ElMessageBox.alert(text, title, {
     confirmButtonText: ok,
     type,
     showClose: !mustAnswer,
     closeOnClickModal: false,
     closeOnPressEscape: !mustAnswer,
-  }).catch(() => {})
+    closeOnHashChange: !mustAnswer,
+  })
+  await (mustAnswer ? read : orLeft(read)).catch(() => {})
 }
 
 export interface PromptOptions extends BoxOptions {
@@ -99,18 +114,20 @@ export async function prompt(
   { title = '提示', ok = '确定', cancel = '取消', type, value = '', ...more }: PromptOptions = {},
 ): Promise<string | null> {
   const { ElMessageBox } = await load()
-  return ElMessageBox.prompt(text, title, {
-    confirmButtonText: ok,
-    cancelButtonText: cancel,
-    type,
-    inputValue: value,
-    inputType: more.multiline ? 'textarea' : 'text',
-    inputPlaceholder: more.placeholder,
-    inputPattern: more.pattern,
-    inputErrorMessage: more.error,
-    inputValidator: more.check,
-    closeOnClickModal: false,
-  }).then(
+  return orLeft(
+    ElMessageBox.prompt(text, title, {
+      confirmButtonText: ok,
+      cancelButtonText: cancel,
+      type,
+      inputValue: value,
+      inputType: more.multiline ? 'textarea' : 'text',
+      inputPlaceholder: more.placeholder,
+      inputPattern: more.pattern,
+      inputErrorMessage: more.error,
+      inputValidator: more.check,
+      closeOnClickModal: false,
+    }),
+  ).then(
     (answer) => (answer as { value: string | null }).value ?? '',
     () => null,
   )
