@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { Attachment } from '@/core/files.ts'
 import type { ChatMessage } from '../records.ts'
 import { openFile, openVideo } from './opening.ts'
 import { fitted, giveUpCopy, pictureSource } from './pictures.ts'
@@ -10,7 +11,8 @@ vi.mock('../store.ts', () => ({ useChat: () => ({ messages: [] }) }))
 vi.mock('@/kit/message.ts', () => ({ toast: { error: (text: string) => said.push(text) } }))
 vi.mock('@/core/files.ts', async (load) => ({
   ...(await load<typeof import('@/core/files.ts')>()),
-  localCopyOf: async ({ path = '', local_file_info = `/cache/${path.split('/').pop()}` }) => local_file_info,
+  localCopyOf: async ({ path, local_file_info }: Attachment) =>
+    local_file_info ?? `/cache/${path!.split('/').pop()}`,
   openFileWithCache: async (address: string) => opened.push(address),
 }))
 beforeEach(() => {
