@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { meaningOf, refreshesView, type Meaning } from './frames.ts'
+
+const self = { uid: 10007, switchId: 'velq_x_1', clientId: 'c1' }
+const notice = (notice_data: Record<string, unknown>) => ({ action: 'message_notice', notice_data })
+
+it.each<[what: string, frame: Parameters<typeof meaningOf>[0], Meaning]>([
+  ['an own message from another window', { action: 'chat_msg', msg: { uid: '10007' } }, 'nothing'],
+  ["somebody else's message", { action: 'chat_msg', msg: { uid: 10008 } }, 'badges'],
+  ['a switch that began here', notice({ type: 99, request_id: 'velq_x_1' }), 'nothing'],
+  ['a switch on another device', notice({ type: '99', request_id: 'velq_x_2' }), 'switched-elsewhere'],
+  ['the own sign-in', notice({ type: 100, request_client_id: 'c1' }), 'nothing'],
+  ['a sign-in elsewhere', notice({ type: 100, request_client_id: 'c2' }), 'signed-in-elsewhere'],
+  ['any other notice', notice({ type: 1, notice_type: 1 }), 'badges'],
+  ['a friend request', { action: 'add_friend_apply' }, 'badges'],
+  ['a heartbeat', { action: 'heartbeat' }, 'nothing'],
+])('takes %s for what it is', (_what, frame, meaning) => {
+  expect(meaningOf(frame, self)).toBe(meaning)
+})
+
+it('renews only a module that shows what has changed', () => {
+  expect(refreshesView('message_notice', 'Approval')).toBe(true)
+  expect(refreshesView('message_notice', 'Message')).toBe(false)
+  expect(refreshesView('chat_group_apply', 'AddressBook')).toBe(true)
+  expect(refreshesView('chat_group_apply', 'Approval')).toBe(false)
+  expect(refreshesView('chat_msg', 'AddressBook')).toBe(false)
+})

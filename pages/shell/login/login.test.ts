@@ -1,0 +1,99 @@
+// @vitest-environment happy-dom
+import { openChild, signedIn } from '@bridge'
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { currentStaff, keepSession, sessionToken } from '@/core/session.ts'
+import { secureStorage } from '@/core/storage.ts'
+import { fakeHost } from '@/core/testing.ts'
+import { toast } from '@/kit/message.ts'
+import { readEndpoints } from './endpoints.ts'
+import Login from './Login.vue'
+
+vi.mock('@/kit/message.ts')
+const staff = {
+  staff_id: 7,
+  staff_account_id: 10007,
+  customer_id: 3,
+  real_name: '张三',
+  mobile: '13800000003',
+}
+
+let host: ReturnType<typeof fakeHost>
+let asked: string[]
+function serve(answer: () => unknown) {
+  asked = []
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(url.split('/').pop()!)
+    return new Response(JSON.stringify(answer()))
+  })
+}
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  secureStorage.clear()
+  host = fakeHost()
+})
+afterEach(() => vi.useRealTimers())
+
+async function signIn(answer: unknown) {
+  serve(() => answer)
+  const page = mount(Login)
+  await page.get('[name=mobile]').setValue('13800000003')
+  await page.get('[name=password]').setValue('velqa-demo')
+  await page.get('[type=checkbox]').setValue(true)
+  await page.get('form').trigger('submit')
+  await vi.runAllTimersAsync()
+  await flushPromises()
+  const typed = (name: string) => (page.get(`[name=${name}]`).element as HTMLInputElement).value
+  return { page, typed }
+}
+
+it('keeps the session that the service opens, and lets the host go on', async () => {
+  await signIn({ code: 200, data: { 'X-Token': 'secret', Myinfo: { staff, customer: { customer_id: 3 } } } })
+  expect([sessionToken(), currentStaff()?.real_name]).toEqual(['secret', '张三'])
+  expect(host.toldOf(signedIn)).toMatchObject([{ staff_id: 7, staff_name: '张三', customer_id: 3 }])
+})
+
+it('shows what the service says against it, and leaves what was typed', async () => {
+  const { typed } = await signIn({ code: 422, msg: '手机号或密码错误' })
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith('手机号或密码错误')
+  expect([typed('mobile'), typed('password')]).toEqual(['13800000003', 'velqa-demo'])
+})
+
+it('asks for a code instead when the service wants one', async () => {
+  const { page, typed } = await signIn({ code: 402, msg: '请使用验证码登录' })
+  expect(page.get('[aria-selected=true]').text()).toBe('验证码')
+  expect([typed('mobile'), typed('captcha')]).toEqual(['13800000003', ''])
+})
+
+it('lets who is in no company choose one first', async () => {
+  await signIn({ code: 201, msg: '您还未加入企业', data: { 'X-Token': 'secret' } })
+  expect(sessionToken()).toBe('secret')
+  expect(host.toldOf(openChild)).toMatchObject([
+    { componentName: 'Join', props: { isJoin: true, isLogin: true } },
+  ])
+})
+
+it('lets the remembered person in after a few tries at most, else gives the form with his number', async () => {
+  keepSession({ token: 'secret', staff: staff as never })
+  serve(() => {
+    throw new TypeError('Failed to fetch')
+  })
+  const page = mount(Login)
+  await page.get('.submit').trigger('click')
+  await vi.runAllTimersAsync()
+  expect(asked).toHaveLength(3)
+  expect(toast.error).toHaveBeenCalledOnce()
+  expect((page.get('[name=mobile]').element as HTMLInputElement).value).toBe('13800000003')
+  expect(host.toldOf(signedIn)).toEqual([])
+})
+
+it('takes only three addresses of the right kinds for another service', () => {
+  expect(readEndpoints('http://dev.a/ , ws://a/ws,https://b')).toEqual({
+    dev_api_url: 'http://dev.a/',
+    dev_ws_url: 'ws://a/ws/',
+    dev_site_url: 'https://b/',
+    dev_env: 'development',
+  })
+  expect(() => readEndpoints('a,b,c')).toThrow('URL格式不正确')
+})

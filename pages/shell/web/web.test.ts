@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, it, vi } from 'vitest'
+import { keepSession } from '@/core/session.ts'
+import { setAppSetting } from '@/core/settings.ts'
+import Diligence from './Diligence.vue'
+import WebFrame from './WebFrame.vue'
+
+const props = { tempCode: 'a b&c', targetPage: '/pages/clock/index', staff_id: 7, customer_id: 3 }
+afterEach(() => localStorage.clear())
+
+function greet() {
+  const postMessage = vi.fn()
+  const window = mount(Diligence, { props, global: { stubs: { WebFrame: true } } })
+  const frame = window.getComponent(WebFrame)
+  frame.vm.$emit('loaded', { postMessage } as unknown as Window)
+  return { url: String(frame.props('url')), postMessage }
+}
+
+it('hands a page of the staff site the session and nothing else that is stored', () => {
+  keepSession({ token: 'secret', staff: { staff_id: 7 } as never })
+  setAppSetting('settings.ui.theme', 'blue')
+  localStorage.setItem('storage_use_approval_3', 'mine')
+  const { url, postMessage } = greet()
+  expect(url).toMatch(
+    /#\/pages\/register_login\/register_login\?tempCode=a%20b%26c&targetPage=\/pages\/clock\/index&staff_id=7&customer_id=3$/,
+  )
+  const [message, origin] = postMessage.mock.calls[0]!
+  expect(Object.keys((message as { data: object }).data).sort()).toEqual(['staff', 'token'])
+  expect(origin).toBe(new URL(url).origin)
+})
+
+it('hands it nothing while nobody is signed in', () => {
+  expect(greet().postMessage).not.toHaveBeenCalled()
+})
