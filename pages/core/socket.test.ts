@@ -105,6 +105,16 @@ it('still connects when binding fails, and binds with the next frame that names 
   expect(bindClient).toHaveBeenCalledTimes(2)
 })
 
+it('binds a new connection while the service still owes the answer for the last one', async () => {
+  vi.mocked(bindClient).mockReturnValueOnce(new Promise(() => {}))
+  void manager.reconnect()
+  await FakeSocket.last.welcome('c1')
+  FakeSocket.last.die()
+  await seconds(3)
+  await FakeSocket.last.welcome('c2')
+  expect(bindClient).toHaveBeenLastCalledWith({ client_type: 3, client_id: 'c2', uid: 5 })
+})
+
 it('waits longer after every failure, starts over after a success, and tells of the reconnect once', async () => {
   const back = vi.fn()
   manager.state.reconnectListeners.add(back)

@@ -198,7 +198,7 @@ export class WebSocketManager {
 
   // Connecting
 
-  #open(purpose: Purpose): Promise<string | undefined> {
+  #open({ uid, clientType, withoutSession }: Purpose): Promise<string | undefined> {
     this.#drop()
     this.state.clientId = undefined
     this.connectionState = CONNECTION_STATE.CONNECTING
@@ -210,7 +210,7 @@ export class WebSocketManager {
       return Promise.reject(error)
     }
     socket.binaryType = this.config.binaryType
-    const connection: Connection = { ...purpose, socket, ...promised<string | undefined>() }
+    const connection: Connection = { uid, clientType, withoutSession, socket, ...promised() }
     this.#connection = connection
     connection.limit = setTimeout(() => this.#runOutOfTime(connection), this.config.connectTimeout)
     socket.onopen = () => this.#opened()
@@ -259,6 +259,8 @@ export class WebSocketManager {
     try {
       const { code, data } = await bindClient({ client_type, client_id, uid })
       if (code !== 200 || connection !== this.#connection || isSessionKicked()) return
+      // Named anew meanwhile; the next frame binds that name.
+      if (client_id !== this.state.clientId) return
       secureStorage.set('bindClientInfor', data, { encrypt: true })
       this.#boundUid = uid
     } catch (error) {
