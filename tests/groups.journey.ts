@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
-import { expect, it } from 'vitest'
-import { session } from './chat.ts'
-import { people, Service } from './client.ts'
+import { beforeAll, expect, it } from 'vitest'
+import { input, session, type, write } from './chat.ts'
+import { type Client, people, Service } from './client.ts'
 
 /** Finding people, groups from their first to their last day, and what can be done with a message later. */
 
@@ -18,15 +18,21 @@ const leaveBy = (click: Promise<unknown>) =>
 
 const openBook = (page: Page) => page.getByRole('navigation').getByText('通讯录', { exact: true }).click()
 
+let service: Service
+let client: Client
+let main: Page
+beforeAll(async () => {
+  service = await Service.start()
+  client = await service.client()
+  main = await client.signIn(people.head)
+})
+
 interface Request {
   id: number
   type: number
 }
 
 it('makes a colleague a friend, who then can be written to', async () => {
-  const service = await Service.start()
-  const client = await service.client()
-  const main = await client.signIn(people.head)
   await openBook(main)
   await main.getByPlaceholder('请搜索组织名称或姓名').fill('刘浩')
   await row(main, '刘浩然').click()
@@ -53,9 +59,6 @@ it('makes a colleague a friend, who then can be written to', async () => {
 })
 
 it('leads a group from its first day to another owner', async () => {
-  const service = await Service.start()
-  const client = await service.client()
-  const main = await client.signIn(people.head)
   await openBook(main)
   await inBook(main, '我的群组').click()
   await press(main, '新建群聊')
@@ -115,7 +118,6 @@ it('leads a group from its first day to another owner', async () => {
 })
 
 it("lets who got a group's card ask to come in", async () => {
-  const service = await Service.start()
   const owner = await service.phone('13800000017')
   const uidOf = async (ending: number) =>
     (
@@ -131,8 +133,6 @@ it("lets who got a group's card ask to come in", async () => {
   })
   await owner.post('desktop/mit.chat_group/sendGroupCard', { group_id, to_uids: guest })
 
-  const client = await service.client()
-  const main = await client.signIn(people.head)
   await session(main, '高若曦').click()
   await main.locator('article').getByText('读书会').click()
   const card = await client.window('QrCode')
@@ -145,26 +145,20 @@ it("lets who got a group's card ask to come in", async () => {
 })
 
 it('passes a message on to three chats, and finds it again in the records', async () => {
-  const service = await Service.start()
-  const client = await service.client()
-  const main = await client.signIn(people.head)
   await session(main, '新版客户端').click()
-  const input = main.locator('.editor [contenteditable=true]')
-  await input.click()
-  await main.keyboard.insertText('测试覆盖 100%，%20 也别丢')
-  await main.keyboard.press('Enter')
+  await write(main, '测试覆盖 100%，%20 也别丢')
 
   const said = main.locator('article', { hasText: '测试覆盖 100%，%20 也别丢' })
   await said.getByText('未读').waitFor()
   await said.locator('.body').click({ button: 'right' })
   await main.getByRole('menuitem', { name: '转发' }).click()
   const forward = await client.window('Forward')
-  for (const name of ['周明远', '赵雅婷', '研发中心']) await tick(forward, name)
+  for (const name of ['周明远', '松涛智能全员群', '研发中心']) await tick(forward, name)
   await leaveBy(press(forward, '确认'))
-  for (const name of ['周明远', '赵雅婷', '研发中心'])
+  for (const name of ['周明远', '松涛智能全员群', '研发中心'])
     await session(main, name).getByText('测试覆盖 100%，%20 也别丢').waitFor()
 
-  await session(main, '赵雅婷').click()
+  await session(main, '研发中心').click()
   await main.getByTitle('聊天记录和文件').click()
   const records = await client.window('Records')
   await records.getByPlaceholder('搜索').fill('100%')
@@ -176,13 +170,8 @@ it('passes a message on to three chats, and finds it again in the records', asyn
 })
 
 it('keeps phrases, and sends them without touching what was typed', async () => {
-  const service = await Service.start()
-  const client = await service.client()
-  const main = await client.signIn(people.head)
   await session(main, '周明远').click()
-  const input = main.locator('.editor [contenteditable=true]')
-  await input.click()
-  await main.keyboard.insertText('还没写完')
+  await type(main, '还没写完')
 
   await main.getByTitle('常用语').click()
   const drawer = main.getByRole('dialog', { name: '常用语-快捷回复' })
@@ -191,7 +180,7 @@ it('keeps phrases, and sends them without touching what was typed', async () => 
   await press(main, '保存')
   await drawer.getByText('进度 100%，请查收').click()
   await main.locator('article', { hasText: '进度 100%，请查收' }).waitFor()
-  expect(await input.innerText()).toContain('还没写完')
+  expect(await input(main).innerText()).toContain('还没写完')
 })
 
 it('shows a company of 5,000 people by drawing only what is seen', async () => {
