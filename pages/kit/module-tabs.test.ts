@@ -19,6 +19,8 @@ describe('module tabs', () => {
     expect(tabs.list[1]!.props).toBe(2)
     openTab(tabs, { path: 'nowhere' })
     expect(shown(tabs)).toBe('首页 [甲]')
+    openTab(tabs, { inId: 'home' })
+    expect(shown(tabs)).toBe('[首页] 甲')
   })
 
   it('opens by field in any case, closing others first', () => {

@@ -27,7 +27,12 @@ export interface FieldRequest {
   props?: unknown
   close?: readonly string[]
 }
-export type TabRequest = PathRequest | FieldRequest
+/** Only leads back to a tab that is there. */
+export interface BackRequest {
+  inId: string
+  close?: readonly string[]
+}
+export type TabRequest = PathRequest | FieldRequest | BackRequest
 
 export interface Tabs {
   list: ModuleTab[]
@@ -42,7 +47,8 @@ export function closeTab(tabs: Tabs, key: string) {
   if (tabs.active === key) tabs.active = tabs.list.at(-1)!.key
 }
 
-export function openTab(tabs: Tabs, request: TabRequest) {
+export function openTab(tabs: Tabs, request: TabRequest): void {
+  if ('inId' in request) return openTab(tabs, { path: request.inId, close: request.close })
   const { icon, props = '', close = [] } = request
   const byField = 'field' in request
   const key = String(byField ? request.field : request.path)
