@@ -151,20 +151,25 @@ async function openOnce(address: string, fileName: string, options: OpenOptions)
         const { file_size, file_type, access_count } = known
         const used = { file_size, file_type: file_type ?? undefined, access_count: access_count + 1 }
         await records.cacheFile(url, fileName, known.local_path, used)
-        return opened
+        return told(opened)
       }
       await records.deleteFileCache(known.id)
     }
     await records.recordFileOpen(address, fileName, { source })
     const opened = await ask(openFile, { url: url ?? address, fileName, protectOriginal })
-    if (!opened.success) toast.error('文件打开失败,请联系管理员')
-    else if (url && opened.filePath)
+    if (opened.success && url && opened.filePath)
       await records.cacheFile(url, fileName, opened.filePath, { size: opened.size ?? 0, access_count: 1 })
-    return opened
+    return told(opened)
   } catch (error) {
     console.error('文件缓存不可用，直接打开:', error)
-    return openFileDirect(address, fileName, options)
+    return told(await openFileDirect(address, fileName, options))
   }
+}
+
+/** Whoever clicked a file hears of it when nothing opens. */
+function told(opened: FileReply) {
+  if (!opened.success) toast.error('文件打开失败,请联系管理员')
+  return opened
 }
 
 export async function openFileDirect(

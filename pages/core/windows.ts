@@ -9,9 +9,11 @@ import {
   requestJump,
   type WindowSize,
 } from '@bridge'
+import { toast } from '@/kit/message.ts'
 import { noLoginRequired } from './api/account.ts'
 import { envConfig } from './endpoints.ts'
 import { hasHost, host, tell } from './host.ts'
+import { failureText } from './http.ts'
 import { currentStaff } from './session.ts'
 import { closeChildWindow } from './window-control.ts'
 
@@ -159,16 +161,21 @@ export function dismissChildWindow() {
 export async function openDiligenceWindow(targetPage: string, title: string) {
   const { staff_id, customer_id } = currentStaff() ?? {}
   if (!staff_id || !customer_id) return
-  const { code, data } = await noLoginRequired({ staff_id, customer_id, timestamp: Date.now() })
-  if (code !== 200) return
-  openChildWindow({
-    type: 'ext-internal',
-    name: 'Diligence',
-    winId: 'diligence',
-    title,
-    props: { customer_id, staff_id, tempCode: data.token, targetPage },
-    bounds: { width: 360, height: 760, resizable: false },
-  })
+  try {
+    const reply = await noLoginRequired({ staff_id, customer_id, timestamp: Date.now() })
+    if (reply.code !== 200) throw reply
+    openChildWindow({
+      type: 'ext-internal',
+      name: 'Diligence',
+      winId: 'diligence',
+      title,
+      props: { customer_id, staff_id, tempCode: reply.data.token, targetPage },
+      bounds: { width: 360, height: 760, resizable: false },
+    })
+  } catch (error) {
+    const text = failureText(error)
+    if (text) toast.error(text)
+  }
 }
 
 /** 1 shows the service agreement, anything else how personal data is protected. */
