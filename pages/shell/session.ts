@@ -26,10 +26,11 @@ export function keepSignIn({ 'X-Token': token, Myinfo }: SignInReply) {
 /** Lets the host open the main window for the person and close the sign-in window. */
 export const enter = (staff: StaffRecord | null) => tell(signedIn, identityOf(staff))
 
-/** Keeps the session of another company and lets the host reload the main window for it. */
+/** Keeps the session of another company and lets the host reload the main window, which begins with the jump. */
 export function enterCompany(session: SessionReply, pendingTrayJump?: Record<string, unknown>) {
   const { 'X-Token': token, staff, customer } = session
   keepSession({ token, staff, customer })
+  if (pendingTrayJump) secureStorage.set('pendingTrayJump', pendingTrayJump, { encrypt: true })
   tell(companySwitched, { ...identityOf(staff), pendingTrayJump })
 }
 
