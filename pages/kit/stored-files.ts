@@ -44,12 +44,18 @@ const icons: Record<string, string> = {
 }
 export const fileIcon = (name: string) => resolveAsset(`${icons[extensionOf(name)] ?? 'no'}.png`, 'fileType')
 
-export const isPicture = (file: StoredFile) => fileKindOf(nameOf(file)) === 'image'
+/** Its name with an ending, which it takes from the address if it has none of its own. */
+export function fullNameOf(file: StoredFile) {
+  const name = nameOf(file)
+  const ending = extensionOf(name) ? '' : extensionOf(addressOf(file))
+  return ending ? `${name}.${ending}` : name
+}
+export const isPicture = (file: StoredFile) => fileKindOf(fullNameOf(file)) === 'image'
 
 /** Shows a picture among those of its list; anything else opens in the system. */
 export async function openStoredFile(file: StoredFile, among: readonly StoredFile[] = [file]) {
   if (!addressOf(file)) return
-  if (!isPicture(file)) return void (await openFileWithCache(addressOf(file), nameOf(file)))
+  if (!isPicture(file)) return void (await openFileWithCache(addressOf(file), fullNameOf(file)))
   const pictures = among.filter((other) => isPicture(other) && addressOf(other))
   await showMedia(
     pictures.map((picture) => ({ url: addressOf(picture), name: nameOf(picture) })),

@@ -72,3 +72,11 @@ it('counts only stored files as answers, and waits for those on their way', asyn
   finish.c!({})
   await vi.waitFor(() => expect(field.emitted('update:uploading')?.at(-1)).toEqual([false]))
 })
+
+it('takes away the file that was meant, though another has its name', async () => {
+  const modelValue = ['a', 'b'].map((file_path) => ({ file_name: '票据.pdf', file_path }))
+  const field = mount(UploadField, { props: { modelValue } })
+  const remove = field.findAll('button').filter((button) => button.text() === '删除')
+  await remove[1]!.trigger('click')
+  expect(field.emitted('update:modelValue')).toEqual([[[modelValue[0]]]])
+})

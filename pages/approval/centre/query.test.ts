@@ -39,8 +39,11 @@ describe('the lists of the centre', () => {
     expect(progressOf(row({ sa_approval_status: '330', approval_status: '329' }), '1').text).toBe('审批通过')
   })
   test('sums up a request', () => {
-    const asked = row({ field_serialize: ['地区', '天数'], value_serialize: [['北京', '朝阳'], 3] })
-    expect(summaryOf(asked)).toEqual(['地区: 北京/朝阳', '天数: 3'])
+    const asked = row({
+      field_serialize: ['地区', '天数', '附件', '备注'],
+      value_serialize: [['北京', '朝阳'], 3, [{ file_name: '病历.pdf' }]],
+    })
+    expect(summaryOf(asked)).toEqual(['地区: 北京/朝阳', '天数: 3', '附件: 病历.pdf', '备注: '])
     expect(summaryOf(asked, 1)).toHaveLength(1)
   })
 })

@@ -69,10 +69,12 @@ export function loadTab(tab: Tab, wishes: Wishes & Page, unreadOnly: boolean) {
 
 /** The first fields of the request, as one reads them in a list. */
 export const summaryOf = ({ field_serialize = [], value_serialize = [] }: ApprovalRow, count = Infinity) =>
-  field_serialize.slice(0, count).map((label, index) => {
-    const value = value_serialize[index]
-    return `${label}: ${Array.isArray(value) ? value.join('/') : String(value ?? '')}`
-  })
+  field_serialize
+    .slice(0, count)
+    .map((label, index) => `${label}: ${[value_serialize[index] ?? ''].flat().map(inWords).join('/')}`)
+/** Of a file its name counts. */
+const inWords = (value: unknown) =>
+  typeof value === 'object' ? ((value as { file_name?: string } | null)?.file_name ?? '') : String(value)
 
 /** How far it is: the person's own part in the lists of what he decides, the whole in the others. */
 export function progressOf(row: ApprovalRow, tab: Tab) {

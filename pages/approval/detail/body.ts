@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import { resolveAsset } from '@/core/assets.ts'
+import { isEmpty } from '@/kit/fields.ts'
 import type { StoredFile } from '@/kit/stored-files.ts'
 import { ApprovalType } from '../kinds.ts'
 import { type ApprovalRecord, type CustomField, type FileRecord, is, type RelatedApproval } from './record.ts'
@@ -23,11 +24,11 @@ export interface Block {
 export function bodyOf(record: ApprovalRecord): Block[] {
   const { template_id, approve_attr = [], amount } = record
   const fields = fieldsOf(record)
-  const filled = fields.filter(({ value }) => !isBlank(value))
+  const filled = fields.filter(({ value }) => !isEmpty(value))
   switch (Number(record.approval_type)) {
     case ApprovalType.salarySetting:
     case ApprovalType.salaryChange:
-      return [{ rows: fields.map(salaryRow) }, salaryTable(record)]
+      return [{ rows: fields.map(salaryRow).map(withColon) }, salaryTable(record)]
     case ApprovalType.expenses:
       return [
         ...details(approve_attr, '报销明细'),
@@ -35,20 +36,22 @@ export function bodyOf(record: ApprovalRecord): Block[] {
           rows: [
             ...fields
               .slice(2, 3)
-              .filter(({ value }) => !isBlank(value))
+              .filter(({ value }) => !isEmpty(value))
               .map(plain),
             { label: '总报销金额（元）', text: String(amount ?? '') },
           ],
         },
       ]
     case ApprovalType.purchase:
+      return [{ rows: filled.map(plain).map(withColon) }, ...details(approve_attr, '采购明细')]
     case ApprovalType.requisition:
       return [{ rows: filled.map(plain) }, ...details(approve_attr, '采购明细')]
     case ApprovalType.custom:
       if (Number(template_id) > 0) return customApprovalDetails(approve_attr as CustomField[])
   }
-  return [{ rows: filled.map(genericRow) }]
+  return [{ rows: filled.map(genericRow).map(withColon) }]
 }
+const withColon = (row: Row): Row => ({ ...row, label: `${row.label}：` })
 
 interface FieldValue {
   label: string
@@ -57,9 +60,8 @@ interface FieldValue {
 const fieldsOf = ({ field_serialize = [], value_serialize = [] }: ApprovalRecord): FieldValue[] =>
   field_serialize.map((label, index) => ({ label, value: value_serialize[index] }))
 
-const isBlank = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
 const inWords = (value: unknown): string =>
-  isBlank(value) || value === '0000-00-00' ? '' : Array.isArray(value) ? value.join('/') : String(value)
+  isEmpty(value) ? '' : Array.isArray(value) ? value.join('/') : String(value)
 const plain = ({ label, value }: FieldValue): Row => ({ label, text: inWords(value) })
 
 /** The addresses of a text that consists of them, else nothing. */

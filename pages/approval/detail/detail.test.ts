@@ -105,12 +105,12 @@ describe('what was requested', () => {
   test('fields with a value, pictures and files among them', () => {
     const files = [{ id: 1, file: 'storage/1.pdf', file_name: '病历.pdf' }]
     expect(rows(fields({ 事由: '看病', 图片: two, 链接: two, 附件: files, 备注: '' }))).toEqual([
-      '事由=看病',
-      '图片=2+0',
-      `链接=${two}`,
-      '附件=0+1',
+      '事由：=看病',
+      '图片：=2+0',
+      `链接：=${two}`,
+      '附件：=0+1',
     ])
-    expect(rows(fields({ 图片: '没有' }))).toEqual(['图片=没有'])
+    expect(rows(fields({ 图片: '没有' }))).toEqual(['图片：=没有'])
   })
   test('details are numbered when there are several', () => {
     const group = [['名称', '纸']]
@@ -162,7 +162,7 @@ describe('what was requested', () => {
       '数量=0',
       '行程=开始时间: 周一\n结束时间: 周二',
     ])
-    expect(rows({ approval_type: '0', template_id: 0, ...fields({ 事由: '其他' }) })).toEqual(['事由=其他'])
+    expect(rows({ approval_type: '0', template_id: 0, ...fields({ 事由: '其他' }) })).toEqual(['事由：=其他'])
   })
 })
 

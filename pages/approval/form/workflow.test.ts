@@ -91,6 +91,20 @@ describe('a request form', () => {
     )
   })
 
+  it('keeps the approvers that the company has fixed, whatever the form holds', async () => {
+    const fixed = [person(2, '林晓峰')]
+    vi.mocked(api.fetchInitiateApprovalForm).mockReturnValueOnce(
+      ok({ is_self_process: 0, default_approver: fixed }),
+    )
+    const { state } = await open()
+    Object.assign(state.record, { start_time: '1', end_time: '2' })
+    await vi.waitFor(() => expect(state.duration).toEqual({ hour: 8, day: 1 }))
+    Object.assign(state.record, { start_time: '', end_time: '' })
+    await vi.waitFor(() => expect(state.duration).toEqual({}))
+    expect(state.approvers).toEqual(fixed)
+    expect(api.fetchApprovalFlow).not.toHaveBeenCalled()
+  })
+
   it('has the end chosen again when the service refuses the stretch', async () => {
     const { state } = await open()
     vi.mocked(api.calculateDuration).mockReturnValueOnce(refused('结束时间必须晚于开始时间'))
@@ -176,8 +190,10 @@ describe('a request form', () => {
     expect(vi.mocked(api.saveApprovalDraft).mock.lastCall?.[0].draft_id).toBe(draft_id)
   })
 
-  it('says why it can not be filled in, and may be tried again', async () => {
+  it('says why it can not be filled in, and may be tried again; drafts it can do without', async () => {
     vi.mocked(api.fetchInitiateApprovalForm).mockReturnValueOnce(refused('该审批已停用'))
+    vi.mocked(api.fetchApprovalDraft).mockRejectedValue(new TypeError('offline'))
+    vi.mocked(api.fetchApprovalDraftList).mockRejectedValue(new TypeError('offline'))
     const { state, refresh } = await open()
     expect(state).toMatchObject({ error: '该审批已停用', ready: false, loading: false })
     await refresh(false)

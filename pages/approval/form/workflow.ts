@@ -134,8 +134,8 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
   async function fetchOrigin(): Promise<Partial<ApprovalDraft>> {
     const staff_approval_id = staff_approval_id_again
     if (!staff_approval_id) {
-      const { code, data } = await fetchApprovalDraft(kind)
-      return (code === 200 && data) || {}
+      const reply = await fetchApprovalDraft(kind).catch(() => undefined)
+      return (reply?.code === 200 && reply.data) || {}
     }
     const { code, data, msg } = await fetchNewApproval({ staff_approval_id })
     if (code === 200 && data?.init_post) return { content: data.init_post, update_time: data.update_time }
@@ -143,8 +143,8 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     return {}
   }
   async function countDrafts() {
-    const { code, data } = await fetchApprovalDraftList(kind)
-    state.drafts = code === 200 ? (data?.length ?? 0) : 0
+    const reply = await fetchApprovalDraftList(kind).catch(() => undefined)
+    state.drafts = (reply?.code === 200 && reply.data?.length) || 0
   }
 
   /** Whoever was to approve or get a copy is not taken over: those are as the company has them now. */
@@ -240,7 +240,7 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     const lost = annex.status === 'fulfilled' ? annex.value : failureText(annex.reason)
     await (lost === undefined
       ? showSubmitSuccess()
-      : alert(`文件上传失败,原因:${lost}`, { title: '温馨提示' }))
+      : alert(`文件上传失败,原因:${lost}`, { title: '温馨提示', ok: '确认' }))
     staff_approval_id_again = 0
     state.tab = 'records'
     sent()

@@ -1,8 +1,14 @@
 import { expect, it, vi } from 'vitest'
-import { findKind, kindsNamed, recentKindsInOrder } from './kinds.ts'
+import { GetMyinfo } from '@/core/api/account.ts'
+import { toast } from '@/kit/message.ts'
+import { findKind, kindsNamed, recentKindsInOrder, tabFor } from './kinds.ts'
 
 vi.mock('../forms.ts', () => ({ canFillIn: () => true }))
 vi.mock('@/core/assets.ts')
+vi.mock('@/core/api/account.ts')
+vi.mock('@/core/session.ts')
+vi.mock('@/core/storage.ts', () => ({ secureStorage: { get: () => 0 } }))
+vi.mock('@/kit/message.ts')
 
 const kind = (approval_type: number | string, template_id: number | string, approval_name: string) => ({
   approval_type,
@@ -32,4 +38,15 @@ it('finds kinds by code and by a part of their name', () => {
   expect(findKind(all, { approval_type: 0, template_id: 347 })).toBeUndefined()
   expect(names(kindsNamed(all, ' it '))).toEqual(['IT设备借用'])
   expect(kindsNamed(all, ' ')).toEqual([])
+})
+
+it('opens what goes by attendance for members of a group alone, who may have joined just now', async () => {
+  const answer = (is_attendance_group: number) =>
+    vi.mocked(GetMyinfo).mockResolvedValueOnce({ code: 200, data: { is_attendance_group } } as never)
+  answer(0)
+  expect(await tabFor(all[0]!)).toBeUndefined()
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith('请注意:未加入考勤组,无法申请')
+  answer(1)
+  expect(await tabFor(all[0]!)).toMatchObject({ path: '343', title: '请假' })
+  expect(await tabFor(all[2]!)).toMatchObject({ path: '343_custom' })
 })
