@@ -80,6 +80,11 @@ it('leads a group from its first day to another owner', async () => {
   await session(main, '创新 100%').waitFor()
   await settings.getByText('创新 100%').first().waitFor()
 
+  const quiet = settings.getByRole('switch', { name: '消息免打扰' })
+  await quiet.dispatchEvent('click')
+  await session(main, '创新 100%').getByAltText('免打扰').waitFor()
+  await expect.poll(() => quiet.isChecked()).toBe(true)
+
   // A member would like to bring somebody; the owner has the last word.
   const member = await service.phone('13800000017')
   const newcomer = await service.phone(people.employee)
