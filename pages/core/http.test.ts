@@ -126,3 +126,15 @@ it('ends the session once when the account signed in elsewhere', async () => {
   expect([sessionToken(), isSessionKicked()]).toEqual([null, false])
   expect(secureStorage.get('settings.ui.theme', { decrypt: true })).toBe('blue')
 })
+
+it('leaves a session alone that began while the end of the last one still stood on the screen', async () => {
+  let close = () => {}
+  vi.mocked(alert).mockReturnValue(new Promise((resolve) => (close = resolve)))
+  serve({ code: -1, mode_type: 0, msg: '', data: null })
+  await httpGet('a').catch(() => {})
+  keepSession({ token: 'next' })
+  close()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(sessionToken()).toBe('next')
+  expect(host.toldOf(signedOut)).toEqual([])
+})

@@ -52,6 +52,7 @@ export async function handleKickedOut(reason = 'other-device-login', detail?: un
   if (kickDialogOpen) return
   kickDialogOpen = true
   window.__sessionKicked = true
+  const ended = sessionToken()
   try {
     window.__websocketManager?.closeWebSocket()
   } catch (error) {
@@ -65,7 +66,9 @@ export async function handleKickedOut(reason = 'other-device-login', detail?: un
       mustAnswer: true,
     })
   } finally {
-    performLogout(reason, detail)
+    // Another window may have been answered first, and somebody may have signed in since.
+    if (sessionToken() === ended) performLogout(reason, detail)
+    else resetKickState()
   }
 }
 
