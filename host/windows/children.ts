@@ -16,12 +16,15 @@ import { developing } from '../environment.ts'
 import { handle, on, push } from '../messages.ts'
 import { centredOn } from './bounds.ts'
 import { pageAddress, webPreferences, windowConfigs } from './config.ts'
-import { childWindow, mainWindow, reveal, windowInstances } from './registry.ts'
+import { type ChildWindow, childWindow, mainWindow, reveal, windowInstances } from './registry.ts'
 
 export function openChildWindow(request: ChildWindowRequest) {
   const { winId = 'default', disableMainWindow: modal = true, parentWindowId } = request
   const open = childWindow(winId)
-  if (request.allowMultiple && open) return open.focus()
+  if (request.allowMultiple && open) {
+    if (open.isMinimized()) open.restore()
+    return open.focus()
+  }
 
   const parent = childWindow(parentWindowId)
   if (parentWindowId && !parent) console.warn(`父窗口 ${parentWindowId} 不存在或已销毁，使用默认行为`)
@@ -40,7 +43,7 @@ export function openChildWindow(request: ChildWindowRequest) {
     show: false,
     webPreferences,
   })
-  const child = { winId, window, modal }
+  const child = { winId, window, modal, opener }
   windowInstances.childWindows.push(child)
   if (modal) {
     push(opener, overlay, true)
@@ -52,7 +55,8 @@ export function openChildWindow(request: ChildWindowRequest) {
   const release = () => {
     if (!windowInstances.childWindows.includes(child)) return
     windowInstances.childWindows = windowInstances.childWindows.filter((other) => other !== child)
-    push(opener, overlay, false)
+    // Another window may still have to be answered there.
+    push(opener, overlay, windowInstances.childWindows.some(covers(opener)))
     if (modal) unlock(parent)
   }
   window.once('close', release)
@@ -70,6 +74,9 @@ export function openChildWindow(request: ChildWindowRequest) {
     console.error(`子窗口 ${winId} 加载失败:`, error)
   })
 }
+
+const covers = (opener: BrowserWindow | undefined) => (child: ChildWindow) =>
+  child.modal && child.opener === opener
 
 /** After a modal window the person goes on where it was opened; the main window waits for the last one. */
 function unlock(parent: BrowserWindow | undefined) {

@@ -6,6 +6,8 @@ export interface ChildWindow {
   window: BrowserWindow
   /** The main window is locked while it is open. */
   modal: boolean
+  /** Where it was opened: another child window, else the main window. */
+  opener: BrowserWindow | undefined
 }
 
 /** The open windows. */

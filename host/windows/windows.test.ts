@@ -123,10 +123,21 @@ describe('child windows', () => {
     expect(main.enabled).toBe(true)
   })
 
+  it('a card that is closed beside a form leaves the form in front', async () => {
+    const card = await open({ winId: 'card', disableMainWindow: false })
+    const form = await open({ winId: 'form' })
+    card.close()
+    expect(main.webContents.heard(overlay).at(-1)).toBe(true)
+    form.close()
+    expect(main.webContents.heard(overlay).at(-1)).toBe(false)
+  })
+
   it('one record has one window, forms may open twice', async () => {
     const card = { winId: 'card_1', allowMultiple: true, disableMainWindow: false }
     const first = await open(card)
+    first.minimize()
     expect(await open(card)).toBe(first)
+    expect(first.minimized).toBe(false)
     expect(main.enabled).toBe(true)
 
     const older = await open({ winId: 'form' })
