@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
+import { writeChildWindowQuery } from '@bridge'
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { keepSession } from '@/core/session.ts'
 import { setAppSetting } from '@/core/settings.ts'
 import Diligence from './Diligence.vue'
+import ExtWeb from './ExtWeb.vue'
 import WebFrame from './WebFrame.vue'
 
 const props = { tempCode: 'a b&c', targetPage: '/pages/clock/index', staff_id: 7, customer_id: 3 }
@@ -32,4 +34,16 @@ it('hands a page of the staff site the session and nothing else that is stored',
 
 it('hands it nothing while nobody is signed in', () => {
   expect(greet().postMessage).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['https://a.example/?b=c%20d', true],
+  ['file:///etc/passwd', false],
+  ['javascript:alert(1)', false],
+  [undefined, false],
+])('frames %s only if it is a web address', (url, framed) => {
+  const query = { component: 'ExtWeb', title: '', winId: 'web', resizable: true, props: { url } }
+  location.hash = `#/child-window?${writeChildWindowQuery(query)}`
+  const frame = mount(ExtWeb).find('iframe')
+  expect(frame.exists() && frame.attributes('src')).toBe(framed && url)
 })
