@@ -65,6 +65,8 @@ export interface ChatSession {
   online_state?: number
   online_state_info?: Record<string, unknown>
   customer_id?: number | null
+  /** 1 and 2 follow the company's departments. */
+  group_type?: number
   /** 1: the group was dissolved. */
   group_is_delete?: number
 

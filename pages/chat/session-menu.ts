@@ -6,11 +6,12 @@ import { useChat } from './store.ts'
 /** What a right-click on a session offers. */
 export function useSessionMenu() {
   const chat = useChat()
-  const pin = useAction(chat.pin, { ok: '设置成功' })
-  const mute = useAction(chat.mute, { ok: '设置成功' })
+  const pin = useAction(chat.pin, { ok: '设置成功', failed: '设置失败' })
+  const mute = useAction(chat.mute, { ok: '设置成功', failed: '设置失败' })
   const remove = useAction(chat.remove, {
     ask: { text: '你确定要删除该会话吗？', title: '温馨提示', ok: '确认删除' },
     ok: '移除成功',
+    failed: '删除失败',
   })
 
   return (session: ChatSession): (MenuEntry | false)[] => [

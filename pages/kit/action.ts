@@ -9,6 +9,8 @@ export interface ActionOptions<T, A extends unknown[]> {
   ask?: Said<A> | ({ text: Said<A> } & BoxOptions)
   /** What is said about success; a function may take it from the reply. */
   ok?: string | ((reply: ServiceReply<T>) => string)
+  /** What is said about a refusal that gives no reason. */
+  failed?: string
   /** Runs after success only: closing, emptying and reloading belong here. */
   then?: (data: T, ...args: A) => unknown
   /** Clicks that follow within this time are ignored. */
@@ -24,7 +26,7 @@ export interface ActionOptions<T, A extends unknown[]> {
  */
 export function useAction<T, A extends unknown[]>(
   call: (...args: A) => Promise<ServiceReply<T>>,
-  { ask, ok, then, throttle = 800 }: ActionOptions<T, A> = {},
+  { ask, ok, failed = '操作失败，请稍后再试', then, throttle = 800 }: ActionOptions<T, A> = {},
 ) {
   let last = -Infinity
 
@@ -37,7 +39,7 @@ export function useAction<T, A extends unknown[]>(
       if (ask && !(await agreed(ask, args))) return null
       const reply = await call(...args)
       if (reply.code !== 200) {
-        toast.error(reply.msg || '操作失败，请稍后再试')
+        toast.error(reply.msg || failed)
         return null
       }
       const said = typeof ok === 'function' ? ok(reply) : ok

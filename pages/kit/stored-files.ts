@@ -69,5 +69,5 @@ export function sizeText(bytes: number | string | undefined) {
   const size = Number(bytes)
   if (!(size > 0)) return ''
   const step = Math.min(Math.floor(Math.log2(size) / 10), units.length - 1)
-  return `${Number((size / 1024 ** step).toFixed(1))} ${units[step]}`
+  return `${Number((size / 1024 ** step).toFixed(2))} ${units[step]}`
 }

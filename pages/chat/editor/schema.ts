@@ -1,8 +1,7 @@
 import { Extension, Node, type NodeConfig } from '@tiptap/core'
 import { history, redo, undo } from '@tiptap/pm/history'
-import { resolveAsset } from '@/core/assets.ts'
 import { sizeText } from '@/kit/stored-files.ts'
-import { fileIconNumber } from '../message/rules.ts'
+import { fileBadgeColor, fileBadgeLetter } from './badges.ts'
 
 /**
  * What may stand in the input: lines of text with mentions, pictures and files in them. Pictures and files
@@ -75,7 +74,7 @@ const FileCard = atom({
       'data-file-name': attrs.name,
       'data-file-size': attrs.size,
     },
-    ['img', { src: resolveAsset(`icon_${fileIconNumber(attrs.name)}.png`, 'message'), alt: '' }],
+    ['b', { style: `background: ${fileBadgeColor(attrs.name)}` }, fileBadgeLetter(attrs.name)],
     ['span', attrs.name],
     ['small', sizeText(attrs.size)],
   ],

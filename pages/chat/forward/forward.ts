@@ -42,11 +42,13 @@ export async function forward(given: ChatMessage | GroupCardItem): Promise<boole
 }
 
 const forwardMessageTo = (target: ForwardTarget, message: ChatMessage) =>
-  useAction(sendMessage, { ok: ({ msg }) => msg }).run(copyFor(target, message, Date.now()))
+  useAction(sendMessage, { ok: ({ msg }) => msg, failed: '转发失败' }).run(
+    copyFor(target, message, Date.now()),
+  )
 
 const sendGroupCardTo = (targets: readonly ForwardTarget[], { group_id }: GroupCardItem) => {
   const all = (key: 'uid' | 'group_id') => targets.flatMap((target) => target[key] || []).join()
-  return useAction(sendGroupCard, { ok: ({ msg }) => msg }).run({
+  return useAction(sendGroupCard, { ok: ({ msg }) => msg, failed: '转发失败' }).run({
     group_id,
     to_uids: all('uid'),
     to_group_ids: all('group_id'),

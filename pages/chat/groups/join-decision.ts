@@ -13,6 +13,7 @@ export function useJoinDecision<Request extends { id: Id }>({
 }) {
   const decide = useAction(({ id }: Request, state: 1 | 2) => deal_friend_apply({ type: 2, id, state }), {
     ok: '审核成功',
+    failed: '删除失败',
     then: (_, request) => then(request),
   })
   return async (request: Request) => {

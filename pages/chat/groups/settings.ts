@@ -54,7 +54,7 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
     // The open chat names its members, too.
     void chat.reload()
   }
-  const change = { ok: '设置成功', then: reload }
+  const change = { ok: '设置成功', failed: '设置失败', then: reload }
   const gone = () => {
     dropSession(session)
     left()
@@ -90,13 +90,16 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
 
   const invite = useAction(addGroupMember, { ok: ({ msg }) => msg || '邀请成功', then: reload })
   async function openInvitePicker() {
-    const { data } = await getGroupMemberList({ group_id, keyword: '', admin_uid: group.settings.admin_uid })
+    const { admin_uid } = group.settings
+    const members = await getGroupMemberList({ group_id, keyword: '', admin_uid }).catch((error) =>
+      console.warn('获取群成员失败:', error),
+    )
     const people = await pickOrganization({
       kind: 'people',
       multiple: true,
       title: '邀请加入',
       friends: true,
-      disabled: { accounts: (data?.list ?? []).map(({ uid }) => uid) },
+      disabled: { accounts: (members?.data?.list ?? []).map(({ uid }) => uid) },
       id: 'yqjr',
     })
     if (!people?.length) return
@@ -137,6 +140,7 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
       ok: '确认转让',
     },
     ok: '转让成功',
+    failed: '转让失败',
     then: reload,
   })
   /** True when the group has another owner now. */
@@ -159,11 +163,13 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   const dissolving = useAction(() => dissolve({ group_id }), {
     ask: { text: '你确定要解散该群聊吗？', title: settingsTitle, ok: '确认群聊' },
     ok: '解散成功',
+    failed: '解散失败',
     then: gone,
   })
   const quitting = useAction(() => quit({ group_id }), {
     ask: { text: '你确定要退出群聊？', title: settingsTitle, ok: '确认退出' },
     ok: '成功退出群聊',
+    failed: '删除失败',
     then: gone,
   })
 
@@ -185,5 +191,8 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
 }
 export type Group = ReturnType<typeof useGroup>
 
+/** Company and department groups follow the staff: nobody shares or leaves them. */
+export const isFree = ({ group_type }: Pick<ChatSession, 'group_type'>) =>
+  ![1, 2].includes(Number(group_type))
 export const openQrCard = (props: { group_id: GroupSetting['id'] } | { uid: ChatSession['uid'] }) =>
   openChildWindow({ type: 'ext-internal', name: 'QrCode', winId: 'qrCode', title: '', props })

@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { getAnniversaryWishes, getBirthdayBlessingWords, getOnboardingWishes } from '@/core/api/chat.ts'
 import { openChildWindow } from '@/core/windows.ts'
+import { useAction } from '@/kit/action.ts'
 import { showOver } from '@/kit/overlay.ts'
 import type { ChatSession, ModuleInfo } from '../records.ts'
 
@@ -71,16 +72,25 @@ const greetings = {
 export const fillWish = (wish: string, { name, years = '' }: Greeted) =>
   wish.replace(/\{\s*name\s*\}/gi, () => name).replace(/\{years\}/g, () => years)
 
+type Greeting = keyof typeof greetings
+const isGreeting = (type: number): type is Greeting => type in greetings
+
+/** Offers wishes for somebody, to be changed and sent. */
+const greet = useAction(
+  (type: Greeting, { id }: ModuleInfo, _session: ChatSession) => greetings[type].wishes({ message_id: id }),
+  {
+    then({ list }, type, card, session) {
+      const person = greetedOf(card)
+      const wishes = (list ?? []).map((wish) => fillWish(wish, person))
+      const { title, button, line } = greetings[type]
+      void showOver(() => import('./GreetingDrawer.vue'), { session, title, button, line, person, wishes })
+    },
+  },
+)
+
 /** A group's card shows the group; a greeting lets the person choose a wish and sends it. */
-export async function openCard(card: ModuleInfo, session: ChatSession) {
+export function openCard(card: ModuleInfo, session: ChatSession) {
   const { type, ext_param } = card
   if (type === CardType.group) return openGroupCard(ext_param?.group_id as Id)
-  const greeting = greetings[type as keyof typeof greetings]
-  if (!greeting) return
-  const { code, data } = await greeting.wishes({ message_id: card.id })
-  if (code !== 200 || !data.list.length) return
-  const person = greetedOf(card)
-  const { title, button, line } = greeting
-  const wishes = data.list.map((wish) => fillWish(wish, person))
-  await showOver(() => import('./GreetingDrawer.vue'), { session, title, button, line, person, wishes })
+  if (isGreeting(type)) return greet.run(type, card, session)
 }

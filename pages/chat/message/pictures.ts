@@ -23,6 +23,10 @@ export function localPicture({ file_info }: ChatMessage) {
 export const pictureSource = (message: ChatMessage) =>
   message.preview ?? localPicture(message) ?? webAddress(message.file_info?.path) ?? ''
 
+/** The object storage takes a still out of a film. */
+export const stillOf = (film: string | undefined) =>
+  film && `${film}?x-oss-process=video/snapshot,t_1,m_fast,ar_auto`
+
 /** True when the picture may be had elsewhere. */
 export function giveUpCopy(message: ChatMessage) {
   const copy = message.file_info?.local_file_info

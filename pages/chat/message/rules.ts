@@ -18,6 +18,21 @@ export function timeLabel(message: ChatMessage, previous: ChatMessage | undefine
 export const isTip = ({ type }: Pick<ChatMessage, 'type'>) =>
   type === MessageType.tip || type === MessageType.systemTip
 
+/** Whether there is anything to show. What somebody has sent is always shown. */
+export function shouldRenderMessage({ type, content, name, real_name }: ChatMessage) {
+  if (name || real_name) return true
+  if (isTip({ type })) return content !== ''
+  return type === MessageType.text
+    ? content.trim() !== ''
+    : type > MessageType.text && type <= MessageType.card
+}
+
+/** The size of a file that was sent: 1.00 MB, 1024.00 KB. */
+export function formatFileSize(bytes = 0) {
+  const kilobytes = bytes / 1024
+  return kilobytes >= 1024 ? `${(kilobytes / 1024).toFixed(2)} MB` : `${kilobytes.toFixed(2)} KB`
+}
+
 const ALL_MEMBERS_MENTION = '所有人'
 
 /** All names by which the members of a group can be mentioned. */

@@ -13,6 +13,7 @@ export interface QuickReply {
 
 /** Shows the person's phrases; the one he clicks is sent to this chat. */
 export const openQuickReplies = useAction((_session: ChatSession) => reply_word_list(), {
+  failed: '获取失败',
   then: ({ list }, session) =>
     void showOver(() => import('./QuickReplies.vue'), { session, initial: list ?? [] }),
 }).run
@@ -30,14 +31,16 @@ export function usePhrases(initial: readonly QuickReply[] = []) {
   const phrases = ref(initial)
   const load = useAction(reply_word_list, {
     throttle: 0,
+    failed: '获取失败',
     then: ({ list }) => void (phrases.value = list ?? []),
   })
   const then = () => load.run()
-  const adding = useAction(reply_word_add, { ok: '添加成功', then })
-  const saving = useAction(reply_word_save, { ok: '更新成功', then })
+  const adding = useAction(reply_word_add, { ok: '添加成功', failed: '添加失败', then })
+  const saving = useAction(reply_word_save, { ok: '更新成功', failed: '添加失败', then })
   const removing = useAction(({ id }: QuickReply) => reply_word_delete({ id }), {
     ask: { text: '你确定要删除该会话常用语吗？', title: '温馨提示', ok: '确认删除' },
     ok: '删除成功',
+    failed: '删除失败',
     then,
   })
   return {

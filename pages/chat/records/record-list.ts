@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { resolveAsset } from '@/core/assets.ts'
 import { fileIconIndex } from '@/core/files.ts'
 import { type ChatMember, type FileInfo, MessageType, sameId } from '../records.ts'
 
@@ -54,6 +55,8 @@ export function senderOf(
   return { ...(member ?? { uid, avatar }), name: shown || '未知用户' }
 }
 
+/** Always one of the web, whatever a sender named. */
+export const addressOf = ({ file_info }: FoundRecord) => resolveAsset(file_info?.path, '', true)
 export const isVideo = ({ type }: FoundRecord) => Number(type) === MessageType.video
 /** Pictures and unknown kinds have a common icon. */
 export const iconOf = ({ file_info }: FoundRecord) => `icon_${fileIconIndex(file_info?.ext ?? '') || 7}.png`
