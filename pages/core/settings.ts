@@ -48,7 +48,10 @@ let read: { stored: string | null; theme: UiTheme } | undefined
 export function currentUiTheme(): UiTheme {
   const stored = globalThis.localStorage?.getItem(SETTINGS_KEYS.UI_THEME) ?? null
   if (read?.stored !== stored)
-    read = { stored, theme: getAppSetting<string>(SETTINGS_KEYS.UI_THEME, 'teal') === 'blue' ? 'blue' : 'teal' }
+    read = {
+      stored,
+      theme: getAppSetting<string>(SETTINGS_KEYS.UI_THEME, 'teal') === 'blue' ? 'blue' : 'teal',
+    }
   return read.theme
 }
 

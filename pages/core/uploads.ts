@@ -13,7 +13,8 @@ export const pickFiles = (kind: PickKind = 'file', multiple = true) =>
     input.type = 'file'
     input.multiple = multiple
     if (kind.startsWith('image')) input.accept = 'image/*'
-    const finish = () => (input.files?.length ? resolve([...input.files]) : reject(new DOMException('未选择文件', 'AbortError')))
+    const finish = () =>
+      input.files?.length ? resolve([...input.files]) : reject(new DOMException('未选择文件', 'AbortError'))
     input.addEventListener('change', finish)
     input.addEventListener('cancel', finish)
     input.click()
