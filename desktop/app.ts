@@ -182,3 +182,5 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     app.quit()
     setTimeout(() => app.exit(), SIGNAL_MS).unref()
   })
+// A window may close while something is still asked of it; that must not end the program.
+process.on('unhandledRejection', (error) => console.error(error))

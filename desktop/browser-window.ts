@@ -9,7 +9,8 @@ import { Cancellable } from './cancellable.ts'
 import { pressShortcut, registeredShortcuts } from './global-shortcut.ts'
 import type { NativeImage } from './native-image.ts'
 import { openWindows } from './open-windows.ts'
-import type { FromPage, ScreenInfo } from './page/messages.ts'
+import { dragged } from './dragged.ts'
+import type { Edge, FromPage, ScreenInfo } from './page/messages.ts'
 import { screen, seeCursor, seeDisplay, type Rectangle } from './screen.ts'
 import { WebContents } from './web-contents.ts'
 
@@ -80,7 +81,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #state: FrameState = 'normal'
   #visible: boolean
   #enabled = true
-  #grabbed: Rectangle | undefined
+  #grabbed: { bounds: Rectangle; edge: Edge } | undefined
+  /** Was moved while it was hidden or minimised. */
+  #movedAway = false
   #options: BrowserWindowOptions
 
   static getAllWindows = (): BrowserWindow[] => [...openWindows]
@@ -153,7 +156,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   showInactive(): void {
     if (this.#visible) return
     this.#visible = true
-    void this.#frame.show(this.#state)
+    void this.#comeBack()
     this.emit('show')
   }
   hide(): void {
@@ -211,7 +214,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
   #set(state: FrameState) {
     if (state === this.#state) return
-    void this.#frame.set(state)
+    if (state === 'normal') void this.#comeBack(state)
+    else void this.#frame.set(state)
     this.#changed(state, this.#bounds)
   }
 
@@ -239,10 +243,18 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   getBounds(): Rectangle {
     return { ...this.#bounds }
   }
+  /** A maximised window stays as it is; one that is not on the screen moves when it comes back. */
   setBounds(bounds: Partial<Rectangle>): void {
+    if (this.isMaximized()) return
     const wanted = this.#allowed({ ...this.#bounds, ...bounds })
-    void this.#frame.place(wanted)
+    if (this.#visible && !this.isMinimized()) void this.#frame.place(wanted)
+    // The browser would bring the window to the screen only to move it.
+    else this.#movedAway = true
     this.#changed(this.#state, wanted)
+  }
+  async #comeBack(state = this.#state) {
+    await this.#frame.show(state, this.#movedAway && state === 'normal' ? this.#bounds : undefined)
+    this.#movedAway = false
   }
   getSize(): [width: number, height: number] {
     return [this.#bounds.width, this.#bounds.height]
@@ -262,6 +274,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
   setResizable(resizable: boolean): void {
     this.#style({ resizable })
+    void this.#tellEdges()
+  }
+  /** A frame that was taken away leaves nothing to resize the window by. */
+  async #tellEdges() {
+    const frameless = this.#options.frame === false && (await this.#page.managed) !== undefined
+    this.#page.tell('edges', frameless && this.isResizable() && !this.isMaximized())
   }
   isResizable(): boolean {
     return this.#options.resizable ?? true
@@ -331,6 +349,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
         this.#frame.border = border
         seeDisplay(display)
         this.#page.tell('shortcuts', registeredShortcuts())
+        void this.#tellEdges()
         return
       }
       case 'focus':
@@ -343,11 +362,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
       case 'pointer':
         return seeCursor({ x: data[0] as number, y: data[1] as number })
       case 'grab':
-        this.#grabbed = this.getBounds()
+        this.#grabbed = { bounds: this.getBounds(), edge: data[0] as Edge }
         return
       case 'drag':
         if (this.#grabbed && this.#state === 'normal')
-          this.setPosition(this.#grabbed.x + (data[0] as number), this.#grabbed.y + (data[1] as number))
+          this.setBounds(dragged(this.#grabbed, data as [number, number], this.#options))
         return
       case 'toggle-maximize':
         if (this.isResizable()) this.#set(this.isMaximized() ? 'normal' : 'maximized')
@@ -368,8 +387,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
 
   /** What the person did to the window with the system's own means. */
   async #look() {
-    const { state, bounds } = await this.#frame.read()
-    if (!this.#visible) return
+    const found = await this.#frame.read()
+    if (!found || !this.#visible || this.#movedAway) return
+    const { state, bounds } = found
     const { width, height } = this.#bounds
     const wanted =
       state !== 'normal'
@@ -389,6 +409,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
       if (before.state === 'minimized') this.emit('restore')
       if (before.state === 'maximized') this.emit('unmaximize')
       if (state !== 'normal') this.emit(state === 'maximized' ? 'maximize' : 'minimize')
+      void this.#tellEdges()
       void this.#look()
     }
     if (before.bounds.x !== bounds.x || before.bounds.y !== bounds.y) this.emit('move')

@@ -94,9 +94,20 @@ it('waits in the tray when it is closed, and comes back when it is started again
   const main = await client.signIn(people.employee)
   await main.getByTitle('关闭').click()
   await until('the window to hide', async () => !(await client.isShown(main)))
+  // A page that wants another size gets it when its window comes back.
+  await main.evaluate(() =>
+    hostBridge.messages.send('window.control', {
+      windowType: 'main',
+      action: 'resize',
+      payload: { width: 1200 },
+    }),
+  )
   const tray = await client.window('tray')
+  await tray.locator('[data-icon]').hover()
+  expect(await client.isShown(main)).toBe(false)
   await tray.locator('[data-icon]').click()
   await until('the window', () => client.isShown(main))
+  await expect.poll(() => width(main)).toBe(1200)
   await tray.locator('[data-icon]').click({ button: 'right' })
   await tray.getByText('退出Velqa').click()
   expect(await client.program.ended).toBe(0)

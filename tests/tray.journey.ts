@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { endpoints } from '../scripts/service.mjs'
@@ -7,6 +7,7 @@ import { NoticeType } from '../service/notices/kinds.ts'
 import { startService } from '../service/server.ts'
 import { session } from './chat.ts'
 import { Client, people, Service, until } from './client.ts'
+import { flashes, toTray, unreadAt } from './tray.ts'
 
 /** What others do reaches a person whose client waits in the tray, and a click leads to it. */
 
@@ -18,25 +19,6 @@ async function say(page: Page, to: string, ...texts: string[]) {
     await page.keyboard.press('Enter')
     await page.locator('.messages').getByText(text, { exact: true }).waitFor()
   }
-}
-
-/** The tray icon changes every half second while it flashes. */
-const flashes = (icon: Locator) =>
-  icon.locator('img').evaluate(
-    (image: HTMLImageElement) =>
-      new Promise<boolean>((answer) => {
-        const { src } = image
-        const watch = setInterval(() => image.src !== src && end(true), 50)
-        const end = (changed: boolean) => (clearInterval(watch), answer(changed))
-        setTimeout(end, 1500, false)
-      }),
-  )
-
-async function toTray(client: Client, main: Page) {
-  await main.getByTitle('关闭').click()
-  await until('the window to hide', async () => !(await client.isShown(main)))
-  const tray = await client.window('tray')
-  return tray.locator('[data-icon]')
 }
 
 it('collects three messages in one entry, and a click on it opens the conversation', async () => {
@@ -56,10 +38,13 @@ it('collects three messages in one entry, and a click on it opens the conversati
   await icon.hover()
   const unread = await client.window('unread')
   await until('the unread messages', () => client.isShown(unread))
+  await icon.page().mouse.move(1, 1)
+  await until('the unread messages to go', async () => !(await client.isShown(unread)))
+  await icon.hover()
+  await until('the unread messages', () => client.isShown(unread))
   await unread.getByText('未读消息 (1)').waitFor()
   const entry = unread.getByRole('button', { name: '王子轩' })
   expect(await entry.innerText()).toMatch(/^子轩\s+3\s+王子轩\s+3条新消息$/)
-  await client.screenshot(unread, 'unread')
 
   await entry.click()
   await until('the main window', () => client.isShown(main))
@@ -95,9 +80,7 @@ it('opens an entry of another company there', async () => {
     content: '放假三天',
     customer_id: elsewhere.customer_id,
   })
-  await until('the icon to flash', () => flashes(icon))
-  await icon.hover()
-  const unread = await client.window('unread')
+  const unread = await unreadAt(client, icon)
   await unread.getByText('中秋放假安排（晴川文化传播有限公司）').click()
 
   await until('the main window', () => client.isShown(main))
@@ -114,7 +97,7 @@ it('hears others again after the service was gone, and notifies if the person wa
   await session(main, '王子轩').waitFor()
   await main.getByRole('button', { name: '更多' }).click()
   await main.getByRole('button', { name: '设置' }).click()
-  await main.locator('label', { hasText: '系统桌面通知' }).getByRole('switch').click({ force: true })
+  await main.locator('label', { hasText: '系统桌面通知' }).locator('.el-switch').click()
   await main.getByRole('button', { name: /^消息 \d/ }).click()
   const icon = await toTray(client, main)
 

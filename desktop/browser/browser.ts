@@ -5,6 +5,7 @@ import { Connection, type BrowserEvent } from './connection.ts'
 import { lock, type SecondStart } from './instance.ts'
 import { Page } from './page.ts'
 import { startBrowser, type BrowserProcess } from './process.ts'
+import { nextWindow } from './window-manager.ts'
 
 /** The program's first window, which the browser opens while the rest of the program still loads. */
 export interface FirstWindow {
@@ -114,13 +115,14 @@ export const browser = {
 function receive(event: BrowserEvent) {
   if (event.method === 'Target.attachedToTarget') {
     const { sessionId, targetInfo } = event.params
+    const managed = nextWindow(process_!.pid)
     const send: Page['send'] = (method, params) => connection!.send(method, params, sessionId)
     const at = awaited.findIndex(({ opener }) => opener === targetInfo.openerId)
     // A window that a page opened by itself is an ordinary one of the browser.
     if (at < 0) return void send('Runtime.runIfWaitingForDebugger')
     const [{ page }] = awaited.splice(at, 1) as [{ page: Page }]
     sessions.set(sessionId, page)
-    page.attach(targetInfo.targetId, send)
+    page.attach(targetInfo.targetId, send, managed)
   } else if (event.method === 'Target.detachedFromTarget') {
     sessions.get(event.params.sessionId)?.end()
     sessions.delete(event.params.sessionId)

@@ -1,5 +1,6 @@
 import type { Rectangle } from '../screen.ts'
 import type { Page } from './page.ts'
+import type { ManagedWindow } from './window-manager.ts'
 
 export type FrameState = 'normal' | 'minimized' | 'maximized'
 
@@ -16,6 +17,7 @@ export interface FrameStyle {
 /** The browser's window around a page: its place, size and state. */
 export class Frame {
   #windowId: Promise<number>
+  #style: FrameStyle = {}
   /** What the system draws around the page, and counts into the window's size. */
   border = { width: 0, height: 0 }
 
@@ -38,19 +40,50 @@ export class Frame {
     await this.#set({ windowState: state })
   }
 
-  /** A window can't be taken off the screen altogether: hidden, it lies in the taskbar. */
+  /** A browser can't take a window off the screen altogether: hidden, it is minimised, and off the taskbar. */
   async hide() {
+    this.#manage((window) => window.setState('SKIP_TASKBAR', true))
     await this.set('minimized')
   }
-  async show(state: FrameState) {
+  /** Brings the window back, to a new place if it has got one. The window manager takes its time for both. */
+  async show(state: FrameState, place?: Rectangle) {
+    this.#manage((window) => window.setState('SKIP_TASKBAR', this.#style.skipTaskbar ?? false))
     await this.set(state)
+    for (let tries = 0; tries < 20; tries++) {
+      const now = await this.read()
+      if (!now) return
+      if (now.state !== 'minimized') {
+        if (!place || sameArea(now.bounds, place)) return
+        await this.place(place)
+      }
+      await new Promise((resolve) => setTimeout(resolve, 25))
+    }
   }
 
-  style(_options: FrameStyle) {}
-  flash(_flag: boolean) {}
+  style(style: FrameStyle) {
+    this.#style = style
+    const { frame = true, alwaysOnTop = false, skipTaskbar = false, opacity = 1 } = style
+    this.#manage((window) => {
+      window.setFrame(frame)
+      window.setState('ABOVE', alwaysOnTop)
+      if (skipTaskbar) window.setState('SKIP_TASKBAR', true)
+      window.setOpacity(opacity)
+    })
+  }
+  flash(flag: boolean) {
+    this.#manage((window) => window.setState('DEMANDS_ATTENTION', flag))
+  }
+  #manage(act: (window: ManagedWindow) => void) {
+    void this.page.managed.then((window) => window && act(window))
+  }
 
-  async read(): Promise<{ state: FrameState; bounds: Rectangle }> {
-    const { bounds } = await this.page.send('Browser.getWindowBounds', { windowId: await this.#windowId })
+  /** Nothing when the window is gone. */
+  async read(): Promise<{ state: FrameState; bounds: Rectangle } | undefined> {
+    const found = await this.#windowId
+      .then((windowId) => this.page.send('Browser.getWindowBounds', { windowId }))
+      .catch(() => undefined)
+    if (!found) return undefined
+    const { bounds } = found
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds
     return {
       state: windowState === 'fullscreen' ? 'maximized' : windowState,
@@ -79,3 +112,6 @@ export class Frame {
     }
   }
 }
+
+const sameArea = (a: Rectangle, b: Rectangle) =>
+  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height

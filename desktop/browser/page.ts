@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { FromPage, ToPage } from '../page/messages.ts'
 import type { BrowserEvent, Commands, Parameters, Result } from './connection.ts'
 import { headless } from './process.ts'
+import type { ManagedWindow } from './window-manager.ts'
 
 interface PageEvents {
   /** From the top frame of a page of ours, and from nowhere else. */
@@ -39,6 +40,10 @@ export class Page extends EventEmitter<PageEvents> {
   closed = false
   /** Schemes that the program serves itself, and how. */
   static serve: { schemes: string[]; answer(request: BrowserEvent, send: Send): void } | undefined
+
+  #found!: (window: Promise<ManagedWindow | undefined>) => void
+  /** The page's window, where the system's window manager can be asked for more than the browser offers. */
+  managed: Promise<ManagedWindow | undefined> = new Promise((resolve) => (this.#found = resolve))
 
   #send: Send | undefined
   #waiting: (() => void)[] = []
@@ -78,9 +83,10 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   /** The window exists now, and its page waits for us, or has only just begun to load. */
-  attach(targetId: string, send: Send) {
+  attach(targetId: string, send: Send, managed: Promise<ManagedWindow | undefined>) {
     this.targetId = targetId
     this.#send = send
+    this.#found(managed)
     void send('Page.enable')
     void send('Runtime.enable')
     void send('Runtime.addBinding', { name: binding })

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { argument } from '../program.ts'
 import { findBrowser } from './executable.ts'
@@ -32,6 +32,8 @@ const switches = [
   '--allow-file-access-from-files',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
+  // Only there can windows be put where they belong. Elsewhere this says nothing.
+  ...(process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
   ...(headless ? ['--headless=new', '--screen-info={1920x1080}', '--hide-scrollbars=false'] : []),
   // The system lets root start a browser only this way; the second switch keeps it from warning in every window.
   ...(root ? ['--no-sandbox', '--test-type'] : []),
@@ -50,6 +52,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
   if (!executable) throw new Error('No browser found: install Chromium, Chrome or Edge, or set CHROME_PATH')
   mkdirSync(profile, { recursive: true })
   endOrphan(profile)
+  letSystemDrawFrames(profile)
   const port = argument('remote-debugging-port')
   const child = spawn(
     executable,
@@ -71,6 +74,14 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
     input: child.stdio[4] as Readable,
     kill: () => void child.kill('SIGKILL'),
   }
+}
+
+/** Frames that the browser draws by itself could not be taken away. */
+function letSystemDrawFrames(profile: string) {
+  const preferences = join(profile, 'Default/Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(dirname(preferences), { recursive: true })
+  writeFileSync(preferences, JSON.stringify({ browser: { custom_chrome_frame: false } }))
 }
 
 function shortOfSharedMemory(): boolean {

@@ -83,6 +83,7 @@ export function messenger(post: (...message: FromPage) => void) {
     },
     file: (number) => files.get(number),
     shortcuts() {},
+    edges() {},
   }
   return { desktop, receiver }
 }

@@ -17,7 +17,7 @@ export function connect(
   const { availLeft = 0, availTop = 0 } = screen as { availLeft?: number; availTop?: number }
   post(
     'ready',
-    { width: outerWidth - innerWidth, height: outerHeight - innerHeight },
+    { width: border(outerWidth, innerWidth), height: border(outerHeight, innerHeight) },
     {
       left: availLeft,
       top: availTop,
@@ -28,3 +28,8 @@ export function connect(
   )
   return desktop
 }
+
+const THICKEST = 100
+/** What the system draws around the page. A window that has only just opened may not have its size yet. */
+const border = (outer: number, inner: number) =>
+  outer > inner && outer - inner < THICKEST ? outer - inner : 0

@@ -8,7 +8,7 @@ export type FromPage =
   | ['blur']
   | ['changed']
   | ['pointer', x: number, y: number]
-  | ['grab']
+  | ['grab', edge: Edge]
   | ['drag', dx: number, dy: number]
   | ['toggle-maximize']
   | ['shortcut', keys: string]
@@ -19,7 +19,12 @@ export interface ToPage {
   reply(call: number, error: string | null, value: unknown): void
   file(file: number): File | undefined
   shortcuts(keys: string[]): void
+  /** Whether the window is resized by the edges of its page. */
+  edges(on: boolean): void
 }
+
+/** The sides by which a window is held, as in the names of cursors; none for its title bar. */
+export type Edge = '' | 'n' | 's' | 'w' | 'e' | 'nw' | 'ne' | 'sw' | 'se'
 
 export interface ScreenInfo {
   left: number

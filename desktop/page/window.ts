@@ -1,4 +1,4 @@
-import type { FromPage } from './messages.ts'
+import type { Edge, FromPage } from './messages.ts'
 
 type Post = (...message: FromPage) => void
 
@@ -27,8 +27,7 @@ export function behaveAsWindow(post: Post, hasCloseButton: boolean) {
   // The question that a browser asks here lets the program decide about its own windows.
   if (hasCloseButton) addEventListener('beforeunload', (event) => event.preventDefault())
   watchPointer(post)
-  moveByTitleBar(post)
-  return { shortcuts: watchKeys(post) }
+  return { shortcuts: watchKeys(post), edges: watchGrip(post) }
 }
 
 function watchState(post: Post) {
@@ -82,23 +81,53 @@ function watchKeys(post: Post) {
   return (keys: string[]) => void (registered = keys)
 }
 
-/** Pages draw their own title bar, marked by `-webkit-app-region: drag`. */
-function moveByTitleBar(post: Post) {
+/** Pages draw their own title bar, marked by `-webkit-app-region: drag`, and may have to stand in for the frame. */
+function watchGrip(post: Post) {
+  let hasEdges = false
   let from: { x: number; y: number } | undefined
   let frame = 0
-  addEventListener('mousedown', (event) => {
-    if (event.button !== 0 || !isTitleBar(event.target as Element | null)) return
-    if (event.detail === 2) return post('toggle-maximize')
-    from = { x: event.screenX, y: event.screenY }
-    post('grab')
-  })
+  const cursor = new CSSStyleSheet()
+  document.adoptedStyleSheets.push(cursor)
+  const point = (edge: Edge) => {
+    const rule = edge && `* { cursor: ${edge}-resize !important }`
+    if (cursor.cssRules.length > 0 || rule) cursor.replaceSync(rule)
+  }
+  const edgeAt = (event: MouseEvent) => (hasEdges ? edgeOf(event) : '')
+
+  addEventListener(
+    'mousedown',
+    (event) => {
+      if (event.button !== 0) return
+      const edge = edgeAt(event)
+      if (edge) {
+        event.preventDefault()
+        event.stopPropagation()
+      } else if (!isTitleBar(event.target as Element | null)) return
+      else if (event.detail === 2) return post('toggle-maximize')
+      from = { x: event.screenX, y: event.screenY }
+      post('grab', edge)
+    },
+    { capture: true },
+  )
   addEventListener('mousemove', (event) => {
-    if (!from || event.buttons === 0) return void (from = undefined)
+    if (event.buttons === 0) {
+      from = undefined
+      return point(edgeAt(event))
+    }
+    if (!from) return
     const { x, y } = from
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(() => post('drag', event.screenX - x, event.screenY - y))
   })
   addEventListener('mouseup', () => (from = undefined))
+  return (on: boolean) => void (hasEdges = on)
+}
+
+const GRIP = 5
+function edgeOf({ clientX: x, clientY: y }: MouseEvent): Edge {
+  const vertical = y < GRIP ? 'n' : y >= innerHeight - GRIP ? 's' : ''
+  const horizontal = x < GRIP ? 'w' : x >= innerWidth - GRIP ? 'e' : ''
+  return `${vertical}${horizontal}`
 }
 
 function isTitleBar(element: Element | null): boolean {

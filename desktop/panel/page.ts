@@ -101,27 +101,34 @@ function drawCard({ id, title, body, image, buttons }: PanelCard): HTMLElement {
 function draw() {
   const menu = document.querySelector('menu')!
   const owner = state.icons.find((icon) => icon.id === menuOf)
-  menu.replaceChildren(...(owner?.menu ?? []).map((item, index) => drawMenuItem(owner!.id, item, index)))
+  const entries = JSON.stringify([owner?.id, owner?.menu])
+  if (entries !== menu.dataset.entries)
+    menu.replaceChildren(...(owner?.menu ?? []).map((item, index) => drawMenuItem(owner!.id, item, index)))
+  menu.dataset.entries = entries
   menu.hidden = !owner
-  drawIcons()
+  const icons = document.querySelector('#icons')!
+  fill(icons, drawIcons(icons))
   for (const id of cards.keys()) if (!state.cards.some((card) => card.id === id)) cards.delete(id)
-  document.querySelector('#cards')!.replaceChildren(...state.cards.map(drawCard))
+  fill(document.querySelector('#cards')!, state.cards.map(drawCard))
   tellLayout()
 }
 
-/** A blinking icon keeps its element, so that it can be clicked. */
-function drawIcons() {
-  const box = document.querySelector('#icons')!
+function drawIcons(box: Element) {
   const shown = [...box.children] as HTMLElement[]
-  box.replaceChildren(
-    ...state.icons.map((icon) => {
-      const button = shown.find((known) => known.dataset.icon === String(icon.id))
-      if (!button) return drawIcon(icon)
-      button.title = icon.tip
-      Object.assign(button.firstElementChild!, { src: icon.image, alt: icon.tip })
-      return button
-    }),
-  )
+  return state.icons.map((icon) => {
+    const button = shown.find((known) => known.dataset.icon === String(icon.id))
+    if (!button) return drawIcon(icon)
+    button.title = icon.tip
+    Object.assign(button.firstElementChild!, { src: icon.image, alt: icon.tip })
+    return button
+  })
+}
+
+/** What is there already stays untouched: put in anew, it would count as entered again, and a click would miss it. */
+function fill(box: Element, wanted: Element[]) {
+  const { children } = box
+  if (wanted.length !== children.length || wanted.some((one, at) => one !== children[at]))
+    box.replaceChildren(...wanted)
 }
 
 function tellLayout() {

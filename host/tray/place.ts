@@ -3,13 +3,14 @@ import type { Point, Rectangle } from '../../desktop/index.ts'
 const HEADER = 62
 const ROW = 60
 const TALLEST = 300
+const WIDTH = 240
 
 /** The popup stands above the tray icon, on the icon's display. */
-export function popupBounds(entries: number, tray: Point, display: Point): Rectangle {
+export function popupBounds(entries: number, tray: Point, display: Rectangle): Rectangle {
   return {
-    x: Math.max(display.x, tray.x - 110),
+    x: Math.max(display.x, Math.min(tray.x - 110, display.x + display.width - WIDTH)),
     y: Math.max(display.y, tray.y - Math.min(TALLEST, entries * ROW + ROW) - 10),
-    width: 240,
+    width: WIDTH,
     height: Math.min(TALLEST, entries * ROW + HEADER),
   }
 }

@@ -13,6 +13,8 @@ const NEARBY_MS = 500
 const NEARBY_PX = 30
 const UNVISITED_MS = 10_000
 
+const nowhere = { x: 0, y: 0, width: 0, height: 0 }
+
 let messageWindow: BrowserWindow | undefined
 let ready: Promise<void> = Promise.resolve()
 let watch: NodeJS.Timeout | undefined
@@ -25,7 +27,7 @@ export function ensureMessageWindow(): Promise<void> {
   if (messageWindow && !messageWindow.isDestroyed()) return ready
 
   const window = new BrowserWindow({
-    ...popupBounds(1, { x: 0, y: 0 }, { x: 0, y: 0 }),
+    ...popupBounds(1, nowhere, nowhere),
     frame: false,
     resizable: false,
     alwaysOnTop: true,

@@ -116,16 +116,13 @@ describe('the unread list', () => {
 
 describe('the popup', () => {
   it.each([
-    [1, 122, 920],
-    [4, 300, 740],
-    [9, 300, 740],
-  ])('with %i entries is %i high and stands above the tray', (entries, height, y) => {
-    expect(popupBounds(entries, { x: 1800, y: 1050 }, { x: 0, y: 0 })).toEqual({
-      x: 1690,
-      y,
-      width: 240,
-      height,
-    })
+    [1, 1600, 1490, 920, 122],
+    [4, 1600, 1490, 740, 300],
+    [9, 1880, 1680, 740, 300],
+    [1, 20, 0, 920, 122],
+  ])('with %i entries stands above the tray icon at %i, within its display', (entries, at, x, y, height) => {
+    const display = { x: 0, y: 0, width: 1920, height: 1080 }
+    expect(popupBounds(entries, { x: at, y: 1050 }, display)).toEqual({ x, y, width: 240, height })
   })
 
   it('shows on hovering, stays on the way to it, and goes once it is left', async () => {
