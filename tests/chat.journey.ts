@@ -181,10 +181,14 @@ it('holds what is written while the service is away, and sends it once and in or
   await session(she, '王子轩').click()
   await write(she, texts[3]!)
   await expect.poll(() => messages(she).getByText('等待发送').count()).toBe(4)
-  // Not even the page has to stay.
+  // Not even the page has to stay, nor what was only begun.
+  await type(she, '还有')
   await she.reload()
+  await session(she, '王子轩').getByText('草稿').waitFor()
   await session(she, '王子轩').click()
   for (const text of texts) await message(she, text).waitFor()
+  await expect.poll(() => input(she).innerText()).toBe('还有')
+  await input(she).fill('')
 
   await service.start()
   await expect.poll(() => said(hisPhone, '陈思雨', 5), { timeout: 60_000 }).toEqual(['我们继续', ...texts])

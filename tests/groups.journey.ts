@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, it } from 'vitest'
 import { input, session, type, write } from './chat.ts'
-import { type Client, people, Service } from './client.ts'
+import { type Client, people, Service, until } from './client.ts'
 
 /** Finding people, groups from their first to their last day, and what can be done with a message later. */
 
@@ -120,6 +120,23 @@ it('leads a group from its first day to another owner', async () => {
     { group_id },
   )
   expect(setting).toMatchObject({ admin_uid: await uid(member), users: 5 })
+})
+
+it('reaches the first of many groups', async () => {
+  const phone = await service.phone(people.head)
+  const uids: number[] = []
+  for (const keyword of [people.employee, people.colleague])
+    uids.push((await phone.get<{ uid: number }>('desktop/mit.chat_user/search_account', { keyword })).uid)
+  for (let number = 1; number <= 25; number++)
+    await phone.post('desktop/mit.chat_group/create', { name: `第${number}小组`, uids: uids.join() })
+
+  await openBook(main)
+  await inBook(main, '我的群组').click()
+  await row(main, '第25小组').hover()
+  await until('the first group', async () => {
+    await main.mouse.wheel(0, 400)
+    return row(main, '第1小组').isVisible()
+  })
 })
 
 it("lets who got a group's card ask to come in", async () => {

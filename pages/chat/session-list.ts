@@ -4,6 +4,7 @@ import { hasHost, tell } from '@/core/host.ts'
 import { debounce } from '@/core/timing.ts'
 import { forgetSession, storedSessions, storeSessions } from './cache.ts'
 import { readWhole } from './conversation.ts'
+import { withDraft } from './drafts.ts'
 import { type ChatSession, isNotice, sameSession, sessionKey } from './records.ts'
 import { mergeSessions, receiveSession, sortSessions } from './sessions.ts'
 import { company, openSession, state } from './state.ts'
@@ -14,11 +15,11 @@ export const loadSessions = () => (loading ??= load().finally(() => (loading = u
 
 async function load() {
   const stored = await storedSessions(company)
-  if (!state.sessions.length) state.sessions = sortSessions(stored)
+  if (!state.sessions.length) state.sessions = sortSessions(stored.map(withDraft))
   const asked = state.sessions
   const reply = await fetchSessions().catch((error) => console.warn('获取会话列表失败:', error))
   if (reply?.code !== 200) return
-  const fetched = (reply.data.data ?? []).map(receiveSession)
+  const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
   state.sessions = mergeSessions(fetched, state.sessions, { asked, open: openSession() })
   const open = fetched.find((session) => sameSession(session, openSession()))
   if (open && !isNotice(open)) void readWhole(open)
@@ -27,7 +28,7 @@ async function load() {
   await storeSessions(state.sessions, company)
 }
 
-/** Keeps what pushes change, so that the next start shows it at once. */
+/** Keeps what changes, so that the next start shows it at once. */
 export const storeSoon = debounce(() => void storeSessions(state.sessions.slice(0, 50), company), 2_000)
 
 /** One chat of the person, also when it isn't in his list. `active` puts it there for good. */

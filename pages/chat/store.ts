@@ -10,6 +10,7 @@ import {
 } from '@/core/api/chat.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { clearUnread, history, outbox, readWhole, recalled, showWaiting } from './conversation.ts'
+import { draftOf } from './drafts.ts'
 import {
   type ChatMessage,
   type ChatSession,
@@ -106,8 +107,7 @@ const chat = reactive({
 
   /** Keeps what stands in the input when it leaves the screen; a new input starts from `old_content`. */
   saveDraft(session: ChatSession, content: InputContent) {
-    const draft = summary(content)
-    patchSession(session, { draft, old_content: draft ? content : undefined })
+    patchSession(session, draftOf(content))
   },
 
   /** The list follows the pushes of the service. */
@@ -153,9 +153,3 @@ function show(session: ChatSession) {
   if (state.watching) clearTray(session)
   showWaiting()
 }
-
-const summary = ({ segments }: InputContent) =>
-  segments
-    .map((one) => (one.type === 'file' ? '[文件]' : one.content.replaceAll('\u200B', '')))
-    .join('')
-    .trim()

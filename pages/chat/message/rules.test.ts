@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { ChatMessage } from '../records.ts'
-import { actionsFor, fileIconNumber, timeLabel } from './rules.ts'
+import { actionsFor, fileIconNumber, formatFileSize, shouldRenderMessage, timeLabel } from './rules.ts'
 
 const message = (more: Partial<ChatMessage> = {}): ChatMessage => ({
   id: 1,
@@ -33,6 +33,23 @@ it.each([
   ['report', 7],
   [undefined, 7],
 ])('draws %s as %i', (name, icon) => expect(fileIconNumber(name)).toBe(icon))
+
+it.each([
+  [1024 * 1024, '1.00 MB'],
+  [1024 * 1024 - 1, '1024.00 KB'],
+  [0, '0.00 KB'],
+])('writes %i bytes as %s', (bytes, text) => expect(formatFileSize(bytes)).toBe(text))
+
+it.each<[string, Partial<ChatMessage>, boolean]>([
+  ['an empty tip', { type: 0, content: '' }, false],
+  ['a tip', { type: 99, content: '已加入' }, true],
+  ['a blank text of nobody', { content: ' ' }, false],
+  ['a blank text of somebody', { content: ' ', real_name: '李明' }, true],
+  ['a picture', { type: 2, content: '' }, true],
+  ['an unknown kind', { type: 8 }, false],
+])('knows whether there is anything to show of %s', (_what, more, isShown) =>
+  expect(shouldRenderMessage(message(more))).toBe(isShown),
+)
 
 describe('the menu of a message', () => {
   const gif = { path: 'https://a.cn/b.GIF?x' }
