@@ -152,5 +152,7 @@ describe('the session', () => {
     await (await here.window('login')).locator('input[name=mobile]').waitFor()
     await here.gone('main')
     await greets(other, '思雨')
+    // Calls that were under way when the session ended.
+    expect(here.errors.splice(0).filter((error) => !/code: -1/.test(error))).toEqual([])
   })
 })
