@@ -44,6 +44,7 @@ export default {
   'record.png': ['chat-history-20-regular', 'ink'],
   'set.png': ['more-horizontal-20-regular', 'ink'],
   'icon_rest.png': ['dismiss-20-regular', 'ink'],
+  'clear_unread.png': ['broom-20-regular', 'ink'],
   'new_no.png': ['alert-off-20-regular', 'faded'],
   'ewm.png': ['qr-code-20-regular', 'muted'],
   'plus.png': ['add-20-regular', 'muted'],
