@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
@@ -16,6 +17,6 @@ export default defineConfig({
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     // A client is a browser of several processes; more of them at once only slow each other down.
-    maxWorkers: 4,
+    maxWorkers: Math.max(1, Math.min(4, availableParallelism() >> 1)),
   },
 })

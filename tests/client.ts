@@ -35,10 +35,18 @@ const clients = new Set<Client>()
 /** Takes out what went wrong on the pages of all clients since the last time. */
 export const takeErrors = () => [...clients].flatMap((client) => client.errors.splice(0))
 
-/** Ends all programs and removes what they stored. */
-export async function cleanUp() {
-  clients.clear()
-  for (const undo of cleanUps.splice(0).reverse()) await undo()
+/** How much there is to clean up. */
+export const started = () => cleanUps.length
+/** Ends what was started since then, and removes what it stored. */
+export async function cleanUp(since = 0) {
+  for (const undo of cleanUps.splice(since).reverse()) await undo()
+}
+
+/** Pictures of what the windows show now, for whoever wonders why a test failed. */
+export async function takePictures(name: string) {
+  const pages = [...clients].flatMap((client) => client.pages.map((page) => ({ client, page })))
+  for (const [at, { client, page }] of pages.entries())
+    await client.screenshot(page, `${name}-${at + 1}`).catch(() => {})
 }
 
 function temporaryFolder(kind: string) {
@@ -124,7 +132,7 @@ export class Client {
   /** Uncaught errors and errors on the console of all pages. A test that expects some takes them out. */
   readonly errors: string[] = []
   program!: Program
-  #browser!: Browser
+  #browser: Browser | undefined
   #env: NodeJS.ProcessEnv
 
   constructor(env: NodeJS.ProcessEnv) {
@@ -144,7 +152,10 @@ export class Client {
       PATH: `${tools}${delimiter}${process.env.PATH}`,
     }
     clients.add(this)
-    cleanUps.push(() => this.quit())
+    cleanUps.push(() => {
+      clients.delete(this)
+      return this.quit()
+    })
   }
 
   get downloads() {
@@ -188,7 +199,7 @@ export class Client {
   }
 
   get pages(): Page[] {
-    return this.#browser.contexts().flatMap((context) => context.pages())
+    return this.#browser?.contexts().flatMap((context) => context.pages()) ?? []
   }
 
   /** The newest window that shows this: `login`, `main`, `tray`, `unread`, `dialog` or a component's name. */

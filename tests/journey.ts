@@ -1,8 +1,13 @@
-import { afterAll, afterEach, expect } from 'vitest'
-import { cleanUp, takeErrors } from './client.ts'
+import { afterAll, afterEach, beforeEach, expect } from 'vitest'
+import { cleanUp, started, takeErrors, takePictures } from './client.ts'
 
 /** Holds for every journey: no page had an error that the journey did not expect, and nothing is left running. */
-afterEach(() => {
-  expect(takeErrors(), 'errors on the pages').toEqual([])
+let before = 0
+beforeEach(() => void (before = started()))
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') await takePictures(`failed/${task.name.replace(/\W+/g, '-')}`)
+  const errors = takeErrors()
+  await cleanUp(before)
+  expect(errors, 'errors on the pages').toEqual([])
 })
-afterAll(cleanUp)
+afterAll(() => cleanUp())

@@ -6,6 +6,8 @@ import { endpoints } from '../scripts/service.mjs'
 import { Client, fillIn, password, people, Service, smsCode, until } from './client.ts'
 
 const signInButton = (login: Page) => login.getByRole('button', { name: '登录', exact: true })
+/** Clicks that follow each other more quickly count as one. */
+const pause = (page: Page) => page.waitForTimeout(1000)
 const toast = (page: Page, text: string | RegExp) =>
   page.getByRole('alert').filter({ hasText: text }).waitFor()
 const greets = (main: Page, name: string) =>
@@ -71,6 +73,7 @@ describe('signing in', () => {
 
     await service.stop()
     await secret.fill(password)
+    await pause(login)
     await signInButton(login).click()
     await toast(login, '网络连接失败，请检查网络后重试')
     expect(await mobile.inputValue()).toBe(people.employee)
@@ -80,6 +83,7 @@ describe('signing in', () => {
     // Where it left off, once the service is back.
     await service.start()
     await secret.fill(password)
+    await pause(login)
     await signInButton(login).click()
     await greets(await client.window('main'), '思雨')
   })
