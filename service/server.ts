@@ -1,3 +1,5 @@
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import cors from '@fastify/cors'
 import multipart, { type MultipartFile } from '@fastify/multipart'
 import statics from '@fastify/static'
@@ -28,6 +30,10 @@ export interface RunningService {
   stop(): Promise<void>
 }
 
+const compress = promisify<string, { level: number }, Buffer>(gzip)
+/** From this length on a reply travels compressed: a window takes longer to receive it than to unpack it. */
+const LONG = 64 * 1024
+
 /** Answers calls, files, pages and the push channel, on this machine only. */
 export async function startService({
   port = 0,
@@ -48,7 +54,19 @@ export async function startService({
     rewriteUrl: ({ url = '/' }) => url.replace(/^\/{2,}/, '/'),
   })
   // Tokens travel in a header and never in cookies, so a page that has none gains nothing by calling.
-  await app.register(cors, { origin: '*', methods: ['GET', 'POST'], exposedHeaders: ['Content-Disposition'] })
+  await app.register(cors, {
+    origin: '*',
+    methods: ['GET', 'POST'],
+    exposedHeaders: ['Content-Disposition'],
+    // Pages ask once whether they may call, not before every call.
+    maxAge: 7200,
+  })
+  app.addHook('onSend', async (request, reply, payload) => {
+    if (typeof payload !== 'string' || payload.length < LONG) return payload
+    if (!/\bgzip\b/.test(String(request.headers['accept-encoding']))) return payload
+    reply.header('content-encoding', 'gzip').header('vary', 'accept-encoding').removeHeader('content-length')
+    return compress(payload, { level: 1 })
+  })
   await app.register(multipart, { limits: { fileSize: MAX_FILE, files: 20 } })
   await app.register(websocket, { options: { maxPayload: 1024 * 1024 } })
   await app.register(statics, { root: pages, wildcard: false, cacheControl: false })
