@@ -15,7 +15,8 @@ export interface FirstWindow {
   height: number
 }
 
-const END_MS = 3000
+/** Only a browser that hangs takes this long. A busy one must not be cut off: pages would lose what they stored last. */
+const END_MS = 15_000
 
 let process_: BrowserProcess | undefined
 let connection: Connection | undefined

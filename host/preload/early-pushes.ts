@@ -1,8 +1,15 @@
-import { jump, notificationClicked, pendingJump, reinstalled, trayList } from '../../bridge/index.ts'
+import {
+  database,
+  jump,
+  notificationClicked,
+  pendingJump,
+  reinstalled,
+  trayList,
+} from '../../bridge/index.ts'
 import type { IpcRenderer, IpcRendererListener } from '../../desktop/renderer.ts'
 
 /** What a page must not miss because the view that listens is still loading. */
-const kept = [jump, pendingJump, notificationClicked, reinstalled, trayList]
+const kept = [database.databaseNotice, jump, pendingJump, notificationClicked, reinstalled, trayList]
 
 /** The page's listeners. The latest early push of a kind waits for the first listener of that kind. */
 export function keepEarlyPushes(ipc: IpcRenderer) {

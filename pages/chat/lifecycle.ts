@@ -4,7 +4,7 @@ import { history, outbox } from './conversation.ts'
 import { ForbiddenWordFilter } from './forbidden-words.ts'
 import { dispatchSocketEvent } from './pushes.ts'
 import { captureScreenshot } from './screenshot.ts'
-import { loadSessions } from './session-list.ts'
+import { loadSessions, storeSoon } from './session-list.ts'
 import { unreadTotal } from './sessions.ts'
 import { me, state } from './state.ts'
 import { useChat } from './store.ts'
@@ -26,6 +26,7 @@ export function useLifecycle(count: (total?: number) => void) {
     if (wanted) count(wanted === 'all' ? undefined : unreadTotal(state.sessions))
   }
   watch(() => unreadTotal(state.sessions), count)
+  watch(() => state.sessions, storeSoon)
 
   /** Nothing was heard for a while: whatever is shown may be old. */
   function catchUp() {
@@ -38,7 +39,8 @@ export function useLifecycle(count: (total?: number) => void) {
   if (!websocketManager.isConnected && !isExplicitDisconnect)
     websocketManager
       .reconnect(me)
-      .then(loadSessions)
+      // What came before there was a connection was not heard.
+      .then(() => (count(), loadSessions()))
       .catch((error) => console.warn('连接推送通道失败:', error))
 
   let active = false

@@ -6,7 +6,7 @@ import { changeStored, storeMessages } from './cache.ts'
 import { copyFiles, history, isOpenGroup, readMessage, receive, recalled } from './conversation.ts'
 import { markRead, toIds } from './messages.ts'
 import { type ChatSession, sameId } from './records.ts'
-import { clearTray, dropSession, fetchSession, loadSessions, putSession, storeSoon } from './session-list.ts'
+import { clearTray, dropSession, fetchSession, loadSessions, putSession } from './session-list.ts'
 import {
   type ChatRef,
   findChat,
@@ -138,7 +138,6 @@ export async function dispatchSocketEvent(event: SocketEvent): Promise<'sum' | '
   } catch (error) {
     console.error('处理推送失败:', action, error)
   }
-  storeSoon()
   clearOpenTray()
   if (isControl(notice_data)) return
   return action === 'add_friend_apply' || Number(notice_data?.notice_type) === 1 ? 'all' : 'sum'

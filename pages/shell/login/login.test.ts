@@ -74,16 +74,21 @@ it('lets who is in no company choose one first', async () => {
   ])
 })
 
-it('lets the remembered person in after a few tries at most, else gives the form with his number', async () => {
+it.each([
+  ['lets the remembered person in without the service, after a few tries', undefined, 3],
+  ['gives the form with his number when the service refuses him', { code: 422, msg: '账号已停用' }, 1],
+])('%s', async (_what, answer, calls) => {
   keepSession({ token: 'secret', staff: staff as never })
   serve(() => {
+    if (answer) return answer
     throw new TypeError('Failed to fetch')
   })
   const page = mount(Login)
   await page.get('.submit').trigger('click')
   await vi.runAllTimersAsync()
-  expect(asked).toHaveLength(3)
-  expect(toast.error).toHaveBeenCalledOnce()
+  expect(asked).toHaveLength(calls)
+  if (!answer) return expect(host.toldOf(signedIn)).toMatchObject([{ staff_id: 7, staff_account_id: 10007 }])
+  expect(toast.error).toHaveBeenCalledWith('账号已停用')
   expect((page.get('[name=mobile]').element as HTMLInputElement).value).toBe('13800000003')
   expect(host.toldOf(signedIn)).toEqual([])
 })
