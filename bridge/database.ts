@@ -7,7 +7,6 @@ import {
   number,
   object,
   optional,
-  picklist,
   pipe,
   record,
   string,
@@ -299,7 +298,7 @@ export const findCachedCopies = ask<{ results: (CachedCopy & Record<string, unkn
 
 export const saveWords = ask<Data<{ processed: number; successCount: number }>>()(
   'database.save-words',
-  array(string()),
+  array(unknown()),
 )
 export const listWords = ask<Data<string[]>>()('database.list-words')
 export const deleteWord = ask<{ deleted: boolean }>()('database.delete-word', string())
@@ -361,7 +360,8 @@ export const inspect = ask<Data<Record<string, unknown>[]>>()(
   'database.inspect',
   object({
     sql: optional(string(), ''),
-    action: optional(picklist(['query', 'list-tables', 'table-info', 'table-data']), 'query'),
+    /** Anything but "list-tables", "table-info" and "table-data" runs `sql` as a query. */
+    action: optional(string(), 'query'),
   }),
 )
 export interface DatabaseStatistics {

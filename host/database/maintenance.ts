@@ -49,9 +49,9 @@ const count = (table: string, where = '') => `(SELECT count(*) FROM ${table} ${w
 export const maintenance = [
   serve(ask.query, ({ store }, { sql, params }) => select(store, sql, params)),
   serve(ask.inspect, ({ store }, { action, sql }) => {
-    if (action === 'query') return select(store, sql)
     const tables = tableNames(store)
     if (action === 'list-tables') return { data: tables }
+    if (action !== 'table-info' && action !== 'table-data') return select(store, sql)
     if (!tables.some(({ name }) => name === sql)) return refuse(`没有名为“${sql}”的表`)
     return {
       data:

@@ -214,9 +214,9 @@ const stories: Record<string, Step[]> = {
     step(ask.hasWord, 'BAD', gives({ exists: true })),
     step(ask.deleteWord, 'Bad', { deleted: true }),
     step(ask.deleteWord, 'Bad', { deleted: false }),
-    step(ask.saveWords, ['x', 5], fails()),
-    step(ask.saveWords, 'x', fails()),
-    step(ask.hasWord, 'x', gives({ exists: false })),
+    step(ask.saveWords, ['x', 5, 'y'], fails()),
+    step(ask.saveWords, 'z', fails()),
+    step(ask.listWords, undefined, gives(['abc', 'x', '你好'])),
   ],
   'a setting keeps its last value': [
     step(ask.getConfig, 'version', { success: true }),

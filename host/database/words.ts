@@ -1,6 +1,6 @@
 import { database as ask } from '@bridge'
 import { createHash } from 'node:crypto'
-import { serve, together, write } from './frame.ts'
+import { refuse, serve, together, write } from './frame.ts'
 
 /** Words that differ only in case are one word. */
 const keyOf = (word: string) => createHash('md5').update(word.toLowerCase()).digest('hex')
@@ -11,7 +11,11 @@ export const words = [
     const insert = store.sql(
       `INSERT OR REPLACE INTO forbidden_words (id, word, created_at, updated_at) VALUES (@id, @word, @now, @now)`,
     )
-    for (const word of list) insert.run({ id: keyOf(word), word: word.toLowerCase(), now })
+    for (const word of list) {
+      // What came before it stays.
+      if (typeof word !== 'string') return refuse('违禁词必须是文本')
+      insert.run({ id: keyOf(word), word: word.toLowerCase(), now })
+    }
     return { data: { processed: list.length, successCount: list.length } }
   }),
   serve(ask.listWords, ({ store }) => ({
