@@ -203,6 +203,8 @@ it('holds what is written while the service is away, and sends it once and in or
 it('has no gap and nothing recalled after time away, and shows it to nobody else', async () => {
   await session(he, '陈思雨').click()
   await messages(he).locator('[data-message]').first().waitFor()
+  // Read is what she has been told of.
+  await expect.poll(() => messages(she).getByText('未读').count()).toBe(0)
   await his!.quit()
   const herPhone = await service.phone(people.employee)
   const group_id = await groupOf(herPhone, '王子轩')
