@@ -43,7 +43,9 @@ async function startAlone(signal?: 'SIGKILL'): Promise<Page> {
   await client.quit(signal)
   await service.program.end('SIGKILL')
   await client.start()
-  return enterAgain()
+  const main = enterAgain()
+  await (await client.window('login')).getByRole('button', { name: '离线进入' }).click()
+  return main
 }
 async function enterAgain(): Promise<Page> {
   const login = await client.window('login')

@@ -63,10 +63,13 @@ export function failureText(reason: unknown) {
     return reason.code === 400 || isKick(reason) ? '' : reason.msg || '操作失败，请稍后再试'
   if (isRenewal(reason) || isAbort(reason)) return ''
   if (reason instanceof DOMException && reason.name === 'TimeoutError') return '服务响应超时，请稍后再试'
-  if (reason instanceof TypeError) return '网络连接失败，请检查网络后重试'
+  if (isOffline(reason)) return '网络连接失败，请检查网络后重试'
   if (reason instanceof SyntaxError) return '服务返回了无法识别的内容'
   return reason instanceof Error && reason.message ? reason.message : '操作失败，请稍后再试'
 }
+
+/** No service was there to answer. */
+export const isOffline = (reason: unknown) => reason instanceof TypeError
 
 interface Call {
   url: string

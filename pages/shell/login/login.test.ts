@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { currentStaff, keepSession, sessionToken } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { fakeHost } from '@/core/testing.ts'
-import { toast } from '@/kit/message.ts'
+import { confirm, toast } from '@/kit/message.ts'
 import { readEndpoints } from './endpoints.ts'
 import Login from './Login.vue'
 
@@ -74,23 +74,38 @@ it('lets who is in no company choose one first', async () => {
   ])
 })
 
-it.each([
-  ['lets the remembered person in without the service, after a few tries', undefined, 3],
-  ['gives the form with his number when the service refuses him', { code: 422, msg: '账号已停用' }, 1],
-])('%s', async (_what, answer, calls) => {
+/** The remembered person comes back while the service behaves like this. */
+async function comeBack(answer: () => unknown) {
   keepSession({ token: 'secret', staff: staff as never })
-  serve(() => {
-    if (answer) return answer
-    throw new TypeError('Failed to fetch')
-  })
+  serve(answer)
   const page = mount(Login)
   await page.get('.submit').trigger('click')
   await vi.runAllTimersAsync()
+  return page
+}
+const away = () => {
+  throw new TypeError('Failed to fetch')
+}
+const broken = () => {
+  throw new SyntaxError('<html>')
+}
+
+it.each([
+  ['is not there', away, 3],
+  ['answers nonsense', broken, 3],
+  ['refuses him', () => ({ code: 422, msg: '账号已停用' }), 1],
+])('gives the remembered person the form when the service %s', async (_what, answer, calls) => {
+  const page = await comeBack(answer)
   expect(asked).toHaveLength(calls)
-  if (!answer) return expect(host.toldOf(signedIn)).toMatchObject([{ staff_id: 7, staff_account_id: 10007 }])
-  expect(toast.error).toHaveBeenCalledWith('账号已停用')
+  expect(vi.mocked(toast.error).mock.calls.length + vi.mocked(confirm).mock.calls.length).toBe(1)
   expect((page.get('[name=mobile]').element as HTMLInputElement).value).toBe('13800000003')
   expect(host.toldOf(signedIn)).toEqual([])
+})
+
+it('lets the remembered person go on without any connection if he wants to', async () => {
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  await comeBack(away)
+  expect(host.toldOf(signedIn)).toMatchObject([{ staff_id: 7, staff_account_id: 10007 }])
 })
 
 it('takes only three addresses of the right kinds for another service', () => {
