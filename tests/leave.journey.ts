@@ -1,12 +1,25 @@
+import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { isWorked } from '../service/attendance/calendar.ts'
+import { publicHolidays } from '../service/attendance/holidays.ts'
+import { session } from './chat.ts'
 import { type Client, people, Service, until } from './client.ts'
+import { toTray, unreadAt } from './tray.ts'
 
 /** A leave request from the form to the decision, as both sides see it. */
 
-/** A Friday and the Tuesday after it, with no holiday near: three working days, or two and a half. */
-const FRIDAY = '2027-03-12'
-const TUESDAY = '2027-03-16'
+/** The next Friday and the Tuesday after it, with no holiday near: three working days, or two and a half. */
+function longWeekend() {
+  const isFree = (day: dayjs.Dayjs) =>
+    !isWorked({ morning: [0, 0], afternoon: [0, 0], exceptions: publicHolidays }, day.format('YYYY-MM-DD'))
+  const isPlain = (friday: dayjs.Dayjs) =>
+    [0, 1, 2, 3, 4].every((days) => isFree(friday.add(days, 'day')) === (days === 1 || days === 2))
+  let friday = dayjs().add(1, 'day')
+  while (friday.day() !== 5 || !isPlain(friday)) friday = friday.add(1, 'day')
+  return [friday, friday.add(4, 'day')].map((day) => day.format('YYYY-MM-DD')) as [string, string]
+}
+const [FRIDAY, TUESDAY] = longWeekend()
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
   'base64',
@@ -62,8 +75,9 @@ async function decide(main: Page, verdict: '同意' | '拒绝', opinion: string)
 
 it('asks for leave with a picture, goes on after a restart, and hears that it was granted', async () => {
   const service = await Service.start()
-  const client = await service.client()
-  let main = await client.signIn(people.employee)
+  const [client, office] = await Promise.all([service.client(), service.client()])
+  const [first, head] = await Promise.all([client.signIn(people.employee), office.signIn(people.head)])
+  let main = first
   await openLeave(main)
   await main.getByRole('button', { name: '发起审批' }).click()
   await main.getByText('请填写请假事由').waitFor()
@@ -91,20 +105,32 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
   await main.getByRole('img', { name: '车票.png' }).waitFor()
   expect(await reason(main).inputValue()).toBe('回家探亲')
   await approvers(main).getByText('周明远').waitFor()
+
+  // The head of the department works on something else; the tray tells him, and leads him to the request.
+  const navigation = head.getByRole('button', { name: /OA审批/ })
+  const waiting = Number(await navigation.locator('b').textContent())
+  const icon = await toTray(office, head)
   await send(main)
+  await navigation.filter({ hasText: String(waiting + 1) }).waitFor({ state: 'attached' })
+  const unread = await unreadAt(office, icon)
+  await office.screenshot(unread, 'leave-tray')
+  await unread.getByRole('button', { name: /陈思雨的请假申请/ }).click()
+  await until('the main window', () => office.isShown(head))
+  await expect.poll(() => session(head, '审批助手').getAttribute('aria-selected')).toBe('true')
+  await head.getByRole('article').filter({ hasText: '陈思雨的请假申请需要您审批' }).click()
+  await head.locator('.approval-panel').getByText('回家探亲').waitFor()
+  await office.screenshot(head, 'leave-notice')
+  await decide(head, '同意', '注意交接')
+  await navigation.filter({ hasText: String(waiting) }).waitFor()
 
   const row = main.locator('.el-table__row').first()
   await row.getByText('审批中').waitFor()
-  for (const mobile of [people.head, people.boss]) {
-    const phone = await service.phone(mobile)
-    const { data } = await phone.get<{ data: { staff_approval_id: number }[] }>(
-      'desktop/approval.StaffApproval/myApproval',
-      { type: 1 },
-    )
-    const { staff_approval_id } = data[0]!
-    const yes = { type: 1, approval_opinion: '注意交接', staff_approval_id }
-    await phone.post('desktop/approval.StaffApproval/approvalAction', yes)
-  }
+  const boss = await service.phone(people.boss)
+  const approval = 'desktop/approval.StaffApproval'
+  const { data } = await boss.get<{ data: { staff_approval_id: number }[] }>(`${approval}/myApproval`, {
+    type: 1,
+  })
+  await boss.post(`${approval}/approvalAction`, { type: 1, staff_approval_id: data[0]!.staff_approval_id })
   // The list follows by itself.
   await row.getByText('审批通过').waitFor()
   await row.getByRole('button').click()
