@@ -122,23 +122,6 @@ it('leads a group from its first day to another owner', async () => {
   expect(setting).toMatchObject({ admin_uid: await uid(member), users: 5 })
 })
 
-it('reaches the first of many groups', async () => {
-  const phone = await service.phone(people.head)
-  const uids: number[] = []
-  for (const keyword of [people.employee, people.colleague])
-    uids.push((await phone.get<{ uid: number }>('desktop/mit.chat_user/search_account', { keyword })).uid)
-  for (let number = 1; number <= 25; number++)
-    await phone.post('desktop/mit.chat_group/create', { name: `第${number}小组`, uids: uids.join() })
-
-  await openBook(main)
-  await inBook(main, '我的群组').click()
-  await row(main, '第25小组').hover()
-  await until('the first group', async () => {
-    await main.mouse.wheel(0, 400)
-    return row(main, '第1小组').isVisible()
-  })
-})
-
 it("lets who got a group's card ask to come in", async () => {
   const owner = await service.phone('13800000017')
   const uidOf = async (ending: number) =>
@@ -203,6 +186,23 @@ it('keeps phrases, and sends them without touching what was typed', async () => 
   await drawer.getByText('进度 100%，请查收').click()
   await main.locator('article', { hasText: '进度 100%，请查收' }).waitFor()
   expect(await input(main).innerText()).toContain('还没写完')
+})
+
+it('reaches the first of many groups', async () => {
+  const phone = await service.phone(people.head)
+  const uids: number[] = []
+  for (const keyword of [people.employee, people.colleague])
+    uids.push((await phone.get<{ uid: number }>('desktop/mit.chat_user/search_account', { keyword })).uid)
+  for (let number = 1; number <= 25; number++)
+    await phone.post('desktop/mit.chat_group/create', { name: `第${number}小组`, uids: uids.join() })
+
+  await openBook(main)
+  await inBook(main, '我的群组').click()
+  await row(main, '第25小组').hover()
+  await until('the first group', async () => {
+    await main.mouse.wheel(0, 400)
+    return row(main, '第1小组').isVisible()
+  })
 })
 
 it('shows a company of 5,000 people by drawing only what is seen', async () => {
