@@ -28,13 +28,25 @@ let open: HTMLElement | undefined
 export const closeMenu = () => open?.hidePopover()
 hear(closeOverlays, closeMenu)
 
+let marked: Element | null | undefined
+function mark(next?: Element | null) {
+  marked?.removeAttribute('data-menu')
+  marked = next
+  marked?.setAttribute('data-menu', '')
+}
+
 /**
  * Opens the menu of whatever was right-clicked. There is one at a time; a click elsewhere, scrolling and
- * the escape key close it. Entries that are false are left out.
+ * the escape key close it. Entries that are false are left out. What it is about can be marked as long as it is
+ * open, with the attribute `data-menu`.
  *
  *     <li @contextmenu="openMenu($event, [{ text: '删除', run: () => remove(row), danger: true }])">
  */
-export function openMenu(event: MouseEvent, entries: readonly (MenuEntry | false | undefined)[]) {
+export function openMenu(
+  event: MouseEvent,
+  entries: readonly (MenuEntry | false | undefined)[],
+  about?: Element | null,
+) {
   event.preventDefault()
   event.stopPropagation()
   closeMenu()
@@ -64,7 +76,9 @@ export function openMenu(event: MouseEvent, entries: readonly (MenuEntry | false
     if ((change as ToggleEvent).newState === 'open') return
     closing.abort()
     menu.remove()
-    if (open === menu) open = undefined
+    if (open !== menu) return
+    open = undefined
+    mark()
   })
   menu.addEventListener('keydown', (key) => moveFocus(menu, key))
   menu.addEventListener('contextmenu', (again) => again.preventDefault())
@@ -78,6 +92,7 @@ export function openMenu(event: MouseEvent, entries: readonly (MenuEntry | false
   const place = clampMenuPosition(event, menu.getBoundingClientRect())
   menu.style.translate = `${place.x}px ${place.y}px`
   menu.focus()
+  mark(about)
   open = menu
 }
 

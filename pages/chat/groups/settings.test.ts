@@ -2,6 +2,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as api from '@/core/api/chat.ts'
 import type { GroupSetting } from '@/core/api/chat.ts'
+import { websocketManager } from '@/core/socket.ts'
 import { openDialog } from '@/kit/dialog.ts'
 import { confirm, prompt, toast } from '@/kit/message.ts'
 import type { ChatSession } from '../records.ts'
@@ -39,6 +40,19 @@ it('does what was asked to the group for which it was asked', async () => {
   await group().confirmDissolveGroup()
   expect(api.dissolve).toHaveBeenCalledWith({ group_id: 7 })
   expect(dropped).toEqual([7, 7])
+})
+
+it('shows what was changed elsewhere, in this group alone', () => {
+  const mine = group({ member_setting: { group_nickname: '', not_disturb_state: 0, chat_top_state: 0 } })
+  const push = (group_setting: object) =>
+    websocketManager.state.messageListeners.forEach((hear) =>
+      hear({ action: 'group_setting', group_setting }),
+    )
+  push({ type: 'edit_group_name', chat_id: '31', group_name: '周六爬山' })
+  push({ type: 'edit_group_name', chat_id: 32, group_name: '别的群' })
+  push({ type: 'edit_group_nickname', chat_id: 31, uid: 1, nickname: '队长' })
+  push({ type: 'edit_group_nickname', chat_id: 31, uid: 2, nickname: '队员' })
+  expect(mine.settings).toMatchObject({ name: '周六爬山', member_setting: { group_nickname: '队长' } })
 })
 
 it('leaves a switch and the list as they were when the service refuses', async () => {

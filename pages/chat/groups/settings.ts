@@ -1,4 +1,5 @@
-import { reactive } from 'vue'
+import type { Id } from '@bridge'
+import { onScopeDispose, reactive } from 'vue'
 import {
   addGroupMember,
   deleteGroupMember,
@@ -14,6 +15,7 @@ import {
   setGroupNickName,
 } from '@/core/api/chat.ts'
 import { currentCompany } from '@/core/session.ts'
+import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { openChildWindow } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
 import { openDialog } from '@/kit/dialog.ts'
@@ -21,7 +23,7 @@ import { prompt, toast } from '@/kit/message.ts'
 import { pickOrganization } from '@/kit/organization.ts'
 import { showOver } from '@/kit/overlay.ts'
 import { FRIENDS } from '@/shell/organization/tree.ts'
-import { type ChatSession, SessionType } from '../records.ts'
+import { type ChatSession, sameId, SessionType } from '../records.ts'
 import { dropSession } from '../session-list.ts'
 import { useChat } from '../store.ts'
 import type { Member, MemberPickerProps } from './members.ts'
@@ -47,6 +49,18 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   const chat = useChat()
   const { group_id } = session
   const group = reactive({ settings: initial })
+
+  /** What others change, and the person himself elsewhere, shows at once. */
+  function hear({ action, group_setting }: SocketEvent) {
+    const { chat_id, type, group_name, uid, nickname } = (group_setting ?? {}) as Record<string, Id>
+    if (action !== 'group_setting' || !sameId(chat_id, session.id)) return
+    const own = group.settings.member_setting
+    if (type === 'edit_group_name') group.settings.name = String(group_name)
+    else if (own && sameId(uid, chat.me)) own.group_nickname = String(nickname)
+  }
+  const { messageListeners } = websocketManager.state
+  messageListeners.add(hear)
+  onScopeDispose(() => messageListeners.delete(hear), true)
 
   async function reload() {
     const { code, data } = await getGroupSetting({ group_id })

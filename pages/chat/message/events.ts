@@ -44,8 +44,11 @@ function contextmenu(event: MouseEvent) {
   if (target.closest('[data-click=sender]')) {
     const { uid, name, real_name } = message
     openMenu(event, [{ text: ` @${name || real_name}`, run: () => chat.editor?.mention(uid) }])
-  } else if (target.closest('.body') && message.type !== MessageType.card)
-    openMenu(event, menuOf(message, String(getSelection()).trim()))
+    return
+  }
+  const body = target.closest('.body')
+  if (body && message.type !== MessageType.card)
+    openMenu(event, menuOf(message, String(getSelection()).trim()), body)
 }
 
 /** One set of listeners for all bubbles: the list that shows them binds it to its element. */
