@@ -14,7 +14,7 @@ interface Said {
 }
 /** The newest messages of a chat as the service has them, oldest first; pictures and files by their names. */
 async function said(phone: Phone, name: string, count: number): Promise<string[]> {
-  const group_id = await groupOf(phone, name)
+  const { group_id } = await chatOf(phone, name)
   const { list } = await phone.get<{ list: (Said & { file_info: { name?: string } })[] }>(
     'desktop/mit.chat/getMessageList',
     { page: 1, group_id },
@@ -24,11 +24,11 @@ async function said(phone: Phone, name: string, count: number): Promise<string[]
     .reverse()
     .map(({ content, file_info }) => content || file_info.name!)
 }
-async function groupOf(phone: Phone, name: string): Promise<number> {
-  const { data } = await phone.get<{ data: { name: string; group_id: number }[] }>(
+async function chatOf(phone: Phone, name: string) {
+  const { data } = await phone.get<{ data: { name: string; group_id: number; notices: number }[] }>(
     'desktop/mit.chat/sessions',
   )
-  return data.find((one) => one.name === name)!.group_id
+  return data.find((one) => one.name === name)!
 }
 
 /** How many records wait in the tray, as its menu says. */
@@ -207,7 +207,7 @@ it('has no gap and nothing recalled after time away, and shows it to nobody else
   await expect.poll(() => messages(she).getByText('未读').count()).toBe(0)
   await his!.quit()
   const herPhone = await service.phone(people.employee)
-  const group_id = await groupOf(herPhone, '王子轩')
+  const { group_id } = await chatOf(herPhone, '王子轩')
   const numbers = Array.from({ length: 60 }, (_, index) => `第${index + 1}项`)
   const sent: { id: number }[] = []
   for (const content of numbers)

@@ -86,9 +86,17 @@ const readBefore = operation(
 
 const EVER = 99_999_999_999
 
-/** The newest messages of a conversation up to that time, oldest first. */
-export const storedMessages = async (group: Id, until = EVER) =>
-  (await readBefore(group, { time: until + 1, id: 0 }, PAGE)).reverse().map(rowToMessage)
+/**
+ * The newest messages of a conversation up to that second, oldest first. The store knows no order within a
+ * second, so each is read as a whole.
+ */
+export async function storedMessages(group: Id, until = EVER, limit = PAGE): Promise<ChatMessage[]> {
+  const rows = await readBefore(group, { time: until + 1, id: 0 }, limit)
+  const cut = rows.length < limit ? undefined : rows.at(-1)!.time
+  const whole = rows.filter(({ time }) => time !== cut)
+  if (rows.length && !whole.length) return storedMessages(group, until, 2 * limit)
+  return whole.map(rowToMessage).sort(order)
+}
 
 let last: Promise<unknown> = Promise.resolve()
 /** Whoever reads what he then writes does so while nobody else does. */
@@ -105,9 +113,11 @@ export const storePage = inTurn(async (group: Id, page: readonly ChatMessage[], 
   const end = until ?? page.at(-1)
   if (!page[0] || !end) return
   const kept = new Set(page.map((message) => String(message.id)))
-  const rows = await readBefore(group, { time: end.time!, id: end.id! }, page.length + PAGE)
-  const gone = rows.filter((row) => !kept.has(String(row.id)) && order(row, page[0]!) > 0)
-  await forgetMessages(gone.map((row) => row.id))
+  const rows = await readBefore(group, { time: end.time! + 1, id: 0 }, page.length + PAGE)
+  const gone = rows
+    .map(rowToMessage)
+    .filter((row) => !kept.has(String(row.id)) && order(row, page[0]!) > 0 && order(row, end) < 0)
+  await forgetMessages(gone.map((row) => row.id!))
   await storeMessages(page)
 })
 

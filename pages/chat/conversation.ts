@@ -6,7 +6,7 @@ import { websocketManager } from '@/core/socket.ts'
 import { changeStored, storedMessages, storePage } from './cache.ts'
 import { fileExtension } from './files.ts'
 import { createHistory } from './history.ts'
-import { type MessagePage, recallTip, receiveMessage } from './messages.ts'
+import { type MessagePage, rankTips, recallTip, receiveMessage } from './messages.ts'
 import { createOutbox } from './outbox.ts'
 import { openParcels } from './parcels.ts'
 import { createReceipts } from './receipts.ts'
@@ -50,7 +50,7 @@ export const history = createHistory({
     ])
     if (reply.code !== 200) return null
     const found: MessagePage = {
-      list: (reply.data.list ?? []).map((raw) => asRecalled(receive({ ...raw }))),
+      list: rankTips((reply.data.list ?? []).map((raw) => asRecalled(receive({ ...raw })))),
       isEnd: Number(reply.data.is_end) !== 0,
     }
     if (page === 1) {

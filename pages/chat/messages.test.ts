@@ -1,8 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import {
   markRead,
+  order,
   putMessage,
   confirmPage,
+  rankTips,
   recallTip,
   receiveMessage,
   toIds,
@@ -99,6 +101,19 @@ describe('a page of the service', () => {
 })
 
 describe('a recall', () => {
+  test('leaves its tip where the message stood, though many came in that second', () => {
+    const tip = { type: 0, content: '"李"撤回了一条消息' }
+    const said = [1, 2, 900_003, 900_004, 5, 900_006].map((id) =>
+      receive({ id, time: 50, ...(id > 900_000 && tip) }),
+    )
+    const older = rankTips(said.slice(0, 3).reverse()).reverse()
+    const newer = rankTips(said.slice(3).reverse()).reverse()
+    expect(ids([...newer, ...older].sort(order))).toEqual(ids(said))
+    expect(ids(putMessage([...older, ...newer], receive({ id: 7, time: 50 }))).at(-1)).toBe(7)
+    const own = recallTip(receive({ id: 2, time: 50 }), { id: 2, revoke_tips_msg_id: 900_002 }, 60, ME)
+    expect(ids([own, ...list(1)].map((one) => ({ ...one, time: 50 })).sort(order))).toEqual([1, 900_002])
+  })
+
   test('leaves a tip in the place of the message; only the own text can be written anew', () => {
     const own = receive({ id: 5, uid: 1, time: 50, content: 'oops' })
     expect(recallTip(own, { id: 5, revoke_tips_msg_id: 6 }, 1000, ME)).toMatchObject({

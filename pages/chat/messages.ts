@@ -99,11 +99,27 @@ export function withMembers(members: readonly ChatMember[] | undefined) {
   }
 }
 
-type Place = Pick<ChatMessage, 'id' | 'time'>
+type Place = Pick<ChatMessage, 'id' | 'time' | 'rank'>
+const rankOf = ({ rank, id }: Place) => rank ?? Number(id)
 /** Older first; within a second the ids decide. */
 export const order = (a: Place, b: Place) =>
-  (a.time ?? Infinity) - (b.time ?? Infinity) || Number(a.id) - Number(b.id)
-export const sortMessages = (messages: readonly ChatMessage[]) => [...messages].sort(order)
+  (a.time ?? Infinity) - (b.time ?? Infinity) || rankOf(a) - rankOf(b)
+
+/**
+ * What was recalled leaves a tip with a number of its own, so its neighbours on the page tell where it
+ * stands. `list` is the service's, the newest first.
+ */
+export function rankTips(list: readonly ChatMessage[]): ChatMessage[] {
+  const ranked = [...list]
+  for (let at = ranked.length - 1; at >= 0; at--) {
+    if (ranked[at]!.type !== MessageType.tip) continue
+    const older = ranked[at + 1]
+    const newer = ranked.slice(0, at).findLast(({ type }) => type !== MessageType.tip)
+    const rank = older ? rankOf(older) + 0.001 : newer && rankOf(newer) - 0.5
+    ranked[at] = { ...ranked[at]!, rank }
+  }
+  return ranked
+}
 
 /** The service's word replaces what was known, but for what only this client can know. */
 const update = (old: ChatMessage, fresh: ChatMessage): ChatMessage => ({
@@ -171,6 +187,7 @@ export function recallTip(message: ChatMessage, recall: RecallRecord, now: numbe
     real_name,
     isMe,
     id: recall.revoke_tips_msg_id || message.id,
+    rank: rankOf(message),
     type: MessageType.tip,
     itemType: message.type,
     content: own ? '你撤回了一条消息' : `"${recall.nickname || '对方'}"撤回了一条消息`,

@@ -161,6 +161,8 @@ export interface ChatMessage {
   waiting?: boolean
   /** Object URL of the picture that was sent from here; spares loading it again. */
   preview?: string
+  /** Where a tip stands among the ids of its second; its own id doesn't tell. */
+  rank?: number
   /** A recalled message that has become a tip. */
   itemType?: number
   revoke_content?: string
