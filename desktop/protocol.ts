@@ -11,6 +11,8 @@ type FileHandler = (request: { url: string }, reply: FileReply) => void
 const handlers = new Map<string, FileHandler>()
 /** Films come in pieces, so that they start at once and can be wound. */
 const PIECE = 4 << 20
+/** The browser ends itself over a message of more than 100 MB, and bytes travel as text. */
+const LARGEST = 70 << 20
 
 export const protocol = {
   /** Serves local files under a scheme of our own, such as `local:`, to the pages of all windows. */
@@ -47,6 +49,7 @@ async function read(path: string, range?: string) {
   const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? []
   const start = Number(from ?? 0)
   const end = from ? Math.min(to ? Number(to) + 1 : size, start + PIECE, size) : size
+  if (end - start > LARGEST) throw new Error(`${path} is too large`)
   const bytes = Buffer.alloc(Math.max(0, end - start))
   const file = await open(path)
   try {

@@ -25,6 +25,9 @@ export type Send = <M extends keyof Commands>(
   sessionId?: string,
 ) => Promise<Result<M>>
 
+/** In characters. The browser ends itself over a message of more than 100 MB. */
+const LONGEST = 16 << 20
+
 /** Names on the page's global scope that no outside page can know. */
 const secret = Math.random().toString(36).slice(2)
 const binding = `__send_${secret}`
@@ -124,7 +127,12 @@ export class Page extends EventEmitter<PageEvents> {
   tell<K extends keyof ToPage>(name: K, ...args: globalThis.Parameters<ToPage[K]>) {
     if (!this.#trusted || this.closed) return
     const list = args.map((argument) => JSON.stringify(argument) ?? 'undefined').join(',')
+    if (list.length > LONGEST) return this.#tellInPieces(name, JSON.stringify(args))
     this.#evaluate(`${receiver}.${name}(${list})`).catch(() => {})
+  }
+  #tellInPieces(name: keyof ToPage, text: string) {
+    for (let at = 0; at < text.length; at += LONGEST / 2) this.tell('piece', text.slice(at, at + LONGEST / 2))
+    this.tell('whole', name)
   }
 
   async pathOf(file: number): Promise<string> {

@@ -11,6 +11,7 @@ export function messenger(post: (...message: FromPage) => void) {
   const listeners = new Map<string, { listener: IpcRendererListener; once: boolean }[]>()
   const calls = new Map<number, Call>()
   const files = new Map<number, File>()
+  const pieces: string[] = []
   let last = 0
 
   const ask = (message: (call: number) => FromPage) =>
@@ -84,6 +85,11 @@ export function messenger(post: (...message: FromPage) => void) {
     file: (number) => files.get(number),
     shortcuts() {},
     edges() {},
+    piece: (text) => void pieces.push(text),
+    whole(name) {
+      const call = receiver[name] as (...args: unknown[]) => unknown
+      call(...(JSON.parse(pieces.splice(0).join('')) as unknown[]))
+    },
   }
   return { desktop, receiver }
 }

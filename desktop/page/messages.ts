@@ -21,6 +21,9 @@ export interface ToPage {
   shortcuts(keys: string[]): void
   /** Whether the window is resized by the edges of its page. */
   edges(on: boolean): void
+  /** A call that is too long for one message comes as pieces of its arguments' JSON text, and then its name. */
+  piece(text: string): void
+  whole(name: keyof ToPage): void
 }
 
 /** The sides by which a window is held, as in the names of cursors; none for its title bar. */
