@@ -33,10 +33,16 @@ const sources: Readonly<Record<number, readonly [path: string, remind_type?: num
 }
 export const hasList = (type: number | undefined) => type !== undefined && type in sources
 
-/** A page of notices, the newest first. */
-export const fetchNotices = (type: number, { page }: { page: number }) => {
+export const APPROVALS = 1
+
+/** A page of notices, the newest first. `deal_type` 1 leaves only the approvals that wait for the person. */
+export const fetchNotices = (type: number, { page, deal_type }: { page: number; deal_type: 0 | 1 }) => {
   const [path, remind_type] = sources[type]!
-  return httpGet<ListData<NoticeItem>>(path, { page, remind_type })
+  return httpGet<ListData<NoticeItem>>(path, {
+    page,
+    remind_type,
+    deal_type: type === APPROVALS ? deal_type : undefined,
+  })
 }
 
 export const timeOf = ({ create_time, send_time, apply_time }: NoticeItem) =>
