@@ -24,12 +24,19 @@ export const placeOf = (node: OrgNode) =>
 /** The number of a person in a department, as others know it: the digits of both ids. */
 const keyOf = (depart_id: Id, staff_id?: Id) => Number(`${depart_id}${staff_id ?? ''}`)
 
-const member = (person: PhoneBookPerson, parent_id: number): OrgMember => ({
-  ...person,
-  type: 'member',
-  depart_id: keyOf(parent_id, person.staff_id),
-  parent_id,
-})
+/** The new fields stand first: then an object is copied whole, which takes a fraction of the time. */
+function member(person: PhoneBookPerson, parent_id: number): OrgMember {
+  const node: OrgMember = {
+    type: 'member',
+    parent_id,
+    ...person,
+    depart_id: keyOf(parent_id, person.staff_id),
+  }
+  // A flat list has its own idea of these.
+  node.type = 'member'
+  node.parent_id = parent_id
+  return node
+}
 
 /** Remembers what it was asked. */
 function lazily(find: (department: OrgDepartment) => OrgNode[]) {
@@ -174,14 +181,16 @@ export function findFirst(
 export function searchIn(tree: OrgTree) {
   const entries: { node: OrgNode; text: string }[] = []
   const seen = new Set<Id>()
-  for (const node of walk(tree)) {
-    if (node.type === 'member' && node.staff_id) {
-      if (seen.has(node.staff_id)) continue
+  function add(node: OrgNode) {
+    if (node.type === 'depart') {
+      entries.push({ node, text: node.depart_name.toLowerCase() })
+      tree.childrenOf(node).forEach(add)
+    } else if (!node.staff_id || !seen.has(node.staff_id)) {
       seen.add(node.staff_id)
+      entries.push({ node, text: `${node.real_name}\n${node.mobile ?? ''}`.toLowerCase() })
     }
-    const text = node.type === 'depart' ? node.depart_name : `${node.real_name}\n${node.mobile ?? ''}`
-    entries.push({ node, text: text.toLowerCase() })
   }
+  for (const top of [tree.root, ...(tree.others ?? [])]) if (top) add(top)
   return (keyword: string) => {
     const part = keyword.toLowerCase()
     return entries.filter(({ text }) => text.includes(part)).map(({ node }) => node)
