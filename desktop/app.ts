@@ -41,6 +41,11 @@ export class App extends EventEmitter<AppEvents> {
     setImmediate(() => {
       if (!browser.claim()) return
       browser.start()
+      // What pages save by themselves. Without a screen, the browser would drop it.
+      const downloadPath = this.getPath('downloads')
+      void browser.settled.then(() =>
+        browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath }),
+      )
       this.#ready = true
       this.emit('ready')
       resolve()

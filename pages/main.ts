@@ -11,4 +11,4 @@ app.config.globalProperties.$print = printElement
 app.mount('#app')
 
 // Weeks begin on Monday in every calendar. None is on the first screen.
-requestIdleCallback(() => void import('dayjs/locale/zh-cn'))
+void router.isReady().then(() => requestIdleCallback(() => void import('dayjs/locale/zh-cn')))

@@ -17,6 +17,8 @@ export interface FirstWindow {
 
 /** Only a browser that hangs takes this long. A busy one must not be cut off: pages would lose what they stored last. */
 const END_MS = 15_000
+/** After this, a first page that has loaded has nothing to show. */
+const BLANK_MS = 2000
 
 let process_: BrowserProcess | undefined
 let connection: Connection | undefined
@@ -62,7 +64,8 @@ export const browser = {
     process.on('exit', () => process_?.kill())
     firstPage = new Page(url, first?.preload)
     awaited.push({ page: firstPage })
-    for (const event of ['loaded', 'failed', 'gone'] as const) firstPage.once(event, settle)
+    for (const event of ['drawn', 'failed', 'gone'] as const) firstPage.once(event, settle)
+    firstPage.once('loaded', () => setTimeout(settle, BLANK_MS).unref())
     void connection.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,

@@ -12,6 +12,8 @@ interface PageEvents {
   'dom-ready': []
   'start-loading': []
   loaded: []
+  /** Its first contents can be seen. */
+  drawn: []
   failed: [url: string, reason: string]
   /** The person used the window's own close button. The window stays until the program decides. */
   'close-asked': []
@@ -91,6 +93,7 @@ export class Page extends EventEmitter<PageEvents> {
     this.#send = send
     this.#found(managed)
     void send('Page.enable')
+    if (this.listenerCount('drawn') > 0) void send('Page.setLifecycleEventsEnabled', { enabled: true })
     void send('Runtime.enable')
     void send('Runtime.addBinding', { name: binding })
     void this.#prepare()
@@ -201,6 +204,9 @@ export class Page extends EventEmitter<PageEvents> {
         return
       case 'Page.frameStoppedLoading':
         if (event.params.frameId === this.targetId) this.#leaving = false
+        return
+      case 'Page.lifecycleEvent':
+        if (event.params.name === 'firstContentfulPaint') this.emit('drawn')
         return
       case 'Page.domContentEventFired':
         this.emit('dom-ready')
