@@ -113,6 +113,25 @@ it('waits in the tray when it is closed, and comes back when it is started again
   expect(await client.program.ended).toBe(0)
 })
 
+it('takes a picture of what the person marks, and offers it to the open conversation', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  await main.getByRole('option', { name: '王子轩' }).click()
+  await main.locator('.editor').waitFor()
+  await main.keyboard.press('Control+Alt+a')
+  await main.getByText('拖动选择截图区域').waitFor()
+  await main.mouse.move(300, 200)
+  await main.mouse.down()
+  await main.mouse.move(420, 290, { steps: 3 })
+  await main.mouse.up()
+  await main.getByText('完成', { exact: true }).click()
+  const picture = main.locator('.editor [contenteditable=true] img').last()
+  await picture.waitFor()
+  const size = () => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])
+  await expect.poll(size).toEqual([120, 90])
+})
+
 it('shows outside pages without giving them the host, local files or its own place', async () => {
   const said = new Map<string, string>()
   const site = createServer(({ url = '' }, reply) => {
