@@ -12,7 +12,7 @@ import { Program, until } from './process.ts'
 
 /** From launch to a sign-in page that can be used, beside the same browser with next to nothing on its page. */
 
-const ROUNDS = 9
+const ROUNDS = 7
 /** One dot, so that the browser tells when it has drawn the page. */
 const EMPTY = 'data:text/html,.'
 
@@ -28,8 +28,8 @@ async function start(profile: string, launch: () => () => Promise<unknown>, form
   const begun = Date.now()
   const end = launch()
   await until('the browser', () => existsSync(place) && readFileSync(place, 'utf8').includes('\n'))
-  // A second of grace: whoever looks too early disturbs what he measures.
-  await new Promise((resolve) => setTimeout(resolve, 1000))
+  // Whoever looks too early disturbs what he measures.
+  await new Promise((resolve) => setTimeout(resolve, 3000))
   const browser = await chromium.connectOverCDP(
     `http://127.0.0.1:${readFileSync(place, 'utf8').split('\n')[0]}`,
   )
