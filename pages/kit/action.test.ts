@@ -34,12 +34,15 @@ it.each([
   ['a refusal', () => Promise.resolve(reply(422, '不能删除自己')), ['不能删除自己']],
   ['a lost connection', () => Promise.reject({ said: '网络连接失败' }), ['网络连接失败']],
   ['what was told already', () => Promise.reject({ said: '' }), []],
-])('tells %s once, and goes no further', async (_, answer, said) => {
+])('tells %s once, and goes no further', async (what, answer, said) => {
   call.mockImplementation(answer)
-  const action = useAction(call, { ok: '好', then })
+  const refused = vi.fn()
+  const action = useAction(call, { ok: '好', then, refused })
   expect(await action.run(1)).toBeNull()
   expect(vi.mocked(toast.error).mock.calls.flat()).toEqual(said)
   expect([then.mock.calls.length, vi.mocked(toast.success).mock.calls.length]).toEqual([0, 0])
+  // What was refused may have changed since it was shown.
+  expect(refused).toHaveBeenCalledTimes(Number(what === 'a refusal'))
   vi.advanceTimersByTime(800)
   await action.run(2)
   expect(call).toHaveBeenLastCalledWith(2)

@@ -13,6 +13,8 @@ export interface ActionOptions<T, A extends unknown[]> {
   failed?: string
   /** Runs after success only: closing, emptying and reloading belong here. */
   then?: (data: T, ...args: A) => unknown
+  /** Runs after a refusal: what is shown may have changed since it was loaded. */
+  refused?: (...args: A) => unknown
   /** Clicks that follow within this time are ignored. */
   throttle?: number
 }
@@ -26,7 +28,7 @@ export interface ActionOptions<T, A extends unknown[]> {
  */
 export function useAction<T, A extends unknown[]>(
   call: (...args: A) => Promise<ServiceReply<T>>,
-  { ask, ok, failed = '操作失败，请稍后再试', then, throttle = 800 }: ActionOptions<T, A> = {},
+  { ask, ok, failed = '操作失败，请稍后再试', then, refused, throttle = 800 }: ActionOptions<T, A> = {},
 ) {
   let last = -Infinity
 
@@ -40,6 +42,7 @@ export function useAction<T, A extends unknown[]>(
       const reply = await call(...args)
       if (reply.code !== 200) {
         toast.error(reply.msg || failed)
+        await refused?.(...args)
         return null
       }
       const said = typeof ok === 'function' ? ok(reply) : ok

@@ -67,8 +67,7 @@ export class Telling {
     const deciding = people.filter((one) => one.status === Part.deciding).map((one) => one.staff_id)
 
     // First what earlier notices show, so that the new ones come last.
-    if (!['sent', 'urged', 'commented'].includes(event.what))
-      this.#refresh(approval, people, deciding, event.by)
+    if (!['sent', 'urged', 'commented'].includes(event.what)) this.#refresh(approval, people, deciding)
 
     const send = (to: number[], action: string, content: string, more: Record<string, unknown> = {}) =>
       this.#house.notices.send(
@@ -138,7 +137,7 @@ export class Telling {
     }
   }
 
-  #refresh(approval: Approval, people: { staff_id: number; status: Part }[], deciding: number[], by: number) {
+  #refresh(approval: Approval, people: { staff_id: number; status: Part }[], deciding: number[]) {
     const { staff_approval_id: id } = approval
     const card = this.#card(approval, deciding)
     const concerned = [approval.promoter, ...people.map((one) => one.staff_id), ...this.#store.copies(id)]
@@ -155,7 +154,6 @@ export class Telling {
               : TO_READ
       this.#house.notices.change(NoticeType.approval, id, {
         of: staff_id,
-        by,
         waiting: own === Part.deciding,
         card: { ...card, btn_group, ...(done && !card.deal_state && { deal_state: 1 }) },
       })

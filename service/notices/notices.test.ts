@@ -63,11 +63,11 @@ it('keeps the to-dos of the approval list apart and shows what became of a reque
   expect((await ma.get(path, { page: 2 })).data).toMatchObject({ is_end: 1, list: { length: 2 } })
 
   boss.pushed.length = ma.pushed.length = 0
-  house.notices.change(NoticeType.approval, 12, { waiting: false, card: { deal_state: 1 }, by: ma.staff_id })
+  house.notices.change(NoticeType.approval, 12, { waiting: false, card: { deal_state: 1 } })
   expect((await ma.get(path, { deal_type: 1 })).data).toMatchObject({ list: { 0: { approval_id: 11 } } })
   expect((await boss.get(path)).data).toMatchObject({ list: { 0: { approval_id: 12, deal_state: 1 } } })
-  // Who decided sees it in front of him; the others are told.
-  expect([boss.pushed.length, ma.pushed.length]).toEqual([1, 0])
+  // Who decided hears it too: other devices of his still show it as waiting.
+  expect([boss.pushed.length, ma.pushed.length]).toEqual([1, 1])
 
   house.notices.read({ ...ma, customer_id: 1001 }, NoticeType.approval, 12)
   const notice_id = first.list[0]!.id

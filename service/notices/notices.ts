@@ -123,18 +123,14 @@ export class Notices {
     })
   }
 
-  /**
-   * The record behind notices has changed: their entries show it, for everybody who got one or only for `of`.
-   * `by` caused it and has seen it already.
-   */
+  /** The record behind notices has changed: their entries show it, for everybody who got one or only for `of`. */
   change(
     notice_type: NoticeType,
     about: number | string,
-    change: { card?: Record<string, unknown>; waiting?: boolean; of?: number; by?: number },
+    change: { card?: Record<string, unknown>; waiting?: boolean; of?: number },
   ) {
     this.#service.transact(() => {
       const only = change.of && this.#reader(change.of)?.staff_account_id
-      const by = change.by && this.#reader(change.by)?.staff_account_id
       const save = this.#service.db.prepare('UPDATE notices SET card = ?, waiting = ? WHERE notice_id = ?')
       const touched = new Map<number, Session>()
       for (const entry of this.#about(notice_type, about)) {
@@ -143,7 +139,7 @@ export class Notices {
         const waiting = Number(change.waiting ?? entry.waiting)
         if (card === entry.card && waiting === entry.waiting) continue
         save.run(card, waiting, entry.notice_id)
-        if (entry.staff_account_id !== by) touched.set(entry.session_id, entry)
+        touched.set(entry.session_id, entry)
       }
       const action = notice_type === 1 ? 'approval_audit_deal' : 'app_notice_readed'
       for (const session of touched.values()) this.#tell(session, action)

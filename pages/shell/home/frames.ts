@@ -18,7 +18,7 @@ const same = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '')
 /** What a push means for the main window as a whole; modules hear it too. */
 export function meaningOf({ action, msg, notice_data }: SocketEvent, self: Self): Meaning {
   if (action === 'chat_msg') return same(msg?.uid, self.uid) ? 'nothing' : 'badges'
-  if (action !== 'message_notice') return requests.includes(action ?? '') ? 'badges' : 'nothing'
+  if (action !== 'message_notice') return counted.includes(action ?? '') ? 'badges' : 'nothing'
   const { type, request_id, request_client_id } = notice_data ?? {}
   if (Number(type) === SWITCHED) return same(request_id, self.switchId) ? 'nothing' : 'switched-elsewhere'
   if (Number(type) === SIGNED_IN)
@@ -27,10 +27,15 @@ export function meaningOf({ action, msg, notice_data }: SocketEvent, self: Self)
 }
 
 const requests = ['add_friend_apply', 'chat_group_apply', 'add_group_chat']
+/** An approval that waited here was decided or taken back, perhaps on another device of the same person. */
+const DECIDED = 'approval_audit_deal'
+const counted = [...requests, DECIDED]
 const noticed = ['AddressBook', 'Approval', 'Notice', 'KnowledgeManagement', 'Institution']
 
 /** Whether the module on screen shows something that the push has changed. */
 export const refreshesView = (action: string | undefined, route: unknown) =>
   action === 'message_notice'
     ? noticed.includes(String(route))
-    : requests.includes(action ?? '') && route === 'AddressBook'
+    : action === DECIDED
+      ? route === 'Approval'
+      : requests.includes(action ?? '') && route === 'AddressBook'
