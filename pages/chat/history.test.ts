@@ -108,6 +108,16 @@ test('what was confirmed since the connection needs no request; a new connection
   expect(world.asked).toEqual([1, 2])
 })
 
+test('a store that was emptied hides nothing of what the service has', async () => {
+  const { world, history, open } = conversation(range(1, 100))
+  for (const empty of [false, true]) {
+    if (empty) world.stored.clear()
+    await open()
+    while (world.shown.hasOlder) await history.loadOlder()
+    expect(ids(world.shown.messages)).toEqual(numbers(1, 100))
+  }
+})
+
 test('without the service the stored messages can be read to the end', async () => {
   const { world, history, open } = conversation(range(1, 100), range(1, 100))
   world.up = world.connected = false
@@ -150,6 +160,36 @@ describe('a jump', () => {
     if (world.shown.hasOlder) await history.loadOlder()
     const shown = ids(world.shown.messages)
     expect(shown).toEqual(numbers(shown[0]!, shown.at(-1)!))
+  })
+  test('finds a stored message without the service', async () => {
+    const { world, history } = conversation(range(1, 500), range(201, 500))
+    world.up = world.connected = false
+    for (const id of [333, 461, 201]) {
+      expect(await history.openAt(7, id)).toBe(true)
+      // The list holds back the first message while there are older ones.
+      expect(ids(world.shown.messages).indexOf(id) > 0 || !world.shown.hasOlder).toBe(true)
+    }
+    expect(await history.openAt(7, 99)).toBe(false)
+    expect(ids(world.shown.messages)).toEqual(numbers(201, 500))
+  })
+  test('leads back to the newest messages, though more have come meanwhile', async () => {
+    const { world, history } = conversation(range(1, 500))
+    await history.openAt(7, 380)
+    expect(world.shown.away).toBe(true)
+    for (let turn = 0; world.shown.away && turn < 30; turn++) {
+      if (turn < 5)
+        for (const one of range(501 + 3 * turn, 503 + 3 * turn)) {
+          world.service = [...world.service, one]
+          history.arrive(one)
+        }
+      await history.loadNewer()
+    }
+    const shown = ids(world.shown.messages)
+    expect(shown).toEqual(numbers(shown[0]!, 515))
+    history.arrive(message(516))
+    expect(ids(world.shown.messages).at(-1)).toBe(516)
+    await history.loadOlder()
+    expect(ids(world.shown.messages)).toEqual(numbers(Number(world.shown.messages[0]!.id), 516))
   })
   test('says when there is no such message', async () => {
     const { history } = conversation(range(1, 500).filter((one) => one.id !== 77))

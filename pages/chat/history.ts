@@ -50,8 +50,10 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   /** How many messages at the start of the list the service has not confirmed. */
   let unsure = 0
   let pageSize = 0
-  /** While away from the newest messages: the oldest page on the screen. */
+  /** While away from the newest messages: the oldest and the newest page on the screen, and what has come since. */
   let awayPage = 0
+  let awayUpTo = 0
+  let missed = 0
   let busy = false
   let turn = 0
   let connection = 0
@@ -124,14 +126,16 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     unsure = 0
   }
 
-  async function older() {
+  async function storedOlder() {
     const [first] = now.messages
     // The store goes by time, and some of that second may be on the screen.
-    const rows = (await wait(stored(group, first?.time))).filter((row) => !first || order(row, first) < 0)
+    return (await wait(stored(group, first?.time))).filter((row) => !first || order(row, first) < 0)
+  }
+  async function older() {
+    const rows = await storedOlder()
     const since = connected() && !unsure ? (completeSince.get(String(group)) ?? Infinity) : Infinity
     const sure = rows.filter((row) => row.time! > since)
     if (sure.length) return prepend(sure, true)
-    if (since === SINCE_EVER) return set({ hasOlder: false })
 
     const mine = turn
     let bridged = !rows.length
@@ -152,10 +156,50 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     }
   }
 
+  /** Without the service the stored messages have to do. */
+  async function searchStore(id: Id) {
+    const isFirst = () => sameId(now.messages[0]?.id, id)
+    for (let step = 0; step < CATCH_UP && (!has(id) || isFirst()); step++) {
+      const rows = await storedOlder()
+      if (!rows.length) break
+      prepend(rows, false)
+    }
+    set({ hasOlder: unsure > 0 && !isFirst(), loading: false })
+  }
+
   async function olderWhileAway() {
     const page = await wait(fetchPage(group, ++awayPage))
     const fresh = page ? confirmPage([], page, now.messages).page : []
     set({ messages: [...fresh, ...now.messages], hasOlder: page?.isEnd === false })
+  }
+
+  /** Goes on towards the newest messages. Whatever has come since has pushed the pages back. */
+  async function newerWhileAway() {
+    const last = now.messages.at(-1)
+    const before = missed
+    let page = await wait(fetchPage(group, awayUpTo))
+    let at = -1
+    while (page && (at = page.list.findIndex((message) => sameId(message.id, last?.id))) < 0 && !page.isEnd)
+      page = await wait(fetchPage(group, ++awayUpTo))
+    if (!page || at < 0) return
+    let fresh = page.list.slice(0, at)
+    if (!fresh.length && awayUpTo > 1) {
+      const next = await wait(fetchPage(group, awayUpTo - 1))
+      // Something has come in between, so the pages may not meet.
+      if (!next || before !== missed) return
+      awayUpTo--
+      fresh = [...next.list]
+    }
+    if (awayUpTo === 1 && before === missed) awayPage = 0
+    set({ messages: [...now.messages, ...[...fresh].reverse()], away: awayPage > 0 })
+  }
+
+  async function load(work: false | (() => Promise<unknown>)) {
+    if (busy || !work) return
+    const mine = turn
+    busy = true
+    await run(work)
+    if (mine === turn) busy = false
   }
 
   return {
@@ -179,12 +223,17 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
       start(next)
       const mine = turn
       await run(async () => {
-        await ask(1)
+        try {
+          await ask(1)
+        } catch (error) {
+          if (error instanceof Overtaken) throw error
+          return searchStore(id)
+        }
         for (let page = 1; page < NEAR && now.hasOlder && !has(id); page++) await askNext()
         if (!has(id) && now.hasOlder) {
           const hit = await wait(searchPage((page) => fetchPage(group, page), id, NEAR))
           if (!hit) return
-          awayPage = hit.page
+          awayPage = awayUpTo = hit.page
           set({ messages: [...hit.found.list].reverse(), hasOlder: !hit.found.isEnd, away: true })
         }
         // What was said before it belongs to it.
@@ -193,13 +242,9 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
       return mine === turn && has(id)
     },
 
-    async loadOlder() {
-      if (busy || !now.hasOlder) return
-      const mine = turn
-      busy = true
-      await run(awayPage ? olderWhileAway : older)
-      if (mine === turn) busy = false
-    },
+    loadOlder: () => load(now.hasOlder && (awayPage ? olderWhileAway : older)),
+    /** While away: what follows on the stretch that is shown. */
+    loadNewer: () => load(awayPage > 0 && newerWhileAway),
 
     /** Brings the list up to date, after a new connection all of it. */
     async refresh({ reconnected = false } = {}) {
@@ -218,6 +263,7 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     /** A message of the open conversation has come. */
     arrive(message: ChatMessage) {
       if (!awayPage || has(message.id)) set({ messages: putMessage(now.messages, message) })
+      else missed++
     },
     /** Changes messages where they stand, whatever has happened to the list since. */
     change(work: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) {

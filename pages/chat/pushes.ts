@@ -5,14 +5,14 @@ import { type NoticePush, withNotice } from '@/notices/rules.ts'
 import { changeStored, storeMessages } from './cache.ts'
 import { copyFiles, history, isOpenGroup, readMessage, receive, recalled } from './conversation.ts'
 import { markRead, toIds } from './messages.ts'
-import { type ChatSession, sameId } from './records.ts'
+import { type ChatSession, sameId, SessionType } from './records.ts'
 import { clearTray, dropSession, fetchSession, loadSessions, putSession } from './session-list.ts'
 import {
   type ChatRef,
   findChat,
   findNotice,
   findNoticeType,
-  receiveSession,
+  mentions,
   type RecallRecord,
   withMessage,
   withRecall,
@@ -29,10 +29,10 @@ async function listed(ref: ChatRef & Fields): Promise<{ session?: ChatSession; i
   const known = findChat(state.sessions, ref)
   if (known || !ref.chat_id) return { session: known, isNew: false }
   const fetched = await fetchSession(ref.chat_id, false)
-  // Another push may have brought it meanwhile.
-  const session = findChat(state.sessions, ref)
-  if (session || !fetched) return { session, isNew: false }
-  putSession(fetched)
+  if (!fetched) return { session: findChat(state.sessions, ref), isNew: false }
+  // Of a burst, each message asks; the latest answer knows them all.
+  const notices = Math.max(fetched.notices, findChat(state.sessions, ref)?.notices ?? 0)
+  putSession({ ...fetched, notices })
   return { session: fetched, isNew: true }
 }
 
@@ -46,8 +46,9 @@ async function onMessage(msg: Fields) {
   }
   void storeMessages([message]).then(() => copyFiles([message]))
   const { session, isNew } = await listed({ chat_id: msg.chat_id as Id, group_id: message.group_id })
-  if (session && !isNew)
-    patchSession(session, (now) => withMessage(now, { ...message, last_msg_content }, { me, open }))
+  if (!session) return
+  if (!isNew) patchSession(session, (now) => withMessage(now, { ...message, last_msg_content }, { me, open }))
+  else if (mentions(message, me)) patchSession(session, { notice_call_num: 1 })
 }
 
 async function onRecall(recall: RecallRecord & Fields) {
@@ -77,8 +78,13 @@ function onSetting(session: ChatSession | undefined, type: unknown) {
   else if (changes[String(type)]) patchSession(session, changes[String(type)]!)
 }
 
-const putChat = (chat_info: Fields) =>
-  putSession(receiveSession({ ...chat_info, id: (chat_info.chat_id ?? chat_info.id) as Id }))
+/** Somebody has brought the person into a chat. The record may be written for all, so his own is fetched. */
+async function onAdded({ chat_id, id, group_id }: Fields) {
+  const session = await fetchSession((chat_id ?? id) as Id, false)
+  if (session) putSession(session)
+  // Who comes back finds the chat still open, and may write again.
+  if (isOpenGroup(group_id as Id)) void history.refresh()
+}
 
 /** The account switched its company, or signed in elsewhere: the main window acts on these. */
 const isControl = (notice: Fields | undefined) => [99, 100].includes(Number(notice?.type))
@@ -113,15 +119,19 @@ const handlers: Record<string, (event: Record<string, Fields>) => unknown> = {
     const session = findChat(state.sessions, { chat_id })
     if (session && type === 'edit_group_name') patchSession(session, { name: String(group_name) })
   },
-  add_chat: ({ chat_info }) => putChat(chat_info!),
-  add_group_chat: ({ chat_info }) => putChat(chat_info!),
+  add_chat: ({ chat_info }) => onAdded(chat_info!),
+  add_group_chat: ({ chat_info }) => onAdded(chat_info!),
   delete_chat: ({ chat_info }) => {
     const { chat_id, id, group_id } = chat_info as Record<string, Id>
     onSetting(findChat(state.sessions, { chat_id: chat_id ?? id, group_id }), 'delete_chat')
   },
   message_notice: ({ notice_data }) => onNotice(notice_data!),
   approval_audit_deal: loadSessions,
-  app_notice_readed: loadSessions,
+  app_notice_readed: ({ notice_data }) => {
+    const { notice_type, customer_id } = (notice_data ?? {}) as Record<string, number>
+    if (notice_type !== undefined) clearTray({ type: SessionType.notice, notice_type, customer_id })
+    return loadSessions()
+  },
 }
 
 /** The tray hears of a push on a way of its own, which may be the longer one. */

@@ -3,6 +3,7 @@ import { nextTick, watch } from 'vue'
 import { type LocationQuery, useRoute } from 'vue-router'
 import { closeMenu } from '@/kit/menu.ts'
 import { toast } from '@/kit/message.ts'
+import { closeAllOver } from '@/kit/overlay.ts'
 import { type ChatSession, isNotice } from './records.ts'
 import { fetchSession, loadSessions, putSession } from './session-list.ts'
 import { findChat, findNoticeType } from './sessions.ts'
@@ -29,6 +30,7 @@ export function useRequests({ opened, found }: Shown) {
       const mine = ++newest
       await nextTick()
       closeMenu()
+      closeAllOver()
       const session = await sessionOf(query)
       // Somebody has asked for another one meanwhile.
       if (mine !== newest) return

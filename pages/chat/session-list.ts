@@ -3,7 +3,7 @@ import { sessions as fetchSessions, simpleSession } from '@/core/api/chat.ts'
 import { hasHost, tell } from '@/core/host.ts'
 import { debounce } from '@/core/timing.ts'
 import { forgetSession, storedSessions, storeSessions } from './cache.ts'
-import { readWhole } from './conversation.ts'
+import { history, readWhole } from './conversation.ts'
 import { withDraft } from './drafts.ts'
 import { type ChatSession, isNotice, sameSession, sessionKey } from './records.ts'
 import { mergeSessions, receiveSession, sortSessions } from './sessions.ts'
@@ -21,6 +21,7 @@ async function load() {
   if (reply?.code !== 200) return
   const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
   state.sessions = mergeSessions(fetched, state.sessions, { asked, open: openSession() })
+  closeLost()
   const open = fetched.find((session) => sameSession(session, openSession()))
   if (open && !isNotice(open)) void readWhole(open)
   const kept = new Set(state.sessions.map(sessionKey))
@@ -42,18 +43,26 @@ export async function fetchSession(id: Id, active: boolean): Promise<ChatSession
 /** Adds a session to the list as it stands now, or brings the listed one up to date. */
 export function putSession(session: ChatSession) {
   const others = state.sessions.filter((one) => !sameSession(one, session))
-  const old = state.sessions.find((one) => sameSession(one, session))
+  const old = state.sessions.find((one) => sameSession(one, session)) ?? withDraft(session)
   state.sessions = sortSessions([...others, { ...old, ...session }])
+}
+
+/** What has left the list is no longer open either: it may come back with the next message. */
+function closeLost() {
+  if (state.openKey === undefined || openSession()) return
+  state.openKey = undefined
+  void history.open('')
 }
 
 /** Takes a session out of the list and the store; an open one closes. */
 export function dropSession(session: ChatSession) {
   state.sessions = state.sessions.filter((one) => !sameSession(one, session))
+  closeLost()
   void forgetSession(session)
 }
 
 /** The person has seen what the tray tells of this session. */
-export function clearTray(session: ChatSession) {
+export function clearTray(session: Partial<ChatSession> & Pick<ChatSession, 'type'>) {
   if (!hasHost()) return
   const { id, group_id, notice_type, customer_id } = session
   tell(

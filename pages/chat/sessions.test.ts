@@ -54,6 +54,10 @@ describe('the list of the service', () => {
       user_list: [{ uid: 2 }],
     })
   })
+  test('leaves notices unread while they are on the screen', () => {
+    const notice = session(5, { type: 0, notice_type: 1, notices: 2 })
+    expect(mergeSessions([notice], [notice], { asked: [notice], open: notice })[0]!.notices).toBe(2)
+  })
   test('does not undo what happened while it was on its way', () => {
     const asked = [session(1), session(2), session(3)]
     const now = [

@@ -77,7 +77,8 @@ export function mergeSessions(
       ...session,
       ...pick(old, OWN),
       ...pick(old, changed(before.get(key), old)),
-      ...(sameSession(session, open) && { notices: 0, notice_call_num: 0 }),
+      // Notices stay unread until the person has dealt with them.
+      ...(!isNotice(session) && sameSession(session, open) && { notices: 0, notice_call_num: 0 }),
     }
   })
   return sortSessions([...merged, ...added])

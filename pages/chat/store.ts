@@ -60,7 +60,10 @@ const chat = reactive({
 
   open(session: ChatSession) {
     const isOpen = sameSession(session, openSession())
-    if (isOpen && !state.conversation.away) return chat.editor?.focus()
+    const { away, loading, messages } = state.conversation
+    if (isOpen) chat.editor?.focus()
+    // An empty list may be one that could not be read.
+    if (isOpen && !away && (loading || messages.length || isNotice(session))) return
     show(session)
     void history.open(isNotice(session) ? '' : session.group_id)
   },
@@ -70,6 +73,8 @@ const chat = reactive({
     return history.openAt(session.group_id, message)
   },
   loadOlder: () => history.loadOlder(),
+  /** While `away`: what follows on the stretch that is shown. */
+  loadNewer: () => history.loadNewer(),
   /** Asks the service for the open chat again, its members included. */
   reload: () => history.refresh(),
 
