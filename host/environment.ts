@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { message } from './answer.ts'
 import { clientFolder } from './places.ts'
 
 /** Pages come from the local page server, and every window opens with developer tools. */
@@ -44,5 +45,3 @@ export function readBuildInfo(folder = clientFolder): BuildInfo {
     return {}
   }
 }
-
-export const message = (error: unknown) => (error instanceof Error ? error.message : String(error))

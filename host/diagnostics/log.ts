@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { diagnosticEvent, openDiagnosticLog } from '../../bridge/index.ts'
 import { app, shell } from '../../desktop/index.ts'
-import { message } from '../environment.ts'
+import { answer } from '../answer.ts'
 import { handle, on } from '../messages.ts'
 import { state } from '../state.ts'
 import { loginWindow, mainWindow } from '../windows/registry.ts'
@@ -42,14 +42,13 @@ export function serveDiagnosticLog() {
   on(diagnosticEvent, ({ event = 'renderer', ...fields }, sender) =>
     appendSessionDebugLog(event, { ...fields, senderId: sender.id }),
   )
-  handle(openDiagnosticLog, async () => {
-    try {
+  handle(openDiagnosticLog, () =>
+    answer(async () => {
       const { dir, file } = logFile()
       appendFileSync(file, '')
       const error = await shell.openPath(dir)
-      return error ? { success: false, error } : { success: true, dir, file }
-    } catch (error) {
-      return { success: false, error: message(error) }
-    }
-  })
+      if (error) throw new Error(error)
+      return { dir, file }
+    }),
+  )
 }

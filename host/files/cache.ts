@@ -2,8 +2,8 @@ import { chmod, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FileReply } from '../../bridge/index.ts'
 import { app } from '../../desktop/index.ts'
-import { message } from '../environment.ts'
-import { isWebAddress } from '../web-address.ts'
+import { answer } from '../answer.ts'
+import { checkWebAddress } from '../web-address.ts'
 import { download, type Progress } from './download.ts'
 import { cacheName, isOfficeFile, pictures, type CacheName } from './names.ts'
 
@@ -33,8 +33,13 @@ async function findCopy(folder: string, { stem, extension }: CacheName) {
   }
 }
 
+interface Copy {
+  path: string
+  size: number
+  cached: boolean
+}
 /** Two pages that want the same file at once share one download. */
-const running = new Map<string, Promise<FileReply>>()
+const running = new Map<string, Promise<Copy>>()
 
 /** A copy of the file on this machine, downloaded when there is none yet. */
 export function cacheRemoteFile(
@@ -42,16 +47,16 @@ export function cacheRemoteFile(
   fileName?: string,
   onProgress?: (progress: Progress) => void,
 ): Promise<FileReply> {
-  if (!url) return Promise.resolve({ success: false, message: '无效的URL参数' })
-  if (!isWebAddress(url))
-    return Promise.resolve({ success: false, message: 'URL协议不支持，仅支持http://和https://' })
-
-  const name = cacheName(url, fileName)
-  const folder = join(app.getPath('userData'), 'file_cache', name.folder)
-  const key = join(folder, name.stem)
-  const fetching = running.get(key) ?? fetchCopy(url, folder, name, onProgress)
-  running.set(key, fetching)
-  return fetching.finally(() => running.delete(key))
+  return answer(() => {
+    if (!url) throw new Error('无效的URL参数')
+    checkWebAddress(url)
+    const name = cacheName(url, fileName)
+    const folder = join(app.getPath('userData'), 'file_cache', name.folder)
+    const key = join(folder, name.stem)
+    const fetching = running.get(key) ?? fetchCopy(url, folder, name, onProgress)
+    running.set(key, fetching)
+    return fetching.finally(() => running.delete(key))
+  })
 }
 
 async function fetchCopy(
@@ -59,22 +64,18 @@ async function fetchCopy(
   folder: string,
   name: CacheName,
   onProgress?: (progress: Progress) => void,
-): Promise<FileReply> {
-  try {
-    const copy = await findCopy(folder, name)
-    if (copy) return { success: true, ...copy, cached: true }
-    const { path, size } = await download(url, {
-      target: (type) => {
-        const known = name.extension && name.extension !== '.bin'
-        return join(folder, name.stem + (known ? name.extension : extensionOf(type)))
-      },
-      onProgress,
-    })
-    await protect(path)
-    return { success: true, path, size, cached: false }
-  } catch (error) {
-    return { success: false, error: message(error) }
-  }
+): Promise<Copy> {
+  const copy = await findCopy(folder, name)
+  if (copy) return { ...copy, cached: true }
+  const { path, size } = await download(url, {
+    target: (type) => {
+      const known = name.extension && name.extension !== '.bin'
+      return join(folder, name.stem + (known ? name.extension : extensionOf(type)))
+    },
+    onProgress,
+  })
+  await protect(path)
+  return { path, size, cached: false }
 }
 
 /** Office would otherwise write into the only copy that other openings are served from. */

@@ -5,7 +5,7 @@ import { dirname } from 'node:path'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
-import { isWebAddress } from '../web-address.ts'
+import { checkWebAddress } from '../web-address.ts'
 
 const SILENCE_MS = 30_000
 
@@ -22,7 +22,7 @@ interface Options {
 
 /** Brings an address to disk. The file appears under its name only when it is whole. */
 export async function download(url: string, { target, onProgress }: Options) {
-  if (!isWebAddress(url)) throw new Error('URL协议不支持，仅支持http://和https://')
+  checkWebAddress(url)
   const abort = new AbortController()
   const silence = setTimeout(() => abort.abort(new Error('下载超时')), SILENCE_MS)
   let part: string | undefined

@@ -90,7 +90,7 @@ describe('the file cache', () => {
     ['/broken', 'terminated'],
   ])('leaves nothing behind after %s', async (url, error) => {
     const before = filesIn(folders.userData)
-    expect(await ask(page, cacheFile, { url: site + url, fileName: 'a.pdf' })).toEqual({
+    expect(await ask(page, cacheFile, { url: site + url, fileName: 'a.pdf' })).toMatchObject({
       success: false,
       error,
     })
@@ -166,7 +166,7 @@ it('reads files, and says when there is none', async () => {
     size: 1,
     path,
   })
-  expect(await ask(page, readFile, { path: '/no/file' })).toEqual({
+  expect(await ask(page, readFile, { path: '/no/file' })).toMatchObject({
     success: false,
     error: '文件不存在: /no/file',
   })

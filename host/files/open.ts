@@ -1,15 +1,16 @@
 import { existsSync } from 'node:fs'
-import { chmod, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FileReply } from '../../bridge/index.ts'
 import { BrowserWindow, dialog, shell, type WebContents } from '../../desktop/index.ts'
-import { message } from '../environment.ts'
+import { answer } from '../answer.ts'
 import { getSettingFromRenderer } from '../settings.ts'
-import { isWebAddress } from '../web-address.ts'
+import { checkWebAddress } from '../web-address.ts'
+import { protect } from './cache.ts'
 import { download, type Progress } from './download.ts'
 import { downloadFolder, maySaveInto } from './folders.ts'
 import { localPath } from './local-path.ts'
-import { canRunCode, freeName, isOfficeFile, nameFromUrl, safeFileName } from './names.ts'
+import { canRunCode, freeName, nameFromUrl, safeFileName } from './names.ts'
 
 interface Remote {
   url: string
@@ -33,23 +34,16 @@ const freePath = (folder: string, name: string) =>
   )
 
 /** Saves a file where the person says: in his folder, or where he points to. */
-export async function saveRemoteFile(
-  file: Remote,
-  page: WebContents,
-  onProgress: OnProgress,
-): Promise<FileReply> {
-  try {
-    if (!isWebAddress(file.url)) throw new Error('URL协议不支持，仅支持http://和https://')
+export const saveRemoteFile = (file: Remote, page: WebContents, onProgress: OnProgress) =>
+  answer<FileReply>(async () => {
+    checkWebAddress(file.url)
     const { folder, known } = await saveFolder(page)
     const ask = (await getSettingFromRenderer(page, 'settings.askSaveLocation', true)) || !known
     const target = ask ? await askForPath(page, join(folder, nameOf(file))) : freePath(folder, nameOf(file))
     if (!target) return { success: false, cancelled: true, message: '已取消保存' }
     const { path, size } = await download(file.url, { target, onProgress })
     return { success: true, filePath: path, size }
-  } catch (error) {
-    return { success: false, error: message(error), message: message(error) }
-  }
-}
+  })
 
 async function askForPath(page: WebContents, defaultPath: string) {
   const window = BrowserWindow.fromWebContents(page)
@@ -59,36 +53,26 @@ async function askForPath(page: WebContents, defaultPath: string) {
 }
 
 /** Downloads a file and opens it with the system's program for it. */
-export async function openRemoteFile(
-  file: Remote,
-  page: WebContents,
-  onProgress: OnProgress,
-): Promise<FileReply> {
-  try {
-    if (!isWebAddress(file.url)) throw new Error('URL协议不支持，仅支持http://和https://')
+export const openRemoteFile = (file: Remote, page: WebContents, onProgress: OnProgress) =>
+  answer<FileReply>(async () => {
+    checkWebAddress(file.url)
     const { folder, known } = await saveFolder(page)
     const target = freePath(known ? folder : downloadFolder(), nameOf(file))
     const { path, size } = await download(file.url, { target, onProgress })
     return { ...(await openLocalFile(path, file.protectOriginal)), filePath: path, size }
-  } catch (error) {
-    return { success: false, error: message(error), message: message(error) }
-  }
-}
+  })
 
 /** Opens a file of this machine. What could run is shown in its folder, for the person to decide. */
-export async function openLocalFile(given: string, protectOriginal = false): Promise<FileReply> {
-  const path = localPath(given)
-  try {
-    const found = await stat(path)
-    if (!found.isFile()) throw new Error('不是文件')
+export const openLocalFile = (given: string, protectOriginal = false) =>
+  answer(async () => {
+    const path = localPath(given)
+    if (!(await stat(path)).isFile()) throw new Error('不是文件')
     if (canRunCode(path)) {
       shell.showItemInFolder(path)
-      return { success: true, path }
+      return { path }
     }
-    if (protectOriginal && isOfficeFile(path)) await chmod(path, 0o444)
+    if (protectOriginal) await protect(path)
     const error = await shell.openPath(path)
-    return error ? { success: false, path, error } : { success: true, path }
-  } catch (error) {
-    return { success: false, path, error: message(error) }
-  }
-}
+    if (error) throw new Error(error)
+    return { path }
+  })

@@ -13,7 +13,7 @@ import {
   statFile,
 } from '../../bridge/index.ts'
 import { clipboard, type WebContents } from '../../desktop/index.ts'
-import { message } from '../environment.ts'
+import { answer } from '../answer.ts'
 import { handle, push } from '../messages.ts'
 import { cacheRemoteFile } from './cache.ts'
 import { copiedFiles } from './clipboard.ts'
@@ -59,41 +59,32 @@ export function serveFiles() {
       ctime: found.ctimeMs,
     }
   })
-  handle(readFileRequest, async ({ path: given }) => {
-    const path = localPath(given)
-    try {
+  handle(readFileRequest, ({ path: given }) =>
+    answer(async () => {
+      const path = localPath(given)
       if (!(await exists(path))) throw new Error(`文件不存在: ${path}`)
       const content = await readFile(path)
-      return { success: true, content: content.toString('base64'), size: content.length, path }
-    } catch (error) {
-      return { success: false, error: message(error) }
-    }
-  })
+      return { content: content.toString('base64'), size: content.length, path }
+    }),
+  )
 
-  handle(clipboardFiles, async () => {
-    try {
-      return { success: true, files: await copiedFiles() }
-    } catch (error) {
-      return { success: false, files: [], error: message(error) }
-    }
-  })
-  handle(copyFiles, async ({ filePath, filePaths = [] }) => {
-    try {
+  handle(clipboardFiles, async () => ({
+    files: [],
+    ...(await answer(async () => ({ files: await copiedFiles() }))),
+  }))
+  handle(copyFiles, ({ filePath, filePaths = [] }) =>
+    answer(async () => {
       const paths = [...filePaths, ...(filePath ? [filePath] : [])].map(localPath)
       for (const path of paths) await stat(path)
       if (paths.length === 0) throw new Error('没有可复制的文件')
       await clipboard.writeFiles(paths)
-      return { success: true }
-    } catch (error) {
-      return { success: false, error: message(error) }
-    }
-  })
-  handle(paste, (_nothing, sender) => {
-    try {
+      return {}
+    }),
+  )
+  handle(paste, (_nothing, sender) =>
+    answer(() => {
       sender.paste()
-      return { success: true }
-    } catch (error) {
-      return { success: false, error: message(error) || 'paste failed' }
-    }
-  })
+      return {}
+    }),
+  )
 }

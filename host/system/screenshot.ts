@@ -6,7 +6,7 @@ import {
   type Screenshot,
 } from '../../bridge/index.ts'
 import { BrowserWindow, type WebContents } from '../../desktop/index.ts'
-import { message } from '../environment.ts'
+import { message } from '../answer.ts'
 import { handle, on, push } from '../messages.ts'
 import { scriptOf } from '../page-scripts.ts'
 import { mainWindow, reveal, windowInstances } from '../windows/registry.ts'

@@ -12,21 +12,12 @@ import {
   setZoom,
 } from '../../bridge/index.ts'
 import { app, BrowserWindow, shell, type WebContents } from '../../desktop/index.ts'
-import { message } from '../environment.ts'
+import { answer } from '../answer.ts'
 import { chooseFolder, downloadFolder } from '../files/folders.ts'
 import { handle, on } from '../messages.ts'
 import { clientFolder } from '../places.ts'
 import { isWebAddress } from '../web-address.ts'
 import { setMainZoom } from './zoom.ts'
-
-/** The settings page shows an `error` text; nothing here rejects. */
-async function answer<T extends object>(work: () => T | Promise<T>) {
-  try {
-    return { success: true, ...(await work()) }
-  } catch (error) {
-    return { success: false, error: message(error) }
-  }
-}
 
 const megabytes = async (page: WebContents) => ((await page.session.getCacheSize()) / 1024 / 1024).toFixed(2)
 
