@@ -35,6 +35,8 @@ const PATIENCE = 300
 const CATCH_UP = 30
 /** A jump goes this many pages back before it searches for the right one. */
 const NEAR = 5
+/** How many messages stand on either side of the one that was jumped to. */
+const CONTEXT = 5
 const SINCE_EVER = -1
 
 class Overtaken extends Error {}
@@ -236,8 +238,10 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
           awayPage = awayUpTo = hit.page
           set({ messages: [...hit.found.list].reverse(), hasOlder: !hit.found.isEnd, away: true })
         }
-        // What was said before it belongs to it.
-        if (now.hasOlder && sameId(now.messages[0]?.id, id)) await (awayPage ? olderWhileAway() : askNext())
+        // What was said before and after it belongs to it.
+        const at = now.messages.findIndex((message) => sameId(message.id, id))
+        if (awayPage && at >= now.messages.length - CONTEXT) await newerWhileAway()
+        if (now.hasOlder && at >= 0 && at < CONTEXT) await (awayPage ? olderWhileAway() : askNext())
       })
       return mine === turn && has(id)
     },
