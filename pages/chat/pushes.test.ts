@@ -134,9 +134,11 @@ it.each(['before', 'after'])(
       if (order === 'before') await told()
       return done(null)
     })
+    const tip = { content: '你撤回了一条消息', revoke_content: '第5句' }
     await chat.recall(chat.messages[0]!)
+    expect(chat.messages).toMatchObject([tip])
     if (order === 'after') await told()
-    expect(chat.messages).toMatchObject([{ id: 905, content: '你撤回了一条消息', revoke_content: '第5句' }])
+    expect(chat.messages).toMatchObject([{ id: 905, ...tip }])
   },
 )
 
