@@ -11,7 +11,7 @@ import type { NativeImage } from './native-image.ts'
 import { openWindows } from './open-windows.ts'
 import { dragged } from './dragged.ts'
 import type { Edge, FromPage, ScreenInfo } from './page/messages.ts'
-import { screen, seeCursor, seeDisplay, type Rectangle } from './screen.ts'
+import { centred, hasSeenDisplay, screen, seeCursor, seeDisplay, within, type Rectangle } from './screen.ts'
 import { WebContents } from './web-contents.ts'
 
 export interface BrowserWindowOptions {
@@ -82,6 +82,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #visible: boolean
   #enabled = true
   #grabbed: { bounds: Rectangle; edge: Edge } | undefined
+  /** Got its place before any display was known. */
+  #guessed: boolean
   /** Was moved while it was hidden or minimised. */
   #movedAway = false
   #options: BrowserWindowOptions
@@ -96,15 +98,14 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   constructor(options: BrowserWindowOptions = {}) {
     super()
     const { width = 800, height = 600, show = true, webPreferences } = options
-    const { workArea } = screen.getPrimaryDisplay()
+    const { x, y } = options
     this.#options = options
     this.#visible = show
-    this.#bounds = {
-      x: options.x ?? Math.round(workArea.x + (workArea.width - width) / 2),
-      y: options.y ?? Math.round(workArea.y + (workArea.height - height) / 2),
-      width,
-      height,
-    }
+    const placed = x !== undefined && y !== undefined
+    this.#bounds = placed
+      ? { x, y, width, height }
+      : centred(screen.getPrimaryDisplay().workArea, { width, height })
+    this.#guessed = !placed && !hasSeenDisplay()
     const first = browser.takeFirst(webPreferences?.preload)
     this.#opened = first !== undefined
     this.#page = first ?? new Page('about:blank', webPreferences?.preload)
@@ -233,11 +234,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.focus()
   }
   center(): void {
-    const { workArea } = screen.getDisplayMatching(this.#bounds)
-    this.setBounds({
-      x: Math.round(workArea.x + (workArea.width - this.#bounds.width) / 2),
-      y: Math.round(workArea.y + (workArea.height - this.#bounds.height) / 2),
-    })
+    this.setBounds(centred(this.#workArea, this.#bounds))
+  }
+
+  get #workArea() {
+    return screen.getDisplayMatching(this.#bounds).workArea
   }
 
   getBounds(): Rectangle {
@@ -259,8 +260,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   getSize(): [width: number, height: number] {
     return [this.#bounds.width, this.#bounds.height]
   }
+  /** A window that grows makes room for itself: none of it leaves the screen. */
   setSize(width: number, height: number): void {
-    this.setBounds({ width, height })
+    this.setBounds(within(this.#workArea, { ...this.#bounds, width, height }))
   }
   getPosition(): [x: number, y: number] {
     return [this.#bounds.x, this.#bounds.y]
@@ -348,6 +350,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
         const [border, display] = data as [{ width: number; height: number }, ScreenInfo]
         this.#frame.border = border
         seeDisplay(display)
+        if (this.#guessed) this.center()
+        this.#guessed = false
         this.#page.tell('shortcuts', registeredShortcuts())
         void this.#tellEdges()
         return

@@ -36,6 +36,28 @@ export function seeCursor(point: Point) {
   cursor = point
 }
 
+/** Whether any display is known. Until then, places are guesses. */
+export const hasSeenDisplay = () => displays.length > 0
+
+/** The window as near to its place as it can be seen whole, and no larger than the area. */
+export function within(area: Rectangle, { x, y, ...size }: Rectangle): Rectangle {
+  const width = Math.min(size.width, area.width)
+  const height = Math.min(size.height, area.height)
+  return {
+    x: Math.max(area.x, Math.min(x, area.x + area.width - width)),
+    y: Math.max(area.y, Math.min(y, area.y + area.height - height)),
+    width,
+    height,
+  }
+}
+export const centred = (area: Rectangle, { width, height }: Size): Rectangle =>
+  within(area, {
+    x: Math.round(area.x + (area.width - width) / 2),
+    y: Math.round(area.y + (area.height - height) / 2),
+    width,
+    height,
+  })
+
 const distance = (area: Rectangle, { x, y }: Point) =>
   Math.hypot(
     Math.max(area.x - x, 0, x - area.x - area.width),

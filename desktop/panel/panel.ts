@@ -15,7 +15,7 @@ export interface CardOwner {
 
 /**
  * Tray icons, their menus, balloons and notifications have no place in a browser. They stand in a small window at
- * the lower right edge of the screen.
+ * the lower left corner of the screen, where windows that fill it have the least to click.
  */
 const icons = new Map<number, IconOwner>()
 const cards = new Map<number, CardOwner>()
@@ -58,7 +58,7 @@ browser.keepAlive = () => open().opened
 function corner() {
   const { workArea } = screen.getPrimaryDisplay()
   return {
-    x: workArea.x + workArea.width - bounds.width,
+    x: workArea.x,
     y: workArea.y + workArea.height - bounds.height,
   }
 }
