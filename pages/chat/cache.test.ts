@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { sessionFromCacheRow, sessionToCacheRow } from './cache.ts'
+import { rowToMessage, sessionFromCacheRow, sessionToCacheRow } from './cache.ts'
 import { receiveSession } from './sessions.ts'
 
 const back = (session: Parameters<typeof sessionToCacheRow>[0]) =>
@@ -22,4 +22,15 @@ it('tells chats, conversations and notification sessions of one number apart', (
 
 it('leaves out a row that does not know its chat', () => {
   expect(sessionFromCacheRow({ id: '7', type: 2, time: 0, top_status: 0 })).toEqual([])
+})
+
+it('reads messages that earlier versions kept, whatever is left of their details', () => {
+  const row = { id: 5, group_id: '7', uid: 2, time: 10, read_status: 1, isMe: 0, messages_type: 3 }
+  const info = JSON.stringify({ name: 'a.pdf', path: 'https://x/a.pdf' })
+  const read = (data: string) => rowToMessage({ ...row, data } as never)
+  expect(read(JSON.stringify({ file_info: info, type: 3 }))).toMatchObject({
+    file_info: { name: 'a.pdf', ext: 'pdf' },
+    isMe: false,
+  })
+  expect(read('{broken')).toMatchObject({ id: 5, type: 3, content: '' })
 })

@@ -1,6 +1,7 @@
 import { database, type Id } from '@bridge'
 import { type CachedSession, chatDatabaseAPI } from '@/localdb/chat.ts'
 import { data, operation } from '@/localdb/operation.ts'
+import { normalizeFileInfo } from './files.ts'
 import { order } from './messages.ts'
 import { type ChatMessage, type ChatSession, isNotice, MessageType } from './records.ts'
 import { receiveSession } from './sessions.ts'
@@ -50,6 +51,8 @@ export const forgetSession = (session: ChatSession) => chatDatabaseAPI.deleteSes
 
 export function rowToMessage(row: database.StoredMessage): ChatMessage {
   const details = read<Partial<ChatMessage>>(row.data) ?? {}
+  // Earlier versions kept attachments as the service writes them.
+  if (typeof details.file_info === 'string') details.file_info = normalizeFileInfo(details.file_info)
   const { id, group_id, uid, time, read_status } = row
   return {
     content: '',
