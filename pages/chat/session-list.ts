@@ -11,7 +11,16 @@ import { company, openSession, state } from './state.ts'
 
 let loading: Promise<void> | undefined
 /** Brings the list up to date; the store answers first when nothing is shown yet. Later callers join in. */
-export const loadSessions = () => (loading ??= load().finally(() => (loading = undefined)))
+export const loadSessions = () =>
+  (loading ??= load().finally(() => {
+    loading = undefined
+    state.listed = true
+  }))
+/** The same after something has changed, of which an answer on its way may not know. */
+export async function renewSessions() {
+  await loading
+  await loadSessions()
+}
 
 async function load() {
   const stored = await storedSessions(company)

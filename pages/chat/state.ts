@@ -7,6 +7,8 @@ import { sortSessions } from './sessions.ts'
 /** What chat holds. Only the modules of this folder that end in a change write it; screens use the store. */
 export const state = shallowReactive({
   sessions: [] as readonly ChatSession[],
+  /** Whether the list has been asked for. Before that, an empty one says nothing. */
+  listed: false,
   openKey: undefined as SessionKey | undefined,
   /** The open chat's messages, as the service has them. */
   conversation: nothing,

@@ -43,6 +43,7 @@ const chat = reactive({
   /** The signed-in person's account. */
   me,
   sessions: computed(() => state.sessions),
+  listed: computed(() => state.listed),
   /** The session on the screen; a chat has its members in `user_list`. */
   session: computed(openSession),
   /** Messages of the open chat, oldest first; what waits to be sent stands at the end. */
@@ -144,9 +145,9 @@ const chat = reactive({
   watch(watching: boolean) {
     state.watching = watching
     const session = openSession()
-    if (!watching || !session || isNotice(session)) return
-    void readWhole(session)
+    if (!watching || !session) return
     clearTray(session)
+    if (!isNotice(session)) void readWhole(session)
   },
 })
 export const useChat = () => chat
