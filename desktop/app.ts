@@ -181,7 +181,7 @@ export const app = new App()
 
 browser.onSecondStart = ({ argv, workingDirectory }) =>
   app.emit('second-instance', {}, argv, workingDirectory)
-browser.onLost = () => app.quit()
+browser.onLost = (hadWindow) => (hadWindow ? app.quit() : app.exit(1))
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
   process.on(signal, () => {
     app.quit()

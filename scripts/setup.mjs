@@ -63,7 +63,7 @@ function installBrowser() {
   // Looking through the fonts takes a moment, so their being there is remembered.
   const fontsSeen = join(root, 'node_modules/.velqa-fonts')
   const fonts = existsSync(fontsSeen) ? [] : Object.keys(writing).filter((name) => !hasFont(writing[name]))
-  const missing = [...(browser ? [] : ['chromium']), ...fonts]
+  const missing = [...(browser ? [] : ['chromium', 'chromium-sandbox']), ...fonts]
   if (missing.length > 0) installFromDebian(missing, !browser)
   if (!existsSync(fontsSeen)) writeFileSync(fontsSeen, '')
 }

@@ -12,7 +12,12 @@ if (!elsewhere) {
   Object.assign(process.env, endpoints(originOf(port)))
   void useService(port)
 }
+let opened = false
+process.once('exit', (code) => {
+  if (!opened && !code) console.log('Velqa is open already; its window comes to the front.')
+})
 await import(join(dist, 'host/main.mjs'))
+opened = true
 
 const { DISPLAY, WAYLAND_DISPLAY, VELQA_API_URL } = process.env
 const seen = DISPLAY || WAYLAND_DISPLAY || process.platform !== 'linux'

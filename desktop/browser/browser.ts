@@ -22,6 +22,7 @@ const BLANK_MS = 2000
 
 let process_: BrowserProcess | undefined
 let connection: Connection | undefined
+let hadWindow = false
 let ending = false
 let isFirstInstance: boolean | undefined
 let firstPage: Page | undefined
@@ -38,8 +39,8 @@ export const browser = {
   opener: undefined as Page | undefined,
   /** Opens a window that stays: without one, the browser ends, and with it the way to open another. */
   keepAlive: async () => {},
-  /** The browser ended without being asked to. */
-  onLost: () => {},
+  /** The browser ended without being asked to, or before it had a window. */
+  onLost: (_hadWindow: boolean): void => process.exit(1),
 
   get pages() {
     return [...sessions.values()]
@@ -59,19 +60,24 @@ export const browser = {
     connection = new Connection(process_.output, process_.input, receive, () => {
       for (const page of browser.pages) page.end()
       sessions.clear()
-      if (!ending) browser.onLost()
+      if (ending) return
+      if (!hadWindow) console.error(`The browser does not start.\n${process_?.said()}`)
+      browser.onLost(hadWindow)
     })
     process.on('exit', () => process_?.kill())
     firstPage = new Page(url, first?.preload)
     awaited.push({ page: firstPage })
     for (const event of ['drawn', 'failed', 'gone'] as const) firstPage.once(event, settle)
     firstPage.once('loaded', () => setTimeout(settle, BLANK_MS).unref())
-    void connection.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: 'page' }, { exclude: true }],
-    })
+    connection
+      .send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }, { exclude: true }],
+      })
+      // Its end is told above.
+      .catch(() => {})
   },
 
   /** Hands the first window over to the program, once. */
@@ -108,7 +114,7 @@ export const browser = {
 
   /** Lets the browser write down what pages stored, and ends it. */
   async end() {
-    if (!connection || ending) return
+    if (!connection || ending || process_?.input.closed) return
     ending = true
     const gone = new Promise<void>((resolve) => process_?.input.once('close', resolve))
     connection.send('Browser.close').catch(() => {})
@@ -119,6 +125,7 @@ export const browser = {
 function receive(event: BrowserEvent) {
   if (event.method === 'Target.attachedToTarget') {
     const { sessionId, targetInfo } = event.params
+    hadWindow = true
     const managed = nextWindow(process_!.pid)
     const send: Page['send'] = (method, params) => connection!.send(method, params, sessionId)
     const at = awaited.findIndex(({ opener }) => opener === targetInfo.openerId)

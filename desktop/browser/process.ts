@@ -1,5 +1,14 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statfsSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { argument } from '../program.ts'
@@ -43,6 +52,8 @@ export interface BrowserProcess {
   readonly pid: number
   readonly output: Writable
   readonly input: Readable
+  /** What it said about itself, which it does when it can't start. */
+  said(): string
   /** Ends it without delay. */
   kill(): void
 }
@@ -54,6 +65,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
   endOrphan(profile)
   letSystemDrawFrames(profile)
   const port = argument('remote-debugging-port')
+  const log = join(profile, 'browser.log')
   const child = spawn(
     executable,
     [
@@ -64,7 +76,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
       ...more,
     ],
     // In a group of its own, so that Ctrl+C reaches only us and the windows are closed in good order.
-    { detached: true, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    { detached: true, stdio: ['ignore', 'ignore', openSync(log, 'w'), 'pipe', 'pipe'] },
   )
   child.on('error', (error) => console.error(`The browser does not start: ${error.message}`))
   child.unref()
@@ -72,6 +84,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
     pid: child.pid ?? 0,
     output: child.stdio[3] as Writable,
     input: child.stdio[4] as Readable,
+    said: () => readFileSync(log, 'utf8').trim(),
     kill: () => void child.kill('SIGKILL'),
   }
 }
