@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { cacheFile, copyFiles, fileExists, openFile, openLocalFile, saveFile } from '@bridge'
+import { cacheFile, copyFiles, fileExists, fileProgress, openFile, openLocalFile, saveFile } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { unref } from 'vue'
 import { busyMask, toast } from '@/kit/message.ts'
 import { FileDatabaseHelper } from '@/localdb/files.ts'
 import { copyAttachmentFile, fileOpenSource, openFileWithCache, saveFileAs } from './files.ts'
@@ -86,6 +87,17 @@ it("saves under the given name, else the address's, and always lifts the mask", 
   expect(await saveFileAs(url)).toMatchObject({ success: false })
   expect(toast.success).toHaveBeenCalledTimes(1)
   expect(unmask).toHaveBeenCalledTimes(3)
+})
+
+it('tells how far a file is while it is saved', async () => {
+  host.answer(saveFile, () => {
+    host.push(fileProgress, { url: 'https://files.example/other', received: 9, total: 9 })
+    host.push(fileProgress, { url, received: 2, total: 3 })
+    return { success: true }
+  })
+  await saveFileAs(url)
+  expect(unref(vi.mocked(busyMask).mock.lastCall![0])).toBe('Loading 66%')
+  expect(host.listeners(fileProgress)).toBe(0)
 })
 
 it('saves data under the extension of its type', async () => {

@@ -1,7 +1,17 @@
-import { cacheFile, copyFiles, fileExists, type FileReply, openFile, openLocalFile, saveFile } from '@bridge'
+import {
+  cacheFile,
+  copyFiles,
+  fileExists,
+  fileProgress,
+  type FileReply,
+  openFile,
+  openLocalFile,
+  saveFile,
+} from '@bridge'
+import { ref } from 'vue'
 import { busyMask, toast } from '@/kit/message.ts'
 import { baseName, normalizeLocalFilePath } from './file-kinds.ts'
-import { ask, hasHost } from './host.ts'
+import { ask, hasHost, hear } from './host.ts'
 import { webAddress } from './windows.ts'
 
 export * from './file-kinds.ts'
@@ -17,7 +27,11 @@ export interface SaveResult {
 
 /** Saves a file where the person's settings say. Success is told here, a failure is the caller's to tell. */
 export async function saveFileAs(address: string, fileName = ''): Promise<SaveResult> {
-  const close = busyMask('Loading')
+  const text = ref('Loading')
+  const close = busyMask(text)
+  const silence = hear(fileProgress, ({ url, received, total }) => {
+    if (url === address && total) text.value = `Loading ${Math.floor((received / total) * 100)}%`
+  })
   try {
     const saved = address.startsWith('data:')
       ? saveData(address, fileName)
@@ -27,6 +41,7 @@ export async function saveFileAs(address: string, fileName = ''): Promise<SaveRe
   } catch (error) {
     return { success: false, error: error instanceof Error ? error.message : '未知错误' }
   } finally {
+    silence()
     close()
   }
 }

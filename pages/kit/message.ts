@@ -1,3 +1,5 @@
+import type { MaybeRef } from 'vue'
+
 /**
  * Short words to the person at the screen. The component kit's messages and their styles are loaded on
  * first use, so that a window which never speaks never loads them.
@@ -133,8 +135,8 @@ export async function prompt(
   )
 }
 
-/** Covers the window until the returned function is called. */
-export function busyMask(text = 'Loading') {
+/** Covers the window until the returned function is called. A text that changes is shown as it changes. */
+export function busyMask(text: MaybeRef<string> = 'Loading') {
   let open = true
   let close = () => {}
   void load().then(({ ElLoading }) => {
