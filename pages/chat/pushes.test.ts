@@ -197,3 +197,24 @@ it('takes what was read elsewhere out of the tray', async () => {
     { notice_type: 5, customer_id: 9 },
   ])
 })
+
+it('asks once more when something has changed while the list was on its way', async () => {
+  const { push, listed } = await start(summary(60, { type: 0, notice_type: 5, notices: 2 }))
+  const answers: (() => void)[] = []
+  let unread = 2
+  vi.mocked(api.sessions).mockImplementation(() => {
+    const data = [summary(60, { type: 0, notice_type: 5, notices: unread })]
+    return new Promise((answer) => answers.push(() => answer(done({ data }))))
+  })
+  const read = () => {
+    unread--
+    return push({ action: 'app_notice_readed', notice_data: { notice_type: 5, customer_id: 9 } })
+  }
+  const all = [read(), settled().then(read)]
+  await settled()
+  answers.shift()!()
+  await settled()
+  answers.shift()!()
+  await Promise.all(all)
+  expect(listed(60)!.notices).toBe(0)
+})

@@ -6,7 +6,7 @@ import { changeStored, storeMessages } from './cache.ts'
 import { copyFiles, history, isOpenGroup, readMessage, receive, recalled } from './conversation.ts'
 import { markRead, toIds } from './messages.ts'
 import { type ChatSession, sameId, SessionType } from './records.ts'
-import { clearTray, dropSession, fetchSession, loadSessions, putSession } from './session-list.ts'
+import { clearTray, dropSession, fetchSession, putSession, renewSessions } from './session-list.ts'
 import {
   type ChatRef,
   findChat,
@@ -92,7 +92,7 @@ const isControl = (notice: Fields | undefined) => [99, 100].includes(Number(noti
 function onNotice(notice: NoticePush & Fields) {
   if (isControl(notice) || !sameId(notice.customer_id, company)) return
   const session = findNoticeType(state.sessions, notice.notice_type)
-  return session ? patchSession(session, (now) => withNotice(now, notice)) : loadSessions()
+  return session ? patchSession(session, (now) => withNotice(now, notice)) : renewSessions()
 }
 
 /** What each frame changes. Its record is named after the action, or carried by one of the common fields. */
@@ -126,11 +126,11 @@ const handlers: Record<string, (event: Record<string, Fields>) => unknown> = {
     onSetting(findChat(state.sessions, { chat_id: chat_id ?? id, group_id }), 'delete_chat')
   },
   message_notice: ({ notice_data }) => onNotice(notice_data!),
-  approval_audit_deal: loadSessions,
+  approval_audit_deal: renewSessions,
   app_notice_readed: ({ notice_data }) => {
     const { notice_type, customer_id } = (notice_data ?? {}) as Record<string, number>
     if (notice_type !== undefined) clearTray({ type: SessionType.notice, notice_type, customer_id })
-    return loadSessions()
+    return renewSessions()
   },
 }
 
