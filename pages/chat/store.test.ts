@@ -25,6 +25,8 @@ const said = (id: number, more: object = {}) => ({
   ...more,
 })
 
+const text = (content: string): InputSendItem => ({ type: 'text', content, mergedIds: '' })
+
 /** The host's store of messages. */
 const stored = new Map<number, db.StoredMessage>()
 function openHost() {
@@ -85,6 +87,7 @@ async function start(...sessions: ChatSession[]) {
 }
 
 beforeEach(() => {
+  vi.clearAllMocks()
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
@@ -148,7 +151,6 @@ it('sends to the chat for which it was written, though another is open before it
   let check = () => {}
   host.answer(db.listWords, () => new Promise((answer) => (check = () => answer(reply({ data: ['坏'] })))))
   const quote = { ...said(3), isMe: false, send_status: 0 } as const
-  const text = (content: string): InputSendItem => ({ type: 'text', content, mergedIds: '' })
   expect(chat.send([text('坏消息')], { session: listed(7)!, quote })).toBe(true)
   await open(8)
   check()
@@ -157,6 +159,68 @@ it('sends to the chat for which it was written, though another is open before it
     [{ group_id: 107, content: '*消息', quote_id: 3 }],
   ])
   expect(chat.messages).toEqual([])
+})
+
+it('keeps a refused message in its chat, whatever is opened or loaded meanwhile', async () => {
+  const { push, chat, open, listed } = await start(summary(7), summary(8))
+  await open(7)
+  vi.mocked(api.sendMessage).mockResolvedValueOnce(refused)
+  chat.send([text('一'), text('二')], { session: listed(7)!, quote: null })
+  await settled()
+  await open(8)
+  expect(chat.messages).toEqual([])
+  await open(7)
+  expect(chat.messages).toMatchObject([{ content: '一', send_status: 2, send_status_msg: '不行' }])
+
+  chat.retry(chat.messages[0]!)
+  await settled()
+  const [first, , again] = vi.mocked(api.sendMessage).mock.calls.map(([message]) => message)
+  expect(again).toEqual(first)
+  await push({ action: 'chat_msg', msg: said(9, { chat_id: 7, uid: ME, content: '一', ...again }) })
+  expect(chat.messages).toMatchObject([{ id: 9, content: '一', send_status: 0 }])
+})
+
+it('sends nothing when one piece breaks a limit, and nothing that says nothing', async () => {
+  const { chat, listed } = await start(summary(7))
+  const send = (...texts: string[]) => chat.send(texts.map(text), { session: listed(7)!, quote: null })
+  expect(send('好', '长'.repeat(5001))).toBe(false)
+  expect(send(' \u200B\n')).toBe(false)
+  await settled()
+  expect(api.sendMessage).not.toHaveBeenCalled()
+  expect(send('长'.repeat(5000), '\uFEFF')).toBe(true)
+  await settled()
+  expect(api.sendMessage).toHaveBeenCalledTimes(1)
+})
+
+it('tells the service what was read, and only while the person looks', async () => {
+  const { push, chat, open, listed } = await start(
+    summary(7, { notices: 2, notice_call_num: 1 }),
+    summary(8, { time: 9 }),
+  )
+  const told = () => vi.mocked(api.setRead).mock.calls.map(([{ group_id, ids }]) => `${group_id}:${ids}`)
+  chat.watch(true)
+  await open(8)
+  expect(told()).toEqual([])
+  await open(7)
+  expect(told()).toEqual(['107:'])
+  expect(listed(7)).toMatchObject({ notices: 0, notice_call_num: 0 })
+
+  for (const [id, uid] of [
+    [1, 2],
+    [2, ME],
+    [3, 2],
+  ])
+    await push({ action: 'chat_msg', msg: said(id!, { chat_id: 7, uid }) })
+  await settled()
+  expect(told()).toEqual(['107:', '107:1,3'])
+
+  chat.watch(false)
+  await push({ action: 'chat_msg', msg: said(4, { chat_id: 7 }) })
+  await settled()
+  expect(told()).toHaveLength(2)
+  chat.watch(true)
+  await settled()
+  expect(told()).toEqual(['107:', '107:1,3', '107:'])
 })
 
 it('lists a chat that was not there, with what the service counts and who is called', async () => {
