@@ -18,6 +18,7 @@ function conversation(service: ChatMessage[], stored: ChatMessage[] = []) {
     stored: new Map(stored.map((one) => [Number(one.id), one])),
     connected: true,
     up: true,
+    delay: 0,
     asked: [] as number[],
     /** Happens while a page is on its way. */
     meanwhile: () => {},
@@ -27,6 +28,7 @@ function conversation(service: ChatMessage[], stored: ChatMessage[] = []) {
     async fetchPage(_group, page) {
       world.asked.push(page)
       if (!world.up) throw new TypeError('Failed to fetch')
+      if (world.delay) await new Promise((resolve) => setTimeout(resolve, world.delay))
       const newest = [...world.service].reverse()
       world.meanwhile()
       return { list: newest.slice((page - 1) * SIZE, page * SIZE), isEnd: newest.length <= page * SIZE }
@@ -65,8 +67,22 @@ test('stored messages are there at once, the service follows when the person sta
   await vi.advanceTimersByTimeAsync(319)
   void history.open(7)
   await vi.advanceTimersByTimeAsync(320)
-  expect(world.asked).toEqual([1])
+  expect(world.asked).toEqual([1, 2])
   expect(world.shown).toMatchObject({ hasOlder: true, loading: false })
+  expect(ids(world.shown.messages)).toEqual(numbers(61, 100))
+})
+
+test('whoever scrolls back at once keeps what he reads while the service confirms it', async () => {
+  const { world, history } = conversation(range(1, 200), range(1, 200))
+  world.delay = 1000
+  void history.open(7)
+  await vi.advanceTimersByTimeAsync(0)
+  void history.loadOlder()
+  for (let step = 0; step < 100; step++) {
+    await vi.advanceTimersByTimeAsync(100)
+    const shown = ids(world.shown.messages)
+    expect(shown).toEqual(numbers(Math.min(shown[0]!, step < 3 ? 161 : 122), 200))
+  }
 })
 
 describe('after time away', () => {
@@ -74,7 +90,7 @@ describe('after time away', () => {
     const service = range(1, 160).filter((one) => one.id !== 95)
     const { world, history, open } = conversation(service, range(1, 100))
     await open()
-    expect(ids(world.shown.messages)).toEqual(numbers(141, 160))
+    expect(ids(world.shown.messages)).toEqual(numbers(101, 160))
     while (world.shown.hasOlder) await history.loadOlder()
     expect(ids(world.shown.messages)).toEqual(ids(service))
     expect(world.stored.has(95)).toBe(false)
@@ -96,7 +112,6 @@ test('what was confirmed since the connection needs no request; a new connection
   await history.loadOlder()
   expect(world.asked).toEqual([1, 2])
   await open()
-  await history.loadOlder()
   expect(world.asked).toEqual([1, 2, 1])
   expect(ids(world.shown.messages)).toEqual(numbers(62, 100))
 
@@ -104,7 +119,6 @@ test('what was confirmed since the connection needs no request; a new connection
   await history.refresh({ reconnected: true })
   world.asked = []
   await open()
-  await history.loadOlder()
   expect(world.asked).toEqual([1, 2])
 })
 

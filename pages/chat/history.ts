@@ -40,6 +40,8 @@ const CONTEXT = 5
 const SINCE_EVER = -1
 
 class Overtaken extends Error {}
+/** What is to be loaded, if there still is anything. */
+type Load = () => false | (() => Promise<unknown>)
 
 /**
  * The messages of the open chat. Stored ones are there at once, but the store can't know what it missed
@@ -57,10 +59,12 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   let awayUpTo = 0
   let missed = 0
   let busy = false
+  let waiting: Load | undefined
   let turn = 0
   let connection = 0
   const completeSince = new Map<string, number>()
 
+  const completeFrom = () => (connected() && completeSince.get(String(group))) || Infinity
   const set = (patch: Partial<Conversation>) => show((now = { ...now, ...patch }))
   const has = (id: Id | undefined) => now.messages.some((message) => sameId(message.id, id))
 
@@ -80,12 +84,13 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
       set({ loading: false })
     })
 
-  function start(next: Id) {
+  function start(id: Id) {
     turn++
-    group = next
+    group = id
     unsure = awayPage = 0
     busy = false
-    set({ ...nothing, loading: next !== '' })
+    waiting = undefined
+    set({ ...nothing, loading: group !== '' })
   }
 
   function prepend(rows: readonly ChatMessage[], areSure: boolean) {
@@ -95,12 +100,12 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
 
   /** Puts a page of the service into the list and the store. */
   async function ask(page: number) {
-    const asked = new Set(page === 1 ? now.messages.map((message) => String(message.id)) : [])
+    const newest = now.messages.at(-1)
     const during = connection
     const reply = await wait(fetchPage(group, page))
     if (!reply) return set({ ...(page === 1 && { messages: [] }), hasOlder: false, loading: false })
 
-    const came = (message: ChatMessage) => !asked.has(String(message.id))
+    const came = (message: ChatMessage) => !newest || order(message, newest) > 0
     const [head, tail] =
       page === 1
         ? [now.messages.filter((message) => !came(message)), now.messages.filter(came)]
@@ -135,7 +140,7 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   }
   async function older() {
     const rows = await storedOlder()
-    const since = connected() && !unsure ? (completeSince.get(String(group)) ?? Infinity) : Infinity
+    const since = unsure ? Infinity : completeFrom()
     const sure = rows.filter((row) => row.time! > since)
     if (sure.length) return prepend(sure, true)
 
@@ -196,12 +201,19 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     set({ messages: [...now.messages, ...[...fresh].reverse()], away: awayPage > 0 })
   }
 
-  async function load(work: false | (() => Promise<unknown>)) {
-    if (busy || !work) return
+  /** One at a time; whoever asks meanwhile gets his turn afterwards. */
+  async function load(choose: Load) {
+    if (busy) return void (waiting = choose)
+    const work = choose()
+    if (!work) return
     const mine = turn
     busy = true
     await run(work)
-    if (mine === turn) busy = false
+    if (mine !== turn) return
+    busy = false
+    const following = waiting
+    waiting = undefined
+    if (following) await load(following)
   }
 
   return {
@@ -217,7 +229,9 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
         }
         await wait(pause(STAYS))
         await ask(1)
-        await catchUp(0)
+        unsure = now.messages.slice(0, unsure).filter((row) => row.time! <= completeFrom()).length
+        // The person may be reading what was stored, so it is confirmed where it stands.
+        await load(() => () => catchUp(Math.floor(unsure / pageSize)))
       }),
 
     /** Shows the stretch around one message. False when there is no such message. */
@@ -246,9 +260,9 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
       return mine === turn && has(id)
     },
 
-    loadOlder: () => load(now.hasOlder && (awayPage ? olderWhileAway : older)),
+    loadOlder: () => load(() => now.hasOlder && (awayPage ? olderWhileAway : older)),
     /** While away: what follows on the stretch that is shown. */
-    loadNewer: () => load(awayPage > 0 && newerWhileAway),
+    loadNewer: () => load(() => awayPage > 0 && newerWhileAway),
 
     /** Brings the list up to date, after a new connection all of it. */
     async refresh({ reconnected = false } = {}) {
