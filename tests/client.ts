@@ -66,12 +66,14 @@ function removed(folder: string): boolean {
 
 /** A built-in service with a company as on its first day. */
 export class Service {
+  /** Where it keeps its state. */
+  readonly folder = temporaryFolder('service')
   readonly #options: string[]
   program!: Program
   origin = ''
 
   private constructor(options: string[]) {
-    this.#options = ['--data', temporaryFolder('service'), ...options]
+    this.#options = ['--data', this.folder, ...options]
     cleanUps.push(() => this.stop())
   }
 

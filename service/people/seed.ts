@@ -135,7 +135,7 @@ const FAMILY = '赵钱孙李周吴郑王冯陈褚卫蒋沈韩杨朱秦许何吕�
 const GIVEN = '伟芳娜敏静丽强磊军洋勇艳杰娟涛明超秀霞平刚桂英华慧建红玲梅鑫波宇浩凯健俊帆雪琳晨阳嘉怡宁安然'
 const POSTS = ['专员', '工程师', '主管', '顾问', '技术员', '助理']
 
-/** A large company for trying how lists behave: `count` more people in 300 departments, two levels deep. */
+/** A company of any size for trying how lists behave: `count` more people in up to 300 departments, two levels deep. */
 function crowd(
   people: People,
   customer_id: number,
@@ -145,7 +145,8 @@ function crowd(
 ) {
   if (count <= 0) return
   const plants: number[] = []
-  const departments = Array.from({ length: 300 - DEPARTMENTS.length }, (_, i) => {
+  const length = Math.min(300 - DEPARTMENTS.length, Math.ceil(count / 10))
+  const departments = Array.from({ length }, (_, i) => {
     const plant = i % 10 === 0
     const depart_name = plant ? `第${i / 10 + 1}事业部` : `第${Math.floor(i / 10) + 1}事业部${i % 10}组`
     const parent_id = plant ? root : plants.at(-1)!

@@ -1,0 +1,183 @@
+import type { HostBridge } from '@bridge'
+import Database from 'better-sqlite3'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { session } from './chat.ts'
+import { cleanUp, people, Service, until } from './client.ts'
+import { inTurns } from './in-turns.ts'
+import { PATIENCE_MS } from './process.ts'
+
+/** A conversation of which this machine knows 100,000 messages, beside one of 100. */
+
+const ROUNDS = 9
+const LONG = '历史消息'
+const OTHER = '新版客户端'
+
+declare const hostBridge: HostBridge
+type Bubble = HTMLElement & { message: { id: number } }
+
+/** A client that knows the whole conversation already. */
+async function clientWith(messages: number): Promise<Page> {
+  const service = await Service.start('--messages', String(messages))
+  const client = await service.client()
+  const page = await client.signIn(people.head)
+  await session(page, LONG).waitFor()
+  await until('the local database', () =>
+    page.evaluate(async () => {
+      const { data } = (await hostBridge.messages.invoke('database.statistics')) as Record<'data', object>
+      return (data as { chatSessions: number }).chatSessions > 0
+    }),
+  )
+
+  const users = join(client.folder, 'data/database/users')
+  const [account] = readdirSync(users)
+  const store = new Database(join(users, account!, 'local-data.db'))
+  store.prepare('ATTACH ? AS service').run(join(service.folder, 'service.db'))
+  store
+    .prepare(
+      `INSERT INTO main.chat_messages (id, group_id, uid, time, read_status, isMe, data)
+       SELECT message_id, group_id, uid, time, 1, uid = ?, json_object('content', content)
+       FROM service.chat_messages JOIN service.chat_groups USING (group_id) WHERE name = ?`,
+    )
+    .run(account, LONG)
+  store.close()
+  return page
+}
+
+/** From the click until the newest messages are drawn. */
+async function open(page: Page): Promise<number> {
+  await session(page, OTHER).click()
+  await page.locator('.messages .settled').getByText('新版客户端周会纪要.txt').waitFor()
+  const confirmed = page.waitForResponse('**/getMessageList**')
+  const row = await session(page, LONG).elementHandle()
+  const ms = await page.evaluate(
+    (row) =>
+      new Promise<number>((done) =>
+        requestAnimationFrame(() => {
+          const start = performance.now()
+          const look = () => {
+            const drawn = document.querySelector('.messages .settled [data-message]')
+            if (drawn) setTimeout(() => done(performance.now() - start))
+            else requestAnimationFrame(look)
+          }
+          ;(row as HTMLElement).click()
+          requestAnimationFrame(look)
+        }),
+      ),
+    row,
+  )
+  await confirmed
+  return ms
+}
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  /** Time that the thread itself worked, in microseconds: others may keep the machine busy. */
+  tdur?: number
+}
+
+/** Scrolls back as with a wheel. The answer is what the page had to do for it, task by task and by the frame. */
+async function scroll(page: Page) {
+  const { x, y, width, height } = (await page.locator('.messages').boundingBox())!
+  const [browser, view] = await Promise.all([
+    page.context().browser()!.newBrowserCDPSession(),
+    page.context().newCDPSession(page),
+  ])
+  const events: TraceEvent[] = []
+  browser.on('Tracing.dataCollected', ({ value }) => void events.push(...(value as unknown as TraceEvent[])))
+  const complete = new Promise((resolve) => browser.once('Tracing.tracingComplete', resolve))
+  await browser.send('Tracing.start', {
+    transferMode: 'ReportEvents',
+    traceConfig: {
+      includedCategories: ['devtools.timeline', 'disabled-by-default-devtools.timeline', 'blink.user_timing'],
+    },
+  })
+  await page.evaluate(() => performance.mark('scrolling'))
+  await view.send('Input.synthesizeScrollGesture', {
+    x: x + width / 2,
+    y: y + height / 2,
+    yDistance: 4000,
+    speed: 3000,
+    gestureSourceType: 'mouse',
+  })
+  await browser.send('Tracing.end')
+  await complete
+  await Promise.all([browser.detach(), view.detach()])
+
+  const start = events.findIndex(({ name }) => name === 'scrolling')
+  const { pid, tid } = events[start]!
+  const own = events.slice(start).filter((event) => event.pid === pid && event.tid === tid)
+  const tasks = own.filter(({ name }) => name === 'RunTask').map(({ tdur = 0 }) => tdur / 1000)
+  const frames = own.filter(({ name }) => name === 'Commit').length
+  return { perFrame: tasks.reduce((sum, ms) => sum + ms, 0) / frames, longest: Math.max(...tasks) }
+}
+
+/**
+ * Goes near the start of what is loaded. The answer is how far a message moves on the screen when older ones
+ * come; Infinity, when it is gone.
+ */
+const move = (page: Page) =>
+  page.evaluate(
+    (patience) =>
+      new Promise<number>((done, fail) => {
+        const end = performance.now() + patience
+        const list = document.querySelector('.messages .list')!
+        const bubbles = () => [...list.querySelectorAll<Bubble>('[data-message]')]
+        const placeOf = (bubble?: Element) => bubble?.getBoundingClientRect().top ?? Infinity
+        const middle = placeOf(list) + list.clientHeight / 2
+
+        function start() {
+          list.scrollTop = list.clientHeight
+          requestAnimationFrame(() => {
+            const { scrollHeight } = list
+            const seen = bubbles().find((bubble) => placeOf(bubble) > middle)!
+            watch(seen.message.id, placeOf(seen), scrollHeight)
+          })
+        }
+        function watch(id: number, place: number, height: number, furthest = 0, left = 10) {
+          if (performance.now() > end) return fail(new Error('No older messages came'))
+          const now = placeOf(bubbles().find(({ message }) => message.id === id))
+          furthest = Math.max(furthest, Math.abs(now - place))
+          // A page of older messages is longer than what changes while some are measured.
+          const came = list.scrollHeight > height + list.clientHeight
+          // They came before the first look.
+          if (!came && list.scrollTop > 1.5 * list.clientHeight) return start()
+          if (left > 0) requestAnimationFrame(() => watch(id, place, height, furthest, left - Number(came)))
+          else done(furthest)
+        }
+        start()
+      }),
+    PATIENCE_MS,
+  )
+
+export default async function measure() {
+  const [large, small] = await Promise.all([100_000, 100].map(clientWith))
+  const moved = new Map<Page, number>()
+  async function use(page: Page) {
+    const ms = await open(page)
+    moved.set(page, Math.max(moved.get(page) ?? 0, await move(page)))
+    const { perFrame, longest } = await scroll(page)
+    return {
+      'opening, ms': ms,
+      'work for a frame while scrolling, ms': perFrame,
+      'longest task while scrolling, ms': longest,
+      'elements on the page': await page.locator('*').count(),
+    }
+  }
+  const rows = await inTurns(ROUNDS, {
+    '100,000 messages': () => use(large!),
+    '100 messages': () => use(small!),
+  })
+  await cleanUp()
+  return [
+    ...rows,
+    {
+      what: 'furthest move when older ones came, px',
+      '100,000 messages': moved.get(large!)!,
+      '100 messages': moved.get(small!)!,
+    },
+  ]
+}
