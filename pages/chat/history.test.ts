@@ -86,14 +86,17 @@ test('whoever scrolls back at once keeps what he reads while the service confirm
 })
 
 describe('after time away', () => {
-  test('nothing is missing between stored and new messages, and what was recalled is gone', async () => {
-    const service = range(1, 160).filter((one) => one.id !== 95)
+  test('nothing is missing, what was recalled is gone, and what was read counts as read', async () => {
+    const service = range(1, 160)
+      .filter((one) => one.id !== 95)
+      .map((one) => ({ ...one, read_status: 1 }))
     const { world, history, open } = conversation(service, range(1, 100))
     await open()
     expect(ids(world.shown.messages)).toEqual(numbers(101, 160))
     while (world.shown.hasOlder) await history.loadOlder()
-    expect(ids(world.shown.messages)).toEqual(ids(service))
+    expect(world.shown.messages).toEqual(service)
     expect(world.stored.has(95)).toBe(false)
+    expect([...world.stored.values()].every((one) => one.read_status === 1)).toBe(true)
   })
 
   test('the open chat catches up and keeps the place where the person reads', async () => {
