@@ -3,7 +3,7 @@
 // They are kept as pictures, because clients send stickers on as bitmaps.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import puppeteer from 'puppeteer-core'
+import { chromium } from 'playwright-core'
 
 const icons = JSON.parse(
   readFileSync(new URL('../../node_modules/@iconify-json/fluent/icons.json', import.meta.url)),
@@ -107,14 +107,14 @@ const sketch = `
   <section><h2>早上好，今天也要加油</h2>
   ${[['待我审批', 3], ['今日出勤', 28], ['未读公告', 1]].map(([name, n]) => `<div>${name}<strong>${n}</strong></div>`).join('')}<hr></section></main>` // prettier-ignore
 
-const browser = await puppeteer.launch({
+const browser = await chromium.launch({
   executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
   args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
 })
 try {
   const page = await browser.newPage()
   const draw = async (name, width, height, html) => {
-    await page.setViewport({ width, height })
+    await page.setViewportSize({ width, height })
     await page.setContent(html)
     await page.evaluate(() => document.fonts.ready)
     const png = await page.screenshot({ omitBackground: true, type: 'png' })
