@@ -24,6 +24,7 @@ let process_: BrowserProcess | undefined
 let connection: Connection | undefined
 let hadWindow = false
 let ending = false
+let ended: Promise<void> | undefined
 let isFirstInstance: boolean | undefined
 let firstPage: Page | undefined
 let settle = () => {}
@@ -112,14 +113,15 @@ export const browser = {
       ? connection.send(...call)
       : Promise.reject(new Error('The browser is not running'))) as Connection['send'],
 
-  /** Lets the browser write down what pages stored, and ends it. */
-  async end() {
-    if (!connection || ending || process_?.input.closed) return
-    ending = true
-    const gone = new Promise<void>((resolve) => process_?.input.once('close', resolve))
-    connection.send('Browser.close').catch(() => {})
-    await Promise.race([gone, new Promise((resolve) => setTimeout(resolve, END_MS).unref())])
-  },
+  /** Lets the browser write down what pages stored, and ends it. Whoever asks again waits for the same end. */
+  end: () => (ended ??= endBrowser()),
+}
+
+async function endBrowser() {
+  if (!connection || !process_ || process_.input.closed) return
+  ending = true
+  connection.send('Browser.close').catch(() => {})
+  await Promise.race([process_.ended, new Promise((resolve) => setTimeout(resolve, END_MS).unref())])
 }
 
 function receive(event: BrowserEvent) {

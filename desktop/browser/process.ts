@@ -54,6 +54,8 @@ export interface BrowserProcess {
   readonly input: Readable
   /** What it said about itself, which it does when it can't start. */
   said(): string
+  /** Its pipes close earlier, while it still writes down what pages stored. */
+  readonly ended: Promise<unknown>
   /** Ends it without delay. */
   kill(): void
 }
@@ -85,6 +87,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
     output: child.stdio[3] as Writable,
     input: child.stdio[4] as Readable,
     said: () => readFileSync(log, 'utf8').trim(),
+    ended: new Promise((resolve) => child.once('exit', resolve)),
     kill: () => void child.kill('SIGKILL'),
   }
 }
