@@ -4,7 +4,7 @@ import { type LocationQuery, useRoute } from 'vue-router'
 import { closeMenu } from '@/kit/menu.ts'
 import { toast } from '@/kit/message.ts'
 import { closeAllOver } from '@/kit/overlay.ts'
-import { type ChatSession, isNotice } from './records.ts'
+import { type ChatSession, isNotice, sameSession } from './records.ts'
 import { fetchSession, loadSessions, putSession } from './session-list.ts'
 import { findChat, findNoticeType } from './sessions.ts'
 import { state } from './state.ts'
@@ -36,7 +36,7 @@ export function useRequests({ opened, found }: Shown) {
       if (mine !== newest) return
       if (query.scrollToMessageId) await jump(session, String(query.scrollToMessageId))
       else if (session) chat.open(session)
-      opened()
+      if (session) opened()
     },
     { immediate: true },
   )
@@ -45,7 +45,7 @@ export function useRequests({ opened, found }: Shown) {
     if (!session) return toast.warning('未找到对应会话')
     if (isNotice(session)) return toast.warning('该会话类型暂不支持定位')
     if (await chat.openAt(session, message)) found(message)
-    else if (chat.session?.id === session.id) toast.warning('未找到该消息，可能已被撤回或未同步到本地')
+    else if (sameSession(chat.session, session)) toast.warning('未找到该消息，可能已被撤回或未同步到本地')
   }
 }
 
