@@ -10,7 +10,6 @@ import { PATIENCE_MS } from './process.ts'
 
 /** A conversation of which this machine knows 100,000 messages, beside one of 100. */
 
-const ROUNDS = 9
 const LONG = '历史消息'
 const OTHER = '新版客户端'
 
@@ -129,13 +128,13 @@ const move = (page: Page) =>
         const placeOf = (bubble?: Element) => bubble?.getBoundingClientRect().top ?? Infinity
         const middle = placeOf(list) + list.clientHeight / 2
 
-        function start() {
+        async function start() {
           list.scrollTop = list.clientHeight
-          requestAnimationFrame(() => {
-            const { scrollHeight } = list
-            const seen = bubbles().find((bubble) => placeOf(bubble) > middle)!
-            watch(seen.message.id, placeOf(seen), scrollHeight)
-          })
+          // Until the page knows that the newest messages are no longer in view.
+          for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+          if (list.scrollTop > 1.5 * list.clientHeight) return start()
+          const seen = bubbles().find((bubble) => placeOf(bubble) > middle)!
+          watch(seen.message.id, placeOf(seen), list.scrollHeight)
         }
         function watch(id: number, place: number, height: number, furthest = 0, left = 10) {
           if (performance.now() > end) return fail(new Error('No older messages came'))
@@ -144,40 +143,41 @@ const move = (page: Page) =>
           // A page of older messages is longer than what changes while some are measured.
           const came = list.scrollHeight > height + list.clientHeight
           // They came before the first look.
-          if (!came && list.scrollTop > 1.5 * list.clientHeight) return start()
+          if (!came && list.scrollTop > 1.5 * list.clientHeight) return void start()
           if (left > 0) requestAnimationFrame(() => watch(id, place, height, furthest, left - Number(came)))
           else done(furthest)
         }
-        start()
+        void start()
       }),
     PATIENCE_MS,
   )
 
 export default async function measure() {
   const [large, small] = await Promise.all([100_000, 100].map(clientWith))
-  const moved = new Map<Page, number>()
-  async function use(page: Page) {
-    const ms = await open(page)
-    moved.set(page, Math.max(moved.get(page) ?? 0, await move(page)))
+  const opening = await inTurns(31, {
+    '100,000 messages': async () => ({ 'opening, ms': await open(large!) }),
+    '100 messages': async () => ({ 'opening, ms': await open(small!) }),
+  })
+
+  let furthest = 0
+  async function read(page: Page) {
+    await open(page)
     const { perFrame, longest } = await scroll(page)
+    if (page === large) furthest = Math.max(furthest, await move(page))
     return {
-      'opening, ms': ms,
       'work for a frame while scrolling, ms': perFrame,
       'longest task while scrolling, ms': longest,
       'elements on the page': await page.locator('*').count(),
     }
   }
-  const rows = await inTurns(ROUNDS, {
-    '100,000 messages': () => use(large!),
-    '100 messages': () => use(small!),
+  const reading = await inTurns(7, {
+    '100,000 messages': () => read(large!),
+    '100 messages': () => read(small!),
   })
   await cleanUp()
   return [
-    ...rows,
-    {
-      what: 'furthest move when older ones came, px',
-      '100,000 messages': moved.get(large!)!,
-      '100 messages': moved.get(small!)!,
-    },
+    ...opening,
+    ...reading,
+    { what: 'furthest move when older ones came, px', '100,000 messages': furthest },
   ]
 }

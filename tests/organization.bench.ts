@@ -5,7 +5,7 @@ import { inTurns } from './in-turns.ts'
 
 /** The organisation picker in a large company beside a small one. */
 
-const ROUNDS = 9
+const ROUNDS = 15
 
 declare const hostBridge: HostBridge
 declare global {

@@ -4,6 +4,9 @@ import { once } from 'node:events'
 /** Only a fault takes this long; a busy machine may need a good part of it. */
 export const PATIENCE_MS = 60_000
 
+const running = new Set<ChildProcess>()
+process.on('exit', () => running.forEach((child) => child.kill('SIGKILL')))
+
 /** A program under test: what it says is kept, and it never outlives the test. */
 export class Program {
   output = ''
@@ -17,7 +20,11 @@ export class Program {
     })
     for (const stream of [this.#child.stdout!, this.#child.stderr!])
       stream.setEncoding('utf8').on('data', (text: string) => (this.output += text))
-    this.ended = once(this.#child, 'exit').then(([code]) => code as number | null)
+    running.add(this.#child)
+    this.ended = once(this.#child, 'exit').then(([code]) => {
+      running.delete(this.#child)
+      return code as number | null
+    })
   }
 
   get running() {
