@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
@@ -34,8 +33,6 @@ export class App extends EventEmitter<AppEvents> {
     getSwitchValue: (name: string) => argument(name) ?? '',
   }
 
-  #name = program.name
-  #ready = false
   #quitting = false
   #whenReady = new Promise<void>((resolve) =>
     setImmediate(() => {
@@ -46,7 +43,6 @@ export class App extends EventEmitter<AppEvents> {
       void browser.settled.then(() =>
         browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath }),
       )
-      this.#ready = true
       this.emit('ready')
       resolve()
     }),
@@ -60,14 +56,8 @@ export class App extends EventEmitter<AppEvents> {
   whenReady(): Promise<void> {
     return this.#whenReady
   }
-  isReady(): boolean {
-    return this.#ready
-  }
   getName(): string {
-    return this.#name
-  }
-  setName(name: string): void {
-    this.#name = name
+    return program.name
   }
   getVersion(): string {
     return program.version
@@ -139,27 +129,12 @@ export class App extends EventEmitter<AppEvents> {
     void this.#end(code)
   }
 
-  /** Starts the program anew once this one has ended. */
-  relaunch({ args = process.argv.slice(1) }: { args?: string[] } = {}): void {
-    process.once('exit', () => {
-      spawn(process.execPath, args, { detached: true, stdio: 'inherit' }).unref()
-    })
-  }
-
   setLoginItemSettings({ openAtLogin, args = [] }: { openAtLogin: boolean; args?: string[] }): void {
     const file = this.#loginItem()
     if (!openAtLogin) return rmSync(file, { force: true })
     const command = [process.execPath, program.main, ...args].map((part) => `"${part}"`).join(' ')
     mkdirSync(join(configFolder(), 'autostart'), { recursive: true })
-    writeFileSync(file, `[Desktop Entry]\nType=Application\nName=${this.#name}\nExec=${command}\n`)
-  }
-
-  getLoginItemSettings(): { openAtLogin: boolean } {
-    try {
-      return { openAtLogin: readFileSync(this.#loginItem(), 'utf8').includes('Exec=') }
-    } catch {
-      return { openAtLogin: false }
-    }
+    writeFileSync(file, `[Desktop Entry]\nType=Application\nName=${program.name}\nExec=${command}\n`)
   }
 
   #loginItem = () => join(configFolder(), 'autostart', `${program.name.toLowerCase()}.desktop`)

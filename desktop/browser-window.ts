@@ -1,5 +1,4 @@
 import { EventEmitter } from 'node:events'
-import { pathToFileURL } from 'node:url'
 import { app } from './app.ts'
 import { browser } from './browser/browser.ts'
 import { Frame, type FrameState } from './browser/frame.ts'
@@ -138,18 +137,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     return done
   }
 
-  /** `hash` and `search` are put behind the file's URL as they are, with their sign added when missing. */
-  loadFile(
-    path: string,
-    { hash, search, query }: { hash?: string; search?: string; query?: Record<string, string> } = {},
-  ): Promise<void> {
-    const url = pathToFileURL(path)
-    if (query) url.search = new URLSearchParams(query).toString()
-    if (search) url.search = search
-    if (hash) url.hash = hash
-    return this.loadURL(url.href)
-  }
-
   show(): void {
     this.showInactive()
     this.focus()
@@ -233,9 +220,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   moveTop(): void {
     this.focus()
   }
-  center(): void {
-    this.setBounds(centred(this.#workArea, this.#bounds))
-  }
 
   get #workArea() {
     return screen.getDisplayMatching(this.#bounds).workArea
@@ -264,20 +248,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   setSize(width: number, height: number): void {
     this.setBounds(within(this.#workArea, { ...this.#bounds, width, height }))
   }
-  getPosition(): [x: number, y: number] {
-    return [this.#bounds.x, this.#bounds.y]
-  }
-  setPosition(x: number, y: number): void {
-    this.setBounds({ x, y })
-  }
-  setMinimumSize(minWidth: number, minHeight: number): void {
-    this.#options = { ...this.#options, minWidth, minHeight }
-    this.setBounds({})
-  }
-  setResizable(resizable: boolean): void {
-    this.#style({ resizable })
-    void this.#tellEdges()
-  }
   /** A frame that was taken away leaves nothing to resize the window by. */
   async #tellEdges() {
     const frameless = this.#options.frame === false && (await this.#page.managed) !== undefined
@@ -301,24 +271,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#enabled = enabled
     this.#page.send('Input.setIgnoreInputEvents', { ignore: !enabled }).catch(() => {})
   }
-  isEnabled(): boolean {
-    return this.#enabled
-  }
 
   setOpacity(opacity: number): void {
     this.#style({ opacity })
-  }
-  getOpacity(): number {
-    return this.#options.opacity ?? 1
-  }
-  setAlwaysOnTop(alwaysOnTop: boolean, _level?: string): void {
-    this.#style({ alwaysOnTop })
-  }
-  isAlwaysOnTop(): boolean {
-    return this.#options.alwaysOnTop ?? false
-  }
-  setSkipTaskbar(skipTaskbar: boolean): void {
-    this.#style({ skipTaskbar })
   }
   #style(change: BrowserWindowOptions) {
     this.#options = { ...this.#options, ...change }
@@ -329,12 +284,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
   /** A small picture on the window's entry in the taskbar, which only some systems have. */
   setOverlayIcon(_overlay: NativeImage | null, _description: string): void {}
-  getParentWindow(): BrowserWindow | null {
-    return this.#options.parent ?? null
-  }
-  isModal(): boolean {
-    return this.#options.modal ?? false
-  }
 
   #watch() {
     const page = this.#page
@@ -350,7 +299,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
         const [border, display] = data as [{ width: number; height: number }, ScreenInfo]
         this.#frame.border = border
         seeDisplay(display)
-        if (this.#guessed) this.center()
+        if (this.#guessed) this.setBounds(centred(this.#workArea, this.#bounds))
         this.#guessed = false
         this.#page.tell('shortcuts', registeredShortcuts())
         void this.#tellEdges()

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { Menu } from './menu.ts'
 import { imageOf, type NativeImage } from './native-image.ts'
-import { panel, type CardOwner } from './panel/panel.ts'
+import { panel } from './panel/panel.ts'
 import type { PanelIcon } from './panel/state.ts'
 import type { Rectangle } from './screen.ts'
 
@@ -11,13 +11,11 @@ interface TrayEvents {
   'double-click': [event: object, bounds: Rectangle]
   'mouse-enter': [event: object, bounds: Rectangle]
   'mouse-leave': [event: object, bounds: Rectangle]
-  'balloon-click': []
 }
 
 export class Tray extends EventEmitter<TrayEvents> {
   #icon: PanelIcon
   #menu: Menu | null = null
-  #balloon: number | undefined
   #destroyed = false
 
   constructor(image: NativeImage | string) {
@@ -53,32 +51,12 @@ export class Tray extends EventEmitter<TrayEvents> {
       })),
     })
   }
-  popUpContextMenu(): void {
-    panel.openMenu(this.#icon.id)
-  }
-
-  displayBalloon({ title, content, icon }: { title: string; content: string; icon?: NativeImage | string }) {
-    this.removeBalloon()
-    const id = panel.nextId()
-    this.#balloon = id
-    const image = icon ? imageOf(icon).toDataURL() : this.#icon.image
-    const happened: CardOwner['happened'] = (event) => {
-      this.removeBalloon()
-      if (event === 'click') this.emit('balloon-click')
-    }
-    panel.putCard({ card: { id, title, body: content, image, buttons: [] }, happened })
-  }
-  removeBalloon(): void {
-    if (this.#balloon) panel.removeCard(this.#balloon)
-    this.#balloon = undefined
-  }
 
   getBounds(): Rectangle {
     return panel.boundsOf(this.#icon.id)
   }
   destroy(): void {
     if (this.#destroyed) return
-    this.removeBalloon()
     this.#destroyed = true
     panel.removeIcon(this.#icon.id)
   }

@@ -60,9 +60,6 @@ export class WebContents extends EventEmitter<ContentsEvents> {
   send(channel: string, ...args: unknown[]): void {
     this.#page.tell('push', channel, args)
   }
-  getURL(): string {
-    return this.#page.url
-  }
   isLoading(): boolean {
     return this.#page.loading
   }
@@ -74,14 +71,8 @@ export class WebContents extends EventEmitter<ContentsEvents> {
     return this.#page.run(code, userGesture)
   }
   reload(): void {
-    this.#reload(false)
-  }
-  reloadIgnoringCache(): void {
-    this.#reload(true)
-  }
-  #reload(ignoreCache: boolean) {
     this.#page.loading = true
-    this.#page.send('Page.reload', { ignoreCache }).catch(() => {})
+    this.#page.send('Page.reload').catch(() => {})
   }
 
   openDevTools(_options?: { mode?: 'detach' | 'right' | 'bottom' | 'undocked' }): void {

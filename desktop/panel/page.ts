@@ -39,16 +39,12 @@ function drawIcon(icon: PanelIcon): HTMLElement {
   button.oncontextmenu = (event) => {
     event.preventDefault()
     tellIcon(icon.id, 'right-click')
-    openMenu(icon.id)
+    menuOf = icon.id
+    draw()
   }
   button.onmouseenter = () => tellIcon(icon.id, 'mouse-enter')
   button.onmouseleave = () => tellIcon(icon.id, 'mouse-leave')
   return button
-}
-
-function openMenu(icon: number) {
-  menuOf = icon
-  draw()
 }
 
 function drawMenuItem(icon: number, item: PanelMenuItem, index: number): HTMLElement {
@@ -145,7 +141,6 @@ ipcRenderer.on('state', (_event, next: PanelState) => {
   state = next
   draw()
 })
-ipcRenderer.on('open-menu', (_event, icon: number) => openMenu(icon))
 addEventListener('DOMContentLoaded', () => ipcRenderer.send('drawn'))
 addEventListener('blur', () => {
   if (menuOf === undefined) return

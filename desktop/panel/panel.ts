@@ -14,7 +14,7 @@ export interface CardOwner {
 }
 
 /**
- * Tray icons, their menus, balloons and notifications have no place in a browser. They stand in a small window at
+ * Tray icons, their menus and notifications have no place in a browser. They stand in a small window at
  * the lower left corner of the screen, where windows that fill it have the least to click.
  */
 const icons = new Map<number, IconOwner>()
@@ -36,7 +36,6 @@ export const panel = {
     icons.delete(id)
     show()
   },
-  openMenu: (id: number) => window?.tell('open-menu', id),
   /** Where an icon is on the screen. */
   boundsOf(id: number): Rectangle {
     const { x, y } = corner()
