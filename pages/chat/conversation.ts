@@ -121,7 +121,13 @@ export function clearUnread(session: ChatSession) {
 export async function readWhole(session: ChatSession) {
   clearUnread(session)
   if (!state.watching || !isOpenGroup(session.group_id) || !unread.delete(String(session.group_id))) return
-  await postRead(session.group_id, []).catch((error) => console.warn('发送已读回执失败:', error))
+  try {
+    await postRead(session.group_id, [])
+    state.reads++
+  } catch (error) {
+    unread.add(String(session.group_id))
+    console.warn('发送已读回执失败:', error)
+  }
 }
 export function readMessage(message: ChatMessage) {
   if (message.isMe || message.type === MessageType.tip) return

@@ -26,6 +26,11 @@ export function useLifecycle(count: (total?: number) => void) {
     if (wanted) count(wanted === 'all' ? undefined : unreadTotal(state.sessions))
   }
   watch(() => unreadTotal(state.sessions), count)
+  // Whoever asked the service shortly before has got the old number.
+  watch(
+    () => state.reads,
+    () => count(),
+  )
   watch(() => state.sessions, storeSoon)
 
   /** Nothing was heard for a while: whatever is shown may be old. */

@@ -14,6 +14,8 @@ export const state = shallowReactive({
   conversation: nothing,
   /** The open chat's messages that are not yet the service's. */
   waiting: [] as readonly ChatMessage[],
+  /** Rises whenever the service has learned that a chat was read, for its own counts change with it. */
+  reads: 0,
   /** The person has chat before his eyes. */
   watching: false,
 })

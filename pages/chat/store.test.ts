@@ -223,6 +223,19 @@ it('tells the service what was read, and only while the person looks', async () 
   expect(told()).toEqual(['107:', '107:1,3', '107:'])
 })
 
+it('tells the service again what it could not hear', async () => {
+  const { chat, open } = await start(summary(7, { notices: 2 }))
+  vi.mocked(api.setRead).mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  chat.watch(true)
+  await open(7)
+  expect(api.setRead).toHaveBeenCalledTimes(1)
+  for (const _ of [1, 2]) {
+    chat.watch(true)
+    await settled()
+    expect(api.setRead).toHaveBeenCalledTimes(2)
+  }
+})
+
 it('lists a chat that was not there, with what the service counts and who is called', async () => {
   const { push, listed } = await start()
   vi.mocked(api.simpleSession).mockResolvedValue(done(summary(7, { notices: 2 })))
