@@ -108,16 +108,18 @@ describe('switching the company', () => {
 })
 
 describe('signing out', () => {
-  it('tells the page, shows the sign-in window, ends the main one and closes the database', async () => {
+  it('tells the page, shows the sign-in window, ends all others and closes the database', async () => {
     await signIn()
     ingestTrayMessage(chat)
     const page = main()
+    openChildWindow({ componentName: 'QrCode' })
     journal.length = 0
     await tell(page, signedOut, {})
     expect(page.heard(sessionEnded)).toHaveLength(1)
     expect(journal.filter((entry) => entry !== 'end /message-window')).toEqual([
       'open /login',
       'end /',
+      'end QrCode',
       'database closed',
     ])
     expect(state).toMatchObject({ appUserSessionActive: false, trayMessages: [] })

@@ -97,6 +97,8 @@ export async function handleSignedOut({ reason, detail = null, stack = null }: S
   if (login) reveal(login)
   else createLoginWindow()
   destroyMainWindowIfExists()
+  // The next person must neither see what they show nor act in them.
+  closeAllChildWindows()
   try {
     ;(await database()).closeDatabase()
   } catch (error) {
