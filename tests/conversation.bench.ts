@@ -40,6 +40,8 @@ async function clientWith(messages: number): Promise<Page> {
        FROM service.chat_messages JOIN service.chat_groups USING (group_id) WHERE name = ?`,
     )
     .run(account, LONG)
+  // All of it is on the disk before anything is measured.
+  store.pragma('wal_checkpoint(TRUNCATE)')
   store.close()
   return page
 }
