@@ -1,6 +1,7 @@
 import { database as ask } from '@bridge'
 import Database from 'better-sqlite3'
 import { rmSync } from 'node:fs'
+import { inTurns } from '../../tests/in-turns.ts'
 import { testService } from './testing.ts'
 
 /** What the requests cost beside plain prepared statements on the same file, in a small and in a large store. */
@@ -37,21 +38,17 @@ const fill = `
   INSERT INTO chat_messages (id, group_id, uid, time, data, created_at, updated_at)
   SELECT id, iif(id % 10, 1 + id % ${CONVERSATIONS}, 1), id % 30, 1700000000 + id, @data, 0, 0 FROM ids`
 
-/** Medians of both, taken in turns so that both meet the same disk. */
-function compare(ours: () => unknown, plain: () => unknown, times: number) {
-  const taken: [number[], number[]] = [[], []]
-  for (let round = 0; round < times; round++)
-    for (const [side, work] of [ours, plain].entries()) {
-      work() // The first call after the other connection has written finds its pages outdated.
-      const start = performance.now()
-      work()
-      taken[side]!.push(performance.now() - start)
-    }
-  const [ms, plainMs] = taken.map((list) => list.sort((a, b) => a - b)[times >> 1]!)
-  return { ms: ms!, plainMs: plainMs! }
+/** The first call after the other connection has written finds its pages outdated, so the second one counts. */
+const timed = (what: string, work: () => unknown) => () => {
+  work()
+  const start = performance.now()
+  work()
+  return { [what]: performance.now() - start }
 }
+const compare = (what: string, rounds: number, ours: () => unknown, plain: () => unknown) =>
+  inTurns(rounds, { 'requests, ms': timed(what, ours), 'plain statements, ms': timed(what, plain) })
 
-export default function measure() {
+export default async function measure() {
   const { ask: send, switchUserDatabase, closeDatabase, fileOf, folder } = testService()
   switchUserDatabase({ staff_account_id: 1 })
   send(
@@ -75,7 +72,8 @@ export default function measure() {
   const page = () =>
     Array.from({ length: PAGE }, () => ({ id: ++last, group_id: 5, uid: 5, time: last, data: details }))
 
-  const rows = [5_000, 500_000].flatMap((size) => {
+  const rows: object[] = []
+  for (const size of [5_000, 500_000]) {
     db.pragma('synchronous = OFF')
     db.prepare('DELETE FROM chat_messages WHERE id > 10000000').run()
     db.prepare(fill).run({ size, data: JSON.stringify(details) })
@@ -100,33 +98,28 @@ export default function measure() {
           time,
         )
     })
-    return [
-      {
-        what: `save a page of ${PAGE} messages`,
-        ...compare(
-          () => send(ask.saveMessages, page()),
-          () => savePlainly(page()),
-          300,
-        ),
-      },
-      {
-        what: `read the newest ${PAGE} messages of a conversation`,
-        ...compare(
-          () => send(ask.listMessages, { groupId: 1, limit: PAGE }),
-          () => newest.all(),
-          300,
-        ),
-      },
-      {
-        what: `list ${CONVERSATIONS} conversations`,
-        ...compare(
-          () => send(ask.listSessions, 7),
-          () => sessions.all(7),
-          40,
-        ),
-      },
-    ].map((row) => ({ ...row, size, times: row.ms / row.plainMs }))
-  })
+    const measured = [
+      await compare(
+        `save a page of ${PAGE} messages`,
+        300,
+        () => send(ask.saveMessages, page()),
+        () => savePlainly(page()),
+      ),
+      await compare(
+        `read the newest ${PAGE} messages of a conversation`,
+        300,
+        () => send(ask.listMessages, { groupId: 1, limit: PAGE }),
+        () => newest.all(),
+      ),
+      await compare(
+        `list ${CONVERSATIONS} conversations`,
+        40,
+        () => send(ask.listSessions, 7),
+        () => sessions.all(7),
+      ),
+    ]
+    rows.push(...measured.flat().map((row) => ({ 'messages stored': size, ...row })))
+  }
   db.close()
   closeDatabase()
   rmSync(folder, { recursive: true })
