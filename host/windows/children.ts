@@ -29,6 +29,12 @@ export function openChildWindow(request: ChildWindowRequest) {
   const parent = childWindow(parentWindowId)
   if (parentWindowId && !parent) console.warn(`父窗口 ${parentWindowId} 不存在或已销毁，使用默认行为`)
   const opener = parent ?? mainWindow()
+  // The second half of a double click: what the first one opens doesn't cover the opener yet.
+  if (
+    modal &&
+    windowInstances.childWindows.some((child) => covers(opener)(child) && !child.window.isVisible())
+  )
+    return
 
   const { options, route, width, height } = windowConfigs.childWindow
   const { resizable, minimizable, maximizable, ...size } = request.windowSize ?? {}

@@ -141,6 +141,9 @@ describe('child windows', () => {
     expect(main.enabled).toBe(true)
 
     const older = await open({ winId: 'form' })
+    // A double click asks again before the first window is there.
+    expect(await open({ winId: 'form' })).toBe(older)
+    older.emit('ready-to-show')
     const newer = await open({ winId: 'form' })
     expect(newer).not.toBe(older)
     expect(childWindow('form')).toBe(newer)
