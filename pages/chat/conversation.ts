@@ -76,6 +76,7 @@ export function receive(raw: Record<string, unknown>): ChatMessage {
   return sent?.preview ? { ...message, preview: sent.preview } : message
 }
 
+const TILES = 9
 async function loadDetail(group: Id) {
   const reply = await mit_chat_detail({ group_id: group }).catch((error) =>
     console.warn('获取会话详情失败:', error),
@@ -83,7 +84,15 @@ async function loadDetail(group: Id) {
   const session = findChat(state.sessions, { group_id: group })
   if (reply?.code !== 200 || !reply.data || !session) return
   const { current_member_state, des, type, admin_uid, user_list } = reply.data
-  patchSession(session, { current_member_state, desp: des, isGroup: type, admin_uid, user_list })
+  patchSession(session, {
+    current_member_state,
+    desp: des,
+    isGroup: type,
+    admin_uid,
+    user_list,
+    // A group's picture is made of its first members, who may have changed.
+    ...(session.members?.length && user_list?.length && { members: user_list.slice(0, TILES) }),
+  })
 }
 
 let copying: Promise<unknown> = Promise.resolve()
