@@ -1,3 +1,5 @@
+import { shallowRef, toValue } from 'vue'
+
 export type TimeValue = number | string | Date | null | undefined
 
 const DAY = 86_400_000
@@ -19,8 +21,16 @@ export function toMilliseconds(value: TimeValue): number | undefined {
 }
 const finite = (ms: number) => (Number.isFinite(ms) ? ms : undefined)
 
+const today = shallowRef(new Date().toDateString())
+setInterval(() => (today.value = new Date().toDateString()), 30_000)
+/** Whatever asks while it is drawn is drawn anew on the next day, for people leave the client open. */
+function nowUntilMidnight() {
+  toValue(today)
+  return new Date()
+}
+
 /** The time label of chat lists and messages: the nearer, the shorter. */
-export function formatChatTime(value: TimeValue, now = new Date()): string {
+export function formatChatTime(value: TimeValue, now = nowUntilMidnight()): string {
   const ms = toMilliseconds(value)
   if (ms === undefined) return ''
   const time = new Date(ms)
