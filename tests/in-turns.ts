@@ -1,26 +1,33 @@
 /** What was measured, by name. */
 type Figures = Record<string, number>
 
+/** Medians of both sides, and how many times the second the first is. */
+interface Compared {
+  what: string
+  times: number
+  [side: string]: string | number
+}
+
 /**
- * Measures two sides in turns, so that both meet the same machine, and gives their medians as rows; `times` is
- * the first beside the second. The first round warms up and doesn't count.
+ * Measures two sides in turns, so that both meet the same machine. The first round warms up and doesn't count.
  */
 export async function inTurns(
   rounds: number,
-  sides: Record<string, (round: number) => Figures | Promise<Figures>>,
-): Promise<({ what: string; times: number } & Figures)[]> {
-  const taken = Object.entries(sides).map(([side, measure]) => ({ side, measure, figures: [] as Figures[] }))
-  for (let round = 0; round <= rounds; round++)
-    for (const { measure, figures } of taken) figures.push(await measure(round))
-
-  return Object.keys(taken[0]!.figures[0]!).map((what) => {
-    const medians = taken.map(({ side, figures }) => [
-      side,
-      median(figures.slice(1).map((one) => one[what]!)),
-    ]) as [string, number][]
-    const [[, ours], [, beside]] = medians as [[string, number], [string, number]]
-    return { what, ...Object.fromEntries(medians), times: ours / beside }
-  }) as ({ what: string; times: number } & Figures)[]
+  sides: Record<string, () => Figures | Promise<Figures>>,
+): Promise<Compared[]> {
+  const names = Object.keys(sides)
+  const taken: Record<string, Figures>[] = []
+  for (let round = 0; round <= rounds; round++) {
+    const figures: (typeof taken)[number] = {}
+    for (const name of names) figures[name] = await sides[name]!()
+    if (round > 0) taken.push(figures)
+  }
+  const [first, second] = names as [string, string]
+  return Object.keys(taken[0]![first]!).map((what) => {
+    const medians: Figures = {}
+    for (const name of names) medians[name] = median(taken.map((figures) => figures[name]![what]!))
+    return { what, ...medians, times: medians[first]! / medians[second]! }
+  })
 }
 
-export const median = (list: readonly number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!
+const median = (list: readonly number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!
