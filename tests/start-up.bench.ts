@@ -8,6 +8,7 @@ import { startBrowser } from '../desktop/browser/process.ts'
 import { endpoints } from '../scripts/service.mjs'
 import { dist } from '../scripts/setup.mjs'
 import { cleanUp, Service } from './client.ts'
+import { inTurns } from './in-turns.ts'
 import { Program, until } from './process.ts'
 
 /** From launch to a sign-in page that can be used, beside the same browser with next to nothing on its page. */
@@ -53,14 +54,9 @@ async function start(profile: string, launch: () => () => Promise<unknown>, form
   return { ms: drawn - begun, files: resources.map(({ url }) => url) }
 }
 
-const median = (list: Start[]) => list.map(({ ms }) => ms).sort((a, b) => a - b)[list.length >> 1]!
-
 export default async function measure() {
   const service = await Service.start()
   const folder = await mkdtemp(join(tmpdir(), 'velqa-start-'))
-  const ours: Start[] = []
-  const empty: Start[] = []
-
   const client = () => {
     const program = new Program(
       [join(dist, 'host/main.mjs'), `--user-data-dir=${folder}/client`, '--remote-debugging-port=0'],
@@ -74,21 +70,23 @@ export default async function measure() {
     return () => (kill(), ended)
   }
 
-  // The first start of each sets up its profile and doesn't count. The rest take turns, so that both meet the same machine.
-  for (let round = 0; round <= ROUNDS; round++) {
-    ours.push(await start(`${folder}/client/browser`, client, 'input[name=mobile]'))
-    empty.push(await start(`${folder}/empty`, browser, 'body'))
-  }
-  const [ms, plainMs] = [median(ours.slice(1)), median(empty.slice(1))]
-  const files = new Set(
-    ours[0]!.files.filter((file) => file.startsWith('file:')).map((file) => file.split(/[?#]/)[0]!),
-  )
-  const size = [...files].reduce((total, file) => total + statSync(fileURLToPath(file)).size, 0)
+  const what = 'launch to a usable sign-in page, ms'
+  const loaded = new Set<string>()
+  // The first start of each sets up its profile.
+  const launches = await inTurns(ROUNDS, {
+    Velqa: async () => {
+      const { ms, files } = await start(`${folder}/client/browser`, client, 'input[name=mobile]')
+      for (const file of files) if (file.startsWith('file:')) loaded.add(file.split(/[?#]/)[0]!)
+      return { [what]: ms }
+    },
+    'empty page': async () => ({ [what]: (await start(`${folder}/empty`, browser, 'body')).ms }),
+  })
+  const size = [...loaded].reduce((total, file) => total + statSync(fileURLToPath(file)).size, 0)
 
   await cleanUp()
   rmSync(folder, { recursive: true, force: true, maxRetries: 20 })
   return [
-    { what: 'launch to a usable sign-in page', ms, plainMs, times: ms / plainMs },
-    { what: `the ${files.size} files that the sign-in window loads`, kB: size / 1024 },
+    ...launches,
+    { what: `the ${loaded.size} files that the sign-in window loads, kB`, Velqa: size / 1024 },
   ]
 }
