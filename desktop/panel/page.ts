@@ -130,8 +130,9 @@ function fill(box: Element, wanted: Element[]) {
 function tellLayout() {
   const { width, height } = document.querySelector('#panel')!.getBoundingClientRect()
   const icons = [...document.querySelectorAll<HTMLElement>('[data-icon]')].map((icon) => {
-    const box = icon.getBoundingClientRect()
-    return { id: Number(icon.dataset.icon), x: box.x, y: box.y, width: box.width, height: box.height }
+    const { x, y, width, height } = icon.getBoundingClientRect()
+    // Windows stand on whole pixels, and others are placed beside the icon.
+    return { id: Number(icon.dataset.icon), x: Math.round(x), y: Math.round(y), width, height }
   })
   const layout: PanelLayout = { width: Math.ceil(width), height: Math.ceil(height), icons }
   ipcRenderer.send('layout', layout)
