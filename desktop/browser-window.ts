@@ -9,7 +9,7 @@ import { pressShortcut, registeredShortcuts } from './global-shortcut.ts'
 import type { NativeImage } from './native-image.ts'
 import { openWindows } from './open-windows.ts'
 import { dragged } from './dragged.ts'
-import type { Edge, FromPage, ScreenInfo } from './page/messages.ts'
+import type { Border, Edge, FromPage, ScreenInfo } from './page/messages.ts'
 import { centred, hasSeenDisplay, screen, seeCursor, seeDisplay, within, type Rectangle } from './screen.ts'
 import { WebContents } from './web-contents.ts'
 
@@ -65,6 +65,8 @@ export interface WindowEvents {
   resize: []
 }
 
+const LOOK_MS = 400
+
 let lastId = 0
 let focused: BrowserWindow | null = null
 
@@ -85,6 +87,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #guessed: boolean
   /** Was moved while it was hidden or minimised. */
   #movedAway = false
+  #lookout: NodeJS.Timeout | undefined
   #options: BrowserWindowOptions
 
   static getAllWindows = (): BrowserWindow[] => [...openWindows]
@@ -111,6 +114,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#frame = new Frame(this.#page)
     this.webContents = new WebContents(this.id, this.#page)
     this.webContents.size = () => this.#bounds
+    this.webContents.zoomed = () => this.#keepLooking()
     this.#watch()
     openWindows.add(this)
     app.emit('browser-window-created', {}, this)
@@ -170,6 +174,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #gone() {
     if (this.#destroyed) return
     this.#destroyed = true
+    clearInterval(this.#lookout)
     this.#focus(false)
     openWindows.delete(this)
     this.emit('closed')
@@ -250,8 +255,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
   /** A frame that was taken away leaves nothing to resize the window by. */
   async #tellEdges() {
-    const frameless = this.#options.frame === false && (await this.#page.managed) !== undefined
-    this.#page.tell('edges', frameless && this.isResizable() && !this.isMaximized())
+    const bare = await this.#frame.isBare()
+    this.#page.tell('edges', bare && this.isResizable() && !this.isMaximized())
   }
   isResizable(): boolean {
     return this.#options.resizable ?? true
@@ -296,8 +301,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #hear([kind, ...data]: FromPage) {
     switch (kind) {
       case 'ready': {
-        const [border, display] = data as [{ width: number; height: number }, ScreenInfo]
-        this.#frame.border = border
+        const [border, display] = data as [Border, ScreenInfo]
+        void this.#frame.measured(border)
         seeDisplay(display)
         if (this.#guessed) this.setBounds(centred(this.#workArea, this.#bounds))
         this.#guessed = false
@@ -311,6 +316,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
         if (!headless) this.#focus(false)
         return
       case 'changed':
+        // A page that is shown at a factor can't tell.
+        if (this.webContents.getZoomFactor() === 1) void this.#frame.measured(data[0] as Border)
         return void this.#look()
       case 'pointer':
         return seeCursor({ x: data[0] as number, y: data[1] as number })
@@ -336,6 +343,13 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     if (!this.#visible) await this.#frame.hide()
     this.#page.resume()
     if (this.#visible) this.#focus(true)
+  }
+
+  /** A page that is shown at a factor hears nothing of its window's size. */
+  #keepLooking() {
+    clearInterval(this.#lookout)
+    if (this.webContents.getZoomFactor() === 1 || this.#destroyed) return
+    this.#lookout = setInterval(() => void this.#look(), LOOK_MS)
   }
 
   /** What the person did to the window with the system's own means. */

@@ -3,6 +3,7 @@ import { pathToFileURL } from 'node:url'
 import { browser } from './browser/browser.ts'
 import { Frame } from './browser/frame.ts'
 import { Page } from './browser/page.ts'
+import type { Border } from './page/messages.ts'
 import { seeCursor, type Rectangle } from './screen.ts'
 
 type Listener = (...args: never[]) => unknown
@@ -20,7 +21,7 @@ export class OwnWindow {
     this.page = new Page(pathToFileURL(join(folder, `${name}.html`)).href, join(folder, `${name}.js`))
     this.frame = new Frame(this.page)
     this.page.on('message', ([kind, ...data]) => {
-      if (kind === 'ready') this.frame.border = data[0] as { width: number; height: number }
+      if (kind === 'ready') void this.frame.measured(data[0] as Border)
       else if (kind === 'pointer') seeCursor({ x: data[0] as number, y: data[1] as number })
       else if (kind === 'send') void this.#call(data[0] as string, data[1] as never[])
       else if (kind === 'invoke') void this.#answer(data as [number, string, never[]])

@@ -95,6 +95,7 @@ export class WebContents extends EventEmitter<ContentsEvents> {
   setZoomFactor(factor: number): void {
     this.#zoom = factor
     this.fitZoom()
+    this.zoomed()
   }
   getZoomFactor(): number {
     return this.#zoom
@@ -115,6 +116,8 @@ export class WebContents extends EventEmitter<ContentsEvents> {
   }
   /** The window says how large it is. */
   size = () => ({ width: 0, height: 0 })
+  /** The window hears that its page is shown at another factor. */
+  zoomed = () => {}
 
   paste(): void {
     const key = { key: 'v', code: 'KeyV', modifiers: 2 }

@@ -1,3 +1,4 @@
+import type { Border } from '../page/messages.ts'
 import type { Rectangle } from '../screen.ts'
 import type { Page } from './page.ts'
 import type { ManagedWindow } from './window-manager.ts'
@@ -14,16 +15,27 @@ export interface FrameStyle {
   opacity?: number
 }
 
+const NONE: Border = { width: 0, height: 0 }
+
 /** The browser's window around a page: its place, size and state. */
 export class Frame {
   #windowId: Promise<number>
   #style: FrameStyle = {}
   /** What the system draws around the page, and counts into the window's size. */
-  border = { width: 0, height: 0 }
+  #border: Border = NONE
 
   constructor(readonly page: Page) {
     this.#windowId = page.send('Browser.getWindowForTarget').then(({ windowId }) => windowId)
     this.#windowId.catch(() => {})
+  }
+
+  /** Whether the frame could be taken away, as the program wants it. */
+  async isBare(): Promise<boolean> {
+    return this.#style.frame === false && (await this.page.managed) !== undefined
+  }
+  /** The page measures early, when its window may not have its size yet. */
+  async measured(border: Border) {
+    this.#border = (await this.isBare()) ? NONE : border
   }
 
   /** Size and place of the page itself. */
@@ -31,8 +43,8 @@ export class Frame {
     await this.#set({
       left: x,
       top: y,
-      width: width && width + this.border.width,
-      height: height && height + this.border.height,
+      width: width && width + this.#border.width,
+      height: height && height + this.#border.height,
     })
   }
 
@@ -90,8 +102,8 @@ export class Frame {
       bounds: {
         x: left,
         y: top,
-        width: width - this.border.width,
-        height: height - this.border.height,
+        width: width - this.#border.width,
+        height: height - this.#border.height,
       },
     }
   }

@@ -1,7 +1,7 @@
 import type { Desktop } from '../renderer.ts'
 import { messenger } from './ipc.ts'
 import type { FromPage } from './messages.ts'
-import { behaveAsWindow } from './window.ts'
+import { behaveAsWindow, border } from './window.ts'
 
 /** Connects a page of ours with the runtime, before the page's own scripts run. */
 export function connect(
@@ -15,21 +15,12 @@ export function connect(
   Object.defineProperty(globalThis, receiverName, { value: receiver })
 
   const { availLeft = 0, availTop = 0 } = screen as { availLeft?: number; availTop?: number }
-  post(
-    'ready',
-    { width: border(outerWidth, innerWidth), height: border(outerHeight, innerHeight) },
-    {
-      left: availLeft,
-      top: availTop,
-      width: screen.availWidth,
-      height: screen.availHeight,
-      scale: devicePixelRatio,
-    },
-  )
+  post('ready', border(), {
+    left: availLeft,
+    top: availTop,
+    width: screen.availWidth,
+    height: screen.availHeight,
+    scale: devicePixelRatio,
+  })
   return desktop
 }
-
-const THICKEST = 100
-/** What the system draws around the page. A window that has only just opened may not have its size yet. */
-const border = (outer: number, inner: number) =>
-  outer > inner && outer - inner < THICKEST ? outer - inner : 0

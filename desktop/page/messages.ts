@@ -1,12 +1,17 @@
+export interface Border {
+  width: number
+  height: number
+}
+
 /** What a page of ours tells the runtime. It travels as a JSON list. */
 export type FromPage =
-  | ['ready', frame: { width: number; height: number }, screen: ScreenInfo]
+  | ['ready', border: Border, screen: ScreenInfo]
   | ['send', channel: string, args: unknown[]]
   | ['invoke', call: number, channel: string, args: unknown[]]
   | ['path', call: number, file: number]
   | ['focus']
   | ['blur']
-  | ['changed']
+  | ['changed', border: Border]
   | ['pointer', x: number, y: number]
   | ['grab', edge: Edge]
   | ['drag', dx: number, dy: number]

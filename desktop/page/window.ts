@@ -21,6 +21,15 @@ export const keysOf = (event: KeyboardEvent) =>
     .filter(Boolean)
     .join('+')
 
+const THICKEST = 100
+const around = (outer: number, inner: number) =>
+  outer > inner && outer - inner < THICKEST ? outer - inner : 0
+/** What the system draws around the page. A window that has only just opened may not have its size yet. */
+export const border = () => ({
+  width: around(outerWidth, innerWidth),
+  height: around(outerHeight, innerHeight),
+})
+
 /** Makes a browser window behave like a window of its own program, and tells what happens to it. */
 export function behaveAsWindow(post: Post, hasCloseButton: boolean) {
   watchState(post)
@@ -34,7 +43,7 @@ function watchState(post: Post) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const changed = () => {
     clearTimeout(timer)
-    timer = setTimeout(() => post('changed'), 50)
+    timer = setTimeout(() => post('changed', border()), 50)
   }
   addEventListener('resize', changed)
   document.addEventListener('visibilitychange', changed)
