@@ -17,6 +17,8 @@ export interface FirstWindow {
 
 /** Only a browser that hangs takes this long. A busy one must not be cut off: pages would lose what they stored last. */
 const END_MS = 15_000
+/** How long the browser may need to write down what the last window stored. */
+const WRITING_MS = 300
 /** After this, a first page that has loaded has nothing to show. */
 const BLANK_MS = 2000
 
@@ -120,8 +122,15 @@ export const browser = {
 async function endBrowser() {
   if (!connection || !process_ || process_.input.closed) return
   ending = true
+  const late = new Promise((resolve) => setTimeout(resolve, END_MS).unref())
+  // What a page has stored is written down when its window goes.
+  const windows = browser.pages.filter((page) => page !== browser.opener)
+  const gone = windows.map((page) => new Promise<void>((resolve) => page.once('gone', resolve)))
+  for (const page of windows) void browser.close(page)
+  await Promise.race([Promise.all(gone), late])
+  if (windows.length > 0) await new Promise((resolve) => setTimeout(resolve, WRITING_MS))
   connection.send('Browser.close').catch(() => {})
-  await Promise.race([process_.ended, new Promise((resolve) => setTimeout(resolve, END_MS).unref())])
+  await Promise.race([process_.ended, late])
 }
 
 function receive(event: BrowserEvent) {
