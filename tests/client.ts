@@ -254,6 +254,9 @@ export class Client {
   }
 }
 
+/** Clicks on one button that follow each other more quickly count as one. */
+export const pause = (page: Page) => page.waitForTimeout(1000)
+
 /** Fills in the sign-in form, ready to be sent. */
 export async function fillIn(login: Page, mobile: string, secret = password) {
   await login.locator('input[name=mobile]').fill(mobile)

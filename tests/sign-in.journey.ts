@@ -3,11 +3,9 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { describe, expect, it, onTestFinished } from 'vitest'
 import { endpoints } from '../scripts/service.mjs'
-import { Client, fillIn, password, people, Service, smsCode, until } from './client.ts'
+import { Client, fillIn, password, pause, people, Service, smsCode, until } from './client.ts'
 
 const signInButton = (login: Page) => login.getByRole('button', { name: '登录', exact: true })
-/** Clicks that follow each other more quickly count as one. */
-const pause = (page: Page) => page.waitForTimeout(1000)
 const toast = (page: Page, text: string | RegExp) =>
   page.getByRole('alert').filter({ hasText: text }).waitFor()
 const greets = (main: Page, name: string) =>
