@@ -82,7 +82,12 @@ export function openMenu(
   })
   menu.addEventListener('keydown', (key) => moveFocus(menu, key))
   menu.addEventListener('contextmenu', (again) => again.preventDefault())
-  addEventListener('scroll', () => menu.hidePopover(), { capture: true, signal: closing.signal })
+  // What comes in may move the page below; only the person's own scrolling closes the menu.
+  addEventListener('wheel', () => menu.hidePopover(), {
+    capture: true,
+    passive: true,
+    signal: closing.signal,
+  })
   addEventListener('blur', () => menu.hidePopover(), { signal: closing.signal })
 
   // Within a panel that lies over the page it belongs to the panel, which stays open with it.
