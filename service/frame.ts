@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3'
 import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
+import { runSteps } from './ground/steps.ts'
 
 /** The signed-in person in the company that he works in at the moment. */
 export interface Member {
@@ -134,6 +135,9 @@ export class Service {
     this.db.pragma('foreign_keys = ON')
     keepStatements(this.db)
   }
+
+  /** Makes the tables of a module, or brings those of an earlier version up to date. */
+  steps = (module: string, steps: readonly string[]) => runSteps(this.db, module, steps)
 
   get = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
     this.#add('GET', path, fields, handler as Handler<E, Member | null>, 'member')

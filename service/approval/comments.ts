@@ -23,12 +23,13 @@ export class Comments {
   constructor(service: Service, people: People) {
     this.#service = service
     this.#people = people
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS approval_comments (
+    service.steps('approval comments', [
+      `CREATE TABLE IF NOT EXISTS approval_comments (
         staff_approval_discuss_id INTEGER PRIMARY KEY AUTOINCREMENT,
         staff_approval_id INTEGER NOT NULL REFERENCES approvals, flow_id INTEGER NOT NULL, staff_id INTEGER NOT NULL,
         content TEXT NOT NULL, files TEXT NOT NULL, images TEXT NOT NULL, update_time TEXT NOT NULL);
-      CREATE INDEX IF NOT EXISTS approval_comments_of ON approval_comments (staff_approval_id, flow_id);`)
+      CREATE INDEX IF NOT EXISTS approval_comments_of ON approval_comments (staff_approval_id, flow_id);`,
+    ])
     countFrom(service.db, 'approval_comments', 'approval_comments')
   }
 

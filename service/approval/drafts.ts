@@ -18,12 +18,13 @@ const LONGEST = 2_000_000
 /** Half-filled requests; each person has his own. */
 export function drafts({ service }: House, { kinds }: Approvals) {
   const { db, clock } = service
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS approval_drafts (
+  service.steps('approval drafts', [
+    `CREATE TABLE IF NOT EXISTS approval_drafts (
       staff_approval_draft_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_id INTEGER NOT NULL REFERENCES staff,
       approval_type INTEGER NOT NULL, template_id INTEGER NOT NULL, title TEXT NOT NULL, content TEXT NOT NULL,
       create_time TEXT NOT NULL, update_time TEXT NOT NULL);
-    CREATE INDEX IF NOT EXISTS approval_drafts_of ON approval_drafts (staff_id, approval_type, template_id);`)
+    CREATE INDEX IF NOT EXISTS approval_drafts_of ON approval_drafts (staff_id, approval_type, template_id);`,
+  ])
   countFrom(db, 'approval_drafts', 'approval_drafts')
 
   const kind = { type: orNum(), template_id: orNum() }

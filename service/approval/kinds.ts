@@ -128,12 +128,13 @@ export class Kinds {
 
   constructor(service: Service) {
     this.#service = service
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS approval_kinds (
+    service.steps('approval kinds', [
+      `CREATE TABLE IF NOT EXISTS approval_kinds (
         customer_id INTEGER NOT NULL REFERENCES companies, approval_type INTEGER NOT NULL, template_id INTEGER NOT NULL,
         approval_group_id INTEGER NOT NULL, approval_name TEXT NOT NULL, approval_describe TEXT NOT NULL,
         icon TEXT NOT NULL, settings TEXT NOT NULL, sort INTEGER NOT NULL,
-        PRIMARY KEY (customer_id, approval_type, template_id)) WITHOUT ROWID`)
+        PRIMARY KEY (customer_id, approval_type, template_id)) WITHOUT ROWID`,
+    ])
   }
 
   all(customer_id: number): Kind[] {

@@ -72,8 +72,8 @@ export class ApprovalStore {
 
   constructor(service: Service) {
     this.#service = service
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS approvals (
+    service.steps('approvals', [
+      `CREATE TABLE IF NOT EXISTS approvals (
         staff_approval_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
         approval_type INTEGER NOT NULL, template_id INTEGER NOT NULL, approval_name TEXT NOT NULL,
         approval_no TEXT NOT NULL DEFAULT '', approval_title TEXT NOT NULL, promoter INTEGER NOT NULL REFERENCES staff,
@@ -105,7 +105,8 @@ export class ApprovalStore {
       CREATE TABLE IF NOT EXISTS approval_relations (
         staff_approval_id INTEGER NOT NULL REFERENCES approvals, related_id INTEGER NOT NULL REFERENCES approvals,
         PRIMARY KEY (staff_approval_id, related_id)) WITHOUT ROWID;
-      CREATE INDEX IF NOT EXISTS approval_relations_to ON approval_relations (related_id);`)
+      CREATE INDEX IF NOT EXISTS approval_relations_to ON approval_relations (related_id);`,
+    ])
     countFrom(service.db, 'approvals', 'approvals')
     countFrom(service.db, 'approval_flows', 'approval_flows')
     countFrom(service.db, 'approval_steps', 'approval_steps')

@@ -14,11 +14,12 @@ export class Absences {
 
   constructor(service: Service) {
     this.#service = service
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS absences (
+    service.steps('absences', [
+      `CREATE TABLE IF NOT EXISTS absences (
         staff_approval_id INTEGER PRIMARY KEY, customer_id INTEGER NOT NULL, staff_id INTEGER NOT NULL,
         why TEXT NOT NULL, start_time TEXT NOT NULL, end_time TEXT NOT NULL);
-      CREATE INDEX IF NOT EXISTS absences_until ON absences (customer_id, end_time);`)
+      CREATE INDEX IF NOT EXISTS absences_until ON absences (customer_id, end_time);`,
+    ])
   }
 
   add = (staff_approval_id: number, customer_id: number, absence: Absence) =>

@@ -92,8 +92,8 @@ export class Leaves {
   constructor(service: Service, people: People) {
     this.#service = service
     this.#people = people
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS vacation_settings (
+    service.steps('leaves', [
+      `CREATE TABLE IF NOT EXISTS vacation_settings (
         vacation_setting_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
         vacation_name TEXT NOT NULL, vacation_unit INTEGER NOT NULL, set_leave_balance INTEGER NOT NULL,
         yearly INTEGER NOT NULL, from_overtime INTEGER NOT NULL, natural_days INTEGER NOT NULL, sex INTEGER NOT NULL,
@@ -109,7 +109,8 @@ export class Leaves {
       CREATE TABLE IF NOT EXISTS vacation_uses (
         staff_approval_id INTEGER NOT NULL, vacation_balance_id INTEGER NOT NULL REFERENCES vacation_balances,
         hours REAL NOT NULL, PRIMARY KEY (staff_approval_id, vacation_balance_id)) WITHOUT ROWID;
-      CREATE INDEX IF NOT EXISTS vacation_uses_of ON vacation_uses (vacation_balance_id);`)
+      CREATE INDEX IF NOT EXISTS vacation_uses_of ON vacation_uses (vacation_balance_id);`,
+    ])
     countFrom(service.db, 'vacation_settings', 'vacation_settings')
     countFrom(service.db, 'vacation_balances', 'vacation_balances')
   }

@@ -48,6 +48,18 @@ export interface Membership {
 
 export const MAX_MEMBERS = 500
 
+/** Whoever changes the staff need not know that groups follow it. */
+const FOLLOW_STAFF = [
+  ['joins', 'INSERT ON staff'],
+  ['moves', 'UPDATE OF depart_id, staff_status ON staff'],
+  ['head', 'UPDATE OF head_staff_id ON departments'],
+].map(
+  ([name, event]) => `
+    CREATE TRIGGER IF NOT EXISTS chat_groups_${name} AFTER ${event} BEGIN
+      UPDATE chat_groups SET settled = 0 WHERE depart_id <> 0 AND customer_id = NEW.customer_id;
+    END`,
+)
+
 /** Who talks with whom. */
 export class Conversations {
   readonly #service: Service
@@ -56,8 +68,8 @@ export class Conversations {
   constructor(service: Service, people: People) {
     this.#service = service
     this.#people = people
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS chat_groups (
+    service.steps('conversations', [
+      `CREATE TABLE IF NOT EXISTS chat_groups (
         group_id INTEGER PRIMARY KEY AUTOINCREMENT, group_type INTEGER NOT NULL, pair TEXT UNIQUE,
         name TEXT NOT NULL DEFAULT '', des TEXT NOT NULL DEFAULT '', owner INTEGER NOT NULL DEFAULT 0,
         customer_id INTEGER NOT NULL DEFAULT 0, depart_id INTEGER NOT NULL DEFAULT 0,
@@ -71,19 +83,11 @@ export class Conversations {
         left_seq INTEGER NOT NULL DEFAULT 0, active INTEGER NOT NULL DEFAULT 1, read_seq INTEGER NOT NULL DEFAULT 0,
         top_status INTEGER NOT NULL DEFAULT 0, notice_status INTEGER NOT NULL DEFAULT 1,
         hidden INTEGER NOT NULL DEFAULT 0, invited INTEGER NOT NULL DEFAULT 0, UNIQUE (group_id, uid));
-      CREATE INDEX IF NOT EXISTS chat_members_of ON chat_members (uid);`)
+      CREATE INDEX IF NOT EXISTS chat_members_of ON chat_members (uid);`,
+      ...FOLLOW_STAFF,
+    ])
     countFrom(service.db, 'chat_groups', 'groups')
     countFrom(service.db, 'chat_members', 'chats')
-    // Whoever changes the staff need not know that groups follow it.
-    for (const [name, event] of [
-      ['joins', 'INSERT ON staff'],
-      ['moves', 'UPDATE OF depart_id, staff_status ON staff'],
-      ['head', 'UPDATE OF head_staff_id ON departments'],
-    ])
-      service.db.exec(`
-        CREATE TRIGGER IF NOT EXISTS chat_groups_${name} AFTER ${event} BEGIN
-          UPDATE chat_groups SET settled = 0 WHERE depart_id <> 0 AND customer_id = NEW.customer_id;
-        END`)
   }
 
   get(group_id: number): Conversation | undefined {

@@ -16,15 +16,16 @@ export class Friends {
 
   constructor(service: Service) {
     this.#service = service
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS friends (
+    service.steps('friends', [
+      `CREATE TABLE IF NOT EXISTS friends (
         uid INTEGER NOT NULL, friend_uid INTEGER NOT NULL, since INTEGER NOT NULL, PRIMARY KEY (uid, friend_uid)
       ) WITHOUT ROWID;
       CREATE TABLE IF NOT EXISTS friend_requests (
         request_id INTEGER PRIMARY KEY, from_uid INTEGER NOT NULL, to_uid INTEGER NOT NULL,
         message TEXT NOT NULL, status INTEGER NOT NULL DEFAULT 0, time INTEGER NOT NULL);
       CREATE INDEX IF NOT EXISTS friend_requests_from ON friend_requests (from_uid);
-      CREATE INDEX IF NOT EXISTS friend_requests_to ON friend_requests (to_uid, status);`)
+      CREATE INDEX IF NOT EXISTS friend_requests_to ON friend_requests (to_uid, status);`,
+    ])
   }
 
   are = (a: number, b: number) =>

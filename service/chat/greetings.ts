@@ -31,7 +31,9 @@ const WISHES = {
 /** The company greets its people in its own group; others answer with a wish. */
 export function greetings({ service, people }: House, chats: Chats) {
   const { db, clock } = service
-  db.exec('CREATE TABLE IF NOT EXISTS chat_greeted (customer_id INTEGER PRIMARY KEY, day TEXT NOT NULL)')
+  service.steps('chat greetings', [
+    'CREATE TABLE IF NOT EXISTS chat_greeted (customer_id INTEGER PRIMARY KEY, day TEXT NOT NULL)',
+  ])
 
   for (const [call, list] of Object.entries(WISHES))
     service.get(`desktop/mit.chat_group/${call}`, { message_id: num }, (me, { message_id }) => {

@@ -15,10 +15,11 @@ export class Invitations {
 
   constructor(service: Service) {
     this.#service = service
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS chat_invitations (
+    service.steps('chat invitations', [
+      `CREATE TABLE IF NOT EXISTS chat_invitations (
         invitation_id INTEGER PRIMARY KEY AUTOINCREMENT, group_id INTEGER NOT NULL REFERENCES chat_groups,
-        uid INTEGER NOT NULL, from_uid INTEGER NOT NULL, time INTEGER NOT NULL, UNIQUE (group_id, uid))`)
+        uid INTEGER NOT NULL, from_uid INTEGER NOT NULL, time INTEGER NOT NULL, UNIQUE (group_id, uid))`,
+    ])
   }
 
   add = (group_id: number, uid: number, from_uid: number) =>

@@ -82,8 +82,8 @@ export class Messages {
 
   constructor(service: Service) {
     this.#service = service
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS chat_messages (
+    service.steps('messages', [
+      `CREATE TABLE IF NOT EXISTS chat_messages (
         message_id INTEGER PRIMARY KEY AUTOINCREMENT, group_id INTEGER NOT NULL REFERENCES chat_groups,
         seq INTEGER NOT NULL, uid INTEGER NOT NULL, type INTEGER NOT NULL, content TEXT NOT NULL DEFAULT '',
         file TEXT NOT NULL DEFAULT '', card TEXT NOT NULL DEFAULT '', quote_id INTEGER NOT NULL DEFAULT 0,
@@ -93,7 +93,8 @@ export class Messages {
       CREATE INDEX IF NOT EXISTS chat_messages_of ON chat_messages (group_id, seq, uid, type);
       CREATE INDEX IF NOT EXISTS chat_messages_calling ON chat_messages (group_id, seq) WHERE call_uids <> '';
       CREATE UNIQUE INDEX IF NOT EXISTS chat_messages_requested ON chat_messages (uid, group_id, request_id)
-        WHERE request_id <> '';`)
+        WHERE request_id <> '';`,
+    ])
     countFrom(service.db, 'chat_messages', 'messages')
     this.#next = service.db
       .prepare<[number], number>(

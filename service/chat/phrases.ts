@@ -23,10 +23,11 @@ const MAX_PHRASES = 50
 /** Quick replies, each person's own, and the forbidden words. */
 export function phrases({ service }: House) {
   const { db } = service
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS chat_phrases (
+  service.steps('chat phrases', [
+    `CREATE TABLE IF NOT EXISTS chat_phrases (
       id INTEGER PRIMARY KEY AUTOINCREMENT, uid INTEGER NOT NULL, content TEXT NOT NULL);
-    CREATE INDEX IF NOT EXISTS chat_phrases_of ON chat_phrases (uid)`)
+    CREATE INDEX IF NOT EXISTS chat_phrases_of ON chat_phrases (uid)`,
+  ])
 
   service.get('desktop/mit.chat/getDirtyWords', {}, () => ({ words: FORBIDDEN.join() }))
 

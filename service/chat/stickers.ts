@@ -12,9 +12,10 @@ const MAX_FAVOURITES = 200
 
 export function stickers({ service, files }: House) {
   const { db } = service
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS chat_favourites (
-      emoji_id INTEGER PRIMARY KEY AUTOINCREMENT, uid INTEGER NOT NULL, key TEXT NOT NULL, UNIQUE (uid, key))`)
+  service.steps('chat stickers', [
+    `CREATE TABLE IF NOT EXISTS chat_favourites (
+      emoji_id INTEGER PRIMARY KEY AUTOINCREMENT, uid INTEGER NOT NULL, key TEXT NOT NULL, UNIQUE (uid, key))`,
+  ])
 
   const picture = (name: string) => `${service.origin}/pictures/${name}.png`
 

@@ -61,8 +61,8 @@ export class Notices {
   constructor(service: Service, people: People) {
     this.#service = service
     this.#people = people
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS notice_sessions (
+    service.steps('notices', [
+      `CREATE TABLE IF NOT EXISTS notice_sessions (
         session_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_account_id INTEGER NOT NULL,
         customer_id INTEGER NOT NULL, notice_type INTEGER NOT NULL, top_status INTEGER NOT NULL DEFAULT 0,
         UNIQUE (staff_account_id, customer_id, notice_type));
@@ -73,7 +73,8 @@ export class Notices {
       CREATE INDEX IF NOT EXISTS notices_of ON notices (session_id, notice_id);
       CREATE INDEX IF NOT EXISTS notices_about ON notices (about, session_id);
       CREATE INDEX IF NOT EXISTS notices_unread ON notices (session_id) WHERE is_read = 0;
-      CREATE INDEX IF NOT EXISTS notices_waiting ON notices (session_id, notice_id) WHERE waiting = 1;`)
+      CREATE INDEX IF NOT EXISTS notices_waiting ON notices (session_id, notice_id) WHERE waiting = 1;`,
+    ])
     countFrom(service.db, 'notice_sessions', 'notice_sessions')
     countFrom(service.db, 'notices', 'notices')
   }

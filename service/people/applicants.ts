@@ -15,10 +15,12 @@ interface Application {
 /** People who are on no list of a company ask to join it, and its personnel department answers. */
 export function applicants({ service, people }: House) {
   const { db, clock } = service
-  db.exec(`CREATE TABLE IF NOT EXISTS applicants (
-    non_staff_apply_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
-    staff_account_id INTEGER NOT NULL REFERENCES accounts, real_name TEXT NOT NULL, apply_reason TEXT NOT NULL,
-    apply_time TEXT NOT NULL, apply_status INTEGER NOT NULL DEFAULT 1, examine_time TEXT NOT NULL DEFAULT '')`)
+  service.steps('applicants', [
+    `CREATE TABLE IF NOT EXISTS applicants (
+      non_staff_apply_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
+      staff_account_id INTEGER NOT NULL REFERENCES accounts, real_name TEXT NOT NULL, apply_reason TEXT NOT NULL,
+      apply_time TEXT NOT NULL, apply_status INTEGER NOT NULL DEFAULT 1, examine_time TEXT NOT NULL DEFAULT '')`,
+  ])
 
   service.personal(
     'POST',

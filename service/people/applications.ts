@@ -45,8 +45,10 @@ const link = (field: string, field_name: string, redirct_url: string) => ({
 
 export function applications({ service }: House) {
   const { db } = service
-  db.exec(`CREATE TABLE IF NOT EXISTS daily_applications (
-    staff_id INTEGER PRIMARY KEY REFERENCES staff, used_list TEXT NOT NULL)`)
+  service.steps('daily applications', [
+    `CREATE TABLE IF NOT EXISTS daily_applications (
+      staff_id INTEGER PRIMARY KEY REFERENCES staff, used_list TEXT NOT NULL)`,
+  ])
 
   service.get('desktop/staff.IconSetting/List', {}, (me) => ({
     all_list: catalogue(service.origin),

@@ -85,8 +85,8 @@ export class People {
 
   constructor(service: Service) {
     this.#db = service.db
-    this.#db.exec(`
-      CREATE TABLE IF NOT EXISTS companies (
+    service.steps('people', [
+      `CREATE TABLE IF NOT EXISTS companies (
         customer_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_name TEXT NOT NULL, logo TEXT NOT NULL DEFAULT '',
         identify_code TEXT NOT NULL UNIQUE, joining TEXT NOT NULL DEFAULT 'apply');
       CREATE TABLE IF NOT EXISTS accounts (
@@ -108,7 +108,8 @@ export class People {
       CREATE INDEX IF NOT EXISTS staff_of ON staff (customer_id, depart_id);
       CREATE TABLE IF NOT EXISTS invitations (
         staff_account_id INTEGER NOT NULL REFERENCES accounts, customer_id INTEGER NOT NULL REFERENCES companies,
-        PRIMARY KEY (staff_account_id, customer_id)) WITHOUT ROWID;`)
+        PRIMARY KEY (staff_account_id, customer_id)) WITHOUT ROWID;`,
+    ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
   }

@@ -33,14 +33,15 @@ export class Sessions {
   constructor(service: Service, people: People) {
     this.#service = service
     this.#people = people
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS sessions (
+    service.steps('sessions', [
+      `CREATE TABLE IF NOT EXISTS sessions (
         session_id INTEGER PRIMARY KEY, staff_account_id INTEGER NOT NULL REFERENCES accounts, device TEXT NOT NULL,
         ended TEXT NOT NULL DEFAULT '', began INTEGER NOT NULL);
       CREATE INDEX IF NOT EXISTS sessions_of ON sessions (staff_account_id);
       CREATE TABLE IF NOT EXISTS tokens (
         digest TEXT PRIMARY KEY, session_id INTEGER NOT NULL REFERENCES sessions, customer_id INTEGER NOT NULL
-      ) WITHOUT ROWID;`)
+      ) WITHOUT ROWID;`,
+    ])
   }
 
   /** Signs the account in and gives the token; its earlier session on the same kind of device ends. */

@@ -58,10 +58,11 @@ export class Files {
   constructor(service: Service, folder: string) {
     this.#service = service
     this.folder = folder
-    service.db.exec(`
-      CREATE TABLE IF NOT EXISTS files (
+    service.steps('files', [
+      `CREATE TABLE IF NOT EXISTS files (
         key TEXT PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL, size INTEGER NOT NULL,
-        staff_account_id INTEGER NOT NULL, stored INTEGER NOT NULL) WITHOUT ROWID`)
+        staff_account_id INTEGER NOT NULL, stored INTEGER NOT NULL) WITHOUT ROWID`,
+    ])
     if (existsSync(folder))
       for (const name of readdirSync(folder)) if (name.endsWith('.part')) rmSync(join(folder, name))
   }
