@@ -117,9 +117,9 @@ function endOrphan(profile: string) {
   const lock = join(profile, 'SingletonLock')
   const pid = Number(readLink(lock)?.split('-').at(-1))
   if (!pid) return
-  const until = Date.now() + ORPHAN_MS
+  const until = performance.now() + ORPHAN_MS
   while (usesProfile(pid, profile)) {
-    if (Date.now() > until) process.kill(pid, 'SIGKILL')
+    if (performance.now() > until) process.kill(pid, 'SIGKILL')
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
   }
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket'])

@@ -73,8 +73,8 @@ export function nextWindow(browser: number): Promise<ManagedWindow | undefined> 
 async function find(browser: number): Promise<ManagedWindow | undefined> {
   connection ??= connect()
   const { root, read, write, tell } = await connection
-  const end = Date.now() + PATIENCE_MS
-  while (Date.now() < end && (await read(root, '_NET_SUPPORTING_WM_CHECK')).length > 0) {
+  const end = performance.now() + PATIENCE_MS
+  while (performance.now() < end && (await read(root, '_NET_SUPPORTING_WM_CHECK')).length > 0) {
     for (const window of await read(root, '_NET_CLIENT_LIST')) {
       if (taken.has(window) || (await read(window, '_NET_WM_PID'))[0] !== browser) continue
       taken.add(window)

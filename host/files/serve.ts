@@ -25,10 +25,10 @@ const PROGRESS_MS = 200
 
 /** Tells the page that asked how far its download is, a few times a second. */
 function progressTo(page: WebContents, url: string) {
-  let last = 0
+  let last = -Infinity
   return ({ received, total }: Progress) => {
-    if (Date.now() - last < PROGRESS_MS && received !== total) return
-    last = Date.now()
+    if (performance.now() - last < PROGRESS_MS && received !== total) return
+    last = performance.now()
     push(page, fileProgress, { url, received, total })
   }
 }

@@ -71,7 +71,7 @@ export async function showMessageWindow() {
 /** Hides the popup once the pointer has left both it and the tray icon, but not on the way between them. */
 function hideWhenLeft(window: BrowserWindow) {
   let visited = false
-  let lastInside = Date.now()
+  let lastInside = performance.now()
   clearInterval(watch)
   watch = setInterval(() => {
     if (window.isDestroyed()) return hideMessageWindow()
@@ -79,11 +79,11 @@ function hideWhenLeft(window: BrowserWindow) {
     const cursor = screen.getCursorScreenPoint()
     if (pointer.overTray || contains(bounds, cursor)) {
       visited = true
-      lastInside = Date.now()
+      lastInside = performance.now()
       return
     }
     const patience = !visited ? UNVISITED_MS : contains(bounds, cursor, NEARBY_PX) ? NEARBY_MS : LEFT_MS
-    if (Date.now() - lastInside >= patience) hideMessageWindow()
+    if (performance.now() - lastInside >= patience) hideMessageWindow()
   }, POLL_MS)
 }
 

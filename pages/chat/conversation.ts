@@ -34,7 +34,7 @@ export const outbox = createOutbox({
   store: openParcels(me),
   online: () => websocketManager.isConnected,
   changed: showWaiting,
-  lost: (group) => (isOpenGroup(group) ? history.refresh() : outbox.settle(group, Date.now())),
+  lost: (group) => (isOpenGroup(group) ? history.refresh() : outbox.settle(group, performance.now())),
 })
 export function showWaiting() {
   const group = openGroup()
@@ -43,7 +43,7 @@ export function showWaiting() {
 
 export const history = createHistory({
   async fetchPage(group, page) {
-    const askedAt = Date.now()
+    const askedAt = performance.now()
     const [reply] = await Promise.all([
       getMessageList({ page, group_id: group }),
       page === 1 && loadDetail(group),

@@ -68,7 +68,7 @@ export const ForbiddenWordFilter = {
     const { getConfig } = ForbiddenWordFilter
     const last = parseInt((await getConfig('lastUpdateTime')) ?? '')
     const interval = parseInt((await getConfig('updateInterval')) ?? '')
-    return !(last > 0) || Number.isNaN(interval) || Date.now() - last >= interval
+    return !(last > 0) || Number.isNaN(interval) || Math.abs(Date.now() - last) >= interval
   },
   /** True when nothing was due, or the renewal succeeded. */
   smartUpdate: async () =>

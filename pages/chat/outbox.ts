@@ -13,7 +13,7 @@ export interface Parcel {
   message: ChatMessage & { request_id: string }
   file?: InputFile
   uploaded?: FileInfo
-  /** When the service took it, in milliseconds. It stays until it has come back as a message. */
+  /** When the service took it, on the page's own watch. It stays until it has come back as a message. */
   sentAt?: number
 }
 
@@ -93,7 +93,10 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
   }
   const next = (group: string) =>
     parcels.find(
-      (one) => groupOf(one) === group && !one.sentAt && one.message.send_status === MessageSendStatus.SENDING,
+      (one) =>
+        groupOf(one) === group &&
+        one.sentAt === undefined &&
+        one.message.send_status === MessageSendStatus.SENDING,
     )
 
   /** False: the service can't be reached, so the parcel keeps its place. */
@@ -118,7 +121,7 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
     // It may have come back before the answer did.
     const sent = find(id)
     if (sent) {
-      put({ ...mark(sent, MessageSendStatus.SUCCESS), sentAt: Date.now() })
+      put({ ...mark(sent, MessageSendStatus.SUCCESS), sentAt: performance.now() })
       setTimeout(() => find(id) && lost(parcel.message.group_id), COMES_BACK_WITHIN)
     }
     return true
@@ -170,7 +173,7 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
     /** The newest messages were asked for at that time: all that was sent before is among them. */
     settle(group: Id, askedAt: number) {
       for (const parcel of parcels)
-        if (groupOf(parcel) === String(group) && parcel.sentAt && parcel.sentAt < askedAt) drop(parcel)
+        if (groupOf(parcel) === String(group) && (parcel.sentAt ?? Infinity) < askedAt) drop(parcel)
     },
 
     retry(request_id: string | undefined) {
@@ -190,7 +193,7 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
 
     /** Goes on with what an earlier page left behind. */
     async restore() {
-      const left = (await store.load()).filter(({ sentAt }) => !sentAt)
+      const left = (await store.load()).filter(({ sentAt }) => sentAt === undefined)
       parcels = [...left.filter(({ message }) => !find(message.request_id)), ...parcels]
       changed()
       new Set(left.map(groupOf)).forEach((group) => void run(group))

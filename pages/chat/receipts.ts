@@ -20,7 +20,7 @@ export function createReceipts(send: (group: string, ids: string[]) => Promise<u
 
   function wait(group: string, batch: Batch) {
     clearTimeout(batch.timer)
-    batch.firstAt ??= Date.now()
+    batch.firstAt ??= performance.now()
     batch.timer = setTimeout(() => void flush(group), QUIET)
   }
 
@@ -47,7 +47,7 @@ export function createReceipts(send: (group: string, ids: string[]) => Promise<u
       batches.set(key, batch)
       given.forEach((id) => batch.ids.add(id))
       if (batch.inFlight) return
-      if (batch.firstAt !== undefined && Date.now() - batch.firstAt >= LONGEST) void flush(key)
+      if (batch.firstAt !== undefined && performance.now() - batch.firstAt >= LONGEST) void flush(key)
       else wait(key, batch)
     },
   }

@@ -138,9 +138,9 @@ export function openFileWithCache(
 ): Promise<FileReply> {
   const key = `${address}-${fileName}`
   const last = openings.get(key)
-  if (last && (last.running || Date.now() - last.at < REPEAT_WITHIN)) return last.result
+  if (last && (last.running || performance.now() - last.at < REPEAT_WITHIN)) return last.result
   const opening = {
-    at: Date.now(),
+    at: performance.now(),
     running: true,
     result: openOnce(address, fileName, options).finally(() => (opening.running = false)),
   }

@@ -83,9 +83,10 @@ export class WebSocketManager {
   #boundUid?: Id
   #queue: Waiting[] = []
   #reconnectDue = false
-  #lastAutoReconnectAt = 0
+  #lastAutoReconnectAt = -Infinity
+  /** By the clock, which goes on while the machine sleeps. Setting it costs one new connection. */
   #lastInboundAt = 0
-  #lastHeartbeatAt = 0
+  #lastHeartbeatAt = -Infinity
   #heartbeatUid?: Id
   #retryTimer?: Timer
   #heartbeatTimer?: Timer
@@ -176,7 +177,7 @@ export class WebSocketManager {
   startHeartbeat(uid: Id | undefined = this.#resolveUid()) {
     this.stopHeartbeat()
     this.#heartbeatUid = uid
-    this.#lastHeartbeatAt = 0
+    this.#lastHeartbeatAt = -Infinity
     this.#heartbeatTimer = setInterval(() => this.#beat(), this.config.heartbeatInterval)
   }
 
@@ -293,10 +294,10 @@ export class WebSocketManager {
   // Staying alive
 
   #beat() {
-    const now = Date.now()
+    const now = performance.now()
     if (!this.isConnected) {
       if (this.#connection) this.#retryLater(this.#connection)
-    } else if (now - this.#lastInboundAt >= this.config.heartbeatNoInboundTimeout) {
+    } else if (Math.abs(Date.now() - this.#lastInboundAt) >= this.config.heartbeatNoInboundTimeout) {
       console.warn('[WS] 检测到心跳回包超时，主动重连')
       this.#retryLater(this.#connection!)
     } else if (this.state.clientId && now - this.#lastHeartbeatAt >= this.config.heartbeatSendInterval) {
@@ -322,7 +323,7 @@ export class WebSocketManager {
 
   /** Where nothing else is under way to bring the connection back. */
   #reconnectUnasked(reason: string) {
-    const now = Date.now()
+    const now = performance.now()
     if (isSignInPage() || !this.#mayConnect() || !this.#resolveUid()) return
     if (this.connectionState !== CONNECTION_STATE.DISCONNECTED) return
     if (now - this.#lastAutoReconnectAt < this.config.autoReconnectGap) return

@@ -2,7 +2,7 @@
 export function throttle<A extends unknown[], R>(work: (...args: A) => R, ms = 800) {
   let last = -Infinity
   return (...args: A): R | undefined => {
-    const now = Date.now()
+    const now = performance.now()
     if (now - last < ms) return
     last = now
     return work(...args)

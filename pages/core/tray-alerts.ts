@@ -34,9 +34,9 @@ const switches = new Map<string, { on: boolean; until: number }>()
 function isOn(key: string | undefined, missing = true) {
   if (!key) return true
   const known = switches.get(key)
-  if (known && known.until > Date.now()) return known.on
+  if (known && known.until > performance.now()) return known.on
   const on = Boolean(getAppSetting<boolean>(key, missing))
-  switches.set(key, { on, until: Date.now() + SWITCH_KEPT_FOR })
+  switches.set(key, { on, until: performance.now() + SWITCH_KEPT_FOR })
   return on
 }
 

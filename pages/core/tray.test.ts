@@ -14,10 +14,11 @@ vi.mock('./api/chat.ts')
 const reply = (data: unknown, code = 200) => ({ code, msg: '', data }) as never
 let host: ReturnType<typeof fakeHost>
 
+let time = 0
 beforeEach(() => {
   vi.clearAllMocks()
   vi.useFakeTimers()
-  vi.advanceTimersByTime(10_000) // past the switches that an earlier test read
+  vi.advanceTimersByTime((time += 10_000)) // past the switches that an earlier test read
   secureStorage.clear()
   keepSession({ token: 't' })
   secureStorage.set('companyList', [{ customer_id: 3, customer_name: '维卡' }], { encrypt: true })

@@ -44,6 +44,8 @@ it.each([
   // What was refused may have changed since it was shown.
   expect(refused).toHaveBeenCalledTimes(Number(what === 'a refusal'))
   vi.advanceTimersByTime(800)
+  // The machine's clock may have been set back meanwhile.
+  vi.setSystemTime(Date.now() - 3_600_000)
   await action.run(2)
   expect(call).toHaveBeenLastCalledWith(2)
 })

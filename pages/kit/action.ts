@@ -34,8 +34,8 @@ export function useAction<T, A extends unknown[]>(
 
   /** The reply of a success, else null. */
   async function run(...args: A): Promise<ServiceReply<T> | null> {
-    if (action.busy || Date.now() - last < throttle) return null
-    last = Date.now()
+    if (action.busy || performance.now() - last < throttle) return null
+    last = performance.now()
     action.busy = true
     try {
       if (ask && !(await agreed(ask, args))) return null

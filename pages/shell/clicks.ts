@@ -3,7 +3,7 @@ export function clickSeries(count: number, pause: number, then: () => void) {
   let clicks = 0
   let last = -Infinity
   return () => {
-    const now = Date.now()
+    const now = performance.now()
     clicks = now - last < pause ? clicks + 1 : 1
     last = now
     if (clicks < count) return

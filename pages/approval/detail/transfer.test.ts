@@ -11,12 +11,12 @@ vi.mock('@/kit/message.ts')
 vi.mock('@/kit/organization.ts')
 
 it('stays open with the remark until somebody has taken over', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.useFakeTimers({ toFake: ['performance'] })
   vi.mocked(pickOrganization).mockResolvedValue({ staff_id: 5, real_name: '赵雅婷' } as never)
   const sheet = mount(TransferSheet, { props: { part: 55 } })
   await (sheet.vm as unknown as { ask(): Promise<void> }).ask()
   const send = async () => {
-    vi.setSystemTime(Date.now() + 1000)
+    vi.advanceTimersByTime(1000)
     await sheet.get('.send').trigger('click')
     await flushPromises()
     return sheet.find('[role=dialog]').exists()
