@@ -1,9 +1,9 @@
 import './styles/theme.css'
 import { createApp } from 'vue'
-import App from './core/App.vue'
+import App from './shell/App.vue'
 import { printElement } from './core/print.ts'
 import { applyUiTheme } from './core/settings.ts'
-import { router } from './router.ts'
+import { router } from './shell/router.ts'
 
 applyUiTheme()
 const app = createApp(App).use(router)

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { PhoneBookDepartment, PhoneBookPerson } from '@/core/api/account.ts'
-import type { OrgMember, OrgNode } from '@/kit/organization.ts'
+import type { OrgMember, OrgNode } from '@/kit/organization/organization.ts'
 import { openDirectory, rolesOf } from './directory.ts'
 
 const person = (staff_id: number, real_name: string): PhoneBookPerson => ({

@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import type { PhoneBook } from '@/core/api/account.ts'
-import type { OrgDepartment, OrgMember, OrgNode } from '@/kit/organization.ts'
-import { fromPhoneBook, pathTo, walk } from '@/shell/organization/tree.ts'
+import type { OrgDepartment, OrgMember, OrgNode } from '@/kit/organization/organization.ts'
+import { fromPhoneBook, pathTo, walk } from '@/kit/organization/tree.ts'
 
 const isDepartment = (node: OrgNode): node is OrgDepartment => node.type === 'depart'
 const isMember = (node: OrgNode): node is OrgMember => node.type === 'member'

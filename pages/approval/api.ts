@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
-import type { StoredFile } from '@/kit/stored-files.ts'
+import type { StoredFile } from '@/kit/files/stored-files.ts'
 import type { ApprovalKindGroup } from './kinds.ts'
 import type {
   ApprovalDraft,

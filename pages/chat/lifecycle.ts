@@ -1,13 +1,13 @@
 import { onActivated, onBeforeUnmount, onDeactivated, watch } from 'vue'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
-import { history, outbox } from './conversation.ts'
-import { ForbiddenWordFilter } from './forbidden-words.ts'
-import { dispatchSocketEvent } from './pushes.ts'
-import { captureScreenshot } from './screenshot.ts'
-import { loadSessions, storeSoon } from './session-list.ts'
-import { unreadTotal } from './sessions.ts'
-import { me, state } from './state.ts'
-import { useChat } from './store.ts'
+import { history, outbox } from './history/conversation.ts'
+import { ForbiddenWordFilter } from './sending/forbidden-words.ts'
+import { dispatchSocketEvent } from './store/pushes.ts'
+import { captureScreenshot } from './editor/screenshot.ts'
+import { loadSessions, storeSoon } from './sessions/list.ts'
+import { unreadTotal } from './sessions/rules.ts'
+import { me, state } from './store/state.ts'
+import { useChat } from './store/store.ts'
 
 const RENEW_WORDS = 12 * 60 * 60 * 1000
 

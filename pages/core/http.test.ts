@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { clearTray, diagnosticEvent, signedOut, stopFlash } from '@bridge'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { alert, toast } from '@/kit/message.ts'
+import { alert, toast } from './message.ts'
 import { failureText, httpGet, httpPost } from './http.ts'
 import { currentStaff, isSessionKicked, keepSession, resetKickState, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
 import { fakeHost } from './testing.ts'
 
-vi.mock('@/kit/message.ts')
+vi.mock('./message.ts')
 let host: ReturnType<typeof fakeHost>
 let request: { url: URL; init: RequestInit & { headers: Headers } }
 

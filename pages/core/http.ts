@@ -1,4 +1,4 @@
-import { toast } from '@/kit/message.ts'
+import { toast } from './message.ts'
 import type { Company, StaffRecord } from './api/records.ts'
 import { envConfig } from './endpoints.ts'
 import { handleKickedOut, keepSession, sessionDebugLog, sessionToken } from './session.ts'

@@ -1,5 +1,5 @@
 import { clearTray, signedOut, stopFlash } from '@bridge'
-import { alert } from '@/kit/message.ts'
+import { alert } from './message.ts'
 import type { Company, StaffRecord } from './api/records.ts'
 import { sessionDebugLog } from './diagnostics.ts'
 import { hasHost, tell } from './host.ts'

@@ -1,4 +1,4 @@
-import { alert, toast } from '@/kit/message.ts'
+import { alert, toast } from './message.ts'
 import { Arabia_to_Chinese, Chinese_to_Arabia } from './chinese-numbers.ts'
 import { findInTree } from './trees.ts'
 

@@ -9,7 +9,7 @@ import {
   requestJump,
   type WindowSize,
 } from '@bridge'
-import { toast } from '@/kit/message.ts'
+import { toast } from './message.ts'
 import { noLoginRequired } from './api/account.ts'
 import { envConfig } from './endpoints.ts'
 import { hasHost, host, tell } from './host.ts'

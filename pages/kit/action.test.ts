@@ -1,9 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { ServiceReply } from '@/core/http.ts'
+import { confirm, toast } from '@/core/message.ts'
 import { useAction } from './action.ts'
-import { confirm, toast } from './message.ts'
 
-vi.mock('./message.ts')
+vi.mock('@/core/message.ts')
 vi.mock('@/core/http.ts', () => ({ failureText: (reason: unknown) => (reason as { said: string }).said }))
 
 const reply = (code: number, msg = '', data: unknown = null): ServiceReply => ({ code, msg, data })

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { failureText, type ServiceReply } from '@/core/http.ts'
-import { type BoxOptions, confirm, toast } from './message.ts'
+import { type BoxOptions, confirm, toast } from '@/core/message.ts'
 
 type Said<A extends unknown[]> = string | ((...args: A) => string)
 

@@ -1,6 +1,6 @@
 import { database, type Request } from '@bridge'
 import { ask, hasHost, hear } from '@/core/host.ts'
-import { toast } from '@/kit/message.ts'
+import { toast } from '@/core/message.ts'
 
 type Success<Reply> = Extract<Reply, { success: true }>
 

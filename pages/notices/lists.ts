@@ -1,5 +1,5 @@
 import { httpGet } from '@/core/http.ts'
-import type { ListData } from '@/kit/list.ts'
+import type { ListData } from '@/kit/list/list.ts'
 
 /** One entry of a notification session; what else it carries depends on its kind. */
 export interface NoticeItem {

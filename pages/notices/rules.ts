@@ -1,4 +1,4 @@
-import type { ChatSession } from '@/chat/records.ts'
+import type { ChatSession } from '@/chat/types.ts'
 import { toMilliseconds } from '@/core/time-label.ts'
 
 /** What `message_notice` tells in its `notice_data`. */

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
-import { pickAndUploadFiles } from '@/core/files.ts'
+import { pickAndUploadFiles } from '@/kit/files/files.ts'
 import type { ApprovalRecord } from './record.ts'
 
 const base = 'desktop/approval.StaffApproval'

@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { resolveAsset } from '@/core/assets.ts'
-import { isEmpty } from '@/kit/fields.ts'
-import type { StoredFile } from '@/kit/stored-files.ts'
+import { isEmpty } from '@/kit/form/fields.ts'
+import type { StoredFile } from '@/kit/files/stored-files.ts'
 import { ApprovalType } from '../kinds.ts'
 import { type ApprovalRecord, type CustomField, type FileRecord, is, type RelatedApproval } from './record.ts'
 

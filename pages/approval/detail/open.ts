@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { showOver } from '@/kit/overlay.ts'
+import { showOver } from '@/kit/dialogs/overlay.ts'
 import type { ApprovalPanelMode } from './actions.ts'
 
 /** Shows an approval beside the list that it stands in; ends when it is closed, and tells whether it changed. */

@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { toast } from '@/kit/message.ts'
-import { pickOrganization } from '@/kit/organization.ts'
+import { toast } from '@/core/message.ts'
+import { pickOrganization } from '@/kit/organization/organization.ts'
 import { transmitApprover } from './api.ts'
 import TransferSheet from './TransferSheet.vue'
 
 vi.mock('./api.ts')
-vi.mock('@/kit/message.ts')
-vi.mock('@/kit/organization.ts')
+vi.mock('@/core/message.ts')
+vi.mock('@/kit/organization/organization.ts')
 
 it('stays open with the remark until somebody has taken over', async () => {
   vi.useFakeTimers({ toFake: ['performance'] })

@@ -1,6 +1,6 @@
 import { nextTick, reactive, watch } from 'vue'
 import { failureText, type ServiceReply } from '@/core/http.ts'
-import { toast } from '@/kit/message.ts'
+import { toast } from '@/core/message.ts'
 
 /**
  * Something that the service works out from what a form holds. It is asked again whenever the question

@@ -4,8 +4,8 @@ import { resubmitApproval } from '@/core/approvals.ts'
 import { failureText } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
-import { alert, choose, confirm, toast } from '@/kit/message.ts'
-import type { StoredFile } from '@/kit/stored-files.ts'
+import { alert, choose, confirm, toast } from '@/core/message.ts'
+import type { StoredFile } from '@/kit/files/stored-files.ts'
 import {
   annexSave,
   calculateDuration,

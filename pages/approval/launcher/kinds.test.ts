@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { GetMyinfo } from '@/core/api/account.ts'
-import { toast } from '@/kit/message.ts'
+import { toast } from '@/core/message.ts'
 import { findKind, kindsNamed, recentKindsInOrder, tabFor } from './kinds.ts'
 
 vi.mock('../forms.ts', () => ({ canFillIn: () => true }))
@@ -8,7 +8,7 @@ vi.mock('@/core/assets.ts')
 vi.mock('@/core/api/account.ts')
 vi.mock('@/core/session.ts')
 vi.mock('@/core/storage.ts', () => ({ secureStorage: { get: () => 0 } }))
-vi.mock('@/kit/message.ts')
+vi.mock('@/core/message.ts')
 
 const kind = (approval_type: number | string, template_id: number | string, approval_name: string) => ({
   approval_type,

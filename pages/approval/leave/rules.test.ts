@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
-import { optionsOf } from '@/kit/fields.ts'
+import { optionsOf } from '@/kit/form/fields.ts'
 import { type Leave, leaveFields, leaveStretch, resetForLeaveKind, unitOf } from './rules.ts'
 
-vi.mock('@/kit/stored-files.ts')
+vi.mock('@/kit/files/stored-files.ts')
 
 const lists = {
   kinds: [

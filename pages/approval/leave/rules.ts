@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { choice, date, dateTime, type Field, notes, shown } from '@/kit/fields.ts'
+import { choice, date, dateTime, type Field, notes, shown } from '@/kit/form/fields.ts'
 import type { LeaveKind } from '../api.ts'
 import type { Filling } from '../form/request-form.ts'
 

@@ -1,7 +1,7 @@
 import type { JSONContent } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { isShowableImageFile } from '../files.ts'
-import type { InputContent, InputFile, InputSegment, InputSendItem } from '../records.ts'
+import { isShowableImageFile } from '../message/files.ts'
+import type { InputContent, InputFile, InputSegment, InputSendItem } from '../types.ts'
 
 /** What stands in the input, as content to send and back. */
 

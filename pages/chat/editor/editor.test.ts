@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { Editor, type JSONContent } from '@tiptap/core'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import type { InputFile } from '../records.ts'
+import type { InputFile } from '../types.ts'
 import {
   buildInputContent,
   editorToSegments,

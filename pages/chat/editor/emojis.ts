@@ -1,8 +1,8 @@
 import { type database, readFile } from '@bridge'
 import { delEmojiCollect } from '@/core/api/chat.ts'
-import { cacheEmojiGroups, serviceEmojiId } from '@/core/emojis.ts'
 import { ask } from '@/core/host.ts'
-import type { InputFile } from '../records.ts'
+import { cacheEmojiGroups, serviceEmojiId } from './emoji-cache.ts'
+import type { InputFile } from '../types.ts'
 
 /** Emojis that are typed, and pictures that are sent at once. */
 

@@ -1,6 +1,6 @@
 import type { EditorState } from '@tiptap/pm/state'
 import type { Id } from '@bridge'
-import { type ChatMember, type ChatSession, sameId, SessionType } from '../records.ts'
+import { type ChatMember, type ChatSession, sameId, SessionType } from '../types.ts'
 
 /** Calls everybody. */
 const EVERYONE: ChatMember = { uid: 0, name: '所有人', real_name: '所有人' }

@@ -1,7 +1,7 @@
 import { type ClipboardFile, clipboardFiles } from '@bridge'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { ask } from '@/core/host.ts'
-import type { InputFile } from '../records.ts'
+import type { InputFile } from '../types.ts'
 import type { InputFiles } from './content.ts'
 
 /** What the clipboard holds, in the order in which it is wanted. */

@@ -1,6 +1,6 @@
 import { Extension, Node, type NodeConfig } from '@tiptap/core'
 import { history, redo, undo } from '@tiptap/pm/history'
-import { sizeText } from '@/kit/stored-files.ts'
+import { sizeText } from '@/kit/files/stored-files.ts'
 import { fileBadgeColor, fileBadgeLetter } from './badges.ts'
 
 /**

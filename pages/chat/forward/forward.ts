@@ -1,9 +1,9 @@
 import type { Id } from '@bridge'
 import { sendGroupCard, sendMessage } from '@/core/api/chat.ts'
 import { useAction } from '@/kit/action.ts'
-import { openDialog } from '@/kit/dialog.ts'
-import { toast } from '@/kit/message.ts'
-import type { ChatMessage } from '../records.ts'
+import { openDialog } from '@/kit/dialogs/dialog.ts'
+import { toast } from '@/core/message.ts'
+import type { ChatMessage } from '../types.ts'
 import { copyFor, type ForwardTarget } from './targets.ts'
 
 /** The card of a group, which others can join by it. */

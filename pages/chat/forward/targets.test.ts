@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { PhoneBook, PhoneBookPerson } from '@/core/api/account.ts'
-import type { ChatMessage } from '../records.ts'
+import type { ChatMessage } from '../types.ts'
 import { copyFor, filterTargets, flattenPhoneBook } from './targets.ts'
 
 const message = (more: Partial<ChatMessage>): ChatMessage => ({

@@ -1,8 +1,8 @@
 import type { Id } from '@bridge'
 import type { PhoneBook, PhoneBookDepartment, PhoneBookPerson } from '@/core/api/account.ts'
-import type { ChooserRow } from '@/kit/chooser.ts'
-import { placeOf } from '@/kit/entry.ts'
-import { type ChatMember, type ChatMessage, type OutgoingMessage, sameId } from '../records.ts'
+import type { ChooserRow } from '@/kit/people/chooser.ts'
+import { placeOf } from '@/kit/people/entry.ts'
+import { type ChatMember, type ChatMessage, type OutgoingMessage, sameId } from '../types.ts'
 
 /** A chat, a friend, a group or a colleague, with all that its list says of him. */
 export interface ForwardTarget {

@@ -1,8 +1,8 @@
 import type { Id } from '@bridge'
 import { chatApi, userApi } from '@/core/api/chat.ts'
 import type { ServiceReply } from '@/core/http.ts'
-import type { ChooserRow } from '@/kit/chooser.ts'
-import { type ChatMember, sameId } from '../records.ts'
+import type { ChooserRow } from '@/kit/people/chooser.ts'
+import { type ChatMember, sameId } from '../types.ts'
 
 /** What the opener asks for; the names are those on the wire. */
 export interface MemberPickerProps {

@@ -3,19 +3,19 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import * as api from '@/core/api/chat.ts'
 import type { GroupSetting } from '@/core/api/chat.ts'
 import { websocketManager } from '@/core/socket.ts'
-import { openDialog } from '@/kit/dialog.ts'
-import { confirm, prompt, toast } from '@/kit/message.ts'
-import type { ChatSession } from '../records.ts'
+import { openDialog } from '@/kit/dialogs/dialog.ts'
+import { confirm, prompt, toast } from '@/core/message.ts'
+import type { ChatSession } from '../types.ts'
 import { useGroup } from './settings.ts'
 
 vi.mock('@/core/api/chat.ts')
-vi.mock('@/kit/dialog.ts')
-vi.mock('@/kit/message.ts')
+vi.mock('@/kit/dialogs/dialog.ts')
+vi.mock('@/core/message.ts')
 const dropped = vi.hoisted(() => [] as unknown[])
-vi.mock('../session-list.ts', () => ({
+vi.mock('../sessions/list.ts', () => ({
   dropSession: (session: ChatSession) => dropped.push(session.group_id),
 }))
-vi.mock('../store.ts', () => ({ useChat: () => ({ me: 1, reload: async () => {} }) }))
+vi.mock('../store/store.ts', () => ({ useChat: () => ({ me: 1, reload: async () => {} }) }))
 
 const done = { code: 200, msg: '', data: null }
 const info = { id: 7, group_id: 7, name: '周末爬山', join_method: 1, group_name_edit: 1 } as GroupSetting

@@ -2,8 +2,8 @@ import type { Id } from '@bridge'
 import { getAnniversaryWishes, getBirthdayBlessingWords, getOnboardingWishes } from '@/core/api/chat.ts'
 import { openChildWindow } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
-import { showOver } from '@/kit/overlay.ts'
-import type { ChatSession, ModuleInfo } from '../records.ts'
+import { showOver } from '@/kit/dialogs/overlay.ts'
+import type { ChatSession, ModuleInfo } from '../types.ts'
 
 /** Cards of people and groups, and what a click on a card in the chat does. */
 

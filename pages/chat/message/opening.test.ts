@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { Attachment } from '@/core/files.ts'
-import type { ChatMessage } from '../records.ts'
+import type { Attachment } from '@/kit/files/files.ts'
+import type { ChatMessage } from '../types.ts'
 import { openFile, openVideo } from './opening.ts'
 import { fitted, giveUpCopy, pictureSource } from './pictures.ts'
 
 const opened = vi.hoisted(() => [] as string[])
 const said = vi.hoisted(() => [] as string[])
-vi.mock('../store.ts', () => ({ useChat: () => ({ messages: [] }) }))
-vi.mock('@/kit/message.ts', () => ({ toast: { error: (text: string) => said.push(text) } }))
-vi.mock('@/core/files.ts', async (load) => ({
-  ...(await load<typeof import('@/core/files.ts')>()),
+vi.mock('../store/store.ts', () => ({ useChat: () => ({ messages: [] }) }))
+vi.mock('@/core/message.ts', () => ({ toast: { error: (text: string) => said.push(text) } }))
+vi.mock('@/kit/files/files.ts', async (load) => ({
+  ...(await load<typeof import('@/kit/files/files.ts')>()),
   localCopyOf: async ({ path, local_file_info }: Attachment) =>
     local_file_info ?? `/cache/${path!.split('/').pop()}`,
   openFileWithCache: async (address: string) => opened.push(address),

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
-import { fileKindOf, localUrl } from '@/core/files.ts'
+import { fileKindOf, localUrl } from '@/kit/files/files.ts'
 import { webAddress } from '@/core/windows.ts'
-import type { ChatMessage } from '../records.ts'
+import type { ChatMessage } from '../types.ts'
 
 interface Size {
   width: number

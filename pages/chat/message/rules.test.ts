@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { ChatMessage } from '../records.ts'
+import type { ChatMessage } from '../types.ts'
 import { actionsFor, fileIconNumber, formatFileSize, shouldRenderMessage, timeLabel } from './rules.ts'
 
 const message = (more: Partial<ChatMessage> = {}): ChatMessage => ({

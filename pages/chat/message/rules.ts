@@ -1,6 +1,6 @@
-import { extensionOf } from '@/core/file-kinds.ts'
+import { extensionOf } from '@/kit/files/file-kinds.ts'
 import { formatChatTime } from '@/core/time-label.ts'
-import { type ChatMember, type ChatMessage, MessageSendStatus, MessageType } from '../records.ts'
+import { type ChatMember, type ChatMessage, MessageSendStatus, MessageType } from '../types.ts'
 
 /** Messages further apart than this have the time between them, in seconds. */
 const MESSAGE_TIME_GAP = 300

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { toast } from '@/kit/message.ts'
+import { toast } from '@/core/message.ts'
 
 const players = new Map<string, HTMLAudioElement>()
 const playing = shallowReactive(new Set<string>())

@@ -2,9 +2,9 @@ import type { Id } from '@bridge'
 import { ref } from 'vue'
 import { reply_word_add, reply_word_delete, reply_word_list, reply_word_save } from '@/core/api/chat.ts'
 import { useAction } from '@/kit/action.ts'
-import { prompt } from '@/kit/message.ts'
-import { showOver } from '@/kit/overlay.ts'
-import type { ChatSession } from '../records.ts'
+import { prompt } from '@/core/message.ts'
+import { showOver } from '@/kit/dialogs/overlay.ts'
+import type { ChatSession } from '../types.ts'
 
 export interface QuickReply {
   id: Id

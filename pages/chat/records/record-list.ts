@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { resolveAsset } from '@/core/assets.ts'
-import { fileIconIndex } from '@/core/files.ts'
-import { type ChatMember, type FileInfo, MessageType, sameId } from '../records.ts'
+import { fileIconIndex } from '@/kit/files/files.ts'
+import { type ChatMember, type FileInfo, MessageType, sameId } from '../types.ts'
 
 /** A message as the search of the records gives it. */
 export interface FoundRecord {

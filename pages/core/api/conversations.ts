@@ -1,5 +1,5 @@
-import type { ChatMember, ChatMessage, ChatSession, OutgoingMessage } from '@/chat/records.ts'
 import type { Id } from '@bridge'
+import type { ChatMember, ChatMessage, ChatSession, OutgoingMessage } from '@/chat/types.ts'
 import { httpGet, httpPost } from '../http.ts'
 
 /** Chats, groups and quick replies. */
@@ -71,8 +71,7 @@ export const getGroupMessageRecord = (query: {
   type?: Id
 }) => httpGet<MessagePage>(`${chat}/getGroupMessageRecord`, query)
 export const sendMessage = (message: OutgoingMessage) => httpPost(`${chat}/send`, message)
-export const setRead = (body: { time: Date; ids: string; group_id: Id }) =>
-  httpPost(`${chat}/setRead`, body)
+export const setRead = (body: { time: Date; ids: string; group_id: Id }) => httpPost(`${chat}/setRead`, body)
 export const setRevoke = (body: { id: Id }) => httpPost(`${chat}/setRevoke`, body)
 export const deleteSession = (body: { id: Id }) => httpPost(`${chat}/deleteSession`, body)
 export const setServiceTop = (body: { id: Id; state: number }) => httpPost(`${chat}/setServiceTop`, body)

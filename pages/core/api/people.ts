@@ -1,5 +1,5 @@
-import type { ChatMember } from '@/chat/records.ts'
 import type { Id } from '@bridge'
+import type { ChatMember } from '@/chat/types.ts'
 import { httpGet, httpPost } from '../http.ts'
 import type { JoinRequest } from './conversations.ts'
 

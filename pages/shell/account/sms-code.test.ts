@@ -1,10 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
-import { toast } from '@/kit/message.ts'
+import { toast } from '@/core/message.ts'
 import { useSmsCode } from './sms-code.ts'
 
-vi.mock('@/kit/message.ts')
+vi.mock('@/core/message.ts')
 vi.mock('@/core/http.ts', () => ({ failureText: () => '网络连接失败' }))
 
 const request = vi.fn<() => Promise<ServiceReply>>()

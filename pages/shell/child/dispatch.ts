@@ -3,16 +3,16 @@ import type { Component } from 'vue'
 type Window = () => Promise<{ default: Component }>
 
 /** Stands in for the windows of modules that aren't there yet; a module swaps its rows. */
-const notBuilt: Window = () => import('../NotBuilt.vue')
+const notBuilt: Window = () => import('@/kit/NotBuilt.vue')
 
 /** What each child window shows, by the name that its opener gives. Case matters. */
 export const windows: Readonly<Record<string, Window>> = {
   // The frame.
-  Organization: () => import('../organization/Organization.vue'),
+  Organization: () => import('@/kit/organization/Organization.vue'),
   Join: () => import('../company/Join.vue'),
   ExtWeb: () => import('../web/ExtWeb.vue'),
   Diligence: () => import('../web/Diligence.vue'),
-  BusinessCard: () => import('@/core/components/BusinessCard.vue'),
+  BusinessCard: () => import('@/kit/people/BusinessCard.vue'),
   CPassword: () => import('../account/Password.vue'),
   CPhoneNumber: () => import('../account/PhoneNumber.vue'),
   Logout: () => import('../account/Logout.vue'),

@@ -1,4 +1,4 @@
-import type { NavItem } from '@/core/components/navigation.ts'
+import type { NavItem } from './navigation.ts'
 
 /** The modules of the main window. Everybody sees all of them. */
 export const navItems: readonly NavItem[] = [

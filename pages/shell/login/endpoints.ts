@@ -1,6 +1,6 @@
 import { envConfig } from '@/core/endpoints.ts'
 import { secureStorage } from '@/core/storage.ts'
-import { prompt, toast } from '@/kit/message.ts'
+import { prompt, toast } from '@/core/message.ts'
 
 /** Reads "API, push channel, staff site"; throws when one of them is no such address. */
 export function readEndpoints(text: string) {

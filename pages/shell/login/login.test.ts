@@ -5,11 +5,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { currentStaff, keepSession, sessionToken } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { fakeHost } from '@/core/testing.ts'
-import { confirm, toast } from '@/kit/message.ts'
+import { confirm, toast } from '@/core/message.ts'
 import { readEndpoints } from './endpoints.ts'
 import Login from './Login.vue'
 
-vi.mock('@/kit/message.ts')
+vi.mock('@/core/message.ts')
 const staff = {
   staff_id: 7,
   staff_account_id: 10007,

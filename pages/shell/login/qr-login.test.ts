@@ -6,7 +6,7 @@ import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import QrLogin from './QrLogin.vue'
 
 vi.mock('@/core/api/account.ts')
-vi.mock('@/kit/message.ts')
+vi.mock('@/core/message.ts')
 vi.mock('qrcode', () => ({ default: { toCanvas: vi.fn() } }))
 
 const { messageListeners, reconnectListeners } = websocketManager.state

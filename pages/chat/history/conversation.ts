@@ -1,0 +1,162 @@
+import type { Id } from '@bridge'
+import { getMessageList, mit_chat_detail, sendMessage, setRead } from '@/core/api/chat.ts'
+import { localCopyOf, uploadFilesToOss } from '@/kit/files/files.ts'
+import { hasHost } from '@/core/host.ts'
+import { websocketManager } from '@/core/socket.ts'
+import { changeStored, storedMessages, storePage } from '../store/cache.ts'
+import { fileExtension } from '../message/files.ts'
+import { createHistory } from './history.ts'
+import { type MessagePage, rankTips, recallTip, receiveMessage } from './messages.ts'
+import { createOutbox } from '../sending/outbox.ts'
+import { openParcels } from '../sending/parcels.ts'
+import { createReceipts } from './receipts.ts'
+import { type ChatMessage, type ChatSession, isNotice, MessageType, sameId } from '../types.ts'
+import { findChat, type RecallRecord } from '../sessions/rules.ts'
+import { me, openSession, patchSession, state } from '../store/state.ts'
+
+/** The open chat: its history, what waits to be sent, and what the others are told about reading. */
+
+const openGroup = () => {
+  const session = openSession()
+  return session && !isNotice(session) ? session.group_id : undefined
+}
+export const isOpenGroup = (group: Id | null | undefined) => sameId(openGroup(), group)
+
+export const outbox = createOutbox({
+  post: sendMessage,
+  async upload(file) {
+    const { code, msg, data } = await uploadFilesToOss('files', 'mit', false, [file])
+    const path = data?.[0]?.full_file_path
+    const [kind, subtype] = file.type.split('/')
+    const ext = kind === 'image' || kind === 'video' ? subtype : fileExtension(file.name)
+    return { code, msg, info: path ? { name: file.name, path, ext, size: file.size } : undefined }
+  },
+  store: openParcels(me),
+  online: () => websocketManager.isConnected,
+  changed: showWaiting,
+  lost: (group) => (isOpenGroup(group) ? history.refresh() : outbox.settle(group, performance.now())),
+})
+export function showWaiting() {
+  const group = openGroup()
+  state.waiting = group === undefined ? [] : outbox.of(group)
+}
+
+export const history = createHistory({
+  async fetchPage(group, page) {
+    const askedAt = performance.now()
+    const [reply] = await Promise.all([
+      getMessageList({ page, group_id: group }),
+      page === 1 && loadDetail(group),
+    ])
+    if (reply.code !== 200) return null
+    const found: MessagePage = {
+      list: rankTips((reply.data.list ?? []).map((raw) => asRecalled(receive({ ...raw })))),
+      isEnd: Number(reply.data.is_end) !== 0,
+    }
+    if (page === 1) {
+      outbox.settle(group, askedAt)
+      const session = findChat(state.sessions, { group_id: group })
+      if (session) void readWhole(session)
+    }
+    return found
+  },
+  stored: storedMessages,
+  async store(group, page, until) {
+    await storePage(group, page, until)
+    copyFiles(page)
+  },
+  connected: () => websocketManager.isConnected && !!websocketManager.state.clientId,
+  show: (conversation) => (state.conversation = conversation),
+})
+
+/** A message of the service. If it was sent from here, it is no longer waiting, and keeps its picture. */
+export function receive(raw: Record<string, unknown>): ChatMessage {
+  const message = receiveMessage(raw, me)
+  const sent = message.isMe ? outbox.arrived(message.request_id) : undefined
+  return sent?.preview ? { ...message, preview: sent.preview } : message
+}
+
+const TILES = 9
+async function loadDetail(group: Id) {
+  const reply = await mit_chat_detail({ group_id: group }).catch((error) =>
+    console.warn('获取会话详情失败:', error),
+  )
+  const session = findChat(state.sessions, { group_id: group })
+  if (reply?.code !== 200 || !reply.data || !session) return
+  const { current_member_state, des, type, admin_uid, user_list } = reply.data
+  patchSession(session, {
+    current_member_state,
+    desp: des,
+    isGroup: type,
+    admin_uid,
+    user_list,
+    // A group's picture is made of its first members, who may have changed.
+    ...(session.members?.length && user_list?.length && { members: user_list.slice(0, TILES) }),
+  })
+}
+
+let copying: Promise<unknown> = Promise.resolve()
+/**
+ * Copies files into the cache, one after the other and without anyone waiting. The store learns of the
+ * copy, the screen doesn't: a picture that is shown would load again.
+ */
+export function copyFiles(messages: readonly ChatMessage[]) {
+  for (const { id, file_info } of hasHost() ? messages : [])
+    if (file_info?.path?.startsWith('http') && !file_info.local_file_info)
+      copying = copying
+        .then(() => localCopyOf(file_info))
+        .then((copy) => (copy ? changeStored([id!], (stored) => stored.map(withCopy(copy))) : undefined))
+        .catch((error) => console.warn('下载文件失败:', error))
+}
+const withCopy = (local_file_info: string) => (message: ChatMessage) => ({
+  ...message,
+  file_info: { ...message.file_info, local_file_info },
+})
+
+// Reading
+
+const receipts = createReceipts((group, ids) => postRead(group, ids))
+async function postRead(group: Id, ids: readonly Id[]) {
+  await setRead({ time: new Date(), ids: ids.join(), group_id: group })
+}
+
+/** Chats whose unread messages were taken off the list, but which the service was not told about. */
+const unread = new Set<string>()
+export function clearUnread(session: ChatSession) {
+  if (session.notices > 0) unread.add(String(session.group_id))
+  if (session.notices || session.notice_call_num) patchSession(session, { notices: 0, notice_call_num: 0 })
+}
+/** Tells the service that the person has read all of it, if there was anything to read. */
+export async function readWhole(session: ChatSession) {
+  clearUnread(session)
+  if (!state.watching || !isOpenGroup(session.group_id) || !unread.delete(String(session.group_id))) return
+  try {
+    await postRead(session.group_id, [])
+    state.reads++
+  } catch (error) {
+    unread.add(String(session.group_id))
+    console.warn('发送已读回执失败:', error)
+  }
+}
+export function readMessage(message: ChatMessage) {
+  if (message.isMe || message.type === MessageType.tip) return
+  if (state.watching) receipts.queue(message.group_id, [message.id!])
+  else unread.add(String(message.group_id))
+}
+
+/** An answer that was already on its way when a message was recalled still holds its text. */
+const recalls = new Map<string, RecallRecord>()
+function asRecalled(message: ChatMessage): ChatMessage {
+  const recall = recalls.get(String(message.id))
+  if (!recall) return message
+  if (message.type !== MessageType.tip) return recallTip(message, recall, Math.floor(Date.now() / 1000), me)
+  return { ...message, id: recall.revoke_tips_msg_id ?? message.id }
+}
+
+/** Puts a tip where the recalled message stands, on the screen and in the store. */
+export function recalled(recall: RecallRecord) {
+  recalls.set(String(recall.id), { ...recalls.get(String(recall.id)), ...recall })
+  const change = (messages: readonly ChatMessage[]) => messages.map(asRecalled)
+  history.change(change)
+  void changeStored([recall.id], change)
+}

@@ -1,0 +1,81 @@
+import { clearTraySession, type Id } from '@bridge'
+import { sessions as fetchSessions, simpleSession } from '@/core/api/chat.ts'
+import { hasHost, tell } from '@/core/host.ts'
+import { debounce } from '@/core/timing.ts'
+import { forgetSession, storedSessions, storeSessions } from '../store/cache.ts'
+import { history, readWhole } from '../history/conversation.ts'
+import { withDraft } from '../sending/drafts.ts'
+import { type ChatSession, isNotice, sameSession, sessionKey } from '../types.ts'
+import { mergeSessions, receiveSession, sortSessions } from './rules.ts'
+import { company, openSession, state } from '../store/state.ts'
+
+let loading: Promise<void> | undefined
+/** Brings the list up to date; the store answers first when nothing is shown yet. Later callers join in. */
+export const loadSessions = () =>
+  (loading ??= load().finally(() => {
+    loading = undefined
+    state.listed = true
+  }))
+/** The same after something has changed, of which an answer on its way may not know. */
+export async function renewSessions() {
+  await loading
+  await loadSessions()
+}
+
+async function load() {
+  const stored = await storedSessions(company)
+  if (!state.sessions.length) state.sessions = sortSessions(stored.map(withDraft))
+  const asked = state.sessions
+  const reply = await fetchSessions().catch((error) => console.warn('获取会话列表失败:', error))
+  if (reply?.code !== 200) return
+  const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
+  state.sessions = mergeSessions(fetched, state.sessions, { asked, open: openSession() })
+  closeLost()
+  const open = fetched.find((session) => sameSession(session, openSession()))
+  if (open && !isNotice(open)) void readWhole(open)
+  const kept = new Set(state.sessions.map(sessionKey))
+  await Promise.all(stored.filter((session) => !kept.has(sessionKey(session))).map(forgetSession))
+  await storeSessions(state.sessions, company)
+}
+
+/** Keeps what changes, so that the next start shows it at once. */
+export const storeSoon = debounce(() => void storeSessions(state.sessions.slice(0, 50), company), 2_000)
+
+/** One chat of the person, also when it isn't in his list. `active` puts it there for good. */
+export async function fetchSession(id: Id, active: boolean): Promise<ChatSession | undefined> {
+  const reply = await simpleSession({ id, open_active: active ? 1 : 0 }).catch((error) =>
+    console.warn('获取会话失败:', error),
+  )
+  if (reply?.code === 200 && reply.data) return receiveSession({ ...reply.data, id: reply.data.id ?? id })
+}
+
+/** Adds a session to the list as it stands now, or brings the listed one up to date. */
+export function putSession(session: ChatSession) {
+  const others = state.sessions.filter((one) => !sameSession(one, session))
+  const old = state.sessions.find((one) => sameSession(one, session)) ?? withDraft(session)
+  state.sessions = sortSessions([...others, { ...old, ...session }])
+}
+
+/** What has left the list is no longer open either: it may come back with the next message. */
+function closeLost() {
+  if (state.openKey === undefined || openSession()) return
+  state.openKey = undefined
+  void history.open('')
+}
+
+/** Takes a session out of the list and the store; an open one closes. */
+export function dropSession(session: ChatSession) {
+  state.sessions = state.sessions.filter((one) => !sameSession(one, session))
+  closeLost()
+  void forgetSession(session)
+}
+
+/** The person has seen what the tray tells of this session. */
+export function clearTray(session: Partial<ChatSession> & Pick<ChatSession, 'type'>) {
+  if (!hasHost()) return
+  const { id, group_id, notice_type, customer_id } = session
+  tell(
+    clearTraySession,
+    isNotice(session) ? { notice_type, customer_id: customer_id ?? company } : { chat_id: id, group_id },
+  )
+}

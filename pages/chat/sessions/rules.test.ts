@@ -1,0 +1,117 @@
+import { describe, expect, test } from 'vitest'
+import type { ChatMessage, ChatSession } from '../types.ts'
+import {
+  findChat,
+  findNotice,
+  mentions,
+  mergeSessions,
+  receiveSession,
+  sortSessions,
+  unreadTotal,
+  withMessage,
+  withRecall,
+} from './rules.ts'
+
+const ME = 1
+const session = (id: number, more: Partial<ChatSession> = {}) =>
+  receiveSession({ id, group_id: id + 100, type: 1, name: `s${id}`, time: 10, ...more })
+const message = (more: Partial<ChatMessage> = {}) =>
+  ({ group_id: 101, uid: 2, type: 1, content: 'hi', time: 20, ...more }) as ChatMessage
+const ids = (sessions: readonly ChatSession[]) => sessions.map((one) => one.id)
+
+test('pinned first, then the latest, then the smaller id', () => {
+  const list = [session(9), session(3), session(4, { time: 30 }), session(5, { top_status: 1, time: 1 })]
+  expect(ids(sortSessions(list))).toEqual([5, 4, 3, 9])
+})
+
+test('a chat, a conversation and a notification session with one number are three things', () => {
+  const chat = session(7, { group_id: 50 })
+  const conversation = session(8, { group_id: 7 })
+  const notice = session(7, { type: 0, notice_type: 1 })
+  const all = [notice, conversation, chat]
+  expect(findChat(all, { chat_id: '7' })).toBe(chat)
+  expect(findChat(all, { group_id: 7 })).toBe(conversation)
+  expect(findNotice(all, '7')).toBe(notice)
+  expect(findChat(all, {})).toBeUndefined()
+})
+
+describe('the list of the service', () => {
+  const shown = [
+    session(1, { notices: 3, draft: 'typed', user_list: [{ uid: 2 }] }),
+    session(2, { draft: 'other' }),
+    session(3),
+  ]
+  const fetched = [session(2, { time: 99, notices: 4 }), session(1, { notices: 2, notice_call_num: 1 })]
+
+  test('replaces the shown one, keeps what only the page knows, and leaves the open chat read', () => {
+    const merged = mergeSessions(fetched, shown, { asked: shown, open: shown[0] })
+    expect(ids(merged)).toEqual([2, 1])
+    expect(merged[0]).toMatchObject({ notices: 4, draft: 'other', time: 99 })
+    expect(merged[1]).toMatchObject({
+      notices: 0,
+      notice_call_num: 0,
+      draft: 'typed',
+      user_list: [{ uid: 2 }],
+    })
+  })
+  test('leaves notices unread while they are on the screen', () => {
+    const notice = session(5, { type: 0, notice_type: 1, notices: 2 })
+    expect(mergeSessions([notice], [notice], { asked: [notice], open: notice })[0]!.notices).toBe(2)
+  })
+  test('does not undo what happened while it was on its way', () => {
+    const asked = [session(1), session(2), session(3)]
+    const now = [
+      { ...asked[0]!, des: 'just now', notices: 1, time: 50 },
+      { ...asked[2]!, user_list: [] },
+      session(4),
+    ]
+    const merged = mergeSessions([session(1), session(2), session(3, { des: 'missed' })], now, { asked })
+    expect(ids(merged)).toEqual([1, 3, 4])
+    expect(merged[0]).toMatchObject({ des: 'just now', notices: 1 })
+    expect(merged[1]).toMatchObject({ des: 'missed' })
+  })
+  test('an empty one empties it', () => expect(mergeSessions([], shown, { asked: shown })).toEqual([]))
+})
+
+describe('a new message', () => {
+  test.each([
+    ['of someone else counts', message(), false, { notices: 1, des: 'hi', time: 20 }],
+    ['in the open chat does not', message(), true, { notices: 0, des: 'hi', notice_call_num: 0 }],
+    ['of mine, from another device, does not', message({ uid: '1' }), false, { notices: 0 }],
+    ['that is a tip does not', message({ type: 0 }), false, { notices: 0 }],
+    ['with a nickname is no recall', message({ real_name: 'Li' }), false, { des: 'hi' }],
+    ['without text shows its kind', message({ type: 2, content: '' }), false, { des: '[图片]' }],
+    ['that names me is marked', message({ call_uids: '3, 1' }), false, { notice_call_num: 1 }],
+  ])('%s', (_name, pushed, open, expected) => {
+    expect(withMessage(session(1), pushed, { me: ME, open })).toMatchObject(expected)
+  })
+
+  test.each([
+    ['0', 2, true],
+    ['0', 1, false],
+    ['1', 2, true],
+    ['11', 2, false],
+    ['', 2, false],
+  ])('call_uids "%s" of %s names me: %s', (call_uids, uid, named) =>
+    expect(mentions({ call_uids, uid }, ME)).toBe(named),
+  )
+})
+
+test('a recall changes the preview and counts nothing', () => {
+  const before = session(1, { notices: 2 })
+  expect(withRecall(before, { id: 5, uid: 2, nickname: '李' }, ME)).toMatchObject({
+    des: '"李"撤回一条消息',
+    notices: 2,
+    time: 10,
+  })
+  expect(withRecall(before, { id: 5, uid: 1 }, ME).des).toBe('你撤回一条消息')
+})
+
+test('muted sessions stay out of the badge', () => {
+  const list = [
+    session(1, { notices: 2 }),
+    session(2, { notices: 5, notice_status: 0 }),
+    session(3, { notices: 3 }),
+  ]
+  expect(unreadTotal(list)).toBe(5)
+})

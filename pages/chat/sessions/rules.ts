@@ -1,0 +1,144 @@
+import type { Id } from '@bridge'
+import {
+  type ChatMessage,
+  type ChatSession,
+  isNotice,
+  MESSAGE_TYPE_LABELS,
+  MessageType,
+  sameId,
+  sameSession,
+  sessionKey,
+} from '../types.ts'
+
+/** Rules of the session list. Every function gives new records and leaves the old ones alone. */
+
+/** Pinned first, then the latest, then the smaller id. */
+export const sortSessions = (sessions: readonly ChatSession[]) =>
+  [...sessions].sort(
+    (a, b) => num(b.top_status) - num(a.top_status) || num(b.time) - num(a.time) || num(a.id) - num(b.id),
+  )
+const num = (value: unknown) => Number(value) || 0
+
+/** A session as the service sends it; some fields may be missing. */
+export function receiveSession(raw: Partial<ChatSession> & { id: Id }): ChatSession {
+  const session = {
+    ...raw,
+    type: num(raw.type),
+    name: raw.name ?? raw.real_name ?? '',
+    avatar: raw.avatar || raw.cover || '',
+    time: num(raw.time),
+    notices: num(raw.notices),
+    notice_status: raw.notice_status ?? 1,
+    notice_call_num: num(raw.notice_call_num),
+    top_status: num(raw.top_status),
+    tags: Array.isArray(raw.tags) ? raw.tags : [],
+    members: Array.isArray(raw.members) ? raw.members : [],
+  }
+  return { ...session, group_id: isNotice(session) ? raw.id : (raw.group_id ?? '') }
+}
+
+/** What only this page knows of a session, and no list of the service brings. */
+const OWN = [
+  'draft',
+  'old_content',
+  'pending_quote',
+  'user_list',
+  'current_member_state',
+  'desp',
+  'isGroup',
+  'admin_uid',
+] as const
+
+/** What a push may have changed while the list was on its way. */
+const LIVE = ['des', 'time', 'notices', 'notice_call_num', 'top_status', 'notice_status', 'name'] as const
+const pick = (session: ChatSession, keys: readonly (keyof ChatSession)[]) =>
+  Object.fromEntries(keys.filter((key) => session[key] != null).map((key) => [key, session[key]]))
+const changed = (before: ChatSession | undefined, now: ChatSession) =>
+  before ? LIVE.filter((key) => before[key] !== now[key]) : LIVE
+
+/**
+ * The service's list takes the place of the shown one; sessions that it no longer names are gone. What has
+ * changed since it was `asked` for is newer than the answer.
+ */
+export function mergeSessions(
+  fetched: readonly ChatSession[],
+  shown: readonly ChatSession[],
+  { asked, open }: { asked: readonly ChatSession[]; open?: ChatSession },
+): ChatSession[] {
+  const before = new Map(asked.map((session) => [sessionKey(session), session]))
+  const now = new Map(shown.map((session) => [sessionKey(session), session]))
+  const listed = new Set(fetched.map(sessionKey))
+  const added = shown.filter((one) => !listed.has(sessionKey(one)) && !before.has(sessionKey(one)))
+  const merged = fetched.flatMap((session) => {
+    const key = sessionKey(session)
+    const old = now.get(key)
+    if (!old) return before.has(key) ? [] : session
+    return {
+      ...session,
+      ...pick(old, OWN),
+      ...pick(old, changed(before.get(key), old)),
+      // Notices stay unread until the person has dealt with them.
+      ...(!isNotice(session) && sameSession(session, open) && { notices: 0, notice_call_num: 0 }),
+    }
+  })
+  return sortSessions([...merged, ...added])
+}
+
+/** How a frame names a chat: by its own id, or by the conversation. */
+export interface ChatRef {
+  chat_id?: Id | null
+  group_id?: Id | null
+}
+export const findChat = (sessions: readonly ChatSession[], { chat_id, group_id }: ChatRef) =>
+  sessions.find((one) => !isNotice(one) && sameId(one.id, chat_id)) ??
+  sessions.find((one) => !isNotice(one) && sameId(one.group_id, group_id))
+export const findNotice = (sessions: readonly ChatSession[], id: Id | null | undefined) =>
+  sessions.find((one) => isNotice(one) && sameId(one.id, id))
+export const findNoticeType = (sessions: readonly ChatSession[], type: Id | null | undefined) =>
+  sessions.find((one) => isNotice(one) && sameId(one.notice_type, type))
+
+/** Whether the message names the person, or everybody and comes from someone else. */
+export function mentions(message: Pick<ChatMessage, 'call_uids' | 'uid'>, me: Id): boolean {
+  const named = String(message.call_uids ?? '')
+    .split(',')
+    .map((one) => one.trim())
+  return named.includes(String(me)) || (named.includes('0') && !sameId(message.uid, me))
+}
+
+export type PushedMessage = ChatMessage & { last_msg_content?: string }
+
+/** The session after a new message. In the open session nothing counts as unread. */
+export function withMessage(
+  session: ChatSession,
+  message: PushedMessage,
+  { me, open }: { me: Id; open: boolean },
+): ChatSession {
+  const label = message.type === MessageType.text ? '' : MESSAGE_TYPE_LABELS[message.type]
+  const unread = !open && !sameId(message.uid, me) && message.type !== MessageType.tip
+  return {
+    ...session,
+    des: message.content || message.last_msg_content || label || session.des,
+    time: message.time ?? session.time,
+    notices: session.notices + (unread ? 1 : 0),
+    notice_call_num: !open && mentions(message, me) ? 1 : session.notice_call_num,
+  }
+}
+
+/** What `chat_msg_revoke` tells in its `other`. */
+export interface RecallRecord extends ChatRef {
+  id: Id
+  uid?: Id
+  nickname?: string
+  isMe?: boolean | number
+  revoke_tips_msg_id?: Id
+}
+
+/** A recall changes what the list shows of the chat, and no count. */
+export const withRecall = (session: ChatSession, recall: RecallRecord, me: Id): ChatSession => ({
+  ...session,
+  des: sameId(recall.uid, me) ? '你撤回一条消息' : `"${recall.nickname || '对方'}"撤回一条消息`,
+})
+
+/** Muted sessions don't count. */
+export const unreadTotal = (sessions: readonly ChatSession[]) =>
+  sessions.reduce((sum, one) => sum + (Number(one.notice_status) !== 0 ? Math.max(0, one.notices) : 0), 0)

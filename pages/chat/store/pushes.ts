@@ -1,0 +1,154 @@
+import type { Id } from '@bridge'
+import type { SocketEvent } from '@/core/socket.ts'
+import { debounce } from '@/core/timing.ts'
+import { type NoticePush, withNotice } from '@/notices/rules.ts'
+import { changeStored, storeMessages } from './cache.ts'
+import { copyFiles, history, isOpenGroup, readMessage, receive, recalled } from '../history/conversation.ts'
+import { markRead, toIds } from '../history/messages.ts'
+import { type ChatSession, sameId, SessionType } from '../types.ts'
+import { clearTray, dropSession, fetchSession, putSession, renewSessions } from '../sessions/list.ts'
+import {
+  type ChatRef,
+  findChat,
+  findNotice,
+  findNoticeType,
+  mentions,
+  type RecallRecord,
+  withMessage,
+  withRecall,
+} from '../sessions/rules.ts'
+import { company, me, openSession, patchSession, state } from './state.ts'
+
+type Fields = Record<string, unknown>
+
+/** The peer's read marks wait a moment: the message that they are about may still be on its way. */
+const READ_AFTER = 300
+
+/** The chat that a record names. One that isn't in the list yet is fetched, with its unread messages. */
+async function listed(ref: ChatRef & Fields): Promise<{ session?: ChatSession; isNew: boolean }> {
+  const known = findChat(state.sessions, ref)
+  if (known || !ref.chat_id) return { session: known, isNew: false }
+  const fetched = await fetchSession(ref.chat_id, false)
+  if (!fetched) return { session: findChat(state.sessions, ref), isNew: false }
+  // Of a burst, each message asks; the latest answer knows them all.
+  const notices = Math.max(fetched.notices, findChat(state.sessions, ref)?.notices ?? 0)
+  putSession({ ...fetched, notices })
+  return { session: fetched, isNew: true }
+}
+
+async function onMessage(msg: Fields) {
+  const message = receive(msg)
+  const last_msg_content = msg.last_msg_content as string | undefined
+  const open = isOpenGroup(message.group_id)
+  if (open) {
+    history.arrive(message)
+    readMessage(message)
+  }
+  void storeMessages([message]).then(() => copyFiles([message]))
+  const { session, isNew } = await listed({ chat_id: msg.chat_id as Id, group_id: message.group_id })
+  if (!session) return
+  if (!isNew) patchSession(session, (now) => withMessage(now, { ...message, last_msg_content }, { me, open }))
+  else if (mentions(message, me)) patchSession(session, { notice_call_num: 1 })
+}
+
+async function onRecall(recall: RecallRecord & Fields) {
+  if (!recall.id) return
+  recalled(recall)
+  const { session } = await listed(recall)
+  if (session) patchSession(session, (now) => withRecall(now, recall, me))
+}
+
+function onPeerRead(msg: Fields) {
+  const ids = toIds(msg.ids)
+  setTimeout(() => {
+    history.change((messages) => markRead(messages, new Set(ids)))
+    void changeStored(ids, (messages) => markRead(messages, new Set(ids)))
+  }, READ_AFTER)
+}
+
+const changes: Record<string, Partial<ChatSession>> = {
+  set_chat_top: { top_status: 1 },
+  cancel_chat_top: { top_status: 0 },
+  open_notice: { notice_status: 1 },
+  close_notice: { notice_status: 0 },
+}
+function onSetting(session: ChatSession | undefined, type: unknown) {
+  if (!session) return
+  if (type === 'delete_chat') dropSession(session)
+  else if (changes[String(type)]) patchSession(session, changes[String(type)]!)
+}
+
+/** Somebody has brought the person into a chat. The record may be written for all, so his own is fetched. */
+async function onAdded({ chat_id, id, group_id }: Fields) {
+  const session = await fetchSession((chat_id ?? id) as Id, false)
+  if (session) putSession(session)
+  // Who comes back finds the chat still open, and may write again.
+  if (isOpenGroup(group_id as Id)) void history.refresh()
+}
+
+/** The account switched its company, or signed in elsewhere: the main window acts on these. */
+const isControl = (notice: Fields | undefined) => [99, 100].includes(Number(notice?.type))
+
+function onNotice(notice: NoticePush & Fields) {
+  if (isControl(notice) || !sameId(notice.customer_id, company)) return
+  const session = findNoticeType(state.sessions, notice.notice_type)
+  return session ? patchSession(session, (now) => withNotice(now, notice)) : renewSessions()
+}
+
+/** What each frame changes. Its record is named after the action, or carried by one of the common fields. */
+const handlers: Record<string, (event: Record<string, Fields>) => unknown> = {
+  chat_msg: ({ msg }) => onMessage(msg!),
+  chat_msg_revoke: ({ other }) => onRecall(other as Fields & RecallRecord),
+  chat_msg_read: ({ msg }) => onPeerRead(msg!),
+  chat_msg_my_read: ({ msg }) => {
+    const session = findChat(state.sessions, msg as ChatRef)
+    if (!session) return
+    patchSession(session, { notices: 0, notice_call_num: 0 })
+    clearTray(session)
+  },
+  chat_setting: ({ chat_setting }) => {
+    const { id, group_id, type } = chat_setting as Record<string, Id>
+    onSetting(findChat(state.sessions, { chat_id: id, group_id }), type)
+  },
+  chat_service_setting: ({ chat_service_setting }) => {
+    const { chat_id, type } = chat_service_setting as Record<string, Id>
+    onSetting(findNotice(state.sessions, chat_id), type)
+  },
+  group_setting: ({ group_setting }) => {
+    const { type, chat_id, group_name } = group_setting as Record<string, Id>
+    const session = findChat(state.sessions, { chat_id })
+    if (session && type === 'edit_group_name') patchSession(session, { name: String(group_name) })
+  },
+  add_chat: ({ chat_info }) => onAdded(chat_info!),
+  add_group_chat: ({ chat_info }) => onAdded(chat_info!),
+  delete_chat: ({ chat_info }) => {
+    const { chat_id, id, group_id } = chat_info as Record<string, Id>
+    onSetting(findChat(state.sessions, { chat_id: chat_id ?? id, group_id }), 'delete_chat')
+  },
+  message_notice: ({ notice_data }) => onNotice(notice_data!),
+  approval_audit_deal: renewSessions,
+  app_notice_readed: ({ notice_data }) => {
+    const { notice_type, customer_id } = (notice_data ?? {}) as Record<string, number>
+    if (notice_type !== undefined) clearTray({ type: SessionType.notice, notice_type, customer_id })
+    return renewSessions()
+  },
+}
+
+/** The tray hears of a push on a way of its own, which may be the longer one. */
+const clearOpenTray = debounce(() => {
+  const open = openSession()
+  if (open && state.watching) clearTray(open)
+}, 100)
+
+/** Carries out a push. Gives what the navigation's numbers need: our own sum, or a new count of all. */
+export async function dispatchSocketEvent(event: SocketEvent): Promise<'sum' | 'all' | undefined> {
+  const { action = '', notice_data } = event
+  try {
+    await handlers[action]?.(event as unknown as Record<string, Fields>)
+  } catch (error) {
+    console.error('处理推送失败:', action, error)
+  }
+  clearOpenTray()
+  if (isControl(notice_data)) return
+  return action === 'add_friend_apply' || Number(notice_data?.notice_type) === 1 ? 'all' : 'sum'
+}

@@ -1,0 +1,55 @@
+import { type MaybeRefOrGetter, reactive, toValue, watch } from 'vue'
+import { failureText, type ServiceReply } from '@/core/http.ts'
+import { toast } from '@/core/message.ts'
+
+type Missing = '' | 0 | null | undefined
+
+/**
+ * One record of the service, by its id. A new id clears the old record, a late reply is dropped, and
+ * `data` is there only while `state` is "ready", so nothing can be saved that was not loaded.
+ *
+ *     const staff = useRecord(() => props.staff_id, (staff_id) => fetchStaff({ staff_id }))
+ *     <RecordView :record="staff" v-slot="{ data }">{{ data.real_name }}</RecordView>
+ */
+export function useRecord<Id extends string | number, T>(
+  id: MaybeRefOrGetter<Id | Missing>,
+  load: (id: Id) => Promise<ServiceReply<T>>,
+) {
+  let newest = 0
+  const record = reactive({
+    data: undefined as T | undefined,
+    /** "refused" means that the service said no, "failed" that it could not be asked. */
+    state: 'none' as 'none' | 'loading' | 'ready' | 'refused' | 'failed',
+    error: '',
+    /** Asks again; what is shown stays, also when nobody answers. */
+    reload: () => fetchRecord(toValue(id)),
+  })
+  const show = (state: typeof record.state, data?: T, error = '') =>
+    Object.assign(record, { state, data, error })
+
+  async function fetchRecord(wanted: Id | Missing) {
+    const mine = ++newest
+    if (!wanted) return void show('none')
+    if (record.state !== 'ready') show('loading')
+    try {
+      const { code, data, msg } = await load(wanted as Id)
+      if (mine !== newest) return
+      if (code === 200) show('ready', data)
+      else show('refused', undefined, msg || '无法查看')
+    } catch (error) {
+      if (mine !== newest) return
+      const text = failureText(error) || '加载失败'
+      if (record.state === 'ready') toast.error(text)
+      else show('failed', undefined, text)
+    }
+  }
+  watch(
+    () => toValue(id),
+    (wanted) => {
+      show('none')
+      void fetchRecord(wanted)
+    },
+    { immediate: true },
+  )
+  return record
+}

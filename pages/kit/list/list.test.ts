@@ -1,0 +1,100 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { ServiceReply } from '@/core/http.ts'
+import { toast } from '@/core/message.ts'
+import { type ListData, type PagedListOptions, type PageQuery, readPage, usePagedList } from './list.ts'
+
+vi.mock('@/core/message.ts')
+vi.mock('@/core/http.ts', () => ({ failureText: () => '网络连接失败' }))
+
+type Query = { name: string } & PageQuery
+const load = vi.fn<(query: Query) => Promise<ServiceReply<ListData<number>>>>()
+const reply = (data: ListData<number>, code = 200, msg = '') => ({ code, msg, data })
+/** The service's list of the numbers below `total`. */
+const numbers =
+  (total: number) =>
+  async ({ page, page_size }: Query) =>
+    reply({
+      data: Array.from({ length: total }, (_, at) => at).slice((page - 1) * page_size, page * page_size),
+      total,
+    })
+const settled = () => vi.waitFor(() => expect(load.mock.results.at(-1)?.value).resolves.toBeDefined())
+const open = async (options: Partial<PagedListOptions<number, { name: string }>> = {}) => {
+  const list = usePagedList({ load, query: { name: '' }, size: 2, ...options })
+  await settled()
+  return list
+}
+beforeEach(() => void vi.clearAllMocks())
+
+it('pages, searches from page 1 and resets what was asked', async () => {
+  load.mockImplementation(numbers(5))
+  const list = await open()
+  expect([list.rows, list.total, list.loading]).toEqual([[0, 1], 5, false])
+  await list.goTo(3)
+  expect(list.rows).toEqual([4])
+  list.query.name = '张'
+  await list.search()
+  expect(load).toHaveBeenLastCalledWith(expect.objectContaining({ name: '张', page: 1 }))
+  await list.reset()
+  expect(load).toHaveBeenLastCalledWith(expect.objectContaining({ name: '', page: 1 }))
+})
+
+it('steps back when the last rows of the last page have gone', async () => {
+  load.mockImplementation(numbers(5))
+  const list = await open()
+  await list.goTo(3)
+  load.mockImplementation(numbers(2))
+  await list.reload()
+  expect([list.page, list.rows]).toEqual([1, [0, 1]])
+})
+
+it('shows the answer to the newest question, whatever comes first', async () => {
+  load.mockImplementation(numbers(5))
+  const list = await open()
+  let late = (_: ReturnType<typeof reply>) => {}
+  load.mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
+  const first = list.search()
+  await list.goTo(2)
+  late(reply({ data: [99], total: 1 }))
+  await first
+  expect([list.rows, list.page, list.loading]).toEqual([[2, 3], 2, false])
+})
+
+it('keeps its rows after a failure, says why, and can go on', async () => {
+  load.mockImplementation(numbers(5))
+  const list = await open()
+  load.mockRejectedValueOnce(new Error('down'))
+  await list.goTo(2)
+  expect([list.rows, list.page, list.error, list.loading]).toEqual([[0, 1], 1, '网络连接失败', false])
+  load.mockResolvedValueOnce(reply([], 422, '没有权限'))
+  await list.goTo(2)
+  expect(toast.error).toHaveBeenLastCalledWith('没有权限')
+  await list.goTo(2)
+  expect([list.rows, list.error]).toEqual([[2, 3], ''])
+})
+
+it.each([
+  ['down', [0, 1, 2, 3, 4]],
+  ['up', [4, 2, 3, 0, 1]],
+] as const)('grows %s until its end', async (mode, rows) => {
+  load.mockImplementation(numbers(5))
+  const list = await open({ mode })
+  await Promise.all([list.more(), list.more()])
+  await list.more()
+  await list.more()
+  expect([list.rows, list.ended, load.mock.calls.length]).toEqual([rows, true, 3])
+})
+
+it.each<[ListData<number>, rows: number, total: number, ended: boolean]>([
+  [[1, 2], 2, 2, false],
+  [[1], 1, 1, true],
+  [{ data: [1, 2], total: 4 }, 2, 4, false],
+  [{ data: [1, 2], last_page: 1 }, 2, 2, true],
+  [{ list: [1, 2], is_end: 0 }, 2, 2, false],
+  [{ list: [1, 2], is_end: 1 }, 2, 2, true],
+  [{ list: [], is_end: 0 }, 0, 0, true],
+  [{ list: { data: [1, 2], total: 2 } }, 2, 2, true],
+  [null as never, 0, 0, true],
+])('reads a page as the service wraps it: %j', (data, rows, total, ended) => {
+  const page = readPage(data, 1, 2)
+  expect([page.rows.length, page.total, page.ended]).toEqual([rows, total, ended])
+})

@@ -1,0 +1,138 @@
+import { reactive } from 'vue'
+import { failureText, type ServiceReply } from '@/core/http.ts'
+import { toast } from '@/core/message.ts'
+
+/** The ways in which the service hands out a page of a list. */
+export type ListData<Row> =
+  | Row[]
+  | { data: Row[]; total?: number; last_page?: number; current_page?: number; is_end?: number }
+  | { list: Row[]; total?: number; last_page?: number; current_page?: number; is_end?: number }
+  | { list: { data: Row[]; total?: number; last_page?: number } }
+
+export interface PagedListOptions<Row, Query extends object> {
+  load: (query: Query & PageQuery) => Promise<ServiceReply<ListData<Row>>>
+  /** What the list starts with, and what a reset returns to. */
+  query?: Query
+  /** `pager` shows one page, `down` appends older ones below, `up` puts them above. */
+  mode?: 'pager' | 'down' | 'up'
+  size?: number
+  /** False: the first page waits for `reload`. */
+  immediate?: boolean
+}
+export interface PageQuery {
+  page: number
+  page_size: number
+  limit: number
+}
+
+/** What a page with a list needs of it. */
+export interface PagedList<Row, Query> {
+  rows: Row[]
+  query: Query
+  total: number
+  page: number
+  size: number
+  loading: boolean
+  ready: boolean
+  error: string
+  search(): unknown
+  reset(): unknown
+  reload(): unknown
+  goTo(page: number): unknown
+  resize(size: number): unknown
+}
+
+/**
+ * A list of the service, page by page. The newest request wins, loading always ends, a failure keeps the
+ * rows and says so, a new search starts at page 1 and a page past the end steps back.
+ *
+ *     const list = usePagedList({ load: fetchResignations, query: { name: '', departs: [] } })
+ *     list.query.name = '张'; list.search()
+ */
+export function usePagedList<Row, Query extends object = object>({
+  load,
+  query = {} as Query,
+  mode = 'pager',
+  size = 20,
+  immediate = true,
+}: PagedListOptions<Row, Query>) {
+  const initial = JSON.stringify(query)
+  let newest = 0
+
+  const list = reactive({
+    rows: [] as Row[],
+    query: JSON.parse(initial) as Query,
+    total: 0,
+    page: 1,
+    size,
+    loading: false,
+    /** At least one page has arrived. */
+    ready: false,
+    /** Nothing follows the rows. */
+    ended: false,
+    /** Why the last request gave nothing. */
+    error: '',
+    /** From page 1, with the query as it is. */
+    search: () => fetchPage(1),
+    /** The query as it was at the start. */
+    reset() {
+      Object.assign(list, { query: JSON.parse(initial) })
+      return fetchPage(1)
+    },
+    /** The page that is shown, once more; a growing list starts over. */
+    reload: () => fetchPage(mode === 'pager' ? list.page : 1),
+    goTo: (page: number) => fetchPage(page),
+    resize(size: number) {
+      list.size = size
+      return fetchPage(1)
+    },
+    /** The next page of a list that grows. */
+    async more() {
+      if (!list.loading && !list.ended) await fetchPage(list.page + 1)
+    },
+  })
+
+  async function fetchPage(page: number): Promise<void> {
+    const mine = ++newest
+    list.loading = true
+    list.error = ''
+    try {
+      const asked = { ...(list.query as Query), page, page_size: list.size, limit: list.size }
+      const reply = await load(asked)
+      if (mine !== newest) return
+      if (reply.code !== 200) return fail(reply.msg)
+      const found = readPage(reply.data, page, list.size)
+      if (mode === 'pager' && page > 1 && found.rows.length === 0 && found.total > 0)
+        return await fetchPage(Math.min(page - 1, Math.ceil(found.total / list.size)))
+      const old = page === 1 || mode === 'pager' ? [] : (list.rows as Row[])
+      list.rows = (mode === 'up' ? [...found.rows, ...old] : [...old, ...found.rows]) as typeof list.rows
+      Object.assign(list, { page, total: found.total, ended: found.ended, ready: true })
+    } catch (error) {
+      if (mine === newest) fail(failureText(error))
+    } finally {
+      if (mine === newest) list.loading = false
+    }
+  }
+  function fail(text: string) {
+    list.error = text || '加载失败'
+    if (text) toast.error(text)
+  }
+
+  if (immediate) void fetchPage(1)
+  return list
+}
+
+/** Rows, total and end of a page, however the service wrapped them. */
+export function readPage<Row>(data: ListData<Row>, page: number, size: number) {
+  const wrapped = (Array.isArray(data) ? { data } : data) as Record<string, unknown> | null
+  const inner = (Array.isArray(wrapped?.list) || !wrapped?.list ? wrapped : wrapped.list) as typeof wrapped
+  const rows = (inner?.data ?? inner?.list ?? []) as Row[]
+  const total = Number(inner?.total ?? wrapped?.total ?? rows.length)
+  return { rows, total, ended: rows.length === 0 || isLast() }
+
+  function isLast() {
+    if (inner?.is_end !== undefined) return Number(inner.is_end) !== 0
+    if (inner?.last_page !== undefined) return page >= Number(inner.last_page)
+    return inner?.total !== undefined ? page * size >= total : rows.length < size
+  }
+}
