@@ -1,7 +1,8 @@
 import Database from 'better-sqlite3'
 import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
-import { runSteps } from './ground/steps.ts'
+import { runSteps, type Step } from './ground/steps.ts'
+import type { Right } from './people/rights.ts'
 
 /** The signed-in person in the company that he works in at the moment. */
 export interface Member {
@@ -127,6 +128,8 @@ export class Service {
   #waiting: (() => void)[] | null = null
   /** Set by the push channel: delivers a frame to the open windows of an account. */
   deliver: (account: number, frame: Frame) => void = () => {}
+  /** Set by those who know the people: whether somebody has a right. */
+  may: (staff_id: number, right: Right) => boolean = () => false
 
   constructor(file = ':memory:') {
     this.db = new Database(file)
@@ -137,13 +140,25 @@ export class Service {
   }
 
   /** Makes the tables of a module, or brings those of an earlier version up to date. */
-  steps = (module: string, steps: readonly string[]) => runSteps(this.db, module, steps)
+  steps = (module: string, steps: readonly Step[]) => runSteps(this.db, module, steps)
 
   get = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
     this.#add('GET', path, fields, handler as Handler<E, Member | null>, 'member')
 
   post = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
     this.#add('POST', path, fields, handler as Handler<E, Member | null>, 'member')
+
+  /** Calls for people who have a right: `service.for('staff_roster').post(…)`. */
+  for = (right: Right) => {
+    const guarded =
+      (add: typeof this.get) =>
+      <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
+        add(path, fields, (me, input, files) => {
+          if (!this.may(me.staff_id, right)) refuse('您没有该操作的权限')
+          return handler(me, input, files)
+        })
+    return { get: guarded(this.get), post: guarded(this.post) }
+  }
 
   /** A call that needs no session, such as signing in. */
   open = <E extends ObjectEntries>(

@@ -6,11 +6,13 @@ import {
   optional,
   pipe,
   rawTransform,
+  regex,
   string,
   transform,
   union,
   unknown,
 } from 'valibot'
+import { refuse } from './frame.ts'
 
 /** Descriptions of call fields. Queries carry everything as text, bodies carry numbers now so, now so. */
 
@@ -43,6 +45,16 @@ export const orNum = (missing = 0) =>
       value == null || value === '' || Number.isNaN(Number(value)) ? missing : Number(value),
     ),
   )
+
+/** A text without which the call says what is missing. */
+export const must = (missing: string) =>
+  pipe(
+    orText(),
+    transform((value) => value.trim() || refuse(missing)),
+  )
+
+/** A day as `YYYY-MM-DD`, or nothing. */
+export const orDate = pipe(orText(), regex(/^(\d{4}-\d\d-\d\d)?$/))
 
 /** Which page of a list, from 1. */
 export const page = pipe(

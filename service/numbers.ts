@@ -28,3 +28,16 @@ export function countFrom(db: Database.Database, table: string, kind: keyof type
     'INSERT INTO sqlite_sequence (name, seq) SELECT ?, ? WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?)',
   ).run(table, NUMBERS_FROM[kind] - 1, table)
 }
+
+/** From here on every further kind of record gets the next free range by itself. */
+const FURTHER = 200_000_000
+const RANGE = 1_000_000
+
+export const countApart = (db: Database.Database, table: string) =>
+  void db
+    .prepare(
+      `INSERT INTO sqlite_sequence (name, seq)
+       SELECT @table, (SELECT max(${FURTHER}, IFNULL(max(seq) / ${RANGE} + 1, 0) * ${RANGE}) FROM sqlite_sequence)
+       WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = @table)`,
+    )
+    .run({ table })

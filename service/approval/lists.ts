@@ -1,6 +1,7 @@
 import { type Member, refuse, type Service } from '../frame.ts'
+import { paging, selectPage } from '../ground/pages.ts'
 import type { House } from '../house.ts'
-import { num, orNum, orText, page, text } from '../input.ts'
+import { num, orNum, orText, text } from '../input.ts'
 import type { Approvals } from './approvals.ts'
 import { ApprovalStatus, Part, STATUS_NAMES } from './codes.ts'
 import { monthOf } from './month.ts'
@@ -8,8 +9,7 @@ import type { Line } from './store.ts'
 
 /** What lists are narrowed to. */
 const query = {
-  page,
-  page_size: orNum(10),
+  ...paging,
   search_value: orText(),
   approval_type: orText('0'),
   template_id: orNum(),
@@ -73,7 +73,6 @@ export function lists(house: House, approvals: Approvals) {
   const { db } = service
 
   function find(me: Member, which: string, query: Query) {
-    const limit = Math.min(Math.max(1, query.page_size), 500)
     const upTo = (time: string) => (time.length === 10 ? `${time} 23:59:59` : time)
     const values = {
       me: me.staff_id,
@@ -101,23 +100,18 @@ export function lists(house: House, approvals: Approvals) {
     ]
       .filter(Boolean)
       .join(' AND ')
-    const total = db
-      .prepare<[object], number>(`SELECT count(*) FROM approvals a WHERE ${where}`)
-      .pluck()
-      .get(values)!
-    const rows = db
-      .prepare<[object], Row>(
-        `SELECT staff_approval_id, approval_type, template_id, approval_name, approval_no, approval_title, promoter,
-           approval_status, flow_id, lines, create_time, finish_time
-         FROM approvals a WHERE ${where} ORDER BY a.staff_approval_id DESC LIMIT @limit OFFSET @offset`,
-      )
-      .all({ ...values, limit, offset: (query.page - 1) * limit })
-    return {
-      data: rows.map((row) => present(me, row)),
-      total,
-      current_page: query.page,
-      last_page: Math.max(1, Math.ceil(total / limit)),
-    }
+    const found = selectPage<Row>(
+      db,
+      {
+        rows: `staff_approval_id, approval_type, template_id, approval_name, approval_no, approval_title, promoter,
+          approval_status, flow_id, lines, create_time, finish_time`,
+        from: `approvals a WHERE ${where}`,
+        order: 'a.staff_approval_id DESC',
+      },
+      values,
+      query,
+    )
+    return { ...found, data: found.data.map((row) => present(me, row)) }
   }
 
   function present(me: Member, { flow_id, lines: json, ...row }: Row) {
@@ -180,7 +174,7 @@ export function lists(house: House, approvals: Approvals) {
   )
   service.get(
     'desktop/approval.StaffApproval/myMonthCountApproval',
-    { page, page_size: orNum(10), approval_type: num, month: text },
+    { ...paging, approval_type: num, month: text },
     (me, { page, page_size, approval_type, month }) => {
       if (!/^\d{4}-\d\d$/.test(month)) refuse('请选择月份')
       const { leaves, kinds } = approvals

@@ -1,11 +1,11 @@
 import { type Member, refuse, say } from '../frame.ts'
+import { paged, pageSize } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText, page, text } from '../input.ts'
 import type { Account } from '../people/directory.ts'
 import { isMobile } from '../people/profile.ts'
 import { onlineState } from '../people/online.ts'
 import type { Chats } from './chats.ts'
-import { paged } from './paged.ts'
 import type { FriendRequest } from './friends.ts'
 import { MessageType } from './messages.ts'
 import { rightsOf } from './rights.ts'
@@ -133,26 +133,30 @@ export function addressBook(house: House, chats: Chats) {
 
   // Friend requests.
 
-  service.get('desktop/mit.chat_user/friend_add_flows', { page, limit: orNum(20) }, (me, { page, limit }) => {
-    const mine = me.staff_account_id
-    const { data, ...rest } = paged(friends.requests(mine), page, limit)
-    return {
-      ...rest,
-      data: data.map(({ request_id, from_uid, to_uid, status, message, time }) => {
-        const other = find(from_uid === mine ? to_uid : from_uid)
-        return {
-          id: request_id,
-          type: from_uid === mine ? 1 : 2,
-          status,
-          uid: other.staff_account_id,
-          real_name: other.real_name,
-          avatar: other.avatar,
-          des: message,
-          create_time: when(time),
-        }
-      }),
-    }
-  })
+  service.get(
+    'desktop/mit.chat_user/friend_add_flows',
+    { page, limit: pageSize(20) },
+    (me, { page, limit }) => {
+      const mine = me.staff_account_id
+      const { data, ...rest } = paged(friends.requests(mine), { page, page_size: limit })
+      return {
+        ...rest,
+        data: data.map(({ request_id, from_uid, to_uid, status, message, time }) => {
+          const other = find(from_uid === mine ? to_uid : from_uid)
+          return {
+            id: request_id,
+            type: from_uid === mine ? 1 : 2,
+            status,
+            uid: other.staff_account_id,
+            real_name: other.real_name,
+            avatar: other.avatar,
+            des: message,
+            create_time: when(time),
+          }
+        }),
+      }
+    },
+  )
 
   service.post(
     'desktop/mit.chat_user/add_friend',
@@ -205,7 +209,7 @@ export function addressBook(house: House, chats: Chats) {
 
   // Requests to come into the person's groups.
 
-  service.get('desktop/mit.chat_user/apply_flows', { page, limit: orNum(20) }, (me, { page, limit }) =>
+  service.get('desktop/mit.chat_user/apply_flows', { page, limit: pageSize(20) }, (me, { page, limit }) =>
     paged(
       invitations
         .waitingFor(me.staff_account_id)
@@ -226,8 +230,7 @@ export function addressBook(house: House, chats: Chats) {
             create_time: when(time),
           }
         }),
-      page,
-      limit,
+      { page, page_size: limit },
     ),
   )
 

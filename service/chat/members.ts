@@ -1,10 +1,10 @@
 import { refuse, say } from '../frame.ts'
+import { paged } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, orText, page } from '../input.ts'
 import type { Chats } from './chats.ts'
 import { type Conversation, GroupType, type Membership } from './conversations.ts'
 import { MessageType } from './messages.ts'
-import { paged } from './paged.ts'
 import { rightsOf } from './rights.ts'
 
 /** Who comes into a group, who goes, and who owns it. */
@@ -138,7 +138,7 @@ export function members(house: House, chats: Chats) {
           [account.mobile, account.chat_no, account.real_name].some((one) => one.includes(keyword)),
         )
         .map(({ account, row }) => ({ ...row, name: account.real_name, avatar: account.avatar }))
-      return paged(rows, page)
+      return paged(rows, { page, page_size: 20 })
     },
   )
 

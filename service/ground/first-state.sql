@@ -200,8 +200,11 @@ INSERT INTO vacation_uses VALUES
 (90000001, 180000001, 24);
 INSERT INTO absences VALUES
 (90000001, 1001, 300009, '请假中', '2026-10-15 09:00', '2026-10-19 18:00');
+INSERT INTO applicants VALUES
+(1, 1001, 20032, '顾南星', '应聘设计师', '2026-12-30 09:30:00', 1, '');
 DELETE FROM sqlite_sequence;
 INSERT INTO sqlite_sequence VALUES
+('applicants', 1),
 ('companies', 1005),
 ('accounts', 20032),
 ('departments', 4013),

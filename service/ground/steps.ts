@@ -3,6 +3,8 @@ import type { Database } from 'better-sqlite3'
 /** How many steps of each module a state has seen. */
 const SEEN = `CREATE TABLE IF NOT EXISTS schema_steps (module TEXT PRIMARY KEY, seen INTEGER NOT NULL) WITHOUT ROWID`
 
+export type Step = string | (() => void)
+
 /**
  * Brings the tables of a module to where this program expects them, from any earlier state:
  *
@@ -12,8 +14,9 @@ const SEEN = `CREATE TABLE IF NOT EXISTS schema_steps (module TEXT PRIMARY KEY, 
  *     ])
  *
  * Each step runs once in the life of a state. Never change one that has been in use: add another to the end.
+ * A function is for what SQL can't do, such as the records that a new company starts with.
  */
-export function runSteps(db: Database, module: string, steps: readonly string[]) {
+export function runSteps(db: Database, module: string, steps: readonly Step[]) {
   db.exec(SEEN)
   const seen = db
     .prepare<[string], { seen: number }>('SELECT seen FROM schema_steps WHERE module = ?')
@@ -26,7 +29,10 @@ export function runSteps(db: Database, module: string, steps: readonly string[])
   db.pragma('foreign_keys = OFF')
   try {
     db.transaction(() => {
-      for (const step of steps.slice(done)) db.exec(step)
+      for (const step of steps.slice(done)) {
+        if (typeof step === 'string') db.exec(step)
+        else step()
+      }
       db.prepare('INSERT OR REPLACE INTO schema_steps VALUES (?, ?)').run(module, steps.length)
     }).immediate()
   } finally {

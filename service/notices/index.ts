@@ -1,4 +1,5 @@
 import { type Member, refuse } from '../frame.ts'
+import { growing } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, orText, page } from '../input.ts'
 import { LISTS, NoticeType } from './kinds.ts'
@@ -17,7 +18,7 @@ export function notices(house: House) {
     service.get(path, { page, remind_type: orText() }, (me, { page, remind_type }) => {
       const notice_type = typeof kind === 'number' ? kind : kind[remind_type]
       if (notice_type === undefined) refuse('没有这种通知')
-      return { list: notices.page(me, notice_type, { page }) }
+      return { list: notices.page(me, notice_type, { page, page_size: 10 }) }
     })
 
   service.get(
@@ -28,8 +29,13 @@ export function notices(house: House) {
         const found = notices.one(me, NoticeType.approval, notice_id)
         return { list: found ? [found] : [], is_end: 1 }
       }
-      const found = notices.page(me, NoticeType.approval, { page, waiting: deal_type === 1 })
-      return { list: found.data, is_end: Number(found.current_page >= found.last_page) }
+      const found = notices.page(
+        me,
+        NoticeType.approval,
+        { page, page_size: 10 },
+        { waiting: deal_type === 1 },
+      )
+      return growing(found)
     },
   )
 

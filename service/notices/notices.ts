@@ -1,4 +1,5 @@
 import type { Service } from '../frame.ts'
+import { type Paging, selectPage } from '../ground/pages.ts'
 import { countFrom } from '../numbers.ts'
 import type { People } from '../people/directory.ts'
 import { KINDS, type NoticeType } from './kinds.ts'
@@ -277,20 +278,12 @@ export class Notices {
       .run(JSON.stringify(notice_ids), reader.staff_account_id)
 
   /** One page of a person's notices of a kind, the newest first. */
-  page(reader: Reader, notice_type: NoticeType, { page = 1, size = 10, waiting = false } = {}) {
-    const session_id = this.#sessionOf(reader, notice_type)
-    const where = `session_id = ? ${waiting ? 'AND waiting = 1' : ''}`
-    const total = this.#service.db
-      .prepare<[number], number>(`SELECT count(*) FROM notices WHERE ${where}`)
-      .pluck()
-      .get(session_id)!
-    const rows = this.#service.db
-      .prepare<[number, number, number], Entry>(
-        `SELECT * FROM notices WHERE ${where} ORDER BY notice_id DESC LIMIT ? OFFSET ?`,
-      )
-      .all(session_id, size, (page - 1) * size)
-    const last_page = Math.max(1, Math.ceil(total / size))
-    return { data: rows.map((row) => this.#entry(notice_type, row)), current_page: page, last_page, total }
+  page(reader: Reader, notice_type: NoticeType, paging: Paging, { waiting = false } = {}) {
+    const id = this.#sessionOf(reader, notice_type)
+    const from = `notices WHERE session_id = @id ${waiting ? 'AND waiting = 1' : ''}`
+    const query = { rows: '*', from, order: 'notice_id DESC' }
+    const found = selectPage<Entry>(this.#service.db, query, { id }, paging)
+    return { ...found, data: found.data.map((row) => this.#entry(notice_type, row)) }
   }
 
   /** One notice of the person's own, by its number. */

@@ -70,8 +70,9 @@ it('asks the personnel department about people from outside', async () => {
   expect((await apply()).code).toBe(422)
 
   const list = (who: typeof gu, query = {}) => who.get('desktop/hr.NonStaffApply/list', query)
+  const { list: waiting } = (await list(personnel)).data as { list: { data: object[] } }
   const answer = (who: typeof gu, apply_status: number) =>
-    who.post('desktop/hr.NonStaffApply/toExamine', { non_staff_apply_id: [1], apply_status })
+    who.post('desktop/hr.NonStaffApply/toExamine', { ...waiting.data[0], apply_status })
   expect((await list(employee)).code).toBe(422)
   expect((await answer(employee, 2)).code).toBe(422)
   expect((await answer(house.as(41), 2)).code).toBe(422)

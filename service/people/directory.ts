@@ -85,6 +85,7 @@ export class People {
 
   constructor(service: Service) {
     this.#db = service.db
+    service.may = (staff_id, right) => this.may(staff_id, right)
     service.steps('people', [
       `CREATE TABLE IF NOT EXISTS companies (
         customer_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_name TEXT NOT NULL, logo TEXT NOT NULL DEFAULT '',
@@ -150,6 +151,10 @@ export class People {
         `${STAFF} WHERE s.customer_id = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
       )
       .all(customer_id)
+
+  /** Who works in any company. */
+  everybody = () =>
+    this.#db.prepare<[], Staff>(`${STAFF} WHERE s.staff_status <> ${LEFT} ORDER BY s.staff_id`).all()
 
   withRole = (customer_id: number, role: Role) =>
     this.#db

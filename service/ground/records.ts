@@ -1,0 +1,261 @@
+import type { Database } from 'better-sqlite3'
+import {
+  type GenericSchema,
+  type InferOutput,
+  nullish,
+  type ObjectEntries,
+  type ObjectSchema,
+  optional,
+  type OptionalSchema,
+  pipe,
+  safeParse,
+  transform,
+  unknown,
+} from 'valibot'
+import { type Member, refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { ids, num, orText } from '../input.ts'
+import { countApart } from '../numbers.ts'
+import { type Page, paging, type Paging, selectPage } from './pages.ts'
+
+type Values<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
+type Name<E> = keyof E & string
+/** Who reads or writes: records never leave their company. */
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+/** One value, any of several, or a stretch with both ends; nothing, an empty text or an empty list mean all. */
+type Wanted<V> = V | V[] | { from?: string; to?: string } | '' | undefined
+type Key<K extends string> = { [key in K]: number }
+
+interface Description<K extends string, E extends ObjectEntries, B extends Name<E>, S extends object> {
+  /** The name under which calls carry the number of a record. */
+  id: K
+  fields: E
+  /** What lists are narrowed to. */
+  by?: readonly B[]
+  /** What `search_value` looks into. */
+  search?: readonly Name<E>[]
+  /** Without it the newest come first. */
+  order?: `${Name<E>}${'' | ' DESC'}`
+  /** Refuses what no field can tell by itself. */
+  check?(record: Values<E>, me: Reader): void
+  /** What readers get beside the fields, such as the names that belong to codes. */
+  show?(record: Values<E> & Key<K>): S
+  /** Each person has his own and sees no others. */
+  own?: boolean
+}
+
+/**
+ * A kind of record that a company keeps, complete from its description: its table, and calls that add, change,
+ * remove, search and page.
+ *
+ *     const jobs = records(house, 'former_jobs', {
+ *       id: 'staff_work_id',
+ *       fields: { staff_id: num, work_unit: must('请输入工作单位'), start_date: orText(), duty: orText() },
+ *       by: ['staff_id'],
+ *       search: ['work_unit', 'duty'],
+ *     })
+ *     const { get, post } = service.for('staff_roster')
+ *     get('desktop/hr.FormerJob/list', jobs.query, (me, query) => ({ list: jobs.list(me, query) }))
+ *     post('desktop/hr.FormerJob/add', jobs.fields, jobs.add)
+ *     post('desktop/hr.FormerJob/edit', jobs.changes, jobs.change)
+ *     post('desktop/hr.FormerJob/delete', jobs.chosen, jobs.remove)
+ *
+ * Fields may come, go and move between `by` and `search` at any time; only what a field means must stay. A
+ * `staff_id` is always somebody of the same company.
+ */
+export function records<
+  K extends string,
+  E extends ObjectEntries,
+  B extends Name<E> = never,
+  S extends object = object,
+>(house: Pick<House, 'service' | 'people'>, table: string, description: Description<K, E, B, S>) {
+  type Stored = Values<E> & Key<K> & { create_time: string; update_time: string }
+  type Shown = Stored & S
+  type Where = { [name in B]?: Wanted<Values<E>[name]> } & {
+    create_time?: Wanted<string>
+    search_value?: string
+  }
+
+  const { service, people } = house
+  const { db, clock } = service
+  const { id: key, fields, by = [], search = [], order, check, own = false } = description
+  const columns = [...by, ...(own ? ['staff_id'] : [])]
+  makeTable(db, table, columns)
+
+  /** What older records lack. */
+  const blank = Object.fromEntries(
+    Object.entries(fields).flatMap(([name, schema]) => {
+      const missing = tryParse(schema, undefined)
+      return missing === undefined ? [] : [[name, missing]]
+    }),
+  )
+  const rows = 'id, create_time, update_time, data'
+  const column = (name: string) =>
+    columns.includes(name) ? `"${name}"` : name === 'create_time' ? name : `data ->> '${name}'`
+  const sorted = order
+    ? `${column(order.split(' ')[0]!)}${order.endsWith(' DESC') ? ' DESC' : ''}, id`
+    : 'id DESC'
+
+  interface Row {
+    id: number
+    create_time: string
+    update_time: string
+    data: string
+  }
+  function read({ id, data, ...times }: Row): Shown {
+    const record = { ...blank, ...times, ...(JSON.parse(data) as Values<E>), [key]: id } as Stored
+    return { ...record, ...(description.show?.(record) as S) }
+  }
+
+  /** The records that somebody may see, narrowed to what he asks for. */
+  function where(me: Reader, wanted: Where) {
+    const values: Record<string, unknown> = { customer_id: me.customer_id, me: me.staff_id }
+    const parts = ['customer_id = @customer_id', ...(own ? ['staff_id = @me'] : [])]
+    for (const name of [...by, 'create_time'] as (B & 'create_time')[]) {
+      const value = wanted[name] as Wanted<string | number>
+      if (value === undefined || value === '') continue
+      if (Array.isArray(value)) {
+        if (!value.length) continue
+        parts.push(`"${name}" IN (SELECT value FROM json_each(@${name}))`)
+        values[name] = JSON.stringify(value)
+      } else if (typeof value === 'object') {
+        const { from = '', to = '' } = value
+        if (from) parts.push(`"${name}" >= @${name}_from`)
+        // A day is over when its last second is.
+        if (to) parts.push(`"${name}" <= @${name}_to`)
+        Object.assign(values, {
+          [`${name}_from`]: from,
+          [`${name}_to`]: to.length === 10 ? `${to} 23:59:59` : to,
+        })
+      } else {
+        parts.push(`"${name}" = @${name}`)
+        values[name] = value
+      }
+    }
+    const text = wanted.search_value?.trim().toLowerCase()
+    if (text && search.length) {
+      const places = search.map((name) => `instr(lower(data ->> '${name}'), @search)`)
+      parts.push(`(${places.join(' OR ')})`)
+      values.search = text
+    }
+    return { from: `${table} WHERE ${parts.join(' AND ')}`, values }
+  }
+
+  const all = (me: Reader, wanted: Where = {}): Shown[] => {
+    const { from, values } = where(me, wanted)
+    return db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} ORDER BY ${sorted}`).all(values).map(read)
+  }
+
+  const list = (me: Reader, { page, page_size, ...wanted }: Where & Paging): Page<Shown> => {
+    const { from, values } = where(me, wanted as Where)
+    const found = selectPage<Row>(db, { rows, from, order: sorted }, values, { page, page_size })
+    return { ...found, data: found.data.map(read) }
+  }
+
+  function find(me: Reader, id: number): Shown | undefined {
+    const { from, values } = where(me, {})
+    const row = db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} AND id = @id`).get({ ...values, id })
+    return row && read(row)
+  }
+  const one = (me: Reader, id: number) => find(me, id) ?? refuse('记录不存在或已被删除')
+
+  /** Goes through all checks, so that nothing else gets into the table. */
+  function checked(me: Reader, record: Values<E>): string {
+    const { staff_id } = record as { staff_id?: number }
+    if (staff_id !== undefined && people.staff(staff_id)?.customer_id !== me.customer_id) refuse('员工不存在')
+    check?.(record, me)
+    return JSON.stringify(own ? { ...record, staff_id: me.staff_id } : record)
+  }
+
+  function add(me: Reader, record: Values<E>): Key<K> {
+    const { lastInsertRowid } = db
+      .prepare(
+        `INSERT INTO ${table} (customer_id, create_time, update_time, data) VALUES (?, @now, @now, @data)`,
+      )
+      .run(me.customer_id, { now: clock.stamp(), data: checked(me, record) })
+    return { [key]: Number(lastInsertRowid) } as Key<K>
+  }
+
+  /** Changes the fields that are given. */
+  function change(me: Reader, { [key]: id, ...changes }: Key<K> & Partial<Values<E>>) {
+    const before = one(me, id as number)
+    const names = Object.keys(fields)
+    const known = Object.entries({ ...before, ...changes }).filter(([name]) => names.includes(name))
+    db.prepare(`UPDATE ${table} SET update_time = ?, data = ? WHERE id = ?`).run(
+      clock.stamp(),
+      checked(me, Object.fromEntries(known) as Values<E>),
+      id,
+    )
+  }
+
+  /** What somebody else has removed meanwhile is no reason to stop, unless nothing is left. */
+  function remove(me: Reader, { [key]: chosen }: { [name in K]: number[] }) {
+    const { from, values } = where(me, {})
+    const { changes } = db
+      .prepare(`DELETE FROM ${from} AND id IN (SELECT value FROM json_each(@chosen))`)
+      .run({ ...values, chosen: JSON.stringify(chosen) })
+    if (!changes) refuse('记录不存在或已被删除')
+  }
+
+  return {
+    find,
+    one,
+    all,
+    list,
+    add,
+    change,
+    remove,
+    /** The fields of a call that adds, that changes one, that names some, and that lists. */
+    fields,
+    changes: {
+      [key]: num,
+      ...Object.fromEntries(
+        Object.entries(fields).map(([name, field]) => [name, optional(field as GenericSchema)]),
+      ),
+    } as { [name in K]: typeof num } & {
+      [name in keyof E]: OptionalSchema<E[name] & GenericSchema, undefined>
+    },
+    chosen: { [key]: ids } as { [name in K]: typeof ids },
+    query: {
+      ...paging,
+      search_value: orText(),
+      ...Object.fromEntries(by.map((name) => [name, wantedIn(fields[name] as GenericSchema)])),
+    } as typeof paging & { search_value: ReturnType<typeof orText> } & {
+      [name in B]: GenericSchema<unknown, Wanted<Values<E>[name]>>
+    },
+  }
+}
+
+const tryParse = (schema: unknown, value: unknown): unknown => {
+  try {
+    const result = safeParse(schema as GenericSchema, value)
+    return result.success ? result.output : undefined
+  } catch {
+    return undefined // A field that must be filled in refuses at once.
+  }
+}
+
+/** A filter as calls carry it: one value or a list of them, each as the field would read it. */
+const wantedIn = (field: GenericSchema) =>
+  pipe(
+    nullish(unknown()),
+    transform((value) => {
+      const parse = (one: unknown) => tryParse(field, one) ?? refuse('参数错误', 400)
+      if (value === undefined || value === null || value === '') return undefined
+      return Array.isArray(value) ? value.map(parse) : parse(value)
+    }),
+  )
+
+/** Everything lies in `data`; what lists are narrowed to can be read from there as a column, with an index. */
+function makeTable(db: Database, table: string, columns: string[]) {
+  db.exec(`CREATE TABLE IF NOT EXISTS ${table} (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL, create_time TEXT NOT NULL,
+    update_time TEXT NOT NULL, data TEXT NOT NULL)`)
+  countApart(db, table)
+  const known = db.prepare<[string], string>('SELECT name FROM pragma_table_xinfo(?)').pluck().all(table)
+  for (const name of new Set(columns)) {
+    if (!known.includes(name))
+      db.exec(`ALTER TABLE ${table} ADD COLUMN "${name}" AS (data ->> '${name}') VIRTUAL`)
+    db.exec(`CREATE INDEX IF NOT EXISTS "${table}_${name}" ON ${table} (customer_id, "${name}")`)
+  }
+}

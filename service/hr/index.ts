@@ -1,0 +1,7 @@
+import type { House } from '../house.ts'
+import { workHistory } from './work-history.ts'
+
+/** Personnel files and what happens to people between their first and last day. */
+export function hr(house: House) {
+  workHistory(house)
+}
