@@ -9,7 +9,7 @@ it.each([
   ['<iframe src="https://a.example"></iframe><object>x</object>', ''],
   ['<a href=" JavaScript:alert(1)">a</a>', '<a>a</a>'],
   ['<a href="https://a.example/?b=1">a</a>', '<a href="https://a.example/?b=1">a</a>'],
-  ['<img src="local:///C:/a.png" data-path="p">', '<img src="local:///C:/a.png" data-path="p">'],
+  ['<img src="local:///C:/a.png" data-path="p">', '<img data-path="p">'],
   ['<span class="mention" data-id="7">@张三</span>', '<span class="mention" data-id="7">@张三</span>'],
   [
     '<p style="color: red; position: fixed; background: url(https://a.example)">a</p>',

@@ -37,7 +37,7 @@ const allowed: Config = {
   FORBID_ATTR: ['id', 'name'],
   ADD_ATTR: ['contenteditable'],
   ALLOWED_URI_REGEXP:
-    /^(?:https?:|local:|blob:|mailto:|tel:|data:image\/|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+    /^(?:https?:|blob:|mailto:|tel:|data:image\/|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
 }
 
 const cleaner = DOMPurify(window)

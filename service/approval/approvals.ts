@@ -75,12 +75,14 @@ export class Approvals {
     return approval.promoter === me.staff_id ? approval : refuse('只有发起人可以操作')
   }
 
-  /** Colleagues by their ids, in that order; whoever works elsewhere is left out. */
+  /** Colleagues by their ids, in that order. Nobody is left out silently. */
   #colleagues(me: Member, staff_ids: number[]): Staff[] {
     const { people } = this.#house
-    return [...new Set(staff_ids)].flatMap((id) => {
+    return [...new Set(staff_ids)].map((id) => {
       const staff = people.staff(id)
-      return staff && people.staffOf(staff.staff_account_id, me.customer_id)?.staff_id === id ? [staff] : []
+      if (staff && people.staffOf(staff.staff_account_id, me.customer_id)?.staff_id === id) return staff
+      const who = staff?.customer_id === me.customer_id ? staff.real_name : '所选人员'
+      return refuse(`${who}不在本企业，请重新选择`)
     })
   }
 
@@ -105,10 +107,12 @@ export class Approvals {
     const related = (made.related ?? []).filter((id) => this.forViewer(me, id))
     const { naming, conditional } = kind.settings
 
-    const chosen = approved_by.split(',').filter(Boolean).map(Number)
+    // A place that is still free has no id yet.
+    const chosen = approved_by.split(',').map(Number).filter(Boolean)
+    if (chosen.includes(me.staff_id)) refuse('审批人不能是发起人本人，请重新选择')
     const plan = complete(
       planFor(people, staff, kind.settings, made.condition ?? {}),
-      this.#colleagues(me, chosen).filter((one) => one.staff_id !== me.staff_id),
+      this.#colleagues(me, chosen),
       this.#colleagues(me, cc),
     )
     if (plan.steps.some((step) => step.people.some((one) => !one.staff_id))) refuse('请选择自选审批人')
@@ -203,8 +207,8 @@ export class Approvals {
     const approval = this.forViewer(me, id)
     const place = this.turnOf(me, approval)
     if (place?.staff_approval_cc_by_id !== place_id) refuse('您不是当前审批人，无法转交')
-    const [heir] = this.#colleagues(me, [new_staff_id])
-    if (!heir) refuse('请选择转交对象！')
+    if (!new_staff_id) refuse('请选择转交对象！')
+    const heir = this.#colleagues(me, [new_staff_id])[0]!
     if (heir.staff_id === me.staff_id) refuse('不能转交给自己')
     if (heir.staff_id === approval.promoter) refuse('不能转交给发起人')
     const steps = this.store.steps(approval.flow_id)
@@ -242,11 +246,18 @@ export class Approvals {
     const revoking = this.isRevoking(approval)
     this.#end(id, revoking ? ApprovalStatus.approved : ApprovalStatus.revoked)
     if (!revoking) this.#requests.get(approval_type)?.undone?.(id)
-    this.#go(id, revoking ? 'kept' : 'revoked', me, stop)
+    this.#go(id, revoking ? 'kept' : 'revoked', me, (steps) => stop(steps, revoking))
   }
 
-  commented = (me: Member, approval: Approval, comment: string) =>
+  commented = (me: Member, approval: Approval, comment: Event['comment']) =>
     this.#telling.tell(approval, { what: 'commented', by: me.staff_id, next: [], comment })
+  commentWithdrawn = (me: Member, staff_approval_id: number, comment_id: number) =>
+    this.#telling.withdraw(staff_approval_id, comment_id, me.staff_id)
+
+  readCopies(me: Member) {
+    this.store.readCopies(me.staff_id)
+    this.#telling.readCopies(me)
+  }
 
   /** Reminds those whose turn it is, once an hour at most. */
   urge(me: Member, id: number) {

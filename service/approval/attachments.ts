@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { array, looseObject, optional, record, string, unknown } from 'valibot'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
@@ -41,10 +42,13 @@ export function attachments({ service, files }: House, approvals: Approvals) {
     'desktop/approval.StaffApproval/annexSave',
     { staff_approval_id: num, file: list, file_img: list },
     (me, { staff_approval_id, file, file_img }) => {
-      const approval = approvals.own(me, staff_approval_id)
+      const { files, images } = approvals.own(me, staff_approval_id)
+      const given = { files: known(file), images: known(file_img) }
+      // Who didn't hear the answer asks again.
+      if (isDeepStrictEqual(given, { files, images })) return
       // What people decide on doesn't change under their hands.
-      if (approval.files.length || approval.images.length) refuse('附件已提交，无法修改')
-      approvals.store.change(staff_approval_id, { files: known(file), images: known(file_img) })
+      if (files.length || images.length) refuse('附件已提交，无法修改')
+      approvals.store.change(staff_approval_id, given)
     },
   )
 
@@ -67,10 +71,11 @@ export function attachments({ service, files }: House, approvals: Approvals) {
         path: file.file_path,
         full_file_path: `${service.origin}/storage/${file.file_path}`,
       })
+      const { files, images } = approval
       return {
-        ...(approval.init_post ?? approval.content),
-        file: approval.files.map(present),
-        file_img: approval.images.map(present),
+        // What was sent with it counts where nothing could be attached.
+        ...{ file: [], file_img: [], ...(approval.init_post ?? approval.content) },
+        ...((files.length || images.length) && { file: files.map(present), file_img: images.map(present) }),
       }
     }
     return { update_time: approval.create_time, staff_approval_draft_id: 0, init_post: own ? again() : null }

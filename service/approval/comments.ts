@@ -55,13 +55,15 @@ export class Comments {
     return Number(lastInsertRowid)
   }
 
-  /** Takes back what the person said himself. */
-  withdraw(me: Member, staff_approval_discuss_id: number) {
-    const { changes } = this.#service.db
-      .prepare('DELETE FROM approval_comments WHERE staff_approval_discuss_id = ? AND staff_id = ?')
-      .run(staff_approval_discuss_id, me.staff_id)
-    if (!changes) refuse('只能撤回自己的评论')
-  }
+  /** Takes back what the person said himself. Gives the approval that it was about. */
+  withdraw = (me: Member, staff_approval_discuss_id: number): number =>
+    this.#service.db
+      .prepare<[number, number], number>(
+        `DELETE FROM approval_comments WHERE staff_approval_discuss_id = ? AND staff_id = ?
+         RETURNING staff_approval_id`,
+      )
+      .pluck()
+      .get(staff_approval_discuss_id, me.staff_id) ?? refuse('只能撤回自己的评论')
 
   of = (me: Member, staff_approval_id: number, flow_id: number) =>
     this.#service.db

@@ -69,14 +69,15 @@ export function deciding(house: House, approvals: Approvals) {
           const file = stored(files, path)
           return file ? [{ name: name || file.file_name, path: file.file_path }] : []
         })
-      comments.add(me, approval, { content: comment, files: kept(filelist), images: kept(file_new_list) })
-      approvals.commented(me, approval, comment)
+      const sent = { content: comment, files: kept(filelist), images: kept(file_new_list) }
+      approvals.commented(me, approval, { id: comments.add(me, approval, sent), content: comment })
     },
   )
   service.post(
     'desktop/approval.StaffApproval/UnDiscuss',
     { staff_approval_discuss_id: num },
-    (me, { staff_approval_discuss_id }) => comments.withdraw(me, staff_approval_discuss_id),
+    (me, { staff_approval_discuss_id: id }) =>
+      approvals.commentWithdrawn(me, comments.withdraw(me, id), id),
   )
 
   const SHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'

@@ -45,8 +45,13 @@ export function decide(steps: Step[], place: Place, agrees: boolean): Outcome {
   return advance(steps)
 }
 
-/** Nobody has to decide any more. The step that was running keeps its mark, so that one sees how far it came. */
-export function stop(steps: Step[]) {
-  for (const { people } of steps)
-    for (const one of people) if (one.status === Part.deciding) one.status = Part.revoked
+/**
+ * Nobody has to decide any more. The step that was running keeps its mark, so that one sees how far it came;
+ * a flow that is only `closed`, because what it was for is no longer wanted, leaves none.
+ */
+export function stop(steps: Step[], closed = false) {
+  for (const step of steps) {
+    if (closed && step.status === StepStatus.running) step.status = StepStatus.waiting
+    for (const one of step.people) if (one.status === Part.deciding) one.status = Part.revoked
+  }
 }

@@ -69,7 +69,7 @@ it('leads a leave from the form through the company and takes it off the balance
       { node_type: 2 },
     ],
   })
-  expect(heard(dong).at(-1)).toBe('您的请假申请已通过')
+  expect(heard(dong)).toContain('您的请假申请已通过')
 
   // While he is away, the phone book says so.
   const entry = async () => JSON.stringify((await boss.get('desktop/staff.Company/PhoneBook')).data)

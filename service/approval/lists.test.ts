@@ -87,16 +87,23 @@ it('takes files along that were uploaded, once, and from nobody else', async () 
     await upload('现场.jpg', 'image/jpeg'),
   ]
 
+  const again = async () => (await mate.get(call('getNewApproval'), { staff_approval_id })).data
+  const kept = { remarks: '提交标书', file: [], file_img: [picture] }
+  await mate.post(call('saveApprovalInitPost'), { staff_approval_id, init_post: JSON.stringify(kept) })
+  expect(await again()).toMatchObject({ init_post: kept })
+
   expect((await save(head, [paper])).msg).toBe('只有发起人可以操作')
   expect((await save(mate, [{ file_path: '../../service.db' }])).code).toBe(422)
   expect((await save(mate, [{ ...paper, full_file_path: undefined }], [picture])).code).toBe(200)
+  // Who didn't hear the answer may ask again, but not for something else.
+  expect((await save(mate, [paper], [picture])).code).toBe(200)
   expect((await save(mate, [])).msg).toBe('附件已提交，无法修改')
 
   expect((await head.get(call('details'), { staff_approval_id })).data).toMatchObject({
     staffApprovalFile: [{ file_name: '标书.PDF', file: expect.stringMatching(/^http.+\/storage\/.+\.pdf$/) }],
     staffApprovalFileImg: [{ file: expect.stringMatching(/\.jpg$/) }],
   })
-  expect((await mate.get(call('getNewApproval'), { staff_approval_id })).data).toMatchObject({
+  expect(await again()).toMatchObject({
     init_post: { remarks: '提交标书', file: [{ file_path: paper.file_path }], file_img: { length: 1 } },
   })
 })

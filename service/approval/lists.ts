@@ -120,7 +120,12 @@ export function lists(house: House, approvals: Approvals) {
     const places = approvals.store.steps(flow_id).flatMap((step) => step.people)
     const name = (staff_id: number) => people.staff(staff_id)?.real_name ?? ''
     const deciders = places.filter((one) => one.status === Part.deciding)
-    const past = places.filter((one) => one.status === Part.agreed || one.status === Part.refused)
+    // An approved request keeps its history while it is on its way back, and after.
+    const past = approvals.store
+      .flows(row.staff_approval_id)
+      .flatMap((flow) => approvals.store.steps(flow.flow_id))
+      .flatMap((step) => step.people)
+      .filter((one) => one.status === Part.agreed || one.status === Part.refused)
     const own = places.filter((one) => one.staff_id === me.staff_id).at(-1)?.status
     const ownStatus =
       own === Part.agreed
@@ -145,7 +150,7 @@ export function lists(house: House, approvals: Approvals) {
         real_name: name(one.staff_id),
         approval_status: one.status,
       })),
-      history_by: past.map((one) => name(one.staff_id)).join('、'),
+      history_by: [...new Set(past.map((one) => name(one.staff_id)))].join('、'),
       staffApprovalCcBy: places.map((one) => ({
         staff_id: one.staff_id,
         real_name: name(one.staff_id),
@@ -165,7 +170,7 @@ export function lists(house: House, approvals: Approvals) {
     list: find(me, copied(input.type === 2), input),
   }))
   service.post('desktop/approval.StaffApproval/myCcApprovalBatchRead', {}, (me) =>
-    approvals.store.readCopies(me.staff_id),
+    approvals.readCopies(me),
   )
 
   /** What may be attached to a new request: all that the person has had to do with. */

@@ -130,7 +130,7 @@ it('hands a decision over to somebody else', async () => {
     [applicant, mate, '换人', '您不是当前审批人，无法转交'],
     [head, applicant, '自己批', '不能转交给发起人'],
     [head, head, '给我', '不能转交给自己'],
-    [head, house.as(41), '外人', '请选择转交对象！'],
+    [head, house.as(41), '外人', '所选人员不在本企业，请重新选择'],
   ] as const)
     expect((await hand(by, to.staff_id, remark)).msg).toBe(msg)
 
@@ -167,7 +167,15 @@ it('takes requests back: at once while they run, by the same road once they are 
   await revoke(id, '计划取消')
   expect(await see(head, id)).toMatchObject({ approval_status: 329, is_revoke_flow: 1, show_approval_btn: 1 })
   await revoke(id)
-  expect(await see(head, id)).toMatchObject({ approval_status: 330, is_revoke_flow: 0, show_approval_btn: 0 })
+  expect(await see(head, id)).toMatchObject({
+    approval_status: 330,
+    is_revoke_flow: 0,
+    show_approval_btn: 0,
+    revoke_flow: [{ node_List: [{ node_status: 0 }, {}] }],
+  })
+  expect((await applicant.get(call('myInitiateApproval'))).data).toMatchObject({
+    data: { 0: { staff_approval_id: id, history_by: '冯建国' } },
+  })
   // Refused: it stays approved as well.
   await revoke(id, '计划取消')
   await decide(head, id, 2, '已安排顶岗')
@@ -185,7 +193,7 @@ it('takes requests back: at once while they run, by the same road once they are 
   expect(await balance(applicant)).toBe(before)
 })
 
-it('leaves places to the applicant, takes the people he adds, and skips himself', async () => {
+it('leaves places to the applicant, takes the people he adds, and drops nobody silently', async () => {
   const house = openTestHouse()
   const [head, mate, applicant] = [HEAD, MATE, APPLICANT].map(house.as) as [Person, Person, Person]
   const outsider = house.as(41).staff_id
@@ -207,8 +215,12 @@ it('leaves places to the applicant, takes the people he adds, and skips himself'
     ],
   })
   expect((await ask(applicant, { approved_by: `${head.staff_id},0` })).msg).toBe('请选择自选审批人')
-  expect((await ask(applicant, { approved_by: `${head.staff_id},${outsider}` })).msg).toBe('请选择自选审批人')
-  const others = [mate.staff_id, house.as(BOSS).staff_id, outsider]
+  const refused = { approved_by: `${head.staff_id},${outsider}` }
+  expect((await ask(applicant, refused)).msg).toBe('所选人员不在本企业，请重新选择')
+  expect((await ask(applicant, { approved_by: `${head.staff_id},${applicant.staff_id}` })).msg).toBe(
+    '审批人不能是发起人本人，请重新选择',
+  )
+  const others = [mate.staff_id, house.as(BOSS).staff_id]
   const { id } = await ask(applicant, { approved_by: [head.staff_id, ...others].join(), cc: String(others) })
   const steps = (await see(applicant, id)).node_List.map((step) => step.list.map((one) => one.real_name))
   expect(steps).toEqual([['冯建国'], ['董晓燕'], ['周明远'], ['周明远', '董晓燕']])
@@ -246,8 +258,29 @@ it('shows an approval and takes comments only from those it concerns', async () 
     by.post(call('UnDiscuss'), { staff_approval_discuss_id: discuss[0]!.staff_approval_discuss_id })
   expect((await see(head!, id)).discuss[0]!.is_revokable).toBe(0)
   expect((await withdraw(head!)).code).toBe(422)
+  const notice = async () =>
+    ((await head!.get('desktop/mit.chat/getApproveNoticeList')).data as { list: unknown[] }).list[0]
+  expect(await notice()).toMatchObject({ content: '请补充交接安排' })
   expect((await withdraw(copied!)).code).toBe(200)
   expect((await see(head!, id)).discuss).toEqual([])
+  expect(await notice()).toMatchObject({ content: '邓紫薇撤回了评论' })
+})
+
+it('takes the notices of copies for read together with them, and leaves those to decide', async () => {
+  const house = openTestHouse()
+  const [applicant, both] = [APPLICANT, PERSONNEL].map(house.as) as [Person, Person]
+  await decide(house.as(HEAD), (await ask(applicant, { approved_by: String(both.staff_id) })).id, 1)
+  const unread = async () => {
+    const { data } = await both.get('desktop/mit.chat/getApproveNoticeList')
+    const { list } = data as { list: { is_read: number; action: string }[] }
+    return new Set(list.flatMap((one) => (one.is_read ? [] : [one.action])))
+  }
+  expect(await unread()).toEqual(new Set(['approve_audit', 'approve_cc']))
+  both.pushed.length = 0
+  expect((await both.post(call('myCcApprovalBatchRead'))).code).toBe(200)
+  expect(await unread()).toEqual(new Set(['approve_audit']))
+  // His other windows hear of it.
+  expect(both.pushed).toMatchObject([{ action: 'app_notice_readed', notice_data: { notice_type: 1 } }])
 })
 
 it('reminds the deciders once an hour, and their notices show what became of it', async () => {

@@ -1,3 +1,4 @@
+import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { ApprovalStatus, Part } from './codes.ts'
@@ -19,7 +20,7 @@ export interface Event {
   by: number
   /** Whose turn it has become. */
   next: number[]
-  comment?: string
+  comment?: { id: number; content: string }
 }
 
 /** What a notice is about, as the client's list tells it apart. */
@@ -102,9 +103,10 @@ export class Telling {
           ]),
         ],
         Action.comment,
-        `${name(event.by)}评论了审批：${event.comment}`,
+        `${name(event.by)}评论了审批：${event.comment?.content}`,
         {
-          content: event.comment,
+          content: event.comment?.content,
+          comment_id: event.comment?.id,
           ext_param: { approval_title, comment_user: name(event.by), audit_user: [] },
         },
       )
@@ -122,6 +124,16 @@ export class Telling {
         send([approval.staff_id], Action.result, `关于您的${approval_name}申请已通过`)
     }
   }
+
+  /** Nobody reads on in a notice what its author has taken back. */
+  withdraw(staff_approval_id: number, comment_id: number, by: number) {
+    const content = `${this.#house.people.staff(by)?.real_name ?? ''}撤回了评论`
+    const where = { comment_id }
+    this.#house.notices.change(NoticeType.approval, staff_approval_id, { where, content, card: { content } })
+  }
+
+  /** Who takes all copies for read has read of them, too. */
+  readCopies = (me: Member) => this.#house.notices.readAll(me, NoticeType.approval, Action.copy)
 
   #card(approval: Approval, deciding: number[]) {
     const { approval_status, approval_title } = approval

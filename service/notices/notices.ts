@@ -125,22 +125,30 @@ export class Notices {
     })
   }
 
-  /** The record behind notices has changed: their entries show it, for everybody who got one or only for `of`. */
+  /**
+   * The record behind notices has changed: their entries show it, for everybody who got one, only for `of`, or
+   * only where the card says what `where` names.
+   */
   change(
     notice_type: NoticeType,
     about: number | string,
-    change: { card?: Record<string, unknown>; waiting?: boolean; of?: number },
+    change: { card?: Card; content?: string; waiting?: boolean; of?: number; where?: Card },
   ) {
     this.#service.transact(() => {
       const only = change.of && this.#reader(change.of)?.staff_account_id
-      const save = this.#service.db.prepare('UPDATE notices SET card = ?, waiting = ? WHERE notice_id = ?')
+      const save = this.#service.db.prepare(
+        'UPDATE notices SET card = ?, content = ?, waiting = ? WHERE notice_id = ?',
+      )
       const touched = new Map<number, Session>()
       for (const entry of this.#about(notice_type, about)) {
+        const old = JSON.parse(entry.card) as Card
         if (only && entry.staff_account_id !== only) continue
-        const card = JSON.stringify(merged(JSON.parse(entry.card) as Card, change.card ?? {}))
+        if (Object.entries(change.where ?? {}).some(([name, value]) => old[name] !== value)) continue
+        const card = JSON.stringify(merged(old, change.card ?? {}))
+        const content = change.content ?? entry.content
         const waiting = Number(change.waiting ?? entry.waiting)
-        if (card === entry.card && waiting === entry.waiting) continue
-        save.run(card, waiting, entry.notice_id)
+        if (card === entry.card && content === entry.content && waiting === entry.waiting) continue
+        save.run(card, content, waiting, entry.notice_id)
         touched.set(entry.session_id, entry)
       }
       const action = notice_type === 1 ? 'approval_audit_deal' : 'app_notice_readed'
@@ -263,19 +271,32 @@ export class Notices {
     })
   }
 
-  readSession = (session: Session) =>
-    void this.#service.db
-      .prepare('UPDATE notices SET is_read = 1 WHERE session_id = ? AND is_read = 0')
-      .run(session.session_id)
+  readSession = (session: Session) => this.#read([session], '1')
 
   /** Marks these notices read, as far as they are the person's own. */
   readThese = (reader: Reader, notice_ids: number[]) =>
-    void this.#service.db
-      .prepare(
-        `UPDATE notices SET is_read = 1 WHERE notice_id IN (SELECT value FROM json_each(?))
-         AND session_id IN (SELECT session_id FROM notice_sessions WHERE staff_account_id = ?)`,
-      )
-      .run(JSON.stringify(notice_ids), reader.staff_account_id)
+    this.#read(
+      this.#service.db
+        .prepare<[number], Session>('SELECT * FROM notice_sessions WHERE staff_account_id = ?')
+        .all(reader.staff_account_id),
+      'notice_id IN (SELECT value FROM json_each(@given))',
+      JSON.stringify(notice_ids),
+    )
+
+  /** Marks the notices of a kind read whose card names this action. */
+  readAll = (reader: Reader, notice_type: NoticeType, action: string) => {
+    const session = this.session(reader, this.#sessionOf(reader, notice_type))
+    if (session) this.#read([session], "json_extract(card, '$.action') = @given", action)
+  }
+
+  /** The person's other windows count anew. */
+  #read(sessions: Session[], which: string, given = '') {
+    const mark = this.#service.db.prepare(
+      `UPDATE notices SET is_read = 1 WHERE session_id = @id AND is_read = 0 AND ${which}`,
+    )
+    for (const session of sessions)
+      if (mark.run({ id: session.session_id, given }).changes) this.#tell(session, 'app_notice_readed')
+  }
 
   /** One page of a person's notices of a kind, the newest first. */
   page(reader: Reader, notice_type: NoticeType, paging: Paging, { waiting = false } = {}) {

@@ -127,10 +127,12 @@ const handlers: Record<string, (event: Record<string, Fields>) => unknown> = {
   },
   message_notice: ({ notice_data }) => onNotice(notice_data!),
   approval_audit_deal: renewSessions,
-  app_notice_readed: ({ notice_data }) => {
+  async app_notice_readed({ notice_data }) {
+    await renewSessions()
     const { notice_type, customer_id } = (notice_data ?? {}) as Record<string, number>
-    if (notice_type !== undefined) clearTray({ type: SessionType.notice, notice_type, customer_id })
-    return renewSessions()
+    // Of several, some may still be unread.
+    if (notice_type !== undefined && !findNoticeType(state.sessions, notice_type)?.notices)
+      clearTray({ type: SessionType.notice, notice_type, customer_id })
   },
 }
 
