@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { onScopeDispose } from 'vue'
 import { bindClient } from './api/account.ts'
 import { envConfig } from './endpoints.ts'
 import { currentStaff, isSessionKicked, sessionToken } from './session.ts'
@@ -426,3 +427,10 @@ function readFrame(data: unknown, limit: number): SocketEvent | undefined {
 /** The one connection of this window. */
 export const websocketManager = new WebSocketManager()
 window.__websocketManager = websocketManager
+
+/** Hears every frame of the push channel while the component is there. */
+export function usePushes(hear: (event: SocketEvent) => unknown) {
+  const { messageListeners } = websocketManager.state
+  messageListeners.add(hear)
+  onScopeDispose(() => messageListeners.delete(hear))
+}

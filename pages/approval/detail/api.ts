@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
 import { pickAndUploadFiles } from '@/kit/files/files.ts'
+import { uploadTo } from '@/kit/files/upload.ts'
 import type { ApprovalRecord } from './record.ts'
 
 const base = 'desktop/approval.StaffApproval'
@@ -42,12 +43,7 @@ export const uploadCommentPictures = (staff_approval_id: Id) =>
     `${base}/DiscussUpload`,
     'file[]',
   )
-export const uploadCommentFile = () =>
-  pickAndUploadFiles<{ file: string; file_name: string; file_path: string }>(
-    'file',
-    {},
-    `${base}/annexUpload`,
-  )
+export const uploadCommentFile = uploadTo(`${base}/annexUpload`)
 
 export const confirmReward = (staff_approval_id: Id) =>
   httpPost(`/${base}/confirmReward`, { staff_approval_id })

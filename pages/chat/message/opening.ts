@@ -82,6 +82,5 @@ export async function saveMessageFileAs({ file_info }: ChatMessage) {
   if (!url) return toast.error('文件无效，无法保存')
   const name = file_info?.name || `vqz_file_${Date.now()}`
   const extension = name.includes('.') ? '' : /\.[^./]+$/.exec(url.split('?')[0]!)?.[0]
-  const { success, error } = await saveFileAs(url, name + (extension ?? ''))
-  if (!success && error) toast.error(error)
+  await saveFileAs(url, name + (extension ?? ''))
 }

@@ -25,19 +25,22 @@ export interface SaveResult {
   error?: string
 }
 
-/** Saves a file where the person's settings say. Success is told here, a failure is the caller's to tell. */
+/** Saves a file where the person's settings say, and tells what came of it. */
 export async function saveFileAs(address: string, fileName = ''): Promise<SaveResult> {
+  const saved = await save(address, fileName)
+  if (saved.success) toast.success('文件保存成功')
+  else if (saved.error) toast.error(saved.error)
+  return saved
+}
+
+async function save(address: string, fileName: string): Promise<SaveResult> {
   const text = ref('Loading')
   const close = busyMask(text)
   const silence = hear(fileProgress, ({ url, received, total }) => {
     if (url === address && total) text.value = `Loading ${Math.floor((received / total) * 100)}%`
   })
   try {
-    const saved = address.startsWith('data:')
-      ? saveData(address, fileName)
-      : await saveRemote(address, fileName)
-    if (saved.success) toast.success('文件保存成功')
-    return saved
+    return address.startsWith('data:') ? saveData(address, fileName) : await saveRemote(address, fileName)
   } catch (error) {
     return { success: false, error: error instanceof Error ? error.message : '未知错误' }
   } finally {

@@ -20,7 +20,7 @@ export const pickFiles = (kind: PickKind = 'file', multiple = true) =>
     input.click()
   })
 
-/** Lets the person choose files and posts them as one form. */
+/** Lets the person choose a file, or several, and posts them as one form. */
 export async function pickAndUploadFiles<T = unknown>(
   kind: PickKind,
   fields: Record<string, string | number>,
@@ -28,7 +28,7 @@ export async function pickAndUploadFiles<T = unknown>(
   fileField = 'file',
 ) {
   const form = new FormData()
-  for (const file of await pickFiles(kind)) form.append(fileField, file)
+  for (const file of await pickFiles(kind, kind.endsWith('s'))) form.append(fileField, file)
   for (const [name, value] of Object.entries(fields)) form.append(name, String(value))
   return httpPost<T>(path, form, { timeout: UPLOAD_TIMEOUT })
 }
