@@ -36,8 +36,7 @@ const allowed: Config = {
   ADD_FORBID_CONTENTS: ['form', 'object', 'embed'],
   FORBID_ATTR: ['id', 'name'],
   ADD_ATTR: ['contenteditable'],
-  ALLOWED_URI_REGEXP:
-    /^(?:https?:|blob:|mailto:|tel:|data:image\/|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+  ALLOWED_URI_REGEXP: /^(?:https?:|blob:|mailto:|tel:|data:image\/|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
 }
 
 const cleaner = DOMPurify(window)

@@ -76,8 +76,7 @@ export function deciding(house: House, approvals: Approvals) {
   service.post(
     'desktop/approval.StaffApproval/UnDiscuss',
     { staff_approval_discuss_id: num },
-    (me, { staff_approval_discuss_id: id }) =>
-      approvals.commentWithdrawn(me, comments.withdraw(me, id), id),
+    (me, { staff_approval_discuss_id: id }) => approvals.commentWithdrawn(me, comments.withdraw(me, id), id),
   )
 
   const SHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'

@@ -169,9 +169,7 @@ export function lists(house: House, approvals: Approvals) {
   service.get('desktop/approval.StaffApproval/myCcApproval', query, (me, input) => ({
     list: find(me, copied(input.type === 2), input),
   }))
-  service.post('desktop/approval.StaffApproval/myCcApprovalBatchRead', {}, (me) =>
-    approvals.readCopies(me),
-  )
+  service.post('desktop/approval.StaffApproval/myCcApprovalBatchRead', {}, (me) => approvals.readCopies(me))
 
   /** What may be attached to a new request: all that the person has had to do with. */
   service.get('desktop/approval.SelfApproval/getOptionalApprovalList', query, (me, input) =>
