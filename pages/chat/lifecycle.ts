@@ -1,6 +1,6 @@
 import { onActivated, onBeforeUnmount, onDeactivated, watch } from 'vue'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
-import { history, outbox } from './history/conversation.ts'
+import { outbox, refresh } from './history/conversation.ts'
 import { ForbiddenWordFilter } from './sending/forbidden-words.ts'
 import { dispatchSocketEvent } from './store/pushes.ts'
 import { captureScreenshot } from './editor/screenshot.ts'
@@ -37,7 +37,7 @@ export function useLifecycle(count: (total?: number) => void) {
   function catchUp() {
     outbox.wake()
     void loadSessions()
-    void history.refresh({ reconnected: true })
+    void refresh({ reconnected: true })
   }
   messageListeners.add(hear)
   reconnectListeners.add(catchUp)
@@ -60,7 +60,7 @@ export function useLifecycle(count: (total?: number) => void) {
     watching()
   })
   document.addEventListener('visibilitychange', watching, { signal })
-  addEventListener('staff-updated', () => void history.refresh(), { signal })
+  addEventListener('staff-updated', () => void refresh(), { signal })
 
   void outbox.restore().catch((error) => console.warn('读取待发送消息失败:', error))
   void ForbiddenWordFilter.smartUpdate()

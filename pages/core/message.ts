@@ -1,3 +1,4 @@
+import type { ElMessageBoxOptions } from 'element-plus'
 import type { MaybeRef } from 'vue'
 
 /**
@@ -24,6 +25,8 @@ export interface BoxOptions {
   ok?: string
   cancel?: string
   type?: Kind
+  /** Something goes for good: the button that agrees is red. */
+  danger?: boolean
 }
 
 /** The component kit closes its boxes when the page changes, but nobody would hear of it. */
@@ -38,12 +41,13 @@ const orLeft = <T>(answer: Promise<T>) =>
 /** Asks; true only when the person agrees. */
 export async function confirm(
   text: string,
-  { title = '提示', ok = '确定', cancel = '取消', type }: BoxOptions = {},
+  { title = '提示', ok = '确定', cancel = '取消', type, danger = false }: BoxOptions = {},
 ) {
   const { ElMessageBox } = await load()
   return orLeft(
     ElMessageBox.confirm(text, title, {
       confirmButtonText: ok,
+      confirmButtonType: danger ? 'danger' : 'primary',
       cancelButtonText: cancel,
       type: type ?? 'warning',
       closeOnClickModal: false,
@@ -108,6 +112,8 @@ export interface PromptOptions extends BoxOptions {
   error?: string
   /** True, or what is wrong with the text. */
   check?: (text: string) => boolean | string
+  /** Sends the text. While this gives nothing, the question stays open with what was typed. */
+  send?: (text: string) => Promise<unknown>
 }
 
 /** Asks for a text; null when the person gives none. */
@@ -127,6 +133,7 @@ export async function prompt(
       inputPattern: more.pattern,
       inputErrorMessage: more.error,
       inputValidator: more.check,
+      beforeClose: more.send && sending(more.send),
       closeOnClickModal: false,
     }),
   ).then(
@@ -134,6 +141,17 @@ export async function prompt(
     () => null,
   )
 }
+
+const sending =
+  (send: NonNullable<PromptOptions['send']>): ElMessageBoxOptions['beforeClose'] =>
+  async (action, box, close) => {
+    if (action !== 'confirm') return close()
+    if (box.confirmButtonLoading) return
+    box.confirmButtonLoading = true
+    const sent = await send(box.inputValue).catch(() => null)
+    box.confirmButtonLoading = false
+    if (sent) close()
+  }
 
 /** Covers the window until the returned function is called. A text that changes is shown as it changes. */
 export function busyMask(text: MaybeRef<string> = 'Loading') {

@@ -217,7 +217,7 @@ export function addressBook(house: House, chats: Chats) {
           const { real_name, avatar } = find(uid)
           const des =
             from_uid === uid
-              ? `申请加入“${name}”`
+              ? `${real_name}申请加入“${name}”`
               : `${find(from_uid).real_name}邀请${real_name}加入“${name}”`
           return {
             id: invitation_id,

@@ -147,8 +147,8 @@ export function groups(house: House, chats: Chats) {
     (me, { group_id, nickname }) => {
       groupOf(me, group_id)
       const { chat_id, uid } = seat(me, group_id)
-      if (!nickname || nickname.length > 20 || /[\s@]|所有人/.test(nickname))
-        refuse('请输入新的昵称，不能包含“所有人”、“@”或空格')
+      if (!nickname || /[\s@]|所有人/.test(nickname)) refuse('请输入新的昵称，不能包含“所有人”、“@”或空格')
+      if (nickname.length > 20) refuse('昵称不能超过20个字')
       conversations.change(chat_id, { nickname })
       chats.tell(group_id, (member) => ({
         action: 'group_setting',
@@ -170,5 +170,6 @@ export function groups(house: House, chats: Chats) {
 
 /** A name that can't be taken for a mention. */
 function checkName(name: string) {
-  if (!name || name.length > 30 || /@|所有人/.test(name)) refuse('请输入新的群名，不能包含“所有人”或“@”')
+  if (!name || /@|所有人/.test(name)) refuse('请输入新的群名，不能包含“所有人”或“@”')
+  if (name.length > 30) refuse('群名不能超过30个字')
 }

@@ -6,6 +6,7 @@ import { useChat } from '../store/store.ts'
 export async function captureScreenshot(hideWindow = false) {
   const bridge = host()
   if (!bridge?.openScreenshot) return toast.warning('截图功能在当前环境中不可用')
+  if (!useChat().editor) return toast.warning('请先打开一个会话，再使用截图')
   if (!hideWindow) toast.info('正在启动截图功能...')
   try {
     if (hideWindow) await bridge.hideMainWindow()

@@ -22,8 +22,14 @@ const itemOf = (item: ChatMessage | GroupCardItem): ChatMessage | GroupCardItem 
 const isGroupCard = (item: ChatMessage | GroupCardItem): item is GroupCardItem =>
   item.type === 'sendGroupCard'
 
-/** Lets the person choose chats, people and groups, and gives each a copy. True when something was sent. */
-export async function forward(given: ChatMessage | GroupCardItem): Promise<boolean> {
+/**
+ * Lets the person choose chats, people and groups, and gives each a copy. True when something was sent.
+ * While he chooses, the message may be recalled.
+ */
+export async function forward(
+  given: ChatMessage | GroupCardItem,
+  isStillThere: () => boolean = () => true,
+): Promise<boolean> {
   const item = itemOf(given)
   if (!isGroupCard(item) && item.is_expired) {
     toast.error('已过期')
@@ -36,6 +42,10 @@ export async function forward(given: ChatMessage | GroupCardItem): Promise<boole
     props: { item: JSON.stringify(item) },
   })
   if (!targets?.length) return false
+  if (!isStillThere()) {
+    toast.error('该消息已撤回，无法转发')
+    return false
+  }
   if (isGroupCard(item)) return Boolean(await sendGroupCardTo(targets, item))
   const sent = await Promise.all(targets.map((target) => forwardMessageTo(target, item)))
   return sent.some(Boolean)

@@ -23,6 +23,7 @@ import { prompt, toast } from '@/core/message.ts'
 import { pickOrganization } from '@/kit/organization/organization.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { FRIENDS } from '@/kit/organization/tree.ts'
+import { isTip } from '../message/rules.ts'
 import { type ChatSession, sameId, SessionType } from '../types.ts'
 import { dropSession } from '../sessions/list.ts'
 import { useChat } from '../store/store.ts'
@@ -39,6 +40,9 @@ export const openChatSettings = useAction(
   { then: (settings, session) => void showOver(() => import('./ChatSettings.vue'), { session, settings }) },
 ).run
 
+/** The `join_state` of a member. */
+const INSIDE = 2
+
 const settingsTitle = '温馨提示'
 
 /**
@@ -51,7 +55,10 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   const group = reactive({ settings: initial })
 
   /** What others change, and the person himself elsewhere, shows at once. */
-  function hear({ action, group_setting }: SocketEvent) {
+  function hear({ action, msg, group_setting }: SocketEvent) {
+    // Who comes, goes or owns the group is told in a line of the chat.
+    if (action === 'chat_msg' && isTip({ type: Number(msg?.type) }) && sameId(msg?.group_id as Id, group_id))
+      return void renew()
     const { chat_id, type, group_name, uid, nickname } = (group_setting ?? {}) as Record<string, Id>
     if (action !== 'group_setting' || !sameId(chat_id, session.id)) return
     const own = group.settings.member_setting
@@ -62,9 +69,13 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   messageListeners.add(hear)
   onScopeDispose(() => messageListeners.delete(hear), true)
 
-  async function reload() {
+  async function renew() {
     const { code, data } = await getGroupSetting({ group_id })
-    if (code === 200) group.settings = data
+    if (code !== 200 || Number(data.join_state) < INSIDE) return left()
+    group.settings = data
+  }
+  async function reload() {
+    await renew()
     // The open chat names its members, too.
     void chat.reload()
   }
@@ -77,27 +88,26 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   const rename = useAction(setGroupName, change)
   async function renameGroup() {
     if (Number(group.settings.group_name_edit) !== 1) return toast.error('仅限群主才能修改')
-    const name = await prompt('请输入新的群名', {
+    await prompt('请输入新的群名', {
       title: '修改群名',
       ok: '提交修改',
       value: group.settings.name,
       check: (name) =>
         (name.trim() !== '' && !/所有人|@/.test(name)) || '请输入新的群名，不能包含“所有人”或“@”',
+      send: (name) => rename.run({ group_id, name }),
     })
-    if (name !== null) await rename.run({ group_id, name })
   }
 
   const nickname = useAction(setGroupNickName, change)
-  async function editMyGroupNickname() {
-    const name = await prompt('请输入新的昵称', {
+  const editMyGroupNickname = () =>
+    prompt('请输入新的昵称', {
       title: '我在本群的昵称',
       ok: '提交修改',
       value: group.settings.member_setting?.group_nickname,
       check: (name) =>
         (name !== '' && !/所有人|@|\s/.test(name)) || '请输入新的昵称，不能包含“所有人”、“@”或空格',
+      send: (name) => nickname.run({ group_id, nickname: name }),
     })
-    if (name !== null) await nickname.run({ group_id, nickname: name })
-  }
 
   const joinMethod = useAction(setGroupJoinMethod, change)
   const nameEditMethod = useAction(setGroupNameEditMethod, change)
@@ -175,13 +185,13 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   }
 
   const dissolving = useAction(() => dissolve({ group_id }), {
-    ask: { text: '你确定要解散该群聊吗？', title: settingsTitle, ok: '确认群聊' },
+    ask: { text: '你确定要解散该群聊吗？', title: settingsTitle, ok: '确认群聊', danger: true },
     ok: '解散成功',
     failed: '解散失败',
     then: gone,
   })
   const quitting = useAction(() => quit({ group_id }), {
-    ask: { text: '你确定要退出群聊？', title: settingsTitle, ok: '确认退出' },
+    ask: { text: '你确定要退出群聊？', title: settingsTitle, ok: '确认退出', danger: true },
     ok: '成功退出群聊',
     failed: '删除失败',
     then: gone,

@@ -1,12 +1,20 @@
 import type { Id } from '@bridge'
+import { fetchNoticeNum } from '@/core/api/account.ts'
 import { getMessageList, mit_chat_detail, sendMessage, setRead } from '@/core/api/chat.ts'
 import { localCopyOf, uploadFilesToOss } from '@/kit/files/files.ts'
 import { hasHost } from '@/core/host.ts'
 import { websocketManager } from '@/core/socket.ts'
-import { changeStored, storedMessages, storePage } from '../store/cache.ts'
+import { changeStored, storedAnswers, storedMessages, storePage } from '../store/cache.ts'
 import { fileExtension } from '../message/files.ts'
 import { createHistory } from './history.ts'
-import { type MessagePage, rankTips, recallTip, receiveMessage } from './messages.ts'
+import {
+  type MessagePage,
+  rankTips,
+  recallQuote,
+  recallQuoted,
+  recallTip,
+  receiveMessage,
+} from './messages.ts'
 import { createOutbox } from '../sending/outbox.ts'
 import { openParcels } from '../sending/parcels.ts'
 import { createReceipts } from './receipts.ts'
@@ -32,7 +40,7 @@ export const outbox = createOutbox({
     return { code, msg, info: path ? { name: file.name, path, ext, size: file.size } : undefined }
   },
   store: openParcels(me),
-  online: () => websocketManager.isConnected,
+  ping: () => fetchNoticeNum({ time: Date.now() }),
   changed: showWaiting,
   lost: (group) => (isOpenGroup(group) ? history.refresh() : outbox.settle(group, performance.now())),
 })
@@ -76,8 +84,15 @@ export function receive(raw: Record<string, unknown>): ChatMessage {
   return sent?.preview ? { ...message, preview: sent.preview } : message
 }
 
+/** Brings the open chat up to date; who is in it also while old messages are shown. */
+export function refresh(options?: { reconnected: boolean }) {
+  if (state.conversation.away) void loadDetail(openGroup()!)
+  return history.refresh(options)
+}
+
 const TILES = 9
-async function loadDetail(group: Id) {
+/** Who is in a conversation, and what the person may do there. */
+export async function loadDetail(group: Id) {
   const reply = await mit_chat_detail({ group_id: group }).catch((error) =>
     console.warn('获取会话详情失败:', error),
   )
@@ -148,15 +163,23 @@ export function readMessage(message: ChatMessage) {
 const recalls = new Map<string, RecallRecord>()
 function asRecalled(message: ChatMessage): ChatMessage {
   const recall = recalls.get(String(message.id))
-  if (!recall) return message
+  if (!recall) return isRecalled(message.quote_info?.id) ? recallQuote(message) : message
   if (message.type !== MessageType.tip) return recallTip(message, recall, Math.floor(Date.now() / 1000), me)
   return { ...message, id: recall.revoke_tips_msg_id ?? message.id }
 }
 
-/** Puts a tip where the recalled message stands, on the screen and in the store. */
+export const isRecalled = (id: Id | undefined) => recalls.has(String(id))
+/** A message to answer. Who has already begun to finds out that it was recalled. */
+export const asQuoted = (message: ChatMessage) => (isRecalled(message.id) ? recallQuoted(message) : message)
+
+/** Puts a tip where the recalled message stands, and takes its text from the answers to it. */
 export function recalled(recall: RecallRecord) {
   recalls.set(String(recall.id), { ...recalls.get(String(recall.id)), ...recall })
   const change = (messages: readonly ChatMessage[]) => messages.map(asRecalled)
   history.change(change)
-  void changeStored([recall.id], change)
+  outbox.change(asRecalled)
+  for (const session of state.sessions)
+    if (sameId(session.pending_quote?.id, recall.id))
+      patchSession(session, { pending_quote: asQuoted(session.pending_quote!) })
+  void storedAnswers(recall.id).then((answers) => changeStored([recall.id, ...answers], change))
 }

@@ -196,6 +196,19 @@ export function recallTip(message: ChatMessage, recall: RecallRecord, now: numbe
   }
 }
 
+/** What the service tells of a quoted message that was recalled. */
+const RECALLED = { type: MessageType.text, content: '该消息已撤回' }
+/** The message that the next one answers, once it was recalled. */
+export const recallQuoted = ({ file_info: _file, ...message }: ChatMessage): ChatMessage => ({
+  ...message,
+  ...RECALLED,
+})
+/** An answer whose quoted message was recalled. */
+export const recallQuote = (message: ChatMessage): ChatMessage => {
+  const { id, uid, real_name } = message.quote_info!
+  return { ...message, quote_info: { id, uid, real_name, ...RECALLED } }
+}
+
 /** Marks own messages as read by the others. Gives the same list when nothing changes. */
 export function markRead(messages: readonly ChatMessage[], ids: ReadonlySet<string>): readonly ChatMessage[] {
   const changes = (message: ChatMessage) => message.read_status !== 1 && ids.has(String(message.id))

@@ -9,6 +9,7 @@ import { copyPicture } from '@/kit/files/media.ts'
 import type { MenuEntry } from '@/kit/dialogs/menu.ts'
 import { toast } from '@/core/message.ts'
 import { cacheEmojiGroups } from '../editor/emoji-cache.ts'
+import { isRecalled } from '../history/conversation.ts'
 import { forward } from '../forward/forward.ts'
 import { type ChatMessage, MessageType } from '../types.ts'
 import { useChat } from '../store/store.ts'
@@ -52,7 +53,7 @@ const actions: Record<MenuAction, (message: ChatMessage, selected: string) => un
   collect: ({ file_info }) =>
     file_info?.path ? collecting.run({ emoji_url: file_info.path }) : toast.error('该文件不存在！'),
   copy,
-  forward: unlessExpired(forward),
+  forward: unlessExpired((message) => forward(message, () => !isRecalled(message.id))),
   quote: unlessExpired(chat.setQuote),
   recall(message) {
     secureStorage.set('revoke_txt', message, { encrypt: true })

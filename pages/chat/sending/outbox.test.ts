@@ -8,7 +8,7 @@ vi.mock('@/core/http.ts', () => ({ failureText: () => '失败' }))
 function serve() {
   const taken: OutgoingMessage[] = []
   const stored = new Map<string, Parcel>()
-  const service = { up: true, refuses: '', taken, stored, lost: vi.fn(), changed: vi.fn() }
+  const service = { up: true, storage: true, refuses: '', taken, stored, lost: vi.fn(), changed: vi.fn() }
   const ports: OutboxPorts = {
     async post(message) {
       await Promise.resolve()
@@ -20,7 +20,7 @@ function serve() {
       return { code: 200, msg: '', data: null }
     },
     async upload(file) {
-      return service.up
+      return service.up && service.storage
         ? { code: 200, msg: '', info: { name: file.name, path: `https://files/${file.name}` } }
         : { code: 400, msg: '文件上传失败,请检查网络是否正常' }
     },
@@ -29,7 +29,9 @@ function serve() {
       put: async (parcel) => void stored.set(parcel.message.request_id, parcel),
       delete: async (id) => void stored.delete(id),
     },
-    online: () => service.up,
+    async ping() {
+      if (!service.up) throw new TypeError('Failed to fetch')
+    },
     changed: service.changed,
     lost: service.lost,
   }
@@ -135,6 +137,48 @@ describe('a message on its way', () => {
       send_status_msg: '失败',
     })
     expect(house.service.taken.map((one) => one.content)).toEqual(['good'])
+  })
+
+  test('does not hold up the others for ever when its file finds no storage', async () => {
+    const house = serve()
+    const write = writer(house)
+    house.service.storage = false
+    const lost = write('', 7, file('a.png'))
+    write('after it')
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(house.service.taken).toEqual([])
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(house.outbox.of(7)[0]).toMatchObject({
+      send_status: MessageSendStatus.FAILED,
+      send_status_msg: '文件上传失败,请检查网络是否正常',
+    })
+    expect(house.service.taken.map((one) => one.content)).toEqual(['after it'])
+
+    house.service.storage = true
+    house.outbox.retry(lost)
+    await settled()
+    expect(house.service.taken.at(-1)!.request_id).toBe(lost)
+  })
+
+  test('says so when its file was not kept, and lets the text after it go', async () => {
+    const house = serve()
+    const write = writer(house)
+    house.service.up = false
+    const picture = write('', 7, file('a.png'))
+    write('after it')
+    await settled()
+    const { file: _lost, ...left } = house.service.stored.get(picture)!
+    house.service.stored.set(picture, left)
+
+    house.service.up = true
+    const next = createOutbox(house.ports)
+    await next.restore()
+    await settled()
+    expect(next.of(7)[0]).toMatchObject({
+      send_status: MessageSendStatus.FAILED,
+      send_status_msg: '文件未能保留，请重新添加',
+    })
+    expect(house.service.taken.map((one) => one.content)).toEqual(['after it'])
   })
 
   test('survives the page, but not once the service has it', async () => {

@@ -5,6 +5,7 @@ import {
   type FileInfo,
   type InputFile,
   MessageSendStatus,
+  MessageType,
   type OutgoingMessage,
 } from '../types.ts'
 
@@ -29,8 +30,8 @@ export interface OutboxPorts {
   /** Puts the file into the object storage. */
   upload(file: InputFile): Promise<{ code: number; msg: string; info?: FileInfo }>
   store: ParcelStore
-  /** Whether the service can be reached, as far as the client knows. */
-  online(): boolean
+  /** Asks the service for next to nothing, to find out whether it is there. */
+  ping(): Promise<unknown>
   changed(): void
   /** The service took a message, but it didn't come back. */
   lost(group: Id): void
@@ -39,7 +40,7 @@ export interface OutboxPorts {
 const FAILED = '发送失败，点击重新发送'
 const RETRY = { first: 2_000, most: 30_000 }
 const COMES_BACK_WITHIN = 3_000
-/** How often the service may answer with an error of its own before a message stops holding up the others. */
+/** How often the service or the storage may break on a message before it stops holding up the others. */
 const ERRORS = 5
 
 /**
@@ -47,7 +48,7 @@ const ERRORS = 5
  * one doesn't hold up another; within one, everything goes out in order, one after the other. Without the
  * service a queue waits and goes on by itself: a request id is taken only once, so asking again is safe.
  */
-export function createOutbox({ post, upload, store, online, changed, lost }: OutboxPorts) {
+export function createOutbox({ post, upload, store, ping, changed, lost }: OutboxPorts) {
   let parcels: Parcel[] = []
   const busy = new Set<string>()
   const stuck = new Set<string>()
@@ -103,9 +104,11 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
   async function deliver(parcel: Parcel): Promise<boolean> {
     const id = parcel.message.request_id
     try {
-      if (parcel.file && !parcel.uploaded) {
+      if (parcel.message.type !== MessageType.text && !parcel.uploaded) {
+        // The client was ended while the file was being written down.
+        if (!parcel.file) return refuse(id, '文件未能保留，请重新添加')
         const { code, msg, info } = await upload(parcel.file)
-        if (code !== 200 || !info) return online() ? refuse(id, msg) : false
+        if (code !== 200 || !info) return (await reached()) && breaks(id, msg)
         parcel = { ...parcel, uploaded: info }
         if (!find(id)) return true
         put(parcel)
@@ -114,9 +117,7 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
       if (code !== 200) return refuse(id, msg)
     } catch (reason) {
       if (isRefusal(reason)) return refuse(id, reason.msg || failureText(reason))
-      if (!isError(reason)) return false
-      errors.set(id, (errors.get(id) ?? 0) + 1)
-      return errors.get(id) === ERRORS && refuse(id, failureText(reason))
+      return isError(reason) && breaks(id, failureText(reason))
     }
     // It may have come back before the answer did.
     const sent = find(id)
@@ -127,6 +128,15 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
     return true
   }
 
+  const reached = () =>
+    ping().then(
+      () => true,
+      (reason) => isRefusal(reason) || isError(reason),
+    )
+  function breaks(id: string, msg: string) {
+    errors.set(id, (errors.get(id) ?? 0) + 1)
+    return errors.get(id) === ERRORS && refuse(id, msg)
+  }
   function refuse(id: string, msg?: string) {
     errors.delete(id)
     const parcel = find(id)
@@ -174,6 +184,14 @@ export function createOutbox({ post, upload, store, online, changed, lost }: Out
     settle(group: Id, askedAt: number) {
       for (const parcel of parcels)
         if (groupOf(parcel) === String(group) && (parcel.sentAt ?? Infinity) < askedAt) drop(parcel)
+    },
+
+    /** Changes what waits, where `work` gives another message. */
+    change(work: (message: ChatMessage) => ChatMessage) {
+      for (const parcel of parcels) {
+        const message = work(parcel.message)
+        if (message !== parcel.message) put({ ...parcel, message: { ...parcel.message, ...message } })
+      }
     },
 
     retry(request_id: string | undefined) {

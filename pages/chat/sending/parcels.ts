@@ -1,38 +1,70 @@
 import type { Id } from '@bridge'
 import type { Parcel, ParcelStore } from './outbox.ts'
+import type { InputFile } from './records.ts'
 
 /**
- * Keeps what waits to be sent beyond the life of the page, files included. Each account has its own
- * store; without one the outbox lives as long as the page.
+ * Keeps what waits to be sent beyond the life of the page, files included. They lie beside the messages, so
+ * that a text is safe at once, however long the file before it takes. Each account has its own store;
+ * without one the outbox lives as long as the page.
  */
 export function openParcels(account: Id): ParcelStore {
   const opened = new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open(`outbox-${account}`, 1)
-    request.onupgradeneeded = () => request.result.createObjectStore('parcels')
+    const request = indexedDB.open(`outbox-${account}`, 2)
+    request.onupgradeneeded = ({ oldVersion }) => {
+      if (oldVersion < 1) request.result.createObjectStore('parcels')
+      request.result.createObjectStore('files')
+    }
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error)
   })
   opened.catch(() => {})
 
-  async function run<T>(mode: IDBTransactionMode, work: (parcels: IDBObjectStore) => IDBRequest<T>) {
-    const transaction = (await opened).transaction('parcels', mode)
-    const request = work(transaction.objectStore('parcels'))
+  async function run<T>(
+    name: 'parcels' | 'files',
+    mode: IDBTransactionMode,
+    work: (store: IDBObjectStore) => IDBRequest<T>,
+  ) {
+    const transaction = (await opened).transaction(name, mode)
+    const request = work(transaction.objectStore(name))
     return new Promise<T>((resolve, reject) => {
       transaction.oncomplete = () => resolve(request.result)
       transaction.onabort = () => reject(transaction.error)
     })
   }
 
+  /** Files are written once, however often their messages change. */
+  const written = new Set<string>()
+  async function forgetFile(id: string) {
+    if (written.delete(id)) await run('files', 'readwrite', (all) => all.delete(id))
+  }
+
   return {
     async load() {
-      const parcels = await run<Parcel[]>('readonly', (all) => all.getAll())
-      return parcels.sort((a, b) => timeOf(a) - timeOf(b)).map(withPreview)
+      const parcels = await run<Parcel[]>('parcels', 'readonly', (all) => all.getAll())
+      const ids = await run('files', 'readonly', (all) => all.getAllKeys())
+      const files = await run<InputFile[]>('files', 'readonly', (all) => all.getAll())
+      const fileOf = new Map(ids.map((id, at) => [String(id), files[at]]))
+      for (const id of fileOf.keys()) written.add(id)
+
+      const known = new Set(parcels.map(({ message }) => message.request_id))
+      for (const id of fileOf.keys()) if (!known.has(id)) void forgetFile(id)
+      return parcels
+        .map((parcel) => ({ ...parcel, file: parcel.file ?? fileOf.get(parcel.message.request_id) }))
+        .sort((a, b) => timeOf(a) - timeOf(b))
+        .map(withPreview)
     },
-    async put(parcel) {
-      await run('readwrite', (all) => all.put(parcel, parcel.message.request_id))
+    async put({ file, ...parcel }) {
+      const id = parcel.message.request_id
+      const kept = run('parcels', 'readwrite', (all) => all.put(parcel, id))
+      if (file && !written.has(id)) {
+        written.add(id)
+        await run('files', 'readwrite', (all) => all.put(file, id))
+      }
+      await kept
     },
     async delete(request_id) {
-      await run('readwrite', (all) => all.delete(request_id))
+      await run('parcels', 'readwrite', (all) => all.delete(request_id))
+      await forgetFile(request_id)
     },
   }
 }

@@ -9,7 +9,7 @@ export function useSessionMenu() {
   const pin = useAction(chat.pin, { ok: '设置成功', failed: '设置失败' })
   const mute = useAction(chat.mute, { ok: '设置成功', failed: '设置失败' })
   const remove = useAction(chat.remove, {
-    ask: { text: '你确定要删除该会话吗？', title: '温馨提示', ok: '确认删除' },
+    ask: { text: '你确定要删除该会话吗？', title: '温馨提示', ok: '确认删除', danger: true },
     ok: '移除成功',
     failed: '删除失败',
   })

@@ -3,7 +3,7 @@ import { type CachedSession, chatDatabaseAPI } from '@/localdb/chat.ts'
 import { data, operation } from '@/localdb/operation.ts'
 import { normalizeFileInfo } from '../message/files.ts'
 import { order } from '../history/messages.ts'
-import { type ChatMessage, type ChatSession, isNotice, MessageType } from '../types.ts'
+import { type ChatMessage, type ChatSession, isNotice, MessageType, sameId } from '../types.ts'
 import { receiveSession } from '../sessions/rules.ts'
 
 /** Chat's part of the account's local store: how sessions and messages are written there and read back. */
@@ -123,6 +123,17 @@ export const storePage = inTurn(async (group: Id, page: readonly ChatMessage[], 
   await forgetMessages(gone.map((row) => row.id!))
   await storeMessages(page)
 })
+
+/** Which stored messages answer this one: they came after it. */
+export async function storedAnswers(id: Id): Promise<Id[]> {
+  const [quoted] = await chatDatabaseAPI.getMessagesById([id])
+  for (let limit = PAGE; quoted; limit *= 2) {
+    const rows = await readBefore(quoted.group_id, { time: EVER, id: 0 }, limit)
+    if (rows.length === limit && rows.at(-1)!.time >= quoted.time) continue
+    return rows.filter((row) => sameId(rowToMessage(row).quote_info?.id, id)).map((row) => row.id)
+  }
+  return []
+}
 
 /** Brings stored messages up to date, whether or not they are on the screen. */
 export const changeStored = inTurn(

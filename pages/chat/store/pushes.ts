@@ -3,8 +3,18 @@ import type { SocketEvent } from '@/core/socket.ts'
 import { debounce } from '@/core/timing.ts'
 import { type NoticePush, withNotice } from '@/notices/rules.ts'
 import { changeStored, storeMessages } from './cache.ts'
-import { copyFiles, history, isOpenGroup, readMessage, receive, recalled } from '../history/conversation.ts'
+import {
+  copyFiles,
+  history,
+  isOpenGroup,
+  loadDetail,
+  readMessage,
+  receive,
+  recalled,
+  refresh,
+} from '../history/conversation.ts'
 import { markRead, toIds } from '../history/messages.ts'
+import { isTip } from '../message/rules.ts'
 import { type ChatSession, sameId, SessionType } from '../types.ts'
 import { clearTray, dropSession, fetchSession, putSession, renewSessions } from '../sessions/list.ts'
 import {
@@ -43,6 +53,8 @@ async function onMessage(msg: Fields) {
   if (open) {
     history.arrive(message)
     readMessage(message)
+    // Somebody has come, gone or got another part in the group.
+    if (isTip(message)) void loadDetail(message.group_id)
   }
   void storeMessages([message]).then(() => copyFiles([message]))
   const { session, isNew } = await listed({ chat_id: msg.chat_id as Id, group_id: message.group_id })
@@ -83,7 +95,7 @@ async function onAdded({ chat_id, id, group_id }: Fields) {
   const session = await fetchSession((chat_id ?? id) as Id, false)
   if (session) putSession(session)
   // Who comes back finds the chat still open, and may write again.
-  if (isOpenGroup(group_id as Id)) void history.refresh()
+  if (isOpenGroup(group_id as Id)) void refresh()
 }
 
 /** The account switched its company, or signed in elsewhere: the main window acts on these. */
@@ -117,7 +129,9 @@ const handlers: Record<string, (event: Record<string, Fields>) => unknown> = {
   group_setting: ({ group_setting }) => {
     const { type, chat_id, group_name } = group_setting as Record<string, Id>
     const session = findChat(state.sessions, { chat_id })
-    if (session && type === 'edit_group_name') patchSession(session, { name: String(group_name) })
+    if (!session) return
+    if (type === 'edit_group_name') patchSession(session, { name: String(group_name) })
+    else if (isOpenGroup(session.group_id)) void loadDetail(session.group_id)
   },
   add_chat: ({ chat_info }) => onAdded(chat_info!),
   add_group_chat: ({ chat_info }) => onAdded(chat_info!),

@@ -51,7 +51,7 @@ function openHost() {
   host.answer(db.listMessages, ({ groupId, before, limit }) =>
     reply({
       data: [...stored.values()]
-        .filter((one) => one.group_id === String(groupId) && one.time < Number(before?.time))
+        .filter((one) => String(one.group_id) === String(groupId) && one.time < Number(before?.time))
         .sort((a, b) => b.time - a.time)
         .slice(0, limit),
     }),
@@ -110,6 +110,43 @@ it('brings stored messages up to date that are not on the screen', async () => {
   expect(stored.get(2)!.read_status).toBe(1)
   expect(JSON.stringify(stored.get(901))).toContain('撤回了一条消息')
   expect(JSON.stringify(stored.get(901))).not.toContain('第1句')
+})
+
+it('takes a recalled text out of the answers to it: sent, on their way and being written', async () => {
+  const { push, chat, open, listed } = await start(summary(7), summary(8))
+  await open(7)
+  await push({ action: 'chat_msg', msg: said(1, { chat_id: 7 }) })
+  const quote = chat.messages[0]!
+  const quote_info = { id: 1, uid: 2, type: 1, content: '第1句' }
+  await push({ action: 'chat_msg', msg: said(2, { chat_id: 7, quote_id: 1, quote_info }) })
+  vi.mocked(api.sendMessage).mockRejectedValue(new TypeError('Failed to fetch'))
+  chat.send([text('好的')], { session: listed(7)!, quote })
+  chat.setQuote(quote)
+  await settled()
+  const everything = () => JSON.stringify([chat.messages.slice(1), chat.quote, [...stored.values()].slice(1)])
+  expect(everything().split('第1句')).toHaveLength(5)
+
+  await push({ action: 'chat_msg_revoke', other: { id: 1, group_id: 107, chat_id: 7, uid: 2 } })
+  await settled()
+  expect(everything().split('该消息已撤回')).toHaveLength(5)
+  expect(everything()).not.toContain('第1句')
+  // A menu that was open all the time still offers it.
+  chat.setQuote(quote)
+  expect(chat.quote!.content).toBe('该消息已撤回')
+})
+
+it('knows who is in the open group and who owns it as soon as the group is told', async () => {
+  const { push, chat, open } = await start(summary(7, { type: 2 }), summary(8))
+  await open(7)
+  const detail = { current_member_state: 1, type: 2, admin_uid: ME, user_list: [{ uid: ME }, { uid: 5 }] }
+  vi.mocked(api.mit_chat_detail).mockResolvedValue(done(detail as never))
+  await push({ action: 'chat_msg', msg: said(1, { chat_id: 7, type: 0 }) })
+  await settled()
+  expect(chat.session).toMatchObject({ admin_uid: ME, user_list: [{ uid: ME }, { uid: 5 }] })
+  vi.mocked(api.mit_chat_detail).mockResolvedValue(done({ ...detail, current_member_state: 0 } as never))
+  await push({ action: 'chat_msg', msg: said(2, { chat_id: 7, type: 0 }) })
+  await settled()
+  expect(chat.session!.current_member_state).toBe(0)
 })
 
 it.each(['before', 'after'])(

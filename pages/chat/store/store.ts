@@ -9,7 +9,16 @@ import {
   setServiceTop,
 } from '@/core/api/chat.ts'
 import type { ServiceReply } from '@/core/http.ts'
-import { clearUnread, history, outbox, readWhole, recalled, showWaiting } from '../history/conversation.ts'
+import {
+  asQuoted,
+  clearUnread,
+  history,
+  outbox,
+  readWhole,
+  recalled,
+  refresh,
+  showWaiting,
+} from '../history/conversation.ts'
 import { draftOf } from '../sending/drafts.ts'
 import {
   type ChatMessage,
@@ -77,7 +86,7 @@ const chat = reactive({
   /** While `away`: what follows on the stretch that is shown. */
   loadNewer: () => history.loadNewer(),
   /** Asks the service for the open chat again, its members included. */
-  reload: () => history.refresh(),
+  reload: () => refresh(),
 
   /**
    * Sends what was typed, each item a message, to the chat for which it was typed. False: there is nothing
@@ -107,7 +116,7 @@ const chat = reactive({
   setQuote(message: ChatMessage | null) {
     const session = openSession()
     if (!session) return
-    patchSession(session, { pending_quote: message })
+    patchSession(session, { pending_quote: message && asQuoted(message) })
     if (message) chat.editor?.focus()
   },
 

@@ -1,5 +1,6 @@
 import { type ServiceReply, httpPost } from '@/core/http.ts'
 import { getStsToken, type UploadPolicy } from '@/core/api/account.ts'
+import { toast } from '@/core/message.ts'
 import { currentStaff } from '@/core/session.ts'
 
 /** Choosing files and sending them to the service or its object storage. */
@@ -19,6 +20,14 @@ export const pickFiles = (kind: PickKind = 'file', multiple = true) =>
     input.addEventListener('cancel', finish)
     input.click()
   })
+
+/** What was dropped. A folder, which the browser hands over as a small file, is refused. */
+export function droppedFiles({ dataTransfer }: DragEvent): File[] {
+  const dropped = [...(dataTransfer?.items ?? [])].filter(({ kind }) => kind === 'file')
+  const files = dropped.flatMap((one) => (one.webkitGetAsEntry()?.isDirectory ? [] : (one.getAsFile() ?? [])))
+  if (files.length < dropped.length) toast.warning('不能上传文件夹，请压缩后再上传')
+  return files
+}
 
 /** Lets the person choose a file, or several, and posts them as one form. */
 export async function pickAndUploadFiles<T = unknown>(
