@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { Parcel, ParcelStore } from './outbox.ts'
-import type { InputFile } from './records.ts'
+import type { InputFile } from '../types.ts'
 
 /**
  * Keeps what waits to be sent beyond the life of the page, files included. They lie beside the messages, so
