@@ -1,5 +1,6 @@
 import { toast } from './message.ts'
 import type { Company, StaffRecord } from './api/records.ts'
+import { isOffline, serviceIsBack } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
 import { handleKickedOut, keepSession, sessionDebugLog, sessionToken } from './session.ts'
 
@@ -68,9 +69,6 @@ export function failureText(reason: unknown) {
   return reason instanceof Error && reason.message ? reason.message : '操作失败，请稍后再试'
 }
 
-/** No service was there to answer. */
-export const isOffline = (reason: unknown) => reason instanceof TypeError
-
 interface Call {
   url: string
   method: 'GET' | 'POST'
@@ -94,6 +92,7 @@ async function request(call: Call, query: string, body?: object): Promise<unknow
       failed = (await response.json().catch(() => undefined)) as typeof failed
       throw Object.assign(new Error(failed?.msg || `服务暂时不可用（${httpStatus}）`), { status: httpStatus })
     }
+    serviceIsBack()
     if (isBlob || isDownload)
       return await (responseType === 'arraybuffer' ? response.arrayBuffer() : response.blob())
     reply = (await response.json()) as ServiceReply

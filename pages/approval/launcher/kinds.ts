@@ -1,39 +1,34 @@
 import type { Id } from '@bridge'
-import { reactive } from 'vue'
+import { computed, ref } from 'vue'
 import { GetMyinfo } from '@/core/api/account.ts'
 import { recentApprovalKinds } from '@/core/approvals.ts'
 import { resolveAsset } from '@/core/assets.ts'
 import { keepSession } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { toast } from '@/core/message.ts'
+import { mapReply } from '@/kit/form/record.ts'
+import { usePagedList } from '@/kit/list/list.ts'
 import type { PathRequest } from '@/kit/tabs/module-tabs.ts'
 import { fetchApprovalPublicSettingList } from '../api.ts'
 import { canFillIn } from '../forms.ts'
 import { type ApprovalKindEntry, type ApprovalKindGroup, isCustom, needsAttendanceGroup } from '../kinds.ts'
 
-/** The kinds of request that the company offers and the client can fill in. */
-export const kinds = reactive({
-  groups: [] as ApprovalKindGroup[],
-  ready: false,
-  /** Used last, the newest first. */
-  recent: [] as ApprovalKindEntry[],
+/** The kinds of request that the company offers and the client can fill in, by group. */
+export const groups = usePagedList<ApprovalKindGroup>({
+  load: async () =>
+    mapReply(await fetchApprovalPublicSettingList({ is_new: 1 }), (groups) =>
+      (groups ?? [])
+        .map((group) => ({ ...group, list: group.list?.filter(canFillIn) }))
+        .filter(({ list }) => list?.length),
+    ),
+  immediate: false,
 })
-export const allKinds = () => kinds.groups.flatMap(({ list }) => list ?? [])
+export const allKinds = () => groups.rows.flatMap(({ list }) => list ?? [])
 
-export async function loadApprovalKinds() {
-  try {
-    const { code, data } = await fetchApprovalPublicSettingList({ is_new: 1 })
-    if (code !== 200) return
-    kinds.groups = (data ?? [])
-      .map((group) => ({ ...group, list: group.list?.filter(canFillIn) }))
-      .filter(({ list }) => list?.length)
-    kinds.ready = true
-    updateRecent()
-  } catch (error) {
-    console.error('无法读取审批类型:', error)
-  }
-}
-export const updateRecent = () => (kinds.recent = recentKindsInOrder(allKinds(), recentApprovalKinds()))
+const usedLast = ref<readonly Id[]>([])
+export const updateRecent = () => (usedLast.value = recentApprovalKinds())
+/** Used last, the newest first. */
+export const recent = computed(() => recentKindsInOrder(allKinds(), usedLast.value))
 
 type Kind = Pick<ApprovalKindEntry, 'approval_type' | 'template_id'>
 /** Tells kinds apart: a company's own form may have the number of a standard one. */

@@ -1,8 +1,8 @@
 import type { Id } from '@bridge'
-import { ref } from 'vue'
 import { reply_word_add, reply_word_delete, reply_word_list, reply_word_save } from '@/core/api/chat.ts'
 import { useAction } from '@/kit/action.ts'
 import { prompt } from '@/core/message.ts'
+import { usePagedList } from '@/kit/list/list.ts'
 
 export interface QuickReply {
   id: Id
@@ -18,15 +18,11 @@ const askPhrase = (send: (content: string) => Promise<unknown>, value?: string) 
     send,
   })
 
-/** The person's phrases, as the service keeps them. */
-export function usePhrases(initial: readonly QuickReply[] = []) {
-  const phrases = ref(initial)
-  const load = useAction(reply_word_list, {
-    throttle: 0,
-    failed: '获取失败',
-    then: ({ list }) => void (phrases.value = list ?? []),
-  })
-  const then = () => load.run()
+/** The person's phrases, as the service keeps them; `known` are those that were loaded already. */
+export function usePhrases(known?: readonly QuickReply[]) {
+  const phrases = usePagedList<QuickReply>({ load: reply_word_list, immediate: !known })
+  phrases.rows = [...(known ?? [])]
+  const then = phrases.reload
   const adding = useAction(reply_word_add, { ok: '添加成功', failed: '添加失败', then })
   const saving = useAction(reply_word_save, { ok: '更新成功', failed: '添加失败', then })
   const removing = useAction(({ id }: QuickReply) => reply_word_delete({ id }), {
@@ -37,7 +33,6 @@ export function usePhrases(initial: readonly QuickReply[] = []) {
   })
   return {
     phrases,
-    load,
     add: () => askPhrase((content) => adding.run({ content })),
     edit: ({ id, content: old }: QuickReply) => askPhrase((content) => saving.run({ id, content }), old),
     remove: removing.run,

@@ -1,6 +1,7 @@
 import { clearTraySession, type Id } from '@bridge'
 import { sessions as fetchSessions, simpleSession } from '@/core/api/chat.ts'
 import { hasHost, tell } from '@/core/host.ts'
+import { failureText, type ServiceReply } from '@/core/http.ts'
 import { debounce } from '@/core/timing.ts'
 import { forgetSession, storedSessions, storeSessions } from '../store/cache.ts'
 import { history, readWhole } from '../history/conversation.ts'
@@ -26,8 +27,12 @@ async function load() {
   const stored = await storedSessions(company)
   if (!state.sessions.length) state.sessions = sortSessions(stored.map(withDraft))
   const asked = state.sessions
-  const reply = await fetchSessions().catch((error) => console.warn('获取会话列表失败:', error))
-  if (reply?.code !== 200) return
+  const reply = await fetchSessions().catch((error) => {
+    console.warn('获取会话列表失败:', error)
+    return { code: 0, msg: failureText(error) } as ServiceReply<never>
+  })
+  state.listError = reply.code === 200 ? '' : reply.msg || '加载失败'
+  if (reply.code !== 200) return
   const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
   state.sessions = mergeSessions(fetched, state.sessions, { asked, open: openSession() })
   closeLost()

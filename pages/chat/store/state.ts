@@ -9,6 +9,8 @@ export const state = shallowReactive({
   sessions: [] as readonly ChatSession[],
   /** Whether the list has been asked for. Before that, an empty one says nothing. */
   listed: false,
+  /** Why it couldn't be loaded the last time. */
+  listError: '',
   openKey: undefined as SessionKey | undefined,
   /** The open chat's messages, as the service has them. */
   conversation: nothing,

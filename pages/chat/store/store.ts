@@ -31,7 +31,7 @@ import {
   sessionKey,
 } from '../types.ts'
 import { admit, enqueue } from '../sending/sending.ts'
-import { clearTray, dropSession } from '../sessions/list.ts'
+import { clearTray, dropSession, loadSessions } from '../sessions/list.ts'
 import { me, openSession, patchSession, state } from './state.ts'
 
 /** What the input lets others do to it. The input registers itself as `chat.editor` while it is mounted. */
@@ -52,7 +52,8 @@ const chat = reactive({
   /** The signed-in person's account. */
   me,
   sessions: computed(() => state.sessions),
-  listed: computed(() => state.listed),
+  /** Where the sessions come from. */
+  list: computed(() => ({ loading: !state.listed, error: state.listError, reload: loadSessions })),
   /** The session on the screen; a chat has its members in `user_list`. */
   session: computed(openSession),
   /** Messages of the open chat, oldest first; what waits to be sent stands at the end. */

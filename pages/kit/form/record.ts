@@ -1,4 +1,5 @@
 import { type MaybeRefOrGetter, reactive, toValue, watch } from 'vue'
+import { useComeback } from '@/core/comeback.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 
@@ -6,7 +7,8 @@ type Missing = '' | 0 | null | undefined
 
 /**
  * One record of the service, by its id. A new id clears the old record, a late reply is dropped, and
- * `data` is there only while `state` is "ready", so nothing can be saved that was not loaded.
+ * `data` is there only while `state` is "ready", so nothing can be saved that was not loaded. What the service
+ * could not be asked is asked again when it is back.
  *
  *     const staff = useRecord(() => props.staff_id, (staff_id) => fetchStaff({ staff_id }))
  *     <RecordView :record="staff" v-slot="{ data }">{{ data.real_name }}</RecordView>
@@ -16,21 +18,26 @@ export function useRecord<Id extends string | number, T>(
   load: (id: Id) => Promise<ServiceReply<T>>,
 ) {
   let newest = 0
+  const comeback = useComeback()
   const record = reactive({
     data: undefined as T | undefined,
     /** "refused" means that the service said no, "failed" that it could not be asked. */
     state: 'none' as 'none' | 'loading' | 'ready' | 'refused' | 'failed',
     error: '',
+    get loading(): boolean {
+      return record.state === 'loading'
+    },
     /** Asks again; what is shown stays, also when nobody answers. */
     reload: () => fetchRecord(toValue(id)),
   })
   const show = (state: typeof record.state, data?: T, error = '') =>
     Object.assign(record, { state, data, error })
 
-  async function fetchRecord(wanted: Id | Missing) {
+  async function fetchRecord(wanted: Id | Missing, unasked = false) {
     const mine = ++newest
+    comeback.forget()
     if (!wanted) return void show('none')
-    if (record.state !== 'ready') show('loading')
+    if (record.state !== 'ready' && !unasked) show('loading')
     try {
       const { code, data, msg } = await load(wanted as Id)
       if (mine !== newest) return
@@ -39,8 +46,9 @@ export function useRecord<Id extends string | number, T>(
     } catch (error) {
       if (mine !== newest) return
       const text = failureText(error) || '加载失败'
-      if (record.state === 'ready') toast.error(text)
-      else show('failed', undefined, text)
+      if (record.state !== 'ready') show('failed', undefined, text)
+      else if (!unasked) toast.error(text)
+      comeback.after(error, () => fetchRecord(wanted, true))
     }
   }
   watch(
@@ -53,3 +61,7 @@ export function useRecord<Id extends string | number, T>(
   )
   return record
 }
+
+/** The reply with what is made of its data; a refusal stays one. */
+export const mapReply = <T, R>(reply: ServiceReply<T>, make: (data: T) => R): ServiceReply<R> =>
+  reply.code === 200 ? { ...reply, data: make(reply.data) } : (reply as ServiceReply<never>)

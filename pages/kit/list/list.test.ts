@@ -1,4 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { serviceIsBack } from '@/core/comeback.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import { type ListData, type PagedListOptions, type PageQuery, readPage, usePagedList } from './list.ts'
@@ -70,6 +72,42 @@ it('keeps its rows after a failure, says why, and can go on', async () => {
   expect(toast.error).toHaveBeenLastCalledWith('没有权限')
   await list.goTo(2)
   expect([list.rows, list.error]).toEqual([[2, 3], ''])
+})
+
+it('loads by itself when the service is back, once any question was answered', async () => {
+  vi.useFakeTimers()
+  load.mockRejectedValue(new TypeError('down'))
+  const lists = [
+    usePagedList({ load, query: { name: '' }, size: 2 }),
+    usePagedList({ load, query: { name: '' }, size: 2 }),
+  ]
+  await vi.advanceTimersByTimeAsync(0)
+  const gone = effectScope()
+  gone.run(() => usePagedList({ load, query: { name: '' } }))
+  await vi.advanceTimersByTimeAsync(0)
+  gone.stop()
+  expect(lists.map(({ rows, error }) => [rows, error])).toEqual(Array(2).fill([[], '网络连接失败']))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(lists.map(({ error, loading }) => [error, loading])).toEqual(Array(2).fill(['网络连接失败', false]))
+  expect(toast.error).not.toHaveBeenCalled()
+
+  load.mockImplementation(numbers(1))
+  serviceIsBack()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(lists.map(({ rows, error }) => [rows, error])).toEqual(Array(2).fill([[0], '']))
+  const asked = load.mock.calls.length
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(load).toHaveBeenCalledTimes(asked)
+  vi.useRealTimers()
+})
+
+it('leaves a refusal as it is', async () => {
+  vi.useFakeTimers()
+  load.mockResolvedValue(reply([], 422, '没有权限'))
+  const list = usePagedList({ load, query: { name: '' } })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([list.error, load.mock.calls.length]).toEqual(['没有权限', 1])
+  vi.useRealTimers()
 })
 
 it.each([

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { useComeback } from '@/core/comeback.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 
@@ -25,26 +26,32 @@ export interface PageQuery {
   limit: number
 }
 
+/** Where rows come from, as far as whoever shows them must know. */
+export interface Source {
+  loading: boolean
+  /** Why the last request gave nothing. */
+  error: string
+  reload(): unknown
+}
+
 /** What a page with a list needs of it. */
-export interface PagedList<Row, Query> {
+export interface PagedList<Row, Query> extends Source {
   rows: Row[]
   query: Query
   total: number
   page: number
   size: number
-  loading: boolean
   ready: boolean
-  error: string
   search(): unknown
   reset(): unknown
-  reload(): unknown
   goTo(page: number): unknown
   resize(size: number): unknown
 }
 
 /**
  * A list of the service, page by page. The newest request wins, loading always ends, a failure keeps the
- * rows and says so, a new search starts at page 1 and a page past the end steps back.
+ * rows and says so, and is made good by itself when the service is back. A new search starts at page 1 and a
+ * page past the end steps back.
  *
  *     const list = usePagedList({ load: fetchResignations, query: { name: '', departs: [] } })
  *     list.query.name = '张'; list.search()
@@ -58,6 +65,7 @@ export function usePagedList<Row, Query extends object = object>({
 }: PagedListOptions<Row, Query>) {
   const initial = JSON.stringify(query)
   let newest = 0
+  const comeback = useComeback()
 
   const list = reactive({
     rows: [] as Row[],
@@ -92,30 +100,34 @@ export function usePagedList<Row, Query extends object = object>({
     },
   })
 
-  async function fetchPage(page: number): Promise<void> {
+  /** `unasked`: nobody waits for it, so what is shown stays as it is until there is an answer. */
+  async function fetchPage(page: number, unasked = false): Promise<void> {
     const mine = ++newest
-    list.loading = true
-    list.error = ''
+    comeback.forget()
+    if (!unasked) Object.assign(list, { loading: true, error: '' })
     try {
       const asked = { ...(list.query as Query), page, page_size: list.size, limit: list.size }
       const reply = await load(asked)
       if (mine !== newest) return
-      if (reply.code !== 200) return fail(reply.msg)
+      if (reply.code !== 200) return fail(reply.msg, unasked)
       const found = readPage(reply.data, page, list.size)
       if (mode === 'pager' && page > 1 && found.rows.length === 0 && found.total > 0)
-        return await fetchPage(Math.min(page - 1, Math.ceil(found.total / list.size)))
+        return await fetchPage(Math.min(page - 1, Math.ceil(found.total / list.size)), unasked)
       const old = page === 1 || mode === 'pager' ? [] : (list.rows as Row[])
       list.rows = (mode === 'up' ? [...found.rows, ...old] : [...old, ...found.rows]) as typeof list.rows
-      Object.assign(list, { page, total: found.total, ended: found.ended, ready: true })
+      Object.assign(list, { page, total: found.total, ended: found.ended, ready: true, error: '' })
     } catch (error) {
-      if (mine === newest) fail(failureText(error))
+      if (mine !== newest) return
+      fail(failureText(error), unasked)
+      comeback.after(error, () => fetchPage(page, true))
     } finally {
       if (mine === newest) list.loading = false
     }
   }
-  function fail(text: string) {
+  /** An empty list says it in its place. */
+  function fail(text: string, unasked: boolean) {
     list.error = text || '加载失败'
-    if (text) toast.error(text)
+    if (text && list.rows.length && !unasked) toast.error(text)
   }
 
   if (immediate) void fetchPage(1)
