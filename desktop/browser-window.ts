@@ -67,6 +67,9 @@ export interface WindowEvents {
 
 const LOOK_MS = 400
 
+/** A modal window that the person has to answer before others go on. */
+const isAsking = (window: BrowserWindow) => window.isModal() && window.isVisible()
+
 let lastId = 0
 let focused: BrowserWindow | null = null
 
@@ -219,6 +222,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   blur(): void {
     this.#focus(false)
   }
+  isModal(): boolean {
+    return this.#options.modal ?? false
+  }
   isFocused(): boolean {
     return focused === this
   }
@@ -243,6 +249,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#changed(this.#state, wanted)
   }
   async #comeBack(state = this.#state) {
+    this.#standAboveParent()
     await this.#frame.show(state, this.#movedAway && state === 'normal' ? this.#bounds : undefined)
     this.#movedAway = false
   }
@@ -338,11 +345,19 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
 
   /** The window exists now. It takes its place before its page begins to load. */
   async #appear() {
+    if (this.#destroyed) return
     this.#frame.style(this.#options)
     await this.#frame.place(this.#bounds)
     if (!this.#visible) await this.#frame.hide()
     this.#page.resume()
-    if (this.#visible) this.#focus(true)
+    if (!this.#visible) return
+    this.#standAboveParent()
+    this.#focus(true)
+  }
+
+  #standAboveParent() {
+    const { parent } = this.#options
+    if (parent && !parent.isDestroyed()) this.#frame.standAbove(parent.#frame, this.isModal())
   }
 
   /** A page that is shown at a factor hears nothing of its window's size. */
@@ -387,6 +402,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
 
   #focus(has: boolean) {
+    // One that is locked came to the front: what it waits for must not lie behind it.
+    if (has && !this.#enabled) return void [...openWindows].findLast(isAsking)?.focus()
     if (has === (focused === this)) return
     const other = has ? focused : null
     focused = has ? this : null

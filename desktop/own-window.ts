@@ -26,6 +26,7 @@ export class OwnWindow {
       else if (kind === 'send') void this.#call(data[0] as string, data[1] as never[])
       else if (kind === 'invoke') void this.#answer(data as [number, string, never[]])
     })
+    this.page.on('crashed', () => void this.page.send('Page.reload'))
     this.opened = this.#open(bounds, visible)
     this.opened.catch(() => {})
   }

@@ -113,6 +113,26 @@ it('waits in the tray when it is closed, and comes back when it is started again
   expect(await client.program.ended).toBe(0)
 })
 
+it("opens windows also after the tray's page has crashed", async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  const tray = await client.window('tray')
+  const crashed = tray.waitForEvent('crash')
+  const session = await tray.context().newCDPSession(tray)
+  session.send('Page.crash').catch(() => {})
+  await crashed
+  await main.evaluate(() =>
+    hostBridge.messages.send('window.open-child', {
+      componentName: 'Organization',
+      props: { type: 'pepos', id: 'csr' },
+      winId: 'people',
+      disableMainWindow: true,
+    }),
+  )
+  await (await client.window('Organization')).getByText('研发中心').waitFor()
+})
+
 it('takes a picture of what the person marks, and offers it to the open conversation', async () => {
   const service = await Service.start()
   const client = await service.client()

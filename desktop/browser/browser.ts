@@ -22,6 +22,9 @@ const WRITING_MS = 300
 /** After this, a first page that has loaded has nothing to show. */
 const BLANK_MS = 2000
 
+/** A page that takes longer to open another window is stuck. */
+const OPENING_MS = 2000
+
 let process_: BrowserProcess | undefined
 let connection: Connection | undefined
 let hadWindow = false
@@ -32,7 +35,7 @@ let firstPage: Page | undefined
 let settle = () => {}
 const sessions = new Map<string, Page>()
 /** Pages whose windows are being opened, each with the page that opens it. */
-const awaited: { page: Page; opener?: string }[] = []
+let awaited: { page: Page; opener?: string }[] = []
 
 export const browser = {
   onSecondStart: (_start: SecondStart) => {},
@@ -93,21 +96,35 @@ export const browser = {
 
   /** Opens a window of its own for the page, without tabs and address bar. */
   async open(page: Page, { x, y, width, height }: Partial<Rectangle>) {
-    const opener = [browser.opener, ...browser.pages].find((other) => other?.attached)
-    if (!opener) throw new Error('There is no window left that could open another')
     const place = Object.entries({ left: x, top: y, width, height })
       .filter(([, value]) => value !== undefined)
       .map(([name, value]) => `${name}=${value}`)
-    awaited.push({ page, opener: opener.targetId })
     const features = ['popup', 'noopener', ...place].join(',')
-    await opener.run(`void open(${JSON.stringify(page.url)}, '', '${features}')`, true)
+    const script = `void open(${JSON.stringify(page.url)}, '', '${features}')`
+    while (!page.attached) {
+      const opener = await readyPage()
+      const opening = { page, opener: opener.targetId }
+      awaited.push(opening)
+      try {
+        await opener.run(script, true)
+        await page.opened
+      } catch {
+        // The page went away before it had done this, and leaves it to the next one.
+        awaited = awaited.filter((other) => other !== opening)
+      }
+    }
   },
 
   async close(page: Page) {
-    if (page.closed) return
+    if (page.closed || page.closing) return
     if (!ending && browser.pages.every((other) => other === page)) await browser.keepAlive()
+    // A window that is still being opened can't be closed yet, and would be lost with the page that opens it.
+    await page.opened
     const { targetId } = page
-    if (targetId) await connection?.send('Target.closeTarget', { targetId }).catch(() => {})
+    const opening = awaited.filter(({ opener }) => opener === targetId).map((other) => other.page.opened)
+    await Promise.race([Promise.all(opening), new Promise((resolve) => setTimeout(resolve, OPENING_MS))])
+    page.closing = true
+    await connection?.send('Target.closeTarget', { targetId }).catch(() => {})
   },
 
   send: ((...call) =>
@@ -133,6 +150,17 @@ async function endBrowser() {
   await Promise.race([process_.ended, late])
 }
 
+/** A page that can open a window: one that has only just been opened itself can't, nor can one that is going away. */
+async function readyPage(): Promise<Page> {
+  for (;;) {
+    const ready = [browser.opener, ...browser.pages].find((page) => page?.ready)
+    if (ready) return ready
+    if (browser.pages.length + awaited.length === 0)
+      throw new Error('There is no window left that could open another')
+    await new Promise((resolve) => setTimeout(resolve, 10))
+  }
+}
+
 function receive(event: BrowserEvent) {
   if (event.method === 'Target.attachedToTarget') {
     const { sessionId, targetInfo } = event.params
@@ -146,6 +174,7 @@ function receive(event: BrowserEvent) {
     sessions.set(sessionId, page)
     page.attach(targetInfo.targetId, send, managed)
   } else if (event.method === 'Target.detachedFromTarget') {
+    connection!.forget(event.params.sessionId)
     sessions.get(event.params.sessionId)?.end()
     sessions.delete(event.params.sessionId)
   } else if (event.sessionId) sessions.get(event.sessionId)?.onEvent(event)

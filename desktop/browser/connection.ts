@@ -16,10 +16,16 @@ interface Reply {
   error?: { message: string }
 }
 
+interface Call {
+  sessionId?: string
+  resolve(result: never): void
+  reject(error: Error): void
+}
+
 /** The DevTools protocol over a pair of pipes. The browser ends by itself when they close. */
 export class Connection {
   #lastId = 0
-  #calls = new Map<number, { resolve(result: never): void; reject(error: Error): void }>()
+  #calls = new Map<number, Call>()
   #closed = false
 
   constructor(
@@ -37,8 +43,7 @@ export class Connection {
     })
     input.on('close', () => {
       this.#closed = true
-      for (const call of this.#calls.values()) call.reject(new Error('The browser has ended'))
-      this.#calls.clear()
+      this.#refuse('The browser has ended')
       onClose()
     })
     // A browser that ended takes nothing more; its end is told above.
@@ -54,7 +59,20 @@ export class Connection {
     if (this.#closed) return Promise.reject(new Error('The browser has ended'))
     const id = ++this.#lastId
     this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
-    return new Promise((resolve, reject) => this.#calls.set(id, { resolve, reject }))
+    return new Promise((resolve, reject) => this.#calls.set(id, { sessionId, resolve, reject }))
+  }
+
+  /** The page behind a session is gone; the browser leaves open what it was asked. */
+  forget(sessionId: string) {
+    this.#refuse('The window is gone', (call) => call.sessionId === sessionId)
+  }
+
+  #refuse(reason: string, which = (_call: Call) => true) {
+    for (const [id, call] of this.#calls) {
+      if (!which(call)) continue
+      this.#calls.delete(id)
+      call.reject(new Error(reason))
+    }
   }
 
   #receive(message: Reply | BrowserEvent) {

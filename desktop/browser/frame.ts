@@ -82,10 +82,18 @@ export class Frame {
       window.setOpacity(opacity)
     })
   }
+  /** Keeps the window above another one, which gives it the keyboard too when it is modal. */
+  standAbove(owner: Frame, modal: boolean) {
+    this.#manage(async (window) => {
+      const below = await owner.page.managed
+      if (below) window.setOwner(below)
+      window.setState('MODAL', modal)
+    })
+  }
   flash(flag: boolean) {
     this.#manage((window) => window.setState('DEMANDS_ATTENTION', flag))
   }
-  #manage(act: (window: ManagedWindow) => void) {
+  #manage(act: (window: ManagedWindow) => unknown) {
     void this.page.managed.then((window) => window && act(window))
   }
 
@@ -119,8 +127,8 @@ export class Frame {
       const windowId = await this.#windowId
       await this.page.send('Browser.setWindowBounds', { windowId, bounds })
     } catch (error) {
-      // A window that was closed meanwhile needs no place any more.
-      if (!this.page.closed) throw error
+      // A window that was closed meanwhile needs no place any more; any other goes on where it is.
+      if (!this.page.closed) console.warn('A window does not take its place:', error)
     }
   }
 }

@@ -42,6 +42,8 @@ const pageScript = once(() => readFileSync(join(import.meta.dirname, '../desktop
 export class Page extends EventEmitter<PageEvents> {
   targetId = ''
   loading = true
+  /** The browser was told to take it away. */
+  closing = false
   closed = false
   /** Schemes that the program serves itself, and how. */
   static serve: { schemes: string[]; answer(request: BrowserEvent, send: Send): void } | undefined
@@ -50,8 +52,11 @@ export class Page extends EventEmitter<PageEvents> {
   /** The page's window, where the system's window manager can be asked for more than the browser offers. */
   managed: Promise<ManagedWindow | undefined> = new Promise((resolve) => (this.#found = resolve))
 
+  #opened!: () => void
+  /** Its window exists. */
+  readonly opened = new Promise<void>((resolve) => (this.#opened = resolve))
+
   #send: Send | undefined
-  #waiting: (() => void)[] = []
   #context: string | undefined
   #contextId = 0
   #logged = 0
@@ -99,11 +104,15 @@ export class Page extends EventEmitter<PageEvents> {
     void this.#prepare()
     void this.#catchUp()
     if (Page.serve) this.serveSchemes()
-    for (const run of this.#waiting.splice(0)) run()
+    this.#opened()
   }
 
   get attached() {
-    return this.#send !== undefined && !this.closed
+    return this.#send !== undefined
+  }
+  /** Its document runs, so that it can open other windows. */
+  get ready() {
+    return !this.closed && !this.closing && (this.#trusted || !this.loading)
   }
 
   resume() {
@@ -112,7 +121,7 @@ export class Page extends EventEmitter<PageEvents> {
 
   async send<M extends keyof Commands>(method: M, params?: Parameters<M>[0]): Promise<Result<M>> {
     if (this.closed) throw new Error('The window is gone')
-    if (!this.#send) await new Promise<void>((resolve) => this.#waiting.push(resolve))
+    if (!this.#send) await this.opened
     return this.#send!(method, params)
   }
 
@@ -231,6 +240,7 @@ export class Page extends EventEmitter<PageEvents> {
         return
       case 'Inspector.targetCrashed':
         this.#trusted = false
+        this.loading = true
         this.emit('crashed')
     }
   }

@@ -6,11 +6,14 @@ import type { Display } from 'x11'
  * said to the window manager of an X server; where there is none, nothing happens.
  */
 export interface ManagedWindow {
+  readonly id: number
+  /** Stays above that window, and comes to the front with it. */
+  setOwner(owner: ManagedWindow): void
   setFrame(has: boolean): void
   setState(state: WindowState, on: boolean): void
   setOpacity(opacity: number): void
 }
-export type WindowState = 'ABOVE' | 'SKIP_TASKBAR' | 'SKIP_PAGER' | 'DEMANDS_ATTENTION'
+export type WindowState = 'MODAL' | 'ABOVE' | 'SKIP_TASKBAR' | 'SKIP_PAGER' | 'DEMANDS_ATTENTION'
 
 const hasServer = process.platform === 'linux' && Boolean(process.env.DISPLAY)
 /** A window is managed a moment after the browser has opened it. */
@@ -79,6 +82,8 @@ async function find(browser: number): Promise<ManagedWindow | undefined> {
       if (taken.has(window) || (await read(window, '_NET_WM_PID'))[0] !== browser) continue
       taken.add(window)
       return {
+        id: window,
+        setOwner: ({ id }) => void write(window, 'WM_TRANSIENT_FOR', 'WINDOW', [id]),
         setFrame: (has) =>
           void write(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, Number(has), 0, 0]),
         setState: (state, on) =>

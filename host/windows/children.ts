@@ -45,7 +45,8 @@ export function openChildWindow(request: ChildWindowRequest) {
     maximizable,
     ...centredOn(opener?.getBounds(), { width: size.width ?? width, height: size.height ?? height }),
     modal,
-    parent,
+    // What locks its opener stays above it.
+    parent: modal ? opener : parent,
     show: false,
     webPreferences,
   })

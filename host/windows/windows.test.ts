@@ -114,6 +114,8 @@ describe('child windows', () => {
     const form = await open({ winId: 'form' })
     const picker = await open({ winId: 'picker', parentWindowId: 'form' }, form)
     expect(form.webContents.heard(overlay)).toEqual([true])
+    // Neither can be covered by what it locks.
+    expect([form.options.parent, picker.options.parent]).toEqual([main, form])
     const focus = vi.spyOn(form, 'focus')
     picker.close()
     expect(form.webContents.heard(overlay)).toEqual([true, false])
