@@ -3,6 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Service } from './frame.ts'
+import { type Options, openOptions } from './ground/options.ts'
 import { Notices } from './notices/notices.ts'
 import { People } from './people/directory.ts'
 import { seedPeople } from './people/seed.ts'
@@ -25,6 +26,7 @@ export interface House {
   files: Files
   badges: Badges
   notices: Notices
+  options: Options
   close(): void
 }
 
@@ -64,6 +66,7 @@ export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptio
     files: new Files(service, join(folder, 'files')),
     badges: new Badges(),
     notices: new Notices(service, people),
+    options: openOptions({ service, people }),
     close() {
       service.db.close()
       if (!data) rmSync(folder, { recursive: true, force: true })

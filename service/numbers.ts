@@ -4,6 +4,7 @@ import type Database from 'better-sqlite3'
 export const NUMBERS_FROM = {
   companies: 1_001,
   departments: 4_001,
+  posts: 9_001,
   accounts: 20_001,
   staff: 300_001,
   vacation_settings: 800_001,

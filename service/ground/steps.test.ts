@@ -46,6 +46,7 @@ it('starts on the state from before there were numbered steps', async () => {
       .as(1)
       .get('desktop/mit.chat/getGroupMessageRecord', { group_id: 6_000_001 })
     expect(chats, start).toMatchObject({ list: [{}, {}] })
+    expect(house.people.staff(me.staff_id), start).toMatchObject({ post_name: '前端工程师' })
     const asked = await house.as(5).get('desktop/hr.NonStaffApply/list')
     expect(asked.data, start).toMatchObject({ list: { data: [{ real_name: '顾南星', apply_status: '1' }] } })
     house.close()

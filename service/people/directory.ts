@@ -1,5 +1,5 @@
 import type { Service } from '../frame.ts'
-import { countFrom } from '../numbers.ts'
+import { countFrom, NUMBERS_FROM } from '../numbers.ts'
 import { type Right, type Role, roleMay } from './rights.ts'
 
 /** A person, the same in every company. */
@@ -40,6 +40,11 @@ export interface Department {
   sort: number
 }
 
+export interface Post {
+  post_id: number
+  post_name: string
+}
+
 /** A person at work in one company. */
 export interface Staff {
   staff_id: number
@@ -48,6 +53,8 @@ export interface Staff {
   /** 0 outside any department. */
   depart_id: number
   depart_name: string
+  /** 0 without one. */
+  post_id: number
   post_name: string
   role: Role
   /** Codes of the personnel dictionaries: 43 full-time …, 52 on probation, 53 regular … */
@@ -71,8 +78,9 @@ export const PROBATION = 52
 export const LEFT = 55
 
 const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id, IFNULL(d.depart_name, '') AS depart_name,
-    s.post_name, s.role, s.staff_type, s.staff_status, s.entry_date, a.real_name, a.mobile, a.avatar, a.activated
-  FROM staff s JOIN accounts a USING (staff_account_id) LEFT JOIN departments d USING (depart_id)`
+    s.post_id, IFNULL(p.post_name, '') AS post_name, s.role, s.staff_type, s.staff_status, s.entry_date, a.real_name, a.mobile, a.avatar, a.activated
+  FROM staff s JOIN accounts a USING (staff_account_id) LEFT JOIN departments d USING (depart_id)
+    LEFT JOIN posts p USING (post_id)`
 
 const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, sex, birthday, online_state, customer_id, activated
   FROM accounts`
@@ -110,6 +118,16 @@ export class People {
       CREATE TABLE IF NOT EXISTS invitations (
         staff_account_id INTEGER NOT NULL REFERENCES accounts, customer_id INTEGER NOT NULL REFERENCES companies,
         PRIMARY KEY (staff_account_id, customer_id)) WITHOUT ROWID;`,
+      `CREATE TABLE posts (
+        post_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
+        post_name TEXT NOT NULL, UNIQUE (customer_id, post_name));
+      INSERT INTO sqlite_sequence VALUES ('posts', ${NUMBERS_FROM.posts - 1});
+      INSERT INTO posts (customer_id, post_name)
+        SELECT DISTINCT customer_id, post_name FROM staff WHERE post_name <> '' ORDER BY staff_id;
+      ALTER TABLE staff ADD COLUMN post_id INTEGER NOT NULL DEFAULT 0;
+      UPDATE staff SET post_id = IFNULL((SELECT post_id FROM posts p
+        WHERE p.customer_id = staff.customer_id AND p.post_name = staff.post_name), 0);
+      ALTER TABLE staff DROP COLUMN post_name`,
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
@@ -166,6 +184,8 @@ export class People {
   company = (customer_id: number) =>
     this.#db.prepare<[number], Company>('SELECT * FROM companies WHERE customer_id = ?').get(customer_id)
 
+  companies = () => this.#db.prepare<[], Company>('SELECT * FROM companies ORDER BY customer_id').all()
+
   companyByCode = (identify_code: string) =>
     this.#db
       .prepare<[string], Company>('SELECT * FROM companies WHERE identify_code = ? COLLATE NOCASE')
@@ -197,7 +217,7 @@ export class People {
 
   /** He begins to work in a company, on probation and outside any department; who comes back keeps his number. */
   join(staff_account_id: number, customer_id: number, entry_date: string): number {
-    const start = { depart_id: 0, post_name: '', role: 'staff', staff_status: PROBATION, entry_date } as const
+    const start = { depart_id: 0, post_id: 0, role: 'staff', staff_status: PROBATION, entry_date } as const
     const before = this.#db
       .prepare<[number, number], { staff_id: number }>(
         'SELECT staff_id FROM staff WHERE staff_account_id = ? AND customer_id = ?',
@@ -224,6 +244,21 @@ export class People {
 
   department = (depart_id: number) =>
     this.#db.prepare<[number], Department>('SELECT * FROM departments WHERE depart_id = ?').get(depart_id)
+
+  posts = (customer_id: number) =>
+    this.#db
+      .prepare<[number], Post>('SELECT post_id, post_name FROM posts WHERE customer_id = ? ORDER BY post_id')
+      .all(customer_id)
+
+  /** The number of a post by its name; a new name becomes a new post. */
+  post = (customer_id: number, post_name: string) =>
+    this.#db
+      .prepare<[number, string], number>(
+        `INSERT INTO posts (customer_id, post_name) VALUES (?, ?)
+         ON CONFLICT DO UPDATE SET post_name = post_name RETURNING post_id`,
+      )
+      .pluck()
+      .get(customer_id, post_name)!
 
   /** The people of a department; `deep` adds those of the departments below it. */
   membersOf(depart_id: number, { deep = false } = {}): Staff[] {
@@ -275,7 +310,7 @@ export class People {
 
   addStaff = (
     staff: Partial<
-      Pick<Staff, 'depart_id' | 'post_name' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
+      Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
     > &
       Pick<Staff, 'staff_account_id' | 'customer_id'>,
   ) => this.#insert('staff', staff)
@@ -291,7 +326,7 @@ export class People {
   changeStaff = (
     staff_id: number,
     change: Partial<
-      Pick<Staff, 'depart_id' | 'post_name' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
+      Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
     >,
   ) => this.#update('staff', 'staff_id', staff_id, change)
 

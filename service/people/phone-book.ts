@@ -1,5 +1,5 @@
 import type { House } from '../house.ts'
-import { num, orNum, orText } from '../input.ts'
+import { orNum, orText } from '../input.ts'
 import { type Department, type People, PROBATION, type Staff } from './directory.ts'
 
 interface Entry {
@@ -83,28 +83,27 @@ const CHOICES: Record<string, (staff: Staff) => boolean> = {
   probation_period: (staff) => staff.staff_status === PROBATION,
 }
 
-export function directory({ service, people }: House) {
+export function directory({ service, people, options }: House) {
   service.get('desktop/staff.Company/PhoneBook', { get_user_type: orText() }, (me, { get_user_type }) =>
     phoneBook(people, me.customer_id, CHOICES[get_user_type] ?? (() => true)),
   )
 
-  service.get('api/staff.Company/departmentList', {}, (me) => people.departments(me.customer_id).map(flat))
+  service.get('api/staff.Company/departmentList', {}, (me) => options.dropDown(me, 'depart_list').depart_list)
 
   // `type` 2 lists the people as well, below their departments.
-  service.get('desktop/hr.Staff/dropDown', { method: num, type: orNum() }, (me, { type }) => ({
-    depart_list: [
-      ...people.departments(me.customer_id).map(flat),
-      ...(type === 2 ? people.colleagues(me.customer_id).map(flatMember) : []),
-    ],
-  }))
+  service.get('desktop/hr.Staff/dropDown', { type: orNum() }, (me, { type }) => {
+    const lists = options.dropDown(
+      me,
+      'depart_list',
+      'post_list',
+      'job_list',
+      'contract_company_list',
+      'dictionary_list',
+    )
+    const members = type === 2 ? people.colleagues(me.customer_id).map(flatMember) : []
+    return { ...lists, depart_list: [...lists.depart_list, ...members] }
+  })
 }
-
-const flat = ({ depart_id, depart_name, parent_id }: Department) => ({
-  type: 'depart',
-  depart_id,
-  depart_name,
-  parent_id,
-})
 
 const flatMember = ({
   staff_id,

@@ -92,7 +92,7 @@ export function seedPeople(service: Service, people: People, size = PEOPLE.lengt
           staff_account_id: person(ending, name, sex, birthday, main),
           customer_id: main,
           depart_id: departments.get(department)!,
-          post_name,
+          post_id: people.post(main, post_name),
           role,
           entry_date,
         }),
@@ -113,7 +113,15 @@ export function seedPeople(service: Service, people: People, size = PEOPLE.lengt
       post_name: string,
       role: Role,
       entry_date: string,
-    ) => people.addStaff({ staff_account_id, customer_id: second, depart_id, post_name, role, entry_date })
+    ) =>
+      people.addStaff({
+        staff_account_id,
+        customer_id: second,
+        depart_id,
+        post_id: people.post(second, post_name),
+        role,
+        entry_date,
+      })
     people.setHead(
       office,
       inSecond(person(41, '沈清秋', 2, '1985-09-09', second), office, '创始人', 'owner', '2020-01-06'),
@@ -165,7 +173,7 @@ function crowd(
       staff_account_id: person(1_000 + i, name, i % 2 ? 2 : 1, born, customer_id),
       customer_id,
       depart_id,
-      post_name: i < departments.length ? '负责人' : POSTS[i % POSTS.length]!,
+      post_id: people.post(customer_id, i < departments.length ? '负责人' : POSTS[i % POSTS.length]!),
       entry_date: `${2015 + (i % 10)}-${String((i % 12) + 1).padStart(2, '0')}-01`,
     })
     if (i < departments.length) people.setHead(depart_id, staff_id)

@@ -1,4 +1,5 @@
 import { refuse } from '../../frame.ts'
+import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { num, orText, text } from '../../input.ts'
 import { ApprovalType } from '../codes.ts'
 import { type Means, request } from './request.ts'
@@ -11,10 +12,6 @@ const CATEGORIES = [
   [2, '违反制度'],
   [2, '工作失误'],
 ].map(([category_type, category_name], index) => ({ category_id: index + 1, category_name, category_type }))
-const MODES = ['奖金', '通报表扬', '扣款', '通报批评'].map((title, index) => ({
-  dictionary_id: index + 1,
-  title,
-}))
 
 export const reward = ({ people }: Means) =>
   request({
@@ -29,7 +26,7 @@ export const reward = ({ people }: Means) =>
       money: orText(),
       remark: orText(),
     },
-    settings: () => ({ category_list: CATEGORIES, mode_list: MODES }),
+    settings: () => ({ category_list: CATEGORIES, mode_list: dictionary('奖惩方式') }),
     read(form, staff) {
       const about = people.staff(form.applicant)
       if (about?.customer_id !== staff.customer_id) refuse('请选择奖惩人员')
@@ -43,7 +40,7 @@ export const reward = ({ people }: Means) =>
           ['applicant', '申请人（员工姓名）', about.real_name],
           ['category_type', '奖励/惩罚', form.category_type === 2 ? '惩罚' : '奖励'],
           ['category_id', '奖惩类别', category?.category_name ?? refuse('请选择奖惩类别')],
-          ['mode_type', '奖惩方式', MODES.find((one) => one.dictionary_id === form.mode_type)?.title ?? ''],
+          ['mode_type', '奖惩方式', choiceTitle('奖惩方式', form.mode_type)],
           ['time', '奖惩日期', form.time],
           ['money', '奖惩金额', form.money],
           ['remark', '奖惩备注', form.remark],
