@@ -1,33 +1,93 @@
-import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 
-/** Brings a machine to where the client can start. Where nothing is missing it takes no time and says nothing. */
+/**
+ * Brings a machine to where the client can start. Where nothing is missing it takes no time and says nothing.
+ * It may be ended at any moment: the next start finishes what this one began.
+ */
 export const root = join(import.meta.dirname, '..')
 export const dist = join(root, process.env.VELQA_DIST ?? 'dist')
 
+const notes = join(root, '.velqa')
 const isRoot = process.getuid?.() === 0
 const read = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 
 export function prepare() {
-  installPackages()
-  installBrowser()
+  alone(hasPackages, installPackages)
+  alone(hasPrograms, installPrograms)
 }
 
+/** Several starts may find the same work to do. One does it; the others wait for it. */
+function alone(isDone, work) {
+  if (isDone()) return
+  try {
+    mkdirSync(notes, { recursive: true })
+    const folder = openSync(notes, 'r')
+    const lock = (...how) =>
+      spawnSync('flock', [...how, '3'], { stdio: ['ignore', 'ignore', 'ignore', folder] }).status
+    if (lock('-n') === 1) {
+      console.log('Waiting for another start that sets up …')
+      lock()
+    }
+    if (!isDone()) work()
+    closeSync(folder)
+  } catch (error) {
+    if (!error.code) throw error
+    console.error(`Velqa could not be set up: ${error.message}`)
+    process.exit(1)
+  }
+}
+
+/** Stands there while packages are installed, and stays when that is cut short. */
+const installing = join(notes, 'installing')
+/** The Node.js that the native modules work with. */
+const worksWith = join(root, 'node_modules/.velqa-works-with')
+const runtime = `${process.platform} ${process.arch} ${process.versions.modules}`
+
+const hasPackages = () => !existsSync(installing) && read(worksWith) === runtime && hasVersions()
+
 function installPackages() {
-  if (hasPackages()) return
-  console.log('Installing packages. The first time this takes a few minutes …')
+  const whole = !existsSync(installing) && existsSync(installed)
+  if (!whole || !hasVersions() || databaseFault()) {
+    console.log('Installing packages. The first time this takes a few minutes …')
+    // `npm ci` begins by deleting what is there, which programs that run may still need. But only it mends
+    // what was cut short: a package whose folder is there counts as installed otherwise.
+    const update = whole && !hasVersions()
+    writeFileSync(installing, '')
+    if (update) npm('install', '--no-save')
+    if (!update || databaseFault()) npm('ci')
+    const fault = databaseFault()
+    if (fault) fail(`The local database does not work with Node.js ${process.version}.`, fault)
+    rmSync(installing)
+  }
+  writeFileSync(worksWith, runtime)
+}
+
+/** Its native part may be missing, or made for another Node.js. */
+function databaseFault() {
+  const script = "new (require('better-sqlite3'))(':memory:')"
+  const { status, stderr } = quietly(process.execPath, ['-e', script], { cwd: root })
+  return status === 0 ? '' : stderr
+}
+
+function npm(...args) {
   // Where Node.js brings its own headers, native modules are built against those.
   const prefix = join(dirname(process.execPath), '..')
   const env = { ...process.env }
   if (existsSync(join(prefix, 'include/node/node.h'))) env.npm_config_nodedir ??= prefix
-  // `npm ci` begins by deleting what is there, which programs that run may still need.
-  const fresh = !existsSync(join(root, 'node_modules'))
-  const command = [
-    'npm',
-    [...(fresh ? ['ci'] : ['install', '--no-save']), '--loglevel=error'],
-    { cwd: root, env },
-  ]
+  const command = ['npm', [...args, '--loglevel=error'], { cwd: root, env }]
   // Without a ready-made build for this machine, native modules are compiled.
   const missing = ['g++', 'make', 'python3'].filter((name) => !findCommand(name))
   if (missing.length > 0) {
@@ -43,10 +103,11 @@ const findCommand = (name) =>
     .map((folder) => join(folder, name))
     .find(existsSync)
 
-/** npm writes down what it installed. */
-function hasPackages() {
+/** npm writes down what it installed, when all is there. */
+const installed = join(root, 'node_modules/.package-lock.json')
+
+function hasVersions() {
   const wanted = join(root, 'package-lock.json')
-  const installed = join(root, 'node_modules/.package-lock.json')
   if (!existsSync(installed)) return false
   if (statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return true
   const packages = (file) => JSON.parse(read(file)).packages
@@ -56,16 +117,24 @@ function hasPackages() {
   )
 }
 
-function installBrowser() {
+/** Looking through the fonts takes a moment, so their being there is remembered. */
+const fontsSeen = join(root, 'node_modules/.velqa-fonts')
+/** What Debian was asked for, until all of it is there: programs show up before what they need. */
+const fromDebian = join(notes, 'from-debian')
+
+const hasPrograms = () => !existsSync(fromDebian) && existsSync(fontsSeen) && Boolean(browser())
+
+function browser() {
   const places = JSON.parse(read(join(root, 'desktop/browser/places.json')))
-  const browser =
-    process.env.CHROME_PATH || places.files.find(existsSync) || places.commands.find(findCommand)
-  // Looking through the fonts takes a moment, so their being there is remembered.
-  const fontsSeen = join(root, 'node_modules/.velqa-fonts')
+  return process.env.CHROME_PATH || places.files.find(existsSync) || places.commands.find(findCommand)
+}
+
+function installPrograms() {
+  const cutShort = read(fromDebian).split(' ').filter(Boolean)
   const fonts = existsSync(fontsSeen) ? [] : Object.keys(writing).filter((name) => !hasFont(writing[name]))
-  const missing = [...(browser ? [] : ['chromium', 'chromium-sandbox']), ...fonts]
-  if (missing.length > 0) installFromDebian(missing, !browser)
-  if (!existsSync(fontsSeen)) writeFileSync(fontsSeen, '')
+  const missing = new Set([...cutShort, ...(browser() ? [] : ['chromium', 'chromium-sandbox']), ...fonts])
+  if (missing.size > 0) installFromDebian([...missing], !browser())
+  writeFileSync(fontsSeen, '')
 }
 
 /** What people write with, by the package that draws it. */
@@ -85,8 +154,11 @@ function installFromDebian(packages, needed) {
   }
   console.log(`Installing ${packages.join(' and ')} …`)
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  if (existsSync(fromDebian)) run('dpkg', ['--configure', '-a'], { env })
+  writeFileSync(fromDebian, packages.join(' '))
   run('apt-get', ['update', '-qq'], { env })
   run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], { env })
+  rmSync(fromDebian)
 }
 
 const quietly = (command, args, options) =>
@@ -94,25 +166,36 @@ const quietly = (command, args, options) =>
 
 /** What the command said is shown when it fails. */
 function run(command, args, options) {
-  const result = quietly(command, args, options)
-  if (result.status === 0) return
-  console.error(`${result.stdout ?? ''}${result.stderr ?? ''}${result.error?.message ?? ''}`)
-  console.error(`\n${command} ${args.join(' ')} failed.`)
+  const { status, stdout, stderr, error } = quietly(command, args, options)
+  if (status !== 0)
+    fail(`${command} ${args.join(' ')} failed.`, `${stdout ?? ''}${stderr ?? ''}${error?.message ?? ''}`)
+}
+
+function fail(what, details) {
+  console.error(`${details}\n\n${what}`)
   process.exit(1)
 }
 
 const sources = ['assets', 'bridge', 'desktop', 'host', 'pages', 'service', 'scripts/build.mjs']
 const settings = ['package-lock.json', 'tsconfig.json', 'vite.config.ts', '.env']
+const stamp = join(dist, '.built')
 
 /** Builds when a source is newer than what was built. */
-export function buildIfChanged() {
-  const stamp = join(dist, '.built')
-  const built = existsSync(stamp) ? statSync(stamp).mtimeMs : 0
-  if (!sources.concat(settings).some((name) => changedSince(join(root, name), built))) return
+export const buildIfChanged = () => alone(isBuilt, build)
+
+function isBuilt() {
+  const built = statSync(stamp, { throwIfNoEntry: false })?.mtimeMs ?? 0
+  return !sources.concat(settings).some((name) => changedSince(join(root, name), built))
+}
+
+function build() {
   const started = new Date()
   console.log('Building …')
-  execFileSync(process.execPath, [join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
-  writeFileSync(stamp, started.toISOString())
+  const { status } = spawnSync(process.execPath, [join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
+  if (status !== 0) fail('Building failed.', '')
+  writeFileSync(stamp, '')
+  // What changed meanwhile is built the next time.
+  utimesSync(stamp, started, started)
 }
 
 /** A folder's own time changes with what is added to it or taken from it. */
