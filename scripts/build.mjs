@@ -60,7 +60,11 @@ function buildForWindows() {
 const buildForNode = () =>
   build({
     absWorkingDir: root,
-    entryPoints: { 'host/main': 'host/main.ts', 'service/main': 'service/main.ts' },
+    entryPoints: {
+      'host/main': 'host/main.ts',
+      'host/environment': 'host/environment.ts',
+      'service/main': 'service/main.ts',
+    },
     outdir: out,
     outExtension: { '.js': '.mjs' },
     bundle: true,

@@ -1,4 +1,3 @@
-export function keeperAddress(port: number | string): string
 export function endpoints(origin: string): NodeJS.ProcessEnv
 export function originOf(port: number | string): string
 export function useService(port: number | string): Promise<void>

@@ -1,14 +1,10 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync } from 'node:fs'
-import { connect } from 'node:net'
-import { homedir, tmpdir } from 'node:os'
+import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
+import { get } from 'node:http'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
-
-/** Where the clients of one service hold on to it. */
-export const keeperAddress = (port) =>
-  process.platform === 'win32'
-    ? `\\\\.\\pipe\\velqa-service-${port}`
-    : join(tmpdir(), `velqa-service-${port}.sock`)
+import { setTimeout as pause } from 'node:timers/promises'
+import { dist, lock } from './setup.mjs'
 
 export const endpoints = (origin) => ({
   VELQA_API_URL: `${origin}/`,
@@ -28,32 +24,64 @@ async function nameOf(origin) {
   }
 }
 
-/** Starts the built-in service, or shares the one that runs already, until this process ends. */
+const PAUSE_MS = 500
+/** What kept the service from starting may pass, but not at once. */
+const FAILED_MS = 30_000
+
+/**
+ * Keeps the built-in service there until this process ends: shares the one that runs, and starts one whenever
+ * none does. A service that a client started ends with the last client that holds on to it.
+ */
 export async function useService(port) {
-  const running = await nameOf(originOf(port))
-  if (running && running !== 'velqa-service') {
-    console.error(`Port ${port} is taken by ${running}; choose another one with VELQA_SERVICE_PORT.`)
-    process.kill(process.pid, 'SIGTERM')
-    return
+  const origin = originOf(port)
+  for (;;) {
+    const running = await nameOf(origin)
+    if (running && running !== 'velqa-service') {
+      console.error(`Port ${port} is taken by ${running}; choose another one with VELQA_SERVICE_PORT.`)
+      process.kill(process.pid, 'SIGTERM')
+      return
+    }
+    const there = running || (await start(port))
+    if (there) await hold(origin)
+    await pause(there ? PAUSE_MS : FAILED_MS, undefined, { ref: false })
   }
-  if (!running) {
-    const data = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), `velqa/service-${port}`)
-    mkdirSync(data, { recursive: true })
-    // In a group of its own: Ctrl+C ends the client, and the service ends with its last client.
-    spawn(
-      process.execPath,
-      [join(import.meta.dirname, 'serve.mjs'), '--port', String(port), '--data', data],
-      { detached: true, stdio: ['ignore', 'ignore', 'inherit'] },
-    ).unref()
-  }
-  hold(keeperAddress(port), running ? 1 : 200)
 }
 
-/** A service that was started by hand has nothing to hold on to; it stays anyway. */
-function hold(address, tries) {
-  const socket = connect(address)
-  socket.unref()
-  socket.on('error', () => {
-    if (tries > 1) setTimeout(hold, 50, address, tries - 1).unref()
-  })
+/** Resolves when the service can be reached; false when it could not start. */
+async function start(port) {
+  const data = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), `velqa/service-${port}`)
+  mkdirSync(data, { recursive: true })
+  chmodSync(data, 0o700)
+  // The service inherits the lock: never do two work on the same state.
+  const folder = openSync(data, 'r')
+  try {
+    if (lock(folder, '-n') === 1) return true
+    const args = ['--port', String(port), '--data', data, '--while-held']
+    // In a group of its own: Ctrl+C ends the client, and the service ends with its last client.
+    const service = spawn(process.execPath, [join(dist, 'service/main.mjs'), ...args], {
+      detached: true,
+      stdio: ['ignore', 'ignore', 'inherit', folder],
+    })
+    service.unref()
+    let ended = false
+    service.once('exit', () => (ended = true))
+    while (!(await nameOf(originOf(port)))) {
+      if (ended) return false
+      await pause(50, undefined, { ref: false })
+    }
+    return true
+  } finally {
+    closeSync(folder)
+  }
 }
+
+/** Resolves when the service has let go, or when there is nothing to hold on to. */
+const hold = (origin) =>
+  new Promise((resolve) => {
+    const request = get(`${origin}/held`, { agent: false }, (reply) => {
+      reply.resume()
+      reply.on('close', resolve)
+    })
+    request.on('socket', (socket) => socket.unref())
+    request.on('error', resolve)
+  })

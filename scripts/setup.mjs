@@ -29,20 +29,29 @@ export function prepare() {
   alone(hasPrograms, installPrograms)
 }
 
+/**
+ * Locks an open folder until this process and all that inherited the folder have closed it. The answer is 1 when
+ * another one has it.
+ */
+export const lock = (folder, ...how) =>
+  spawnSync('flock', [...how, '3'], { stdio: ['ignore', 'ignore', 'ignore', folder] }).status
+
+/** Open while this start sets up. What it runs keeps the folder locked, since npm outlives a Ctrl+C. */
+let folder = 'ignore'
+
 /** Several starts may find the same work to do. One does it; the others wait for it. */
 function alone(isDone, work) {
   if (isDone()) return
   try {
     mkdirSync(notes, { recursive: true })
-    const folder = openSync(notes, 'r')
-    const lock = (...how) =>
-      spawnSync('flock', [...how, '3'], { stdio: ['ignore', 'ignore', 'ignore', folder] }).status
-    if (lock('-n') === 1) {
+    folder = openSync(notes, 'r')
+    if (lock(folder, '-n') === 1) {
       console.log('Waiting for another start that sets up …')
-      lock()
+      lock(folder)
     }
     if (!isDone()) work()
     closeSync(folder)
+    folder = 'ignore'
   } catch (error) {
     if (!error.code) throw error
     console.error(`Velqa could not be set up: ${error.message}`)
@@ -50,27 +59,23 @@ function alone(isDone, work) {
   }
 }
 
-/** Stands there while packages are installed, and stays when that is cut short. */
-const installing = join(notes, 'installing')
 /** The Node.js that the native modules work with. */
 const worksWith = join(root, 'node_modules/.velqa-works-with')
 const runtime = `${process.platform} ${process.arch} ${process.versions.modules}`
 
-const hasPackages = () => !existsSync(installing) && read(worksWith) === runtime && hasVersions()
+const hasPackages = () => read(worksWith) === runtime && hasVersions()
 
 function installPackages() {
-  const whole = !existsSync(installing) && existsSync(installed)
-  if (!whole || !hasVersions() || databaseFault()) {
+  if (!hasVersions() || databaseFault()) {
     console.log('Installing packages. The first time this takes a few minutes …')
     // `npm ci` begins by deleting what is there, which programs that run may still need. But only it mends
-    // what was cut short: a package whose folder is there counts as installed otherwise.
-    const update = whole && !hasVersions()
-    writeFileSync(installing, '')
+    // what was cut short: otherwise a package whose folder is there counts as installed.
+    const update = existsSync(installed) && !hasVersions()
+    rmSync(installed, { force: true })
     if (update) npm('install', '--no-save')
     if (!update || databaseFault()) npm('ci')
     const fault = databaseFault()
     if (fault) fail(`The local database does not work with Node.js ${process.version}.`, fault)
-    rmSync(installing)
   }
   writeFileSync(worksWith, runtime)
 }
@@ -162,7 +167,12 @@ function installFromDebian(packages, needed) {
 }
 
 const quietly = (command, args, options) =>
-  spawnSync(command, args, { encoding: 'utf8', maxBuffer: 1 << 26, ...options })
+  spawnSync(command, args, {
+    encoding: 'utf8',
+    maxBuffer: 1 << 26,
+    stdio: ['ignore', 'pipe', 'pipe', folder],
+    ...options,
+  })
 
 /** What the command said is shown when it fails. */
 function run(command, args, options) {
@@ -191,7 +201,8 @@ function isBuilt() {
 function build() {
   const started = new Date()
   console.log('Building …')
-  const { status } = spawnSync(process.execPath, [join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
+  const stdio = ['ignore', 'inherit', 'inherit', folder]
+  const { status } = spawnSync(process.execPath, [join(root, 'scripts/build.mjs')], { stdio })
   if (status !== 0) fail('Building failed.', '')
   writeFileSync(stamp, '')
   // What changed meanwhile is built the next time.

@@ -6,11 +6,15 @@ import { buildIfChanged, dist, prepare } from './setup.mjs'
 prepare()
 buildIfChanged()
 
+// What stands beside the built client counts here too.
+const { loadEnvironment } = await import(join(dist, 'host/environment.mjs'))
+loadEnvironment()
+
 const elsewhere = ['API', 'SOCKET', 'SITE', 'CONSOLE'].some((name) => process.env[`VELQA_${name}_URL`])
 const port = process.env.VELQA_SERVICE_PORT || 7300
 if (!elsewhere) {
   Object.assign(process.env, endpoints(originOf(port)))
-  void useService(port)
+  useService(port).catch((error) => console.error(`The service does not start: ${error.message}`))
 }
 let opened = false
 process.once('exit', (code) => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setDamagedAside } from './damage.ts'
 import { Service } from './frame.ts'
 import { type Options, openOptions } from './ground/options.ts'
 import { Notices } from './notices/notices.ts'
@@ -41,7 +42,10 @@ export interface HouseOptions {
 
 export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptions = {}): House {
   const folder = data ?? join(tmpdir(), `velqa-service-${randomUUID()}`)
-  if (data) mkdirSync(data, { recursive: true })
+  if (data) {
+    mkdirSync(data, { recursive: true, mode: 0o700 })
+    setDamagedAside(data, 'service.db')
+  }
   const service = new Service(data && join(data, 'service.db'))
   const people = new People(service)
   seedPeople(service, people, size)

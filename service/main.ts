@@ -9,6 +9,8 @@ const { values } = parseArgs({
     people: { type: 'string' },
     messages: { type: 'string' },
     approvals: { type: 'string' },
+    // Clients start it this way: it ends when none of them is left.
+    'while-held': { type: 'boolean' },
   },
 })
 
@@ -21,12 +23,16 @@ try {
     approvals: Number(values.approvals ?? 0),
     smsCode: process.env.VELQA_SERVICE_SMS_CODE,
     pages: join(import.meta.dirname, 'public'),
+    onUnheld: () => values['while-held'] && process.kill(process.pid, 'SIGTERM'),
   })
   console.log(`velqa-service ${origin}`)
   for (const signal of ['SIGTERM', 'SIGINT'] as const)
     process.once(signal, () => void stop().then(() => process.exit(0)))
 } catch (error) {
-  const busy = (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
-  console.error(busy ? `Port ${values.port} is taken; choose another with --port.` : error)
+  const { code, message } = error as NodeJS.ErrnoException
+  const busy = code === 'EADDRINUSE'
+  // What the system or the database refuses, such as a full disk, is said in a sentence.
+  const reason = code ? `The service can't start with ${values.data}: ${message}` : error
+  console.error(busy ? `Port ${values.port} is taken; choose another with --port.` : reason)
   process.exitCode = 1
 }

@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { Frame } from './frame.ts'
 import { type RunningService, startService } from './server.ts'
@@ -127,8 +127,8 @@ it('answers what it does not know without telling more than that', async () => {
   }
 })
 
-it('gives each window its number, answers its heartbeat and brings it what happens', async () => {
-  const socket = new WebSocket(`${running.origin.replace('http', 'ws')}/ws`)
+it.each(['/ws', '/ws/'])('gives each window at %s its number and brings it what happens', async (path) => {
+  const socket = new WebSocket(running.origin.replace('http', 'ws') + path)
   const frames: Frame[] = []
   let heard = () => {}
   socket.on('message', (text) => {
@@ -149,4 +149,29 @@ it('gives each window its number, answers its heartbeat and brings it what happe
   running.house.service.push(20003, { action: 'chat_msg', msg: { content: '你好' } })
   expect(await next()).toEqual({ action: 'chat_msg', msg: { content: '你好' } })
   socket.close()
+})
+
+it('sets a damaged state aside and starts anew', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velqa-test-'))
+  writeFileSync(join(folder, 'service.db'), 'SQLite format 3'.padEnd(9000, '?'))
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  const service = await startService({ data: folder, pages: join(import.meta.dirname, 'public') })
+  await service.stop()
+  expect(logged.mock.calls.join()).toContain('was damaged')
+  const aside = readdirSync(folder).find((name) => name.startsWith('damaged-'))!
+  expect(readdirSync(join(folder, aside))).toContain('service.db')
+  rmSync(folder, { recursive: true })
+})
+
+it('tells when no client holds on to it any more', async () => {
+  const unheld = vi.fn()
+  const service = await startService({ pages: join(import.meta.dirname, 'public'), onUnheld: unheld })
+  const clients = [new AbortController(), new AbortController()]
+  for (const { signal } of clients) await fetch(`${service.origin}/held`, { signal })
+  clients[0]!.abort()
+  await fetch(`${service.origin}/health`)
+  expect(unheld).not.toHaveBeenCalled()
+  clients[1]!.abort()
+  await expect.poll(() => unheld.mock.calls).toHaveLength(1)
+  await service.stop()
 })

@@ -3,7 +3,7 @@ import { gzip } from 'node:zlib'
 import cors from '@fastify/cors'
 import multipart, { type MultipartFile } from '@fastify/multipart'
 import statics from '@fastify/static'
-import websocket from '@fastify/websocket'
+import websocket, { type WebSocket } from '@fastify/websocket'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { fillApprovals } from './approval/seed.ts'
 import { fillConversation } from './chat/seed.ts'
@@ -20,6 +20,8 @@ export interface ServerOptions extends HouseOptions {
   messages?: number
   /** How many requests one person is to have made. */
   approvals?: number
+  /** No client is left that holds on to the service, or none has come. */
+  onUnheld?: () => void
   /** The folder of the pages that clients open: agreements, phone, staff site, console. */
   pages: string
 }
@@ -40,6 +42,7 @@ export async function startService({
   pages,
   messages,
   approvals,
+  onUnheld,
   ...options
 }: ServerOptions): Promise<RunningService> {
   const house = openHouse(options)
@@ -83,6 +86,7 @@ export async function startService({
   })
 
   app.get('/health', () => ({ name: 'velqa-service' }))
+  if (onUnheld) holding(app, onUnheld)
   pushChannel(app, house)
   storage(app, house)
   calls(app, house)
@@ -103,8 +107,24 @@ export async function startService({
   }
 }
 
+/** The client that wants the service may end before it can take hold. */
+const FIRST_HOLD_MS = 10_000
+
+/** A client holds on to the service with a request that is never answered in full. */
+function holding(app: FastifyInstance, onUnheld: () => void) {
+  let clients = 0
+  const first = setTimeout(onUnheld, FIRST_HOLD_MS).unref()
+  app.get('/held', (_request, reply) => {
+    clearTimeout(first)
+    clients++
+    reply.hijack()
+    reply.raw.writeHead(200).flushHeaders()
+    reply.raw.on('close', () => --clients === 0 && onUnheld())
+  })
+}
+
 function pushChannel(app: FastifyInstance, { channel }: House) {
-  app.get('/ws', { websocket: true }, (socket) => {
+  const serve = (socket: WebSocket) => {
     const client = channel.open((frame) => {
       if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame))
     })
@@ -113,7 +133,9 @@ function pushChannel(app: FastifyInstance, { channel }: House) {
     })
     socket.on('error', () => socket.terminate())
     socket.on('close', () => channel.close(client))
-  })
+  }
+  // The environment settings of a client end every address with a slash.
+  for (const path of ['/ws', '/ws/']) app.get(path, { websocket: true }, serve)
 }
 
 /** What a browser may show by itself; anything else is saved, so no stored page runs at this address. */

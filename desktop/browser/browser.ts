@@ -1,7 +1,8 @@
 import { join } from 'node:path'
-import { userDataFolder } from '../program.ts'
+import { program, userDataFolder } from '../program.ts'
 import type { Rectangle } from '../screen.ts'
 import { Connection, type BrowserEvent } from './connection.ts'
+import { prepareDataFolder } from './data-folder.ts'
 import { lock, type SecondStart } from './instance.ts'
 import { Page } from './page.ts'
 import { startBrowser, type BrowserProcess } from './process.ts'
@@ -54,15 +55,19 @@ export const browser = {
 
   /** Takes the user-data folder for this process; false when another one has it. */
   claim(): boolean {
-    isFirstInstance ??= lock(userDataFolder(), (start) => browser.onSecondStart(start))
-    return isFirstInstance
+    return (isFirstInstance ??= orEnd(() => {
+      prepareDataFolder(userDataFolder())
+      return lock(userDataFolder(), (start) => browser.onSecondStart(start))
+    }))
   },
 
   start(first?: FirstWindow, more: string[] = []) {
     if (process_ || !browser.claim()) return
     const url = first?.url ?? 'data:text/html,'
     const size = first ? [`--window-size=${first.width},${first.height}`] : []
-    process_ = startBrowser(join(userDataFolder(), 'browser'), [...more, ...size, `--app=${url}`])
+    process_ = orEnd(() =>
+      startBrowser(join(userDataFolder(), 'browser'), [...more, ...size, `--app=${url}`]),
+    )
     connection = new Connection(process_.output, process_.input, receive, () => {
       for (const page of browser.pages) page.end()
       sessions.clear()
@@ -134,6 +139,16 @@ export const browser = {
 
   /** Lets the browser write down what pages stored, and ends it. Whoever asks again waits for the same end. */
   end: () => (ended ??= endBrowser()),
+}
+
+/** Without its data folder or the browser a program can't run; it says so, and ends. */
+function orEnd<T>(work: () => T): T {
+  try {
+    return work()
+  } catch (error) {
+    console.error(`${program.name} can't start: ${(error as Error).message}`)
+    return process.exit(1)
+  }
 }
 
 async function endBrowser() {

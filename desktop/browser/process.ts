@@ -73,6 +73,8 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
     [
       ...switches,
       `--user-data-dir=${profile}`,
+      // Elsewhere it would be out of sight for those who ask for its size.
+      `--disk-cache-dir=${profile}`,
       ...(port ? [`--remote-debugging-port=${port}`] : []),
       ...(shortOfSharedMemory() ? ['--disable-dev-shm-usage'] : []),
       ...more,

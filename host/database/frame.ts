@@ -26,13 +26,13 @@ type Answer<Reply> = Fields<Reply> | Refusal
 /** One request as the host serves it. */
 export interface Served {
   name: string
-  answer(open: Open, payload: unknown): object
+  answer(open: Open, payload: unknown): object | Promise<object>
 }
 
 /** A request that a function answers. */
 export function serve<P, Reply>(
   request: Request<P, Reply>,
-  run: (open: Open, input: P) => Answer<Reply>,
+  run: (open: Open, input: P) => Answer<Reply> | Promise<Answer<Reply>>,
 ): Served {
   return {
     name: request.name,

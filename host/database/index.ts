@@ -4,5 +4,5 @@ import { DatabaseService } from './service.ts'
 
 const service = new DatabaseService(() => join(app.getPath('userData'), 'database'))
 
-export const { registerIpcHandlers, switchUserDatabase, closeDatabase } = service
+export const { registerIpcHandlers, switchUserDatabase, closeDatabase, copiesToKeep } = service
 export type { Registry } from './service.ts'

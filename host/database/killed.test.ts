@@ -21,7 +21,7 @@ const writer = `
   const { ask: send, switchUserDatabase } = testService(process.env.FOLDER)
   writeSync(1, '0\\n')
   switchUserDatabase({ staff_account_id: 1 })
-  let id = send(ask.query, { sql: '${LAST}' }).data[0]['ifnull(max(id), 0)']
+  let id = (await send(ask.query, { sql: '${LAST}' })).data[0]['ifnull(max(id), 0)']
   for (let pages = 0; pages < 1000; pages++) {
     const page = Array.from({ length: ${PAGE} }, () => (
       { id: ++id, group_id: id % 7, uid: 5, time: id, data: { content: 'x'.repeat(id % 900) } }))

@@ -1,6 +1,7 @@
 import { database as ask } from '@bridge'
 import type { Database } from 'better-sqlite3'
 import { refuse, serve } from './frame.ts'
+import { readApart } from './read-apart.ts'
 import type { Store } from './store.ts'
 
 interface Step {
@@ -32,9 +33,9 @@ function readsOwnTables(db: Database, sql: string, params: unknown[]) {
   })
 }
 
-function select(store: Store, sql: string, params: unknown[] = []) {
-  if (!readsOwnTables(store.reader, sql, params)) return refuse('只能查询本地数据库自己的表')
-  return { data: store.reader.prepare(sql).all(...params) as Record<string, unknown>[] }
+async function select({ file, reader }: Store, sql: string, params: unknown[] = []) {
+  if (!readsOwnTables(reader, sql, params)) return refuse('只能查询本地数据库自己的表')
+  return { data: await readApart<Record<string, unknown>>(file, sql, params) }
 }
 
 const tableNames = (store: Store) =>

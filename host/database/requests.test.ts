@@ -20,9 +20,9 @@ const gives = (data: unknown) => ({ success: true, data })
 let service: ReturnType<typeof testService>
 const signIn = (customer_id?: number) =>
   service.switchUserDatabase({ staff_account_id: 1, staff_id: 3, customer_id })
-const play = (steps: Step[]) => {
+async function play(steps: Step[]) {
   for (const [request, payload, reply] of steps)
-    expect([request.name, service.ask(request, payload)]).toMatchObject([request.name, reply])
+    expect([request.name, await service.ask(request, payload)]).toMatchObject([request.name, reply])
 }
 
 beforeEach(() => {
@@ -317,25 +317,25 @@ it('has a story for every request', () => {
 describe('files belong to the employee in his company', () => {
   const file = { id: 'a', url: 'u', fileName: 'a' }
 
-  it('hides the records of another company, and the last save owns a record', () => {
-    play([step(ask.saveFileRecord, file, {}), step(ask.recordOpening, { id: '1', fileId: 'a' }, {})])
+  it('hides the records of another company, and the last save owns a record', async () => {
+    await play([step(ask.saveFileRecord, file, {}), step(ask.recordOpening, { id: '1', fileId: 'a' }, {})])
     signIn(8)
-    play([
+    await play([
       step(ask.getFileRecord, 'a', gives(null)),
       step(ask.listOpenings, 20, gives([])),
       step(ask.deleteFileRecord, 'a', { changes: 0 }),
       step(ask.saveFileRecord, file, { changes: 1 }),
     ])
     signIn(7)
-    play([
+    await play([
       step(ask.getFileRecord, 'a', gives(null)),
       step(ask.listOpenings, 20, gives([{ file_name: null }])),
     ])
   })
 
-  it('refuses to write and finds nothing while the company is unknown', () => {
+  it('refuses to write and finds nothing while the company is unknown', async () => {
     signIn()
-    play([
+    await play([
       step(ask.saveFileRecord, file, fails('用户信息未初始化，无法保存文件缓存')),
       step(ask.recordOpening, { id: '1', fileId: 'a' }, fails('用户信息未初始化，无法记录打开历史')),
       step(ask.setFilePath, { id: 'a', localPath: 'x' }, fails('用户信息未初始化，无法更新文件路径')),
@@ -348,12 +348,12 @@ describe('files belong to the employee in his company', () => {
   })
 })
 
-it('finds the local copies of message files for as long as they exist', () => {
+it('finds the local copies of message files for as long as they exist', async () => {
   const path = join(service.folder, 'report.pdf')
   writeFileSync(path, 'content')
   const found = { cached: true, localPath: path, fileInfo: { name: 'report.pdf', size: 0, type: '.pdf' } }
   const missing = { success: true, cached: false, localPath: null }
-  play([
+  await play([
     step(ask.saveMessage, message(55), {}),
     step(ask.saveMessageFile, { messageId: 55, localPath: path }, { messageChanges: 1, cacheChanges: 1 }),
     step(ask.getMessageFile, 55, { success: true, data: path, exists: true }),
@@ -370,7 +370,7 @@ it('finds the local copies of message files for as long as they exist', () => {
     step(ask.listFileRecords, 9, gives([])),
   ])
   rmSync(path)
-  play([
+  await play([
     step(ask.getMessageFile, 55, { ...fails('本地文件不存在'), exists: false }),
     step(ask.getMessageFile, 55, { success: true, data: null, exists: false }),
     step(ask.findCachedCopy, { url: 'message://55' }, missing),

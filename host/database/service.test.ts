@@ -3,6 +3,7 @@ import Database from 'better-sqlite3'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { readApart } from './read-apart.ts'
 import { testService } from './testing.ts'
 
 const closed = { success: false, error: '数据库未初始化' }
@@ -181,7 +182,7 @@ describe("a page's own query", () => {
     service.ask(ask.setConfig, { key: 'secret', value: 'of account 2' })
     service.switchUserDatabase({ staff_account_id: 1 })
     service.ask(ask.setConfig, { key: 'version', value: '7' })
-    return { ...service, other: fileOf(2) }
+    return { ...service, own: fileOf(1), other: fileOf(2) }
   }
 
   it.each([
@@ -192,8 +193,8 @@ describe("a page's own query", () => {
     [
       'SELECT value FROM forbidden_words_config JOIN chat_messages ON 0 UNION SELECT value FROM forbidden_words_config',
     ],
-  ])('may read: %s', (sql, params = []) => {
-    expect(secret().ask(ask.query, { sql, params })).toEqual({ success: true, data: [{ value: '7' }] })
+  ])('may read: %s', async (sql, params = []) => {
+    expect(await secret().ask(ask.query, { sql, params })).toEqual({ success: true, data: [{ value: '7' }] })
   })
 
   it.each([
@@ -216,13 +217,21 @@ describe("a page's own query", () => {
     `SELECT load_extension('$other')`,
     `CREATE TEMP TABLE t AS SELECT 1`,
     `BEGIN`,
-  ])('may not: %s', (text) => {
+  ])('may not: %s', async (text) => {
     const { ask: send, other } = secret()
     const sql = text.replace('$other', other)
     const refused = { success: false, error: expect.any(String) as string }
-    expect([send(ask.query, { sql }), send(ask.inspect, { sql })]).toMatchObject([refused, refused])
+    expect([await send(ask.query, { sql }), await send(ask.inspect, { sql })]).toMatchObject([
+      refused,
+      refused,
+    ])
     expect(send(ask.getConfig, 'version').data).toEqual({ value: '7' })
     expect(existsSync(`${other}.copy`)).toBe(false)
     expect(send(ask.saveWords, ['still writes']).success).toBe(true)
+  })
+
+  it('is stopped when it never ends', async () => {
+    const endless = 'WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT count(*) FROM n'
+    await expect(readApart(secret().own, endless, [], 1000)).rejects.toThrow('查询时间过长')
   })
 })

@@ -1,4 +1,6 @@
 import { database as ask, type SessionIdentity } from '@bridge'
+import { existsSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chat } from './chat.ts'
 import { emojis } from './emojis.ts'
@@ -6,10 +8,20 @@ import { files } from './files.ts'
 import { refuse, type Open, type Served } from './frame.ts'
 import { maintenance } from './maintenance.ts'
 import { NewerFile } from './schema.ts'
+import { readApart } from './read-apart.ts'
 import { isDamage, isUnusable, setAside, Store } from './store.ts'
 import { words } from './words.ts'
 
 export const served: Served[] = [...chat, ...files, ...words, ...emojis, ...maintenance]
+
+const FILE = 'local-data.db'
+
+/** Stickers, and files that have expired on the service. */
+const irreplaceable = `
+  SELECT emoji_local_path AS path FROM emojis WHERE emoji_local_path IS NOT NULL
+  UNION SELECT icon_local_path FROM emoji_categories WHERE icon_local_path IS NOT NULL
+  UNION SELECT ifnull(data ->> '$.file_info.local_file_info', local_file_path) AS path FROM chat_messages
+    WHERE path IS NOT NULL AND data ->> '$.is_expired'`
 
 interface Asker {
   send(name: string, payload?: unknown): void
@@ -49,7 +61,7 @@ export class DatabaseService {
     this.closeDatabase()
     this.#notice = undefined
     this.#open = {
-      store: this.#openFile(join(this.folder(), 'users', account, 'local-data.db')),
+      store: this.#openFile(join(this.folder(), 'users', account, FILE)),
       staff: staff_id == null ? null : String(staff_id),
       company: customer_id == null ? null : String(customer_id),
     }
@@ -63,6 +75,14 @@ export class DatabaseService {
     } catch (error) {
       console.error('A database did not close:', error)
     }
+  }
+
+  /** Copies that every account on this machine still needs though they could be taken for a mere cache. */
+  copiesToKeep = async (): Promise<string[]> => {
+    const users = join(this.folder(), 'users')
+    const files = (await readdir(users).catch(() => [])).map((account) => join(users, account, FILE))
+    const paths = files.filter(existsSync).map((file) => readApart<{ path: string }>(file, irreplaceable))
+    return (await Promise.all(paths)).flat().map(({ path }) => path)
   }
 
   #openFile(file: string): Store {
@@ -81,22 +101,27 @@ export class DatabaseService {
     return new Store(file)
   }
 
-  #answer(request: Served, payload: unknown, asker: Asker): object {
+  #answer(request: Served, payload: unknown, asker: Asker): object | Promise<object> {
     const reply = this.#reply(request, payload)
     if (this.#notice) asker.send(ask.databaseNotice.name, this.#notice)
     this.#notice = undefined
     return reply
   }
 
-  #reply(request: Served, payload: unknown): object {
+  #reply(request: Served, payload: unknown): object | Promise<object> {
     const open = this.#open
     if (!open) return refuse('数据库未初始化')
-    try {
-      return { success: true, ...request.answer(open, payload) }
-    } catch (error) {
+    const fail = (error: unknown) => {
       console.error(`${request.name}:`, error)
       if (isDamage(error)) this.#replaceDamaged(open, error)
       return refuse(error instanceof Error ? error.message : String(error))
+    }
+    try {
+      const answer = request.answer(open, payload)
+      if (answer instanceof Promise) return answer.then((late) => ({ success: true, ...late }), fail)
+      return { success: true, ...answer }
+    } catch (error) {
+      return fail(error)
     }
   }
 

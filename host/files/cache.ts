@@ -1,9 +1,10 @@
-import { chmod, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { chmod, readdir, rm, rmdir, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import type { FileReply } from '../../bridge/index.ts'
 import { app } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
 import { checkWebAddress } from '../web-address.ts'
+import { localPath } from './local-path.ts'
 import { download, type Progress } from './download.ts'
 import { cacheName, isOfficeFile, pictures, type CacheName } from './names.ts'
 
@@ -23,6 +24,8 @@ const sizeOf = (path: string) =>
     (found) => (found.isFile() && found.size > 0 ? found.size : undefined),
     () => undefined,
   )
+
+const fileCache = () => join(app.getPath('userData'), 'file_cache')
 
 async function findCopy(folder: string, { stem, extension }: CacheName) {
   const extensions = extension && extension !== '.bin' ? [extension] : [extension, ...pictures, '.bin']
@@ -51,7 +54,7 @@ export function cacheRemoteFile(
     if (!url) throw new Error('无效的URL参数')
     checkWebAddress(url)
     const name = cacheName(url, fileName)
-    const folder = join(app.getPath('userData'), 'file_cache', name.folder)
+    const folder = join(fileCache(), name.folder)
     const key = join(folder, name.stem)
     const fetching = running.get(key) ?? fetchCopy(url, folder, name, onProgress)
     running.set(key, fetching)
@@ -81,4 +84,32 @@ async function fetchCopy(
 /** Office would otherwise write into the only copy that other openings are served from. */
 export async function protect(path: string) {
   if (isOfficeFile(path)) await chmod(path, 0o444)
+}
+
+/** Received files that could be loaded again, with their sizes. What is on its way stays out. */
+async function replaceable() {
+  const { copiesToKeep } = await import('../database/index.ts')
+  const kept = new Set((await copiesToKeep()).map(localPath))
+  const entries = await readdir(fileCache(), { recursive: true, withFileTypes: true }).catch(() => [])
+  const paths = entries
+    .filter((entry) => entry.isFile() && !entry.name.endsWith('.part'))
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((path) => !kept.has(path))
+  return Promise.all(paths.map(async (path) => ({ path, size: (await sizeOf(path)) ?? 0 })))
+}
+
+const total = (files: { size: number }[]) => files.reduce((sum, { size }) => sum + size, 0)
+
+/** How many bytes `clearReceivedFiles` would free. */
+export const sizeOfReceivedFiles = async () => total(await replaceable())
+
+/** Deletes received pictures and files; who wants to see one again loads it again. The answer is their size. */
+export async function clearReceivedFiles(): Promise<number> {
+  const files = await replaceable()
+  for (const { path } of files) {
+    await rm(path, { force: true })
+    // The folder of its address, unless something else is in it.
+    if (dirname(path) !== fileCache()) await rmdir(dirname(path)).catch(() => {})
+  }
+  return total(files)
 }

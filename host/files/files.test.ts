@@ -5,6 +5,9 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   cacheFile,
+  cacheSize,
+  clearCache,
+  database,
   chooseFolder as chooseFolderRequest,
   copyFiles,
   clipboardFiles,
@@ -14,6 +17,7 @@ import {
   readFile,
   saveFile,
 } from '../../bridge/index.ts'
+import { testService } from '../database/testing.ts'
 import { serveSettingsPage } from '../system/settings-requests.ts'
 import { ask, BrowserWindow, clipboard, dialog, folders, shell } from '../testing/runtime.ts'
 import { downloadFolder } from './folders.ts'
@@ -34,7 +38,7 @@ const server = createServer((request, reply) => {
     return reply.write('half', () => reply.destroy())
   }
   reply.writeHead(200, { 'content-type': request.url!.includes('picture') ? 'image/png' : 'application/x' })
-  reply.end(`content of ${request.url}`)
+  reply.end(request.url === '/large' ? Buffer.alloc(1 << 20) : `content of ${request.url}`)
 })
 let site = ''
 beforeAll(async () => {
@@ -64,6 +68,26 @@ beforeEach(() => {
 })
 
 describe('the file cache', () => {
+  it('is cleared but for stickers and files that have expired on the service', async () => {
+    const path = async (url: string) =>
+      (await ask(page, cacheFile, { url: site + url, fileName: 'a.pdf' })).path!
+    const [sticker, expired, other] = await Promise.all(['/sticker', '/expired', '/large'].map(path))
+    const { switchUserDatabase, ask: store } = testService(join(folders.userData, 'database'))
+    switchUserDatabase({ staff_account_id: 1 })
+    const emojis = [{ emoji_id: 1, emoji_url: 'a', emoji_url_local: sticker }]
+    store(database.saveEmojis, [{ id: 1, name: 'a', icon: 'a', emojis }])
+    const message = (id: number, local_file_info: string, is_expired: boolean) => ({
+      ...{ id, group_id: 1, uid: 1, time: 1 },
+      data: { is_expired, file_info: { local_file_info } },
+    })
+    store(database.saveMessages, [message(1, expired!, true), message(2, other!, false)])
+
+    expect(await ask(page, cacheSize)).toEqual({ success: true, size: '4.00' })
+    expect(await ask(page, clearCache)).toEqual({ success: true, cleanedSize: '4.00' })
+    expect([sticker, expired, other].map((file) => existsSync(file!))).toEqual([true, true, false])
+    expect(readdirSync(join(folders.userData, 'file_cache'))).toHaveLength(2)
+  })
+
   it('keeps files of one name apart by their address, and downloads each once', async () => {
     const fetch = (url: string) => ask(page, cacheFile, { url: site + url, fileName: '合同.docx' })
     const [first, again, second] = await Promise.all([fetch('/a'), fetch('/a'), fetch('/b')])

@@ -11,15 +11,16 @@ import {
   setAutoStart,
   setZoom,
 } from '../../bridge/index.ts'
-import { app, BrowserWindow, shell, type WebContents } from '../../desktop/index.ts'
+import { app, BrowserWindow, shell } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
+import { clearReceivedFiles, sizeOfReceivedFiles } from '../files/cache.ts'
 import { chooseFolder, downloadFolder } from '../files/folders.ts'
 import { handle, on } from '../messages.ts'
 import { clientFolder } from '../places.ts'
 import { isWebAddress } from '../web-address.ts'
 import { setMainZoom } from './zoom.ts'
 
-const megabytes = async (page: WebContents) => ((await page.session.getCacheSize()) / 1024 / 1024).toFixed(2)
+const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2)
 
 export function serveSettingsPage() {
   handle(chooseFolderRequest, ({ title, defaultPath }, sender) =>
@@ -31,12 +32,16 @@ export function serveSettingsPage() {
   )
   handle(downloadFolderRequest, () => answer(() => ({ path: downloadFolder() })))
   handle(dataFolder, () => answer(() => ({ path: app.getPath('userData') })))
-  handle(cacheSize, (_nothing, sender) => answer(async () => ({ size: await megabytes(sender) })))
-  handle(clearCache, (_nothing, sender) =>
+  handle(cacheSize, (_nothing, { session }) =>
+    answer(async () => ({
+      size: megabytes((await session.getCacheSize()) + (await sizeOfReceivedFiles())),
+    })),
+  )
+  handle(clearCache, (_nothing, { session }) =>
     answer(async () => {
-      const cleanedSize = await megabytes(sender)
-      await sender.session.clearCache()
-      return { cleanedSize }
+      const pages = await session.getCacheSize()
+      await session.clearCache()
+      return { cleanedSize: megabytes(pages + (await clearReceivedFiles())) }
     }),
   )
   handle(setAutoStart, (openAtLogin) =>

@@ -19,6 +19,7 @@ class Page extends EventEmitter {
   zoom = 1
   readonly sent: [name: string, payload: unknown][] = []
   readonly scripts: string[] = []
+  readonly session = { getCacheSize: async () => 3 << 20, clearCache: async () => {} }
   /** What a script in the page answers. */
   run: (script: string) => unknown = () => undefined
   constructor(readonly window: BrowserWindow) {

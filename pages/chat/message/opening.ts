@@ -45,16 +45,21 @@ export async function openFile(message: ChatMessage) {
   }
 }
 
-export function playVoice(message: ChatMessage) {
+/** The copy that a message names, unless somebody cleaned the cache. */
+const namedCopy = ({ file_info }: ChatMessage) => localCopyOf({ local_file_info: file_info?.local_file_info })
+
+export async function playVoice(message: ChatMessage) {
   if (!isThere(message)) return
-  const { local_file_info: copy, path = '' } = message.file_info!
+  const copy = await namedCopy(message)
+  const { path = '' } = message.file_info!
   playOrPause(path, copy ? localUrl(copy) : path)
 }
 
 export async function openVideo(message: ChatMessage) {
-  const { local_file_info: copy, path, name } = message.file_info ?? {}
+  const { path, name } = message.file_info ?? {}
   const url = webAddress(path)
   if (!isThere(message)) return
+  const copy = await namedCopy(message)
   if (copy || !url) await openFileWithCache(copy ?? '', name)
   else openChildWindow({ type: 'ext-web', url, winId: `chat_file_video_${message.id}` })
 }
