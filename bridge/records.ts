@@ -1,4 +1,4 @@
-import { looseObject, nullish, number, optional, string, union, type InferOutput } from 'valibot'
+import { boolean, looseObject, nullish, number, optional, string, union, type InferOutput } from 'valibot'
 
 /** The service sends its numbers now as numbers, now as text. */
 export const id = union([number(), string()])
@@ -27,6 +27,8 @@ export const trayMessage = looseObject({
   notice_type: nullish(id),
   type: nullish(id),
   notice_base_title: nullish(string()),
+  /** False for what is only listed, such as a muted chat. */
+  flashes: optional(boolean()),
   tray_notice_count: nullish(number()),
   new_M_id: optional(string()),
 })

@@ -1,4 +1,4 @@
-import { boolean, object, optional, string } from 'valibot'
+import { array, boolean, number, object, optional, string } from 'valibot'
 import { notice, push } from './define.ts'
 import { id, trayMessage, type TrayMessage } from './records.ts'
 
@@ -17,6 +17,8 @@ export const clearTraySession = notice(
     group_id: optional(id),
   }),
 )
+/** Drops the records of these kinds, for nothing of the kind waits any more. */
+export const clearTrayKinds = notice('tray.clear-kinds', array(number()))
 export const notificationClicked = push<TrayMessage>('tray.notification-clicked')
 
 export const trayList = push<TrayMessage[]>('tray.list')

@@ -36,8 +36,9 @@ function first(record: TrayMessage): TrayMessage {
   return { ...record }
 }
 
-/** The stored record keeps its place and its fields; only the texts that count change. */
-function again(stored: TrayMessage, incoming: TrayMessage): TrayMessage {
+/** The stored record keeps its place and its fields; only the texts that count change, and whether it flashes. */
+function again(old: TrayMessage, incoming: TrayMessage): TrayMessage {
+  const stored = { ...old, flashes: old.flashes || incoming.flashes }
   if (stored.show_bb_type === TrayKind.notice) {
     const title = stored.title || incoming.title || '通知'
     const base = stored.notice_base_title || incoming.notice_base_title || stored.title || '通知'

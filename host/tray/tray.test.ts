@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   clearTray,
+  clearTrayKinds,
   clearTraySession,
   flashAll,
   notificationClicked,
@@ -82,6 +83,21 @@ describe('the unread list', () => {
     expect(tray.image).toBe(image)
     expect(main.setOverlayIcon).toHaveBeenLastCalledWith(null, '')
     expect(tray.menu.map((item) => item.label)).toEqual(['显示窗口', undefined, '退出Velqa'])
+  })
+
+  it('stops when only muted chats are left, and when the requests that it told of were decided', async () => {
+    await tell(main.webContents, flashAll)
+    const kinds = { chat: 1, friendRequest: 3, groupRequest: 5 }
+    const record = { show_bb_type: kinds.chat, chat_id: 1, flashes: false }
+    await tell(main.webContents, trayRecord, { messages: record })
+    await tell(main.webContents, trayRecord, {
+      messages: { show_bb_type: kinds.groupRequest, flashes: true },
+    })
+    await tell(main.webContents, clearTrayKinds, [kinds.friendRequest])
+    expect(flashes()).toBe(true)
+    await tell(main.webContents, clearTrayKinds, [kinds.friendRequest, kinds.groupRequest])
+    expect(flashes()).toBe(false)
+    expect(state.trayMessages).toMatchObject([{ chat_id: 1 }])
   })
 
   it('a flash that comes before its record waits for it, unless it is called off', async () => {

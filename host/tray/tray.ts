@@ -1,5 +1,6 @@
 import {
   clearTray,
+  clearTrayKinds,
   clearTraySession,
   flashAll,
   hideTrayPopup,
@@ -18,6 +19,7 @@ import { rebuildTrayContextMenu } from './menu.ts'
 import { hideMessageWindow, pointer, showMessageWindow } from './popup.ts'
 import { flashTaskbar } from './taskbar.ts'
 import {
+  clearTrayEntriesOfKinds,
   clearTrayMessages,
   clearTraySessionEntries,
   ingestTrayMessage,
@@ -80,6 +82,7 @@ export function serveTray() {
   on(stopFlash, () => syncTrayState({ stopFlash: true }))
   on(clearTray, clearTrayMessages)
   on(clearTraySession, clearTraySessionEntries)
+  on(clearTrayKinds, clearTrayEntriesOfKinds)
   on(hideTrayPopup, hideMessageWindow)
   on(trayEntryClicked, (key) => {
     appendSessionDebugLog('message-click', { new_M_id: key })

@@ -42,11 +42,11 @@ export function ingestTrayMessage(record: TrayMessage, toast = false) {
   if (toast && entry) showTrayToast(entry)
 }
 
-/** Keeps only some entries. The last one to go ends the flashing. */
+/** Keeps only some entries. The last one that may flash ends the flashing. */
 function keepEntries(keep: (entry: TrayMessage) => boolean) {
   state.trayMessages = state.trayMessages.filter(keep)
   hideMessageWindow()
-  syncTrayState({ stopFlash: state.trayMessages.length === 0 })
+  syncTrayState({ stopFlash: state.trayMessages.every(({ flashes }) => flashes === false) })
   pushTrayList()
 }
 
@@ -56,6 +56,11 @@ export const removeTrayEntry = (key: string) => keepEntries((entry) => entry.new
 export function clearTraySessionEntries(session: TraySession) {
   if (state.trayMessages.length === 0 || !namesSession(session)) return
   keepEntries((entry) => !trayMessageMatchesSession(entry, session))
+}
+
+export function clearTrayEntriesOfKinds(kinds: readonly number[]) {
+  const isOne = (entry: TrayMessage) => kinds.includes(entry.show_bb_type)
+  if (state.trayMessages.some(isOne)) keepEntries((entry) => !isOne(entry))
 }
 
 export function clearTrayMessages() {

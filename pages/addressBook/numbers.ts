@@ -1,5 +1,7 @@
 import { reactive } from 'vue'
 import { get_friend_stats, get_group_stats } from '@/core/api/people.ts'
+import { requestsDecided } from '@/core/tray-alerts.ts'
+import { TrayKind } from '@/core/tray-records.ts'
 
 /** How many friends and groups the person has, and how many requests wait for him. */
 export const numbers = reactive({
@@ -16,4 +18,9 @@ export async function renewNumbers() {
   for (const reply of replies)
     if (reply.status === 'fulfilled' && reply.value.code === 200) Object.assign(numbers, reply.value.data)
     else console.warn('获取通讯录数量失败:', reply)
+  if (replies.every((reply) => reply.status === 'fulfilled' && reply.value.code === 200))
+    requestsDecided(
+      ...(numbers.wai_deal_apply_num ? [] : [TrayKind.friendRequest]),
+      ...(numbers.wait_deal_num ? [] : [TrayKind.groupRequest]),
+    )
 }

@@ -1,4 +1,4 @@
-import { flashAll, type Id, trayRecord } from '@bridge'
+import { clearTrayKinds, flashAll, type Id, trayRecord } from '@bridge'
 import { hasHost, tell } from './host.ts'
 import { currentStaff, sessionToken } from './session.ts'
 import { getAppSetting, SETTINGS_KEYS } from './settings.ts'
@@ -6,6 +6,7 @@ import type { SocketEvent } from './socket-event.ts'
 import {
   completeTrayMessage,
   formatNoticeTitle,
+  groupOf,
   normalizeTrayMessage,
   resolveCompanyName,
   TrayKind,
@@ -43,20 +44,21 @@ function isOn(key: string | undefined, missing = true) {
 interface Alert {
   source: Record_
   kind: number
+  /** It may draw attention; otherwise it is only listed. */
   flash: boolean
 }
 
 /** What a push says to the tray; `me` is the account of the connection. */
 const alerts: Record<string, (event: SocketEvent, me: Id) => Alert | undefined | Promise<Alert | undefined>> =
   {
-    chat_msg: ({ msg = {} }, me) =>
-      String(msg.uid) === String(me)
-        ? undefined
-        : {
-            source: msg,
-            kind: TrayKind.chat,
-            flash: Number(msg.chat_notice_status) === 1 && isOn(SETTINGS_KEYS.CHAT_NOTIFICATION),
-          },
+    async chat_msg({ msg = {} }, me) {
+      if (String(msg.uid) === String(me)) return
+      return {
+        source: { ...msg, ...(await groupOf(msg)) },
+        kind: TrayKind.chat,
+        flash: Number(msg.chat_notice_status) === 1 && isOn(SETTINGS_KEYS.CHAT_NOTIFICATION),
+      }
+    },
     async message_notice({ notice_data: notice = {} }) {
       // A company was switched, or the account signed in elsewhere: the shell acts on these.
       if ([99, 100].includes(Number(notice.type))) return
@@ -88,10 +90,19 @@ export async function alertTray(event: SocketEvent, me: Id) {
   try {
     const alert = await read(event, me || (currentStaff()?.staff_account_id ?? ''))
     if (!alert) return
-    const messages = await completeTrayMessage(normalizeTrayMessage(alert.source, alert.kind))
-    tell(trayRecord, { messages, toast: isOn(SETTINGS_KEYS.DESKTOP_TOAST, false) })
-    if (alert.flash) tell(flashAll)
+    const { source, kind, flash } = alert
+    const messages = await completeTrayMessage(normalizeTrayMessage(source, kind))
+    tell(trayRecord, {
+      messages: { ...messages, flashes: flash },
+      toast: flash && isOn(SETTINGS_KEYS.DESKTOP_TOAST, false),
+    })
+    if (flash) tell(flashAll)
   } catch (error) {
     console.error('托盘提醒失败:', event.action, error)
   }
+}
+
+/** The person has decided on all requests of these kinds, here or elsewhere: the tray stops asking for it. */
+export function requestsDecided(...kinds: TrayKind[]) {
+  if (hasHost() && kinds.length) tell(clearTrayKinds, kinds)
 }

@@ -67,6 +67,20 @@ export async function completeTrayMessage(record: TrayRecord): Promise<TrayRecor
   return normalizeTrayMessage({ ...record, ...more }, kind)
 }
 
+const GROUP = 2
+/** What is said in a group stands under the group's name and picture, with who said it before his words. */
+export async function groupOf(message: Source): Promise<Source> {
+  const { chat_id, content, last_msg_content } = message
+  const session = (chat_id ? await fetchSessionSummaryCached(chat_id as Id) : undefined) as Source | undefined
+  if (Number(session?.type) !== GROUP) return {}
+  const { name, avatar = '', members } = session!
+  const writer = firstText(message, 'name', 'real_name', 'nickname')
+  const text = content || last_msg_content
+  return { name, real_name: name, avatar, members, content: writer ? `${writer}：${text}` : text }
+}
+
+/** What was learned of a chat or a person holds for a while: names change. */
+const KEPT_FOR = 60_000
 /** Asks once for each id and keeps the answer; a failure is asked again the next time. */
 function cached(load: (id: Id) => Promise<ServiceReply<object>>, failure: string) {
   const known = new Map<string, Promise<Source | undefined>>()
@@ -78,7 +92,8 @@ function cached(load: (id: Id) => Promise<ServiceReply<object>>, failure: string
         .then(({ code, data }) => (code === 200 ? { ...data } : undefined))
         .catch((error: unknown) => console.error(failure, error))
         .then((found) => {
-          if (!found) known.delete(key)
+          if (found) setTimeout(() => known.delete(key), KEPT_FOR)
+          else known.delete(key)
           return found ?? undefined
         })
     known.set(key, asked)

@@ -103,3 +103,19 @@ it('qualifies a notice by its company, asking for companies that are not known y
   const [told] = host.toldOf(trayRecord)
   expect(told).toMatchObject({ toast: false, messages: { title: '放假（新司）', notice_base_title: '放假' } })
 })
+
+it('notifies only of what may flash, and names a group by its own name and picture', async () => {
+  // Settings outlive what else is stored.
+  for (const key of ['desktopToast', 'chatNotification'])
+    secureStorage.set(`settings.notifications.${key}`, true, { encrypt: true })
+  const members = [{ uid: 9, avatar: 'a' }]
+  vi.mocked(simpleSession).mockResolvedValue(reply({ type: 2, name: '项目组', members, uid: 0 }))
+  const said = { ...chat.msg, chat_id: 70, content: '开会了' }
+  for (const chat_notice_status of [1, 0])
+    await alertTray({ action: 'chat_msg', msg: { ...said, chat_notice_status } }, 5)
+  const group = { name: '项目组', real_name: '项目组', avatar: '', members, content: '张三：开会了', uid: 9 }
+  expect(host.toldOf(trayRecord)).toMatchObject([
+    { toast: true, messages: { ...group, flashes: true } },
+    { toast: false, messages: { ...group, flashes: false } },
+  ])
+})

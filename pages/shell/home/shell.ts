@@ -18,7 +18,8 @@ import { currentStaff, handleKickedOut, isSessionKicked, keepSession } from '@/c
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
-import { refreshCompanyList } from '@/core/tray-records.ts'
+import { requestsDecided } from '@/core/tray-alerts.ts'
+import { refreshCompanyList, TrayKind } from '@/core/tray-records.ts'
 import { jumpToModule } from '@/core/windows.ts'
 import { alert, toast } from '@/core/message.ts'
 import { jumpOf } from '@/tray/jump.ts'
@@ -61,6 +62,7 @@ export function useShell(refreshView: () => unknown) {
       setNumber('Message', data.message_num)
       setNumber('Approval', data.approval_num)
       setNumber('AddressBook', data.book_num)
+      if (!data.book_num) requestsDecided(TrayKind.friendRequest, TrayKind.groupRequest)
     } catch (error) {
       console.error('获取未读数失败:', error)
     }
@@ -71,7 +73,7 @@ export function useShell(refreshView: () => unknown) {
     if (event?.totalUnreadCount) setNumber('Message', event.totalUnreadCount)
     else void countAnew()
   }
-  const countSoon = debounce(getNumbers, 300)
+  const countSoon = debounce(() => getNumbers(), 300)
 
   // The push channel.
   const refreshSoon = debounce(refreshView, 400)
@@ -150,11 +152,14 @@ export function useShell(refreshView: () => unknown) {
     }),
   ]
   window.addEventListener('global-refresh', startOver)
+  // Something may have been decided in another window, or on the phone.
+  window.addEventListener('focus', countSoon)
   websocketManager.state.messageListeners.add(hearFrame)
   websocketManager.state.reconnectListeners.add(reconnected)
   onBeforeUnmount(() => {
     stop.forEach((silence) => silence())
     window.removeEventListener('global-refresh', startOver)
+    window.removeEventListener('focus', countSoon)
     websocketManager.state.messageListeners.delete(hearFrame)
     websocketManager.state.reconnectListeners.delete(reconnected)
   })
