@@ -1,6 +1,6 @@
 /** The colours that an image can take, in each of the two themes. */
 export const themes = {
-  images_2: { primary: '#00897b', strong: '#00695f', soft: '#bfe5df', faint: '#e3f4f1' },
+  images_2: { primary: '#00796c', strong: '#005f55', soft: '#bfe5df', faint: '#e3f4f1' },
   images: { primary: '#2463d6', strong: '#1a4aa6', soft: '#c3d6f8', faint: '#e6eefc' },
 } as const
 export type ImageSet = keyof typeof themes

@@ -19,14 +19,14 @@ export interface Entry {
 
 /** The colours of tags; others stay plain. */
 export const tagColours: Readonly<Record<string, string>> = {
-  主管: 'var(--app-primary-color)',
-  超级管理员: '#c77700',
-  子管理: '#c77700',
-  借调中: '#7a5bd0',
-  加班中: '#7a5bd0',
-  请假中: '#c77700',
-  外出中: '#1580a0',
-  出差中: '#2463d6',
+  主管: 'var(--app-primary-strong)',
+  超级管理员: 'var(--app-warning)',
+  子管理: 'var(--app-warning)',
+  借调中: '#6a4ac4',
+  加班中: '#6a4ac4',
+  请假中: 'var(--app-warning)',
+  外出中: '#0d6a87',
+  出差中: '#1f58c2',
 }
 
 /** A colleague with his place in the company and what he is doing now. */
