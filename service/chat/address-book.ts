@@ -251,6 +251,7 @@ export function addressBook(house: House, chats: Chats) {
     if (request.status) refuse('该申请已处理')
     if (state === 1) befriend(request)
     else friends.decide(id, 2)
+    chats.decided(request.from_uid, request.to_uid)
   }
 
   function decideInvitation(me: Member, id: number, state: 1 | 2) {
@@ -259,5 +260,6 @@ export function addressBook(house: House, chats: Chats) {
     if (conversations.get(group_id)?.owner !== me.staff_account_id) refuse('仅限群主操作')
     if (state === 1) chats.admit(group_id, [uid], from_uid)
     invitations.remove(group_id, [uid])
+    chats.decided(me.staff_account_id)
   }
 }

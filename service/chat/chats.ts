@@ -81,6 +81,11 @@ export class Chats {
       service.push(member.uid, frame(member))
   }
 
+  /** What waited for these people was decided, or waits for another one now: their windows count anew. */
+  decided(...uids: number[]) {
+    for (const uid of uids) this.#house.service.push(uid, { action: 'chat_apply_deal' })
+  }
+
   /** Takes people into a group: they get its chat, and everybody reads who brought them. */
   admit(group_id: number, uids: number[], by: number) {
     const fresh = uids.filter((uid) => !this.conversations.membership(group_id, uid)?.active)

@@ -96,6 +96,7 @@ it('leaves it to the owner who comes in, if he wants that', async () => {
   expect(await session(huang, group_id)).toMatchObject({ name: '周末爬山' })
   expect(await setting(feng, group_id)).toMatchObject({ join_state: 0 })
   expect(house.badges.of(chen).book_num).toBe(0)
+  expect(actions(chen)).toContain('chat_apply_deal')
 
   await change(chen, 'setGroupJoinMethod', { group_id, method: 1 })
   expect((await change(feng, 'addGroupMember', { group_id, uids: feng.staff_id, type: 2 })).msg).toBe(

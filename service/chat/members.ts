@@ -85,6 +85,7 @@ export function members(house: House, chats: Chats) {
       if (!conversations.membership(group_id, admin_uid)?.active) refuse('该成员不在群聊中')
       conversations.changeGroup(group_id, { owner: admin_uid })
       chats.tip(group_id, me.staff_account_id, `“${chats.face(group_id, admin_uid).name}”已成为新群主`)
+      chats.decided(me.staff_account_id, admin_uid)
     },
   )
 
@@ -105,6 +106,7 @@ export function members(house: House, chats: Chats) {
     )
     conversations.changeGroup(group_id, { dissolved: 1 })
     dropChat(members.find((one) => one.uid === me.staff_account_id)!)
+    chats.decided(me.staff_account_id)
   })
 
   service.post('desktop/mit.chat_group/quit', { group_id: num }, (me, { group_id }) => {

@@ -5,7 +5,8 @@ import { captureScreenshot } from './screenshot.ts'
 
 vi.mock('@/core/message.ts')
 const insertFiles = vi.hoisted(() => vi.fn())
-vi.mock('../store/store.ts', () => ({ useChat: () => ({ editor: { insertFiles } }) }))
+const chat = vi.hoisted(() => ({ editor: { insertFiles } as object | null }))
+vi.mock('../store/store.ts', () => ({ useChat: () => chat }))
 
 it.each([
   ['was taken', async () => ({ type: 'ok', path: btoa('png') }), 1, []],
@@ -24,4 +25,13 @@ it.each([
   expect(steps).toEqual(['hide', 'show'])
   expect(insertFiles).toHaveBeenCalledTimes(pictures)
   expect(vi.mocked(toast.error).mock.calls.flat()).toEqual(said)
+})
+
+it('asks for a chat before a picture is taken that would have no place', async () => {
+  const openScreenshot = vi.fn()
+  window.hostBridge = { openScreenshot } as never
+  chat.editor = null
+  await captureScreenshot()
+  expect(toast.warning).toHaveBeenCalledWith('请先打开一个会话，再使用截图')
+  expect(openScreenshot).not.toHaveBeenCalled()
 })

@@ -13,6 +13,7 @@ it.each<[what: string, frame: Parameters<typeof meaningOf>[0], Meaning]>([
   ['a sign-in elsewhere', notice({ type: 100, request_client_id: 'c2' }), 'signed-in-elsewhere'],
   ['any other notice', notice({ type: 1, notice_type: 1 }), 'badges'],
   ['a friend request', { action: 'add_friend_apply' }, 'badges'],
+  ['a friend request that was decided elsewhere', { action: 'chat_apply_deal' }, 'badges'],
   ['a decision of somebody else', { action: 'approval_audit_deal' }, 'badges'],
   ['a heartbeat', { action: 'heartbeat' }, 'nothing'],
 ])('takes %s for what it is', (_what, frame, meaning) => {

@@ -26,7 +26,7 @@ export function meaningOf({ action, msg, notice_data }: SocketEvent, self: Self)
   return 'badges'
 }
 
-const requests = ['add_friend_apply', 'chat_group_apply', 'add_group_chat']
+const requests = ['add_friend_apply', 'chat_group_apply', 'chat_apply_deal', 'add_group_chat']
 /** An approval that waited here was decided or taken back, perhaps on another device of the same person. */
 const DECIDED = 'approval_audit_deal'
 const counted = [...requests, DECIDED]
