@@ -79,17 +79,14 @@ export function deciding(house: House, approvals: Approvals) {
     (me, { staff_approval_discuss_id: id }) => approvals.commentWithdrawn(me, comments.withdraw(me, id), id),
   )
 
-  const SHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
   service.get(
     'desktop/approval.StaffApproval/downLoadApproval',
     { staff_approval_id: num },
     (me, { staff_approval_id }) => {
       const record = show(me, approvals.forViewer(me, staff_approval_id))
-      return async () => {
-        const bytes = await approvalSheet(record)
-        const name = `${record.approval_title}${record.approval_no}.xlsx`
-        return { url: files.keep('exports', { name, type: SHEET, bytes }, me.staff_account_id).path }
-      }
+      return async () => ({
+        url: files.keep('exports', await approvalSheet(record), me.staff_account_id).path,
+      })
     },
   )
 

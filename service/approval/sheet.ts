@@ -1,28 +1,16 @@
+import { type Cell, type Line, writeLines } from '../ground/workbooks.ts'
 import type { approvalRecord } from './view.ts'
 
 type ApprovalRecord = ReturnType<typeof approvalRecord>
 
 /** An approval as a spreadsheet to keep or print: what was asked for, and who decided what. */
-export async function approvalSheet(record: ApprovalRecord): Promise<Buffer> {
-  // Large, and needed only here.
-  const { Workbook } = (await import('exceljs')).default
-  const book = new Workbook()
-  const sheet = book.addWorksheet('审批单', { pageSetup: { paperSize: 9, fitToPage: true, fitToHeight: 0 } })
-  sheet.columns = [{ width: 22 }, { width: 26 }, { width: 22 }, { width: 40 }]
-
-  const heading = (text: string, size: number) => {
-    const row = sheet.addRow([text])
-    sheet.mergeCells(row.number, 1, row.number, 4)
-    row.font = { bold: true, size }
-    row.height = size * 2
-    row.alignment = { vertical: 'middle' }
-  }
+export function approvalSheet(record: ApprovalRecord) {
+  const lines: Line[] = []
+  const heading = (text: string, size: number) => lines.push({ cells: [text], heading: size, across: [1, 4] })
   const line = (label: string, value: unknown) => {
     if (value === '' || value == null) return
-    const row = sheet.addRow([label, typeof value === 'object' ? JSON.stringify(value) : value])
-    sheet.mergeCells(row.number, 2, row.number, 4)
-    row.getCell(1).font = { color: { argb: 'FF666666' } }
-    row.alignment = { wrapText: true, vertical: 'top' }
+    const text = typeof value === 'object' ? JSON.stringify(value) : (value as Cell)
+    lines.push({ cells: [label, text], across: [2, 4] })
   }
 
   heading(record.approval_title, 16)
@@ -35,11 +23,14 @@ export async function approvalSheet(record: ApprovalRecord): Promise<Buffer> {
   heading('申请内容', 12)
   record.field_serialize.forEach((label, index) => line(label, record.value_serialize[index]))
   for (const group of (record.approve_attr ?? []) as [string, unknown][][])
-    sheet.addRow([group.map(([label, value]) => `${label}：${String(value)}`).join('，')])
+    lines.push({
+      cells: [group.map(([label, value]) => `${label}：${String(value)}`).join('，')],
+      across: [1, 4],
+    })
   line('附件', record.staffApprovalFile.map((file) => file.file_name).join('\n'))
   heading('审批流程', 12)
   const flows = [record.by_list, ...record.revoke_flow.map((flow) => flow.list)]
   for (const { real_name, approval_status_cn, update_time, approval_opinion } of flows.flat())
-    sheet.addRow([real_name, approval_status_cn, update_time, approval_opinion])
-  return Buffer.from(await book.xlsx.writeBuffer())
+    lines.push({ cells: [real_name, approval_status_cn, update_time, approval_opinion] })
+  return writeLines(`${record.approval_title}${record.approval_no}`, [22, 26, 22, 40], lines)
 }

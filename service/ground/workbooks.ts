@@ -1,0 +1,170 @@
+import { createRequire } from 'node:module'
+import { Worker } from 'node:worker_threads'
+import type Excel from 'exceljs'
+import { type GenericSchema, type InferOutput, safeParse } from 'valibot'
+import { Refusal, refuse, type UploadedFile } from '../frame.ts'
+
+export type Cell = string | number | null | undefined
+
+export interface Line {
+  cells: Cell[]
+  /** Size of its letters, which are then bold. */
+  heading?: number
+  /** The first and last column that its last cell stretches over. */
+  across?: [from: number, to: number]
+}
+
+/** What a thread is to do: write lines, or read the cells of the first sheet. */
+type Task = { write: { name: string; widths: number[]; lines: Line[] } } | { read: Uint8Array }
+
+/** A workbook as a file, `name` without its ending. Nobody waits while it is written. */
+export async function writeLines(name: string, widths: number[], lines: Line[]): Promise<UploadedFile> {
+  const bytes = await inThread<Uint8Array>({ write: { name, widths, lines } })
+  const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+  return { name: `${name}.xlsx`, type, bytes: Buffer.from(bytes) }
+}
+
+export interface Column<T> {
+  title: string
+  value: (row: T) => Cell
+  width?: number
+}
+
+/**
+ * A list as a workbook with a heading row:
+ *
+ *     (me, query) => {
+ *       const rows = history.all(me, query)
+ *       return async () => ({ url: files.keep('exports', await writeSheet('工作履历', columns, rows), me.staff_account_id).path })
+ *     }
+ */
+export const writeSheet = <T>(name: string, columns: readonly Column<T>[], rows: readonly T[]) =>
+  writeLines(
+    name,
+    columns.map(({ title, width }) => width ?? Math.max(12, title.length * 2 + 4)),
+    [
+      { cells: columns.map(({ title }) => title), heading: 11 },
+      ...rows.map((row) => ({ cells: columns.map(({ value }) => value(row)) })),
+    ],
+  )
+
+type Asked = Record<string, readonly [title: string, schema: GenericSchema]>
+type Read<C extends Asked> = { [name in keyof C]: InferOutput<C[name][1]> }
+
+export interface Fault {
+  /** As the workbook numbers its rows. */
+  row: number
+  reason: string
+}
+
+/**
+ * The rows of an uploaded workbook, each column found by its title, and the rows that can't be used with the reason:
+ *
+ *     const { rows, faults } = await readSheet(file, { real_name: ['姓名', must('请填写姓名')], mobile: ['手机号', text] })
+ */
+export async function readSheet<const C extends Asked>(
+  file: UploadedFile | undefined,
+  columns: C,
+): Promise<{ rows: (Read<C> & { row: number })[]; faults: Fault[] }> {
+  if (!file) refuse('请选择文件')
+  const lines = await inThread<string[][]>({ read: file.bytes }).catch(() =>
+    refuse('文件无法读取，请上传xlsx格式的表格'),
+  )
+  const asked = Object.entries(columns)
+  // Above the heading there may be a few words on how to fill it in.
+  const top = lines.findIndex((line) => asked.every(([, [title]]) => line.includes(title)))
+  if (top < 0) {
+    const missing = asked.find(([, [title]]) => !lines.some((line) => line.includes(title))) ?? asked[0]!
+    refuse(`表格中缺少“${missing[1][0]}”列，请使用下载的模板填写`)
+  }
+  const places = asked.map(([name, [title, schema]]) => ({
+    name,
+    title,
+    schema,
+    at: lines[top]!.indexOf(title),
+  }))
+  const rows: (Read<C> & { row: number })[] = []
+  const faults: Fault[] = []
+  lines.forEach((line, index) => {
+    if (index <= top || !line.some(Boolean)) return
+    const row = index + 1
+    const record: Record<string, unknown> = { row }
+    const reasons: string[] = []
+    for (const { name, title, schema, at } of places) {
+      const value = parse(schema, line[at] ?? '')
+      if ('reason' in value) reasons.push(value.reason || `${title}填写有误`)
+      else record[name] = value.output
+    }
+    if (reasons.length) faults.push({ row, reason: reasons.join('；') })
+    else rows.push(record as Read<C> & { row: number })
+  })
+  return { rows, faults }
+}
+
+function parse(schema: GenericSchema, value: string): { output: unknown } | { reason: string } {
+  try {
+    const result = safeParse(schema, value)
+    return result.success ? { output: result.output } : { reason: '' }
+  } catch (error) {
+    if (error instanceof Refusal) return { reason: error.msg }
+    throw error
+  }
+}
+
+const { resolve: pathOf } = createRequire(import.meta.url)
+
+/** Thousands of rows take seconds, in which the service has to answer others. */
+const inThread = <T>(task: Task) =>
+  new Promise<T>((resolve, reject) => {
+    const program = `const { parentPort, workerData } = require('node:worker_threads');
+      (${work.toString()})(require(workerData.excel), workerData.task).then((done) => parentPort.postMessage(done))`
+    const worker = new Worker(program, {
+      eval: true,
+      workerData: { excel: pathOf('exceljs'), task },
+      // A small file can unpack to any size.
+      resourceLimits: { maxOldGenerationSizeMb: 1024 },
+    })
+    worker.once('message', resolve)
+    worker.once('error', reject)
+    worker.once('exit', () => reject(new Error('the thread ended early')))
+  })
+
+/** Runs in the thread, from its own text: it can use nothing from outside itself. */
+async function work({ Workbook }: typeof Excel, task: Task): Promise<unknown> {
+  const book = new Workbook()
+  if ('write' in task) {
+    const { name, widths, lines } = task.write
+    // Excel forbids some characters in the names of sheets, and longer ones.
+    const sheet = book.addWorksheet(name.replace(/[*?:\\/[\]]/g, ' ').slice(0, 31), {
+      pageSetup: { paperSize: 9, fitToPage: true, fitToHeight: 0 },
+    })
+    sheet.columns = widths.map((width) => ({ width }))
+    for (const { cells, heading, across } of lines) {
+      const row = sheet.addRow(cells)
+      if (across) sheet.mergeCells(row.number, across[0], row.number, across[1])
+      row.alignment = { wrapText: true, vertical: heading ? 'middle' : 'top' }
+      if (heading) {
+        row.font = { bold: true, size: heading }
+        row.height = heading * 2
+      }
+    }
+    return new Uint8Array(await book.xlsx.writeBuffer())
+  }
+
+  await book.xlsx.load(task.read as unknown as ArrayBuffer)
+  const lines: string[][] = []
+  book.worksheets[0]?.eachRow({ includeEmpty: true }, (row) => {
+    const line: string[] = []
+    row.eachCell({ includeEmpty: true }, (cell, column) => {
+      // A formula counts with its result, and a day is written as people write it.
+      const value = cell.result ?? cell.value
+      const day =
+        value instanceof Date
+          ? value.toISOString().slice(0, 19).replace('T', ' ').replace(' 00:00:00', '')
+          : ''
+      line[column - 1] = (day || cell.text).trim()
+    })
+    lines.push(line)
+  })
+  return lines
+}
