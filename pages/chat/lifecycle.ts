@@ -49,7 +49,8 @@ export function useLifecycle(count: (total?: number) => void) {
       .catch((error) => console.warn('连接推送通道失败:', error))
 
   let active = false
-  const watching = () => chat.watch(active && document.visibilityState === 'visible')
+  /** Another program may cover a window that counts as visible. */
+  const watching = () => chat.watch(active && document.visibilityState === 'visible' && document.hasFocus())
   onActivated(() => {
     active = true
     watching()
@@ -60,6 +61,8 @@ export function useLifecycle(count: (total?: number) => void) {
     watching()
   })
   document.addEventListener('visibilitychange', watching, { signal })
+  addEventListener('focus', watching, { signal })
+  addEventListener('blur', watching, { signal })
   addEventListener('staff-updated', () => void refresh(), { signal })
 
   void outbox.restore().catch((error) => console.warn('读取待发送消息失败:', error))

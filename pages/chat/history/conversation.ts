@@ -56,7 +56,7 @@ export const history = createHistory({
       getMessageList({ page, group_id: group }),
       page === 1 && loadDetail(group),
     ])
-    if (reply.code !== 200) return null
+    if (reply.code !== 200) throw reply
     const found: MessagePage = {
       list: rankTips((reply.data.list ?? []).map((raw) => asRecalled(receive({ ...raw })))),
       isEnd: Number(reply.data.is_end) !== 0,

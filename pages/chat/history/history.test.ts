@@ -143,6 +143,16 @@ test('without the service the stored messages can be read to the end', async () 
   expect(ids(world.shown.messages)).toEqual(numbers(1, 100))
 })
 
+test('a chat that could not be loaded says why, and loads when the service is back', async () => {
+  const { world, history, open } = conversation(range(1, 30))
+  world.up = world.connected = false
+  await open()
+  expect(world.shown).toMatchObject({ messages: [], loading: false, problem: /网络连接失败/ })
+  world.up = world.connected = true
+  await history.refresh({ reconnected: true })
+  expect(world.shown).toMatchObject({ problem: '', messages: { length: SIZE } })
+})
+
 test('messages that come while a page is on its way stay, also in an empty chat', async () => {
   for (const service of [range(1, 30), []]) {
     const { world, history, open } = conversation(service)
@@ -176,6 +186,25 @@ describe('a jump', () => {
     expect(world.asked.length).toBeLessThan(20)
     if (world.shown.hasOlder) await history.loadOlder()
     const shown = ids(world.shown.messages)
+    expect(shown).toEqual(numbers(shown[0]!, shown.at(-1)!))
+  })
+  test('is not disturbed by what is loaded at the same time', async () => {
+    const { world, history } = conversation(range(1, 500))
+    const seen: number[] = []
+    world.meanwhile = () => {
+      // As long as the search goes on.
+      if (world.asked.length > 6) return
+      void history.loadOlder()
+      void history.loadNewer()
+      void history.refresh({ reconnected: true })
+      seen.push(world.shown.messages.length)
+    }
+    expect(await history.openAt(7, 200)).toBe(true)
+    // Nothing is shown but the stretch that was asked for.
+    expect(new Set(seen)).toEqual(new Set([0]))
+    await vi.advanceTimersByTimeAsync(1000)
+    const shown = ids(world.shown.messages)
+    expect(shown).toContain(200)
     expect(shown).toEqual(numbers(shown[0]!, shown.at(-1)!))
   })
   test('finds a stored message without the service', async () => {

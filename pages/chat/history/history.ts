@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { failureText } from '@/core/http.ts'
 import { confirmPage, type MessagePage, order, putMessage } from './messages.ts'
 import { type ChatMessage, sameId } from '../types.ts'
 import { searchPage } from './search-page.ts'
@@ -10,14 +11,22 @@ export interface Conversation {
   hasOlder: boolean
   /** There is nothing to show yet. */
   loading: boolean
+  /** Why there is nothing to show; empty when there may be nothing. */
+  problem: string
   /** The list shows an old stretch, which doesn't reach the newest messages. */
   away: boolean
 }
-export const nothing: Conversation = { messages: [], hasOlder: false, loading: false, away: false }
+export const nothing: Conversation = {
+  messages: [],
+  hasOlder: false,
+  loading: false,
+  problem: '',
+  away: false,
+}
 
 export interface HistoryPorts {
-  /** A page of the service, from 1, the newest. Null: it refuses. Throws when it can't be reached. */
-  fetchPage(group: Id, page: number): Promise<MessagePage | null>
+  /** A page of the service, from 1, the newest. Throws when it can't be had. */
+  fetchPage(group: Id, page: number): Promise<MessagePage>
   /** The newest stored messages, or those up to a time, oldest first. */
   stored(group: Id, until?: number): Promise<ChatMessage[]>
   /** Keeps a page of the service, oldest first; the next newer one began with `until`. */
@@ -59,13 +68,18 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   let awayUpTo = 0
   let missed = 0
   let busy = false
-  let waiting: Load | undefined
+  /** While a message is searched for, what is found on the way isn't shown. */
+  let seeking = false
+  const waiting = new Set<Load>()
   let turn = 0
   let connection = 0
   const completeSince = new Map<string, number>()
 
   const completeFrom = () => (connected() && completeSince.get(String(group))) || Infinity
-  const set = (patch: Partial<Conversation>) => show((now = { ...now, ...patch }))
+  function set(patch: Partial<Conversation>) {
+    now = { ...now, ...patch }
+    if (!seeking) show(now)
+  }
   const has = (id: Id | undefined) => now.messages.some((message) => sameId(message.id, id))
 
   /** Awaits something for the open chat: once another is open, the answer goes no further. */
@@ -81,15 +95,15 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     work().catch((error) => {
       if (error instanceof Overtaken) return
       console.warn('读取消息失败:', error)
-      set({ loading: false })
+      set({ loading: false, problem: now.messages.length ? '' : failureText(error) || '消息加载失败' })
     })
 
   function start(id: Id) {
     turn++
     group = id
     unsure = awayPage = 0
-    busy = false
-    waiting = undefined
+    busy = seeking = false
+    waiting.clear()
     set({ ...nothing, loading: group !== '' })
   }
 
@@ -103,7 +117,6 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     const newest = now.messages.at(-1)
     const during = connection
     const reply = await wait(fetchPage(group, page))
-    if (!reply) return set({ ...(page === 1 && { messages: [] }), hasOlder: false, loading: false })
 
     const came = (message: ChatMessage) => !newest || order(message, newest) > 0
     const [head, tail] =
@@ -117,6 +130,7 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
       messages: [...confirmed.older, ...confirmed.page, ...tail],
       hasOlder: !reply.isEnd,
       loading: false,
+      problem: '',
     })
     store(group, confirmed.page, page === 1 ? undefined : tail[0])
     if (connected() && during === connection) {
@@ -175,9 +189,10 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   }
 
   async function olderWhileAway() {
-    const page = await wait(fetchPage(group, ++awayPage))
-    const fresh = page ? confirmPage([], page, now.messages).page : []
-    set({ messages: [...fresh, ...now.messages], hasOlder: page?.isEnd === false })
+    const page = await wait(fetchPage(group, awayPage + 1))
+    awayPage++
+    const fresh = confirmPage([], page, now.messages).page
+    set({ messages: [...fresh, ...now.messages], hasOlder: !page.isEnd })
   }
 
   /** Goes on towards the newest messages. Whatever has come since has pushed the pages back. */
@@ -186,14 +201,14 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     const before = missed
     let page = await wait(fetchPage(group, awayUpTo))
     let at = -1
-    while (page && (at = page.list.findIndex((message) => sameId(message.id, last?.id))) < 0 && !page.isEnd)
+    while ((at = page.list.findIndex((message) => sameId(message.id, last?.id))) < 0 && !page.isEnd)
       page = await wait(fetchPage(group, ++awayUpTo))
-    if (!page || at < 0) return
+    if (at < 0) return
     let fresh = page.list.slice(0, at)
     if (!fresh.length && awayUpTo > 1) {
       const next = await wait(fetchPage(group, awayUpTo - 1))
       // Something has come in between, so the pages may not meet.
-      if (!next || before !== missed) return
+      if (before !== missed) return
       awayUpTo--
       fresh = [...next.list]
     }
@@ -202,18 +217,50 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   }
 
   /** One at a time; whoever asks meanwhile gets his turn afterwards. */
-  async function load(choose: Load) {
-    if (busy) return void (waiting = choose)
-    const work = choose()
-    if (!work) return
+  async function load(choose?: Load) {
+    if (choose) waiting.add(choose)
     const mine = turn
-    busy = true
-    await run(work)
-    if (mine !== turn) return
-    busy = false
-    const following = waiting
-    waiting = undefined
-    if (following) await load(following)
+    for (const next of busy ? [] : waiting) {
+      waiting.delete(next)
+      const work = next()
+      if (!work) continue
+      busy = true
+      await run(work)
+      if (mine !== turn) return
+      busy = false
+    }
+  }
+  const olderOnes: Load = () => now.hasOlder && (awayPage ? olderWhileAway : older)
+  const newerOnes: Load = () => awayPage > 0 && newerWhileAway
+  const newest: Load = () =>
+    group !== '' &&
+    !awayPage &&
+    (async () => {
+      await ask(1)
+      await catchUp()
+    })
+
+  /** Loads the stretch around a message, if there is such a message. */
+  async function seek(id: Id) {
+    try {
+      await ask(1)
+    } catch (error) {
+      if (error instanceof Overtaken) throw error
+      await searchStore(id)
+      if (now.messages.length) return
+      throw error
+    }
+    for (let page = 1; page < NEAR && now.hasOlder && !has(id); page++) await askNext()
+    if (!has(id) && now.hasOlder) {
+      const hit = await wait(searchPage((page) => fetchPage(group, page), id, NEAR))
+      if (!hit) return
+      awayPage = awayUpTo = hit.page
+      set({ messages: [...hit.found.list].reverse(), hasOlder: !hit.found.isEnd, away: true })
+    }
+    // What was said before and after it belongs to it.
+    const at = now.messages.findIndex((message) => sameId(message.id, id))
+    if (awayPage && at >= now.messages.length - CONTEXT) await newerWhileAway()
+    if (now.hasOlder && at >= 0 && at < CONTEXT) await (awayPage ? olderWhileAway() : askNext())
   }
 
   return {
@@ -238,31 +285,18 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
     async openAt(next: Id, id: Id): Promise<boolean> {
       start(next)
       const mine = turn
-      await run(async () => {
-        try {
-          await ask(1)
-        } catch (error) {
-          if (error instanceof Overtaken) throw error
-          return searchStore(id)
-        }
-        for (let page = 1; page < NEAR && now.hasOlder && !has(id); page++) await askNext()
-        if (!has(id) && now.hasOlder) {
-          const hit = await wait(searchPage((page) => fetchPage(group, page), id, NEAR))
-          if (!hit) return
-          awayPage = awayUpTo = hit.page
-          set({ messages: [...hit.found.list].reverse(), hasOlder: !hit.found.isEnd, away: true })
-        }
-        // What was said before and after it belongs to it.
-        const at = now.messages.findIndex((message) => sameId(message.id, id))
-        if (awayPage && at >= now.messages.length - CONTEXT) await newerWhileAway()
-        if (now.hasOlder && at >= 0 && at < CONTEXT) await (awayPage ? olderWhileAway() : askNext())
-      })
-      return mine === turn && has(id)
+      busy = seeking = true
+      await run(() => seek(id))
+      if (mine !== turn) return false
+      busy = seeking = false
+      show(now)
+      void load()
+      return has(id)
     },
 
-    loadOlder: () => load(() => now.hasOlder && (awayPage ? olderWhileAway : older)),
+    loadOlder: () => load(olderOnes),
     /** While away: what follows on the stretch that is shown. */
-    loadNewer: () => load(() => awayPage > 0 && newerWhileAway),
+    loadNewer: () => load(newerOnes),
 
     /** Brings the list up to date, after a new connection all of it. */
     async refresh({ reconnected = false } = {}) {
@@ -271,11 +305,7 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
         completeSince.clear()
         unsure = now.messages.length
       }
-      if (group === '' || awayPage) return
-      await run(async () => {
-        await ask(1)
-        await catchUp()
-      })
+      await load(newest)
     },
 
     /** A message of the open conversation has come. */

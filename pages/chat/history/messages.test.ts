@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import {
   markRead,
+  newsSince,
   order,
   putMessage,
   confirmPage,
@@ -141,4 +142,22 @@ test('read marks reach the listed messages, whichever way the ids are written', 
   const shown = list(1, 2)
   expect(markRead(shown, new Set(['2'])).map((one) => one.read_status)).toEqual([undefined, 1])
   expect(markRead(shown, new Set(['8']))).toBe(shown)
+})
+
+test.each<[string, number[], number[], ReturnType<typeof newsSince>]>([
+  ['others have written', [1, 2], [1, 2, 3, 4], { received: 2, sent: false }],
+  ['the same while an own message waits', [1, 2, -1], [1, 2, 3, -1], { received: 1, sent: false }],
+  ['older ones were loaded', [5, -1], [3, 4, 5, -1], { received: 0, sent: false }],
+  ['the person sends', [1, -1], [1, -1, -2], { received: 0, sent: true }],
+  ['the person sends in a new chat', [], [-1], { received: 0, sent: true }],
+  ['what was sent has arrived', [1, -1], [1, 101], { received: 0, sent: false }],
+])('news at the end: %s', (_name, before, now, news) => {
+  // Below zero: it waits to be sent. From 100 on: it was sent from here.
+  const said = (ids: number[]) =>
+    ids.map((id) =>
+      id < 0 || id > 100
+        ? { ...receive({ request_id: `7_${Math.abs(id) % 100}` }), isMe: true, id: id > 0 ? id : undefined }
+        : receive({ id }),
+    )
+  expect(newsSince(said(before), said(now))).toEqual(news)
 })

@@ -5,6 +5,7 @@ import {
   type ChatMember,
   type ChatMessage,
   MessageSendStatus,
+  messageKey,
   MessageType,
   type QuoteInfo,
   sameId,
@@ -172,6 +173,20 @@ export function confirmPage(
     (message) => !isEnd && !listed.has(String(message.id)) && (!first || order(message, first) < 0),
   )
   return { older, page }
+}
+
+/**
+ * What has come at the end of a conversation: how many messages of others, and whether the person has sent
+ * one. What he has sent stands last until the service has it, so others come before it.
+ */
+export function newsSince(before: readonly ChatMessage[], now: readonly ChatMessage[]) {
+  const newest = before.findLast(({ id }) => id !== undefined)
+  const at = newest ? now.findLastIndex((one) => messageKey(one) === messageKey(newest)) : -1
+  const last = now.at(-1)
+  return {
+    received: at < 0 ? 0 : now.slice(at + 1).filter(({ id, isMe }) => id !== undefined && !isMe).length,
+    sent: !!last && last.id === undefined && before.every((one) => messageKey(one) !== messageKey(last)),
+  }
 }
 
 /** The tip that takes the place of a recalled message. */

@@ -8,7 +8,7 @@ import { MessageType, sameId } from '../types.ts'
  * own, which say nothing about the place.
  */
 export async function searchPage(
-  fetchPage: (page: number) => Promise<MessagePage | null>,
+  fetchPage: (page: number) => Promise<MessagePage>,
   id: Id,
   from = 1,
 ): Promise<{ page: number; found: MessagePage } | undefined> {

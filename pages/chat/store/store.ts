@@ -63,6 +63,8 @@ const chat = reactive({
   hasOlder: computed(() => state.conversation.hasOlder),
   /** Nothing can be shown yet, because the first messages are on their way. */
   loading: computed(() => state.conversation.loading),
+  /** Why no messages could be loaded; empty when there may be none. */
+  problem: computed(() => state.conversation.problem),
   /** The list shows an old stretch; `open` leads back to the newest messages. */
   away: computed(() => state.conversation.away),
   /** The message that the next one answers. */

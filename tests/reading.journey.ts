@@ -1,0 +1,146 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, it } from 'vitest'
+import { messages, session, write } from './chat.ts'
+import { type Client, people, type Phone, Service, until } from './client.ts'
+
+/** Whoever reads keeps his place, whatever comes, waits or is loaded meanwhile. */
+
+const GROUP = '新版客户端'
+const LONG = '历史消息'
+type Bubble = HTMLElement & { message: { id: number } }
+
+/** How far the list is from its end. */
+const fromEnd = (page: Page) =>
+  messages(page)
+    .locator('.list')
+    .evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop)
+/** The messages in view, and where each stands. */
+const inView = (page: Page) =>
+  messages(page).evaluate((box) => {
+    const { top, bottom } = box.getBoundingClientRect()
+    return [...box.querySelectorAll<Bubble>('[data-message]')]
+      .map((one) => ({ id: one.message.id, top: one.getBoundingClientRect().top }))
+      .filter((one) => one.top > top && one.top < bottom)
+  })
+async function back(page: Page, px: number) {
+  await messages(page).hover()
+  await page.mouse.wheel(0, -px)
+}
+
+let service: Service
+let client: Client
+let page: Page, phone: Phone
+let groups: Record<string, number>
+const say = (content: string) =>
+  phone.post('desktop/mit.chat/send', { group_id: groups[GROUP]!, type: 1, content })
+beforeAll(async () => {
+  service = await Service.start('--messages', '3000')
+  ;[client, phone] = await Promise.all([service.client(), service.phone(people.employee)])
+  const { data } = await phone.get<{ data: { name: string; group_id: number }[] }>(
+    'desktop/mit.chat/sessions',
+  )
+  groups = Object.fromEntries(data.map(({ name, group_id }) => [name, group_id]))
+  for (let at = 1; at <= 40; at++) await say(`第${at}句`)
+  page = await client.signIn(people.head)
+})
+
+it('begins at the end, and lets go of it as soon as the person scrolls back', async () => {
+  for (let turn = 0; turn < 5; turn++) {
+    await session(page, LONG).click()
+    await messages(page).getByText('第40句').waitFor({ state: 'detached' })
+    await session(page, GROUP).click()
+    await messages(page).getByText('第40句').waitFor()
+    expect(await fromEnd(page)).toBeLessThan(2)
+    await back(page, 150)
+    await page.waitForTimeout(50)
+    await back(page, 150)
+    await page.waitForTimeout(400)
+    expect(await fromEnd(page)).toBeGreaterThan(290)
+  }
+})
+
+it('moves no text when something comes, also while an own message could not be sent', async () => {
+  await page.route('**/mit.chat/send', (route) =>
+    route.fulfill({
+      json: { code: 422, msg: '请稍后再发', data: null },
+      headers: { 'Access-Control-Allow-Origin': '*' },
+    }),
+  )
+  await write(page, '收到')
+  await messages(page).getByText('请稍后再发').waitFor()
+  await expect.poll(() => fromEnd(page)).toBeLessThan(2)
+
+  await back(page, 400)
+  await expect.poll(() => fromEnd(page)).toBeGreaterThan(390)
+  await page.waitForTimeout(300)
+  const before = await inView(page)
+  for (const text of ['还有一件事', '明天再说', '不急']) await say(text)
+  const news = messages(page).getByRole('button', { name: '3条新消息' })
+  await news.waitFor()
+  expect(await inView(page)).toEqual(before)
+
+  await news.click()
+  await messages(page).getByText('不急').waitFor()
+  await expect.poll(() => fromEnd(page)).toBeLessThan(2)
+  await say('好了')
+  await messages(page).getByText('好了').waitFor()
+  await expect.poll(() => fromEnd(page)).toBeLessThan(2)
+  await page.unroute('**/mit.chat/send')
+})
+
+it('leads to a message far back, and shows each message once', async () => {
+  const group_id = groups[LONG]!
+  const { list } = await phone.get<{ list: { id: number }[] }>('desktop/mit.chat/getMessageList', {
+    page: 50,
+    group_id,
+  })
+  const { id } = list[9]!
+  await page.evaluate(
+    (address) => (location.hash = address),
+    `#/home/message?${new URLSearchParams({
+      scrollToMessageId: String(id),
+      group_id: String(group_id),
+    })}`,
+  )
+  await until('the message', async () => (await inView(page)).some((one) => one.id === id))
+  await page.waitForTimeout(1000)
+  const shown = await inView(page)
+  expect(shown.map((one) => one.id)).toContain(id)
+  expect(new Set(shown.map((one) => one.id)).size).toBe(shown.length)
+})
+
+it('reads only what the person has before his eyes', async () => {
+  const unread = async () => {
+    const { data } = await (
+      await service.phone(people.head)
+    ).get<{
+      data: { name: string; notices: number }[]
+    }>('desktop/mit.chat/sessions')
+    return data.find((one) => one.name === GROUP)!.notices
+  }
+  const turnTo = (here: boolean) =>
+    page.evaluate((here) => {
+      document.hasFocus = () => here
+      dispatchEvent(new Event(here ? 'focus' : 'blur'))
+    }, here)
+  await session(page, GROUP).click()
+  await expect.poll(unread).toBe(0)
+  // Another program has the keyboard, and may cover the window.
+  await turnTo(false)
+  await say('看到了吗？')
+  await messages(page).getByText('看到了吗？').waitFor()
+  await page.waitForTimeout(1500)
+  expect(await unread()).toBe(1)
+  await turnTo(true)
+  await expect.poll(unread).toBe(0)
+})
+
+it('says when a chat could not be loaded, and loads it when the service is back', async () => {
+  await service.stop()
+  await session(page, '王子轩').click()
+  await messages(page).getByText('网络连接失败').waitFor()
+  await messages(page).getByRole('button', { name: '重试' }).waitFor()
+  await service.start()
+  await messages(page).locator('[data-message]').first().waitFor()
+  client.errors.length = 0
+})
