@@ -137,7 +137,7 @@ it('reads only what the person has before his eyes', async () => {
 
 it('says when a chat could not be loaded, and loads it when the service is back', async () => {
   await service.stop()
-  await session(page, '王子轩').click()
+  await session(page, '松涛智能全员群').click()
   await messages(page).getByText('网络连接失败').waitFor()
   await messages(page).getByRole('button', { name: '重试' }).waitFor()
   await service.start()

@@ -49,8 +49,15 @@ export function useLifecycle(count: (total?: number) => void) {
       .catch((error) => console.warn('连接推送通道失败:', error))
 
   let active = false
-  /** Another program may cover a window that counts as visible. */
-  const watching = () => chat.watch(active && document.visibilityState === 'visible' && document.hasFocus())
+  /** Another program may cover a window that counts as visible. What is used has the keyboard. */
+  let focused = document.hasFocus()
+  const watching = () => chat.watch(active && focused && document.visibilityState === 'visible')
+  const look = ({ type }: Event) => {
+    const before = focused
+    focused = type !== 'blur' || document.hasFocus()
+    if (focused !== before) watching()
+  }
+  for (const type of ['focus', 'blur', 'pointerdown', 'keydown']) addEventListener(type, look, { signal })
   onActivated(() => {
     active = true
     watching()
@@ -61,8 +68,6 @@ export function useLifecycle(count: (total?: number) => void) {
     watching()
   })
   document.addEventListener('visibilitychange', watching, { signal })
-  addEventListener('focus', watching, { signal })
-  addEventListener('blur', watching, { signal })
   addEventListener('staff-updated', () => void refresh(), { signal })
 
   void outbox.restore().catch((error) => console.warn('读取待发送消息失败:', error))
