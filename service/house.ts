@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setDamagedAside } from './damage.ts'
 import { Service } from './frame.ts'
+import { Jobs } from './ground/jobs.ts'
 import { type Options, openOptions } from './ground/options.ts'
 import { Notices } from './notices/notices.ts'
 import { People } from './people/directory.ts'
@@ -28,6 +29,7 @@ export interface House {
   badges: Badges
   notices: Notices
   options: Options
+  jobs: Jobs
   close(): void
 }
 
@@ -61,6 +63,7 @@ export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptio
         : undefined,
     )
 
+  const jobs = new Jobs({ service, people })
   return {
     service,
     people,
@@ -71,7 +74,9 @@ export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptio
     badges: new Badges(),
     notices: new Notices(service, people),
     options: openOptions({ service, people }),
+    jobs,
     close() {
+      jobs.stop()
       service.db.close()
       if (!data) rmSync(folder, { recursive: true, force: true })
     },

@@ -93,6 +93,7 @@ export async function startService({
 
   try {
     house.service.origin = await app.listen({ host: '127.0.0.1', port })
+    house.jobs.start()
   } catch (error) {
     house.close()
     throw error

@@ -1,0 +1,80 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { refuse } from '../frame.ts'
+import { openTestHouse } from '../testing.ts'
+import { JobStatus } from './jobs.ts'
+
+it('does what is due once, in order, also after a restart', () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-jobs-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const done: unknown[] = []
+  const open = () => {
+    const house = openTestHouse({ data })
+    const wish = house.jobs.later('wish', (who: { name: string }) => {
+      done.push(who.name)
+      if (who.name === 'broken') throw new Error('broken')
+    })
+    const daily = house.jobs.later('daily', (day: number) => {
+      done.push(day)
+      daily.at(house.service.clock.stamp(house.service.clock.now() + 86_400_000), day)
+    })
+    return {
+      house,
+      wish,
+      daily,
+      day: (n: number) => house.service.clock.stamp(house.service.clock.now() + n * 86_400_000),
+    }
+  }
+
+  const first = open()
+  first.wish.at(first.day(2), { name: 'late' })
+  first.wish.at(first.day(1), { name: 'early' })
+  first.wish.at(first.day(1), { name: 'dropped' })
+  first.wish.drop({ name: 'dropped' })
+  first.wish.at(first.day(1), { name: 'moved' })
+  first.wish.at(first.day(9), { name: 'moved' })
+  first.house.jobs.catchUp()
+  first.house.close()
+  expect(done).toEqual([])
+
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { house, wish, daily, day } = open()
+  house.service.clock.advance(3 * 86_400_000)
+  wish.at(day(-4), { name: 'broken' })
+  daily.at(day(0), 7)
+  for (let i = 0; i < 3; i++) house.jobs.catchUp()
+  expect(done).toEqual(['broken', 'early', 'late', 7])
+  house.service.clock.advance(86_400_000)
+  house.jobs.catchUp()
+  expect(done.slice(4).toSorted()).toEqual([7, 'broken'])
+  house.close()
+})
+
+it('tells how far long work is, and what became of it, to who began it', async () => {
+  const house = openTestHouse()
+  const [me, other] = [1, 2].map((ending) => {
+    const staff = house.people.staff(house.as(ending).staff_id)!
+    return { ...staff, session_id: 0 }
+  })
+  let go = () => {}
+  const wait = new Promise<void>((resolve) => (go = resolve))
+  const id = house.jobs.run(me!, 'report', '月报', async (tell) => {
+    tell(1, 3)
+    await wait
+    return { path: 'a.xlsx' }
+  })
+  const fails = house.jobs.run(me!, 'report', '月报', async () => refuse('没有数据'))
+  expect(house.jobs.state(me!, id)).toMatchObject({ status: JobStatus.running, done: 1, total: 3 })
+  expect(() => house.jobs.state(other!, id)).toThrow()
+  go()
+  await vi.waitFor(() =>
+    expect(house.jobs.state(me!, id)).toMatchObject({ status: JobStatus.done, result: { path: 'a.xlsx' } }),
+  )
+  const paging = { page: 1, page_size: 10 }
+  expect(house.jobs.list(me!, 'report', paging)).toMatchObject({
+    total: 2,
+    data: [{ job_id: fails, status: JobStatus.failed, reason: '没有数据' }, { job_id: id }],
+  })
+})

@@ -1,0 +1,147 @@
+import { unknown } from 'valibot'
+import type { Member } from '../frame.ts'
+import type { House } from '../house.ts'
+import { orNum, orText } from '../input.ts'
+import type { Paging } from './pages.ts'
+import { records } from './records.ts'
+
+const HOUR = 3_600_000
+
+interface Due {
+  name: string
+  about: string
+}
+
+/** What a long work is told about, and how it tells how far it is. */
+type Progress = (done: number, total: number) => void
+
+/** Where a long work stands; the numbers are on the wire. */
+export const JobStatus = { running: 0, done: 1, failed: 2 } as const
+
+/** Work for later, and work that takes long. */
+export class Jobs {
+  readonly #service: House['service']
+  readonly #works = new Map<string, (about: never) => void>()
+  readonly #running = new Map<number, { done: number; total: number }>()
+  readonly #long
+  #timer: NodeJS.Timeout | undefined
+
+  constructor(house: Pick<House, 'service' | 'people'>) {
+    this.#service = house.service
+    house.service.steps('jobs', [
+      `CREATE TABLE due_jobs (name TEXT NOT NULL, about TEXT NOT NULL, due TEXT NOT NULL,
+         PRIMARY KEY (name, about)) WITHOUT ROWID;
+       CREATE INDEX due_jobs_next ON due_jobs (due)`,
+    ])
+    this.#long = records(house, 'long_jobs', {
+      id: 'job_id',
+      fields: { kind: orText(), title: orText(), status: orNum(), result: unknown(), reason: orText() },
+      by: ['kind', 'status'],
+      own: true,
+    })
+  }
+
+  /**
+   * Work that is done at a given time, once, also when the service was not running then:
+   *
+   *     const release = jobs.later('release journal', (journal_id: number) => journals.release(journal_id))
+   *     release.at('2026-03-12 09:00', journal_id) // a second time moves it
+   *     release.drop(journal_id)
+   *
+   * It is one transaction. What fails is tried again an hour later.
+   */
+  later<A>(name: string, work: (about: A) => void) {
+    const { db } = this.#service
+    this.#works.set(name, work)
+    return {
+      at: (time: string, about: A) =>
+        void db
+          .prepare('INSERT OR REPLACE INTO due_jobs VALUES (?, ?, ?)')
+          .run(name, JSON.stringify(about), time),
+      drop: (about: A) =>
+        void db.prepare('DELETE FROM due_jobs WHERE name = ? AND about = ?').run(name, JSON.stringify(about)),
+    }
+  }
+
+  /** Does all that is due, the oldest first. */
+  catchUp = () => {
+    const { db, clock, transact } = this.#service
+    const next = db.prepare<[string, string], Due>(
+      `SELECT name, about FROM due_jobs WHERE due <= ? AND name IN (SELECT value FROM json_each(?)) ORDER BY due LIMIT 1`,
+    )
+    const known = JSON.stringify([...this.#works.keys()])
+    for (let job = next.get(clock.stamp(), known); job; job = next.get(clock.stamp(), known)) {
+      const { name, about } = job
+      try {
+        transact(() => {
+          // Gone before it is done, so that it can set itself a next time.
+          db.prepare('DELETE FROM due_jobs WHERE name = ? AND about = ?').run(name, about)
+          this.#works.get(name)!(JSON.parse(about) as never)
+        })
+      } catch (error) {
+        console.error(`${name} failed:`, error)
+        db.prepare('UPDATE due_jobs SET due = ? WHERE name = ? AND about = ?').run(
+          clock.stamp(clock.now() + HOUR),
+          name,
+          about,
+        )
+      }
+    }
+  }
+
+  /**
+   * Long work in the background, for which the client shows a progress bar. Its state stays with the person:
+   *
+   *     const job_id = jobs.run(me, 'attendance report', '考勤月报', async (tell) => {
+   *       for (const [done, part] of parts.entries()) { await add(part); tell(done, parts.length) }
+   *       return { path: files.keep('exports', await writeSheet(…), me.staff_account_id).path }
+   *     })
+   */
+  run(me: Member, kind: string, title: string, work: (tell: Progress) => Promise<unknown>): number {
+    const start = { kind, title, status: JobStatus.running, result: null, reason: '' }
+    const { job_id } = this.#long.add(me, start)
+    const end = (outcome: { status: number; result?: unknown; reason?: string }) => {
+      this.#running.delete(job_id)
+      if (this.#service.db.open) this.#long.change(me, { job_id, ...outcome })
+    }
+    this.#service.afterCommit(() => {
+      this.#running.set(job_id, { done: 0, total: 0 })
+      work((done, total) => this.#running.set(job_id, { done, total })).then(
+        (result) => end({ status: JobStatus.done, result }),
+        (error: Error & { msg?: string }) => {
+          if (!error.msg) console.error(`${kind} failed:`, error)
+          end({ status: JobStatus.failed, reason: error.msg ?? '服务出现问题，请稍后再试' })
+        },
+      )
+    })
+    return job_id
+  }
+
+  /** How far one of the person's own is, and what came of it. */
+  state = (me: Member, job_id: number) => this.#present(this.#long.one(me, job_id))
+
+  /** The person's own of a kind, the newest first. */
+  list = (me: Member, kind: string, paging: Paging) => {
+    const found = this.#long.list(me, { kind, ...paging })
+    return { ...found, data: found.data.map(this.#present) }
+  }
+
+  #present = <J extends { job_id: number; status: number; reason: string }>(job: J) => {
+    const progress = this.#running.get(job.job_id)
+    // A restart cuts it short.
+    const lost = job.status === JobStatus.running && !progress
+    return {
+      ...job,
+      ...(progress ?? { done: 0, total: 0 }),
+      ...(lost && { status: JobStatus.failed, reason: '服务已重启，请重新开始' }),
+    }
+  }
+
+  /** Looks every second whether something is due. */
+  start() {
+    this.#timer = setInterval(this.catchUp, 1_000)
+  }
+  stop() {
+    clearInterval(this.#timer)
+  }
+}
