@@ -19,6 +19,8 @@ export const clearTraySession = notice(
 )
 /** Drops the records of these kinds, for nothing of the kind waits any more. */
 export const clearTrayKinds = notice('tray.clear-kinds', array(number()))
+/** A message was recalled: what a record quotes of it becomes this text. */
+export const trayRecalled = notice('tray.recalled', object({ id, content: string() }))
 export const notificationClicked = push<TrayMessage>('tray.notification-clicked')
 
 export const trayList = push<TrayMessage[]>('tray.list')

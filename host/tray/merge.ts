@@ -62,6 +62,18 @@ export function handleMessageMerge(list: readonly TrayMessage[], incoming: TrayM
   return list.map((entry) => (entry.new_M_id === key ? again(entry, incoming) : entry))
 }
 
+/** A recalled message leaves no text behind; what has become a number stays one. */
+export const withRecall = (list: readonly TrayMessage[], recalled: { id: Id; content: string }) =>
+  list.map((entry) =>
+    entry.show_bb_type === TrayKind.chat && String(entry.id) === String(recalled.id)
+      ? {
+          ...entry,
+          last_msg_content: '',
+          content: /^\d+条新消息$/.test(entry.content ?? '') ? entry.content : recalled.content,
+        }
+      : entry,
+  )
+
 export interface TraySession {
   chat_id?: Id
   notice_type?: Id

@@ -9,6 +9,7 @@ import {
   stopFlash,
   trayEntryClicked,
   trayList,
+  trayRecalled,
   trayRecord,
 } from '../../bridge/index.ts'
 import { serveQuitting } from '../quit.ts'
@@ -98,6 +99,18 @@ describe('the unread list', () => {
     await tell(main.webContents, clearTrayKinds, [kinds.friendRequest, kinds.groupRequest])
     expect(flashes()).toBe(false)
     expect(state.trayMessages).toMatchObject([{ chat_id: 1 }])
+  })
+
+  it('shows nothing of a message that was recalled', async () => {
+    const messages = { show_bb_type: 1, chat_id: 1, id: 70, content: '秘密', last_msg_content: '秘密' }
+    await tell(main.webContents, trayRecord, { messages })
+    await receive(2)
+    await tell(main.webContents, trayRecalled, { id: '70', content: '"李"撤回一条消息' })
+    expect(state.trayMessages).toMatchObject([{ content: '"李"撤回一条消息' }, { content: '在吗' }])
+    expect(JSON.stringify(state.trayMessages)).not.toContain('秘密')
+    await tell(main.webContents, trayRecord, { messages })
+    await tell(main.webContents, trayRecalled, { id: 70, content: '"李"撤回一条消息' })
+    expect(state.trayMessages[0]).toMatchObject({ content: '2条新消息' })
   })
 
   it('a flash that comes before its record waits for it, unless it is called off', async () => {

@@ -6,6 +6,7 @@ import {
   hideTrayPopup,
   stopFlash,
   trayEntryClicked,
+  trayRecalled,
   trayRecord,
 } from '../../bridge/index.ts'
 import { appendSessionDebugLog } from '../diagnostics/log.ts'
@@ -23,6 +24,7 @@ import {
   clearTrayMessages,
   clearTraySessionEntries,
   ingestTrayMessage,
+  recallTrayMessage,
   removeTrayEntry,
   syncTrayState,
 } from './unread.ts'
@@ -75,6 +77,7 @@ export function handleTrayClick() {
 
 export function serveTray() {
   on(trayRecord, ({ messages, toast }) => ingestTrayMessage(messages, toast))
+  on(trayRecalled, recallTrayMessage)
   on(flashAll, () => {
     flashTaskbar()
     syncTrayState({ withAttention: true })

@@ -1,8 +1,14 @@
-import type { TrayMessage } from '../../bridge/index.ts'
+import type { Id, TrayMessage } from '../../bridge/index.ts'
 import { state } from '../state.ts'
 import { DEFAULT_TRAY_TOOLTIP, startTrayFlash, stopTrayFlash, trayIcon } from './icon.ts'
 import { rebuildTrayContextMenu } from './menu.ts'
-import { handleMessageMerge, namesSession, trayMessageMatchesSession, type TraySession } from './merge.ts'
+import {
+  handleMessageMerge,
+  namesSession,
+  trayMessageMatchesSession,
+  type TraySession,
+  withRecall,
+} from './merge.ts'
 import { showTrayToast } from './notification.ts'
 import { ensureMessageWindow, hideMessageWindow, isMessageWindowOpen, pushTrayList } from './popup.ts'
 import { stopTaskbarFlash } from './taskbar.ts'
@@ -61,6 +67,11 @@ export function clearTraySessionEntries(session: TraySession) {
 export function clearTrayEntriesOfKinds(kinds: readonly number[]) {
   const isOne = (entry: TrayMessage) => kinds.includes(entry.show_bb_type)
   if (state.trayMessages.some(isOne)) keepEntries((entry) => !isOne(entry))
+}
+
+export function recallTrayMessage(recalled: { id: Id; content: string }) {
+  state.trayMessages = withRecall(state.trayMessages, recalled)
+  pushTrayList()
 }
 
 export function clearTrayMessages() {

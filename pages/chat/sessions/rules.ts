@@ -136,8 +136,10 @@ export interface RecallRecord extends ChatRef {
 /** A recall changes what the list shows of the chat, and no count. */
 export const withRecall = (session: ChatSession, recall: RecallRecord, me: Id): ChatSession => ({
   ...session,
-  des: sameId(recall.uid, me) ? '你撤回一条消息' : `"${recall.nickname || '对方'}"撤回一条消息`,
+  des: recallText(recall, me),
 })
+export const recallText = ({ uid, nickname }: RecallRecord, me: Id) =>
+  sameId(uid, me) ? '你撤回一条消息' : `"${nickname || '对方'}"撤回一条消息`
 
 /** Muted sessions don't count. */
 export const unreadTotal = (sessions: readonly ChatSession[]) =>

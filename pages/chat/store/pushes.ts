@@ -1,4 +1,5 @@
-import type { Id } from '@bridge'
+import { type Id, trayRecalled } from '@bridge'
+import { hasHost, tell } from '@/core/host.ts'
 import type { SocketEvent } from '@/core/socket.ts'
 import { debounce } from '@/core/timing.ts'
 import { type NoticePush, withNotice } from '@/notices/rules.ts'
@@ -24,6 +25,7 @@ import {
   findNoticeType,
   mentions,
   type RecallRecord,
+  recallText,
   withMessage,
   withRecall,
 } from '../sessions/rules.ts'
@@ -66,6 +68,7 @@ async function onMessage(msg: Fields) {
 async function onRecall(recall: RecallRecord & Fields) {
   if (!recall.id) return
   recalled(recall)
+  if (hasHost()) tell(trayRecalled, { id: recall.id, content: recallText(recall, me) })
   const { session } = await listed(recall)
   if (session) patchSession(session, (now) => withRecall(now, recall, me))
 }

@@ -147,6 +147,25 @@ it('knows who is in the open group and who owns it as soon as the group is told'
   await push({ action: 'chat_msg', msg: said(2, { chat_id: 7, type: 0 }) })
   await settled()
   expect(chat.session!.current_member_state).toBe(0)
+
+  // Old messages are on the screen, far from the newest.
+  vi.mocked(api.getMessageList).mockImplementation(async ({ page }) => {
+    const list = [0, 1, 2].map((at) => said(90 - 3 * page - at))
+    return done({ list: list as never, is_end: Number(page === 29) })
+  })
+  const jump = chat.openAt(chat.session!, 20)
+  await settled()
+  expect(await jump).toBe(true)
+  expect(chat.away).toBe(true)
+  for (const [at, renew] of [
+    () => push({ action: 'chat_msg', msg: said(200, { type: 0 }) }),
+    chat.reload,
+  ].entries()) {
+    vi.mocked(api.mit_chat_detail).mockResolvedValue(done({ ...detail, admin_uid: at } as never))
+    await renew()
+    await settled()
+    expect(chat.session!.admin_uid).toBe(at)
+  }
 })
 
 it.each(['before', 'after'])(
