@@ -1,10 +1,15 @@
 import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { findFiles } from './find.mjs'
 import { prepare, root } from './setup.mjs'
 
-/** Every check in one go. What passes is one line, what fails is shown in full. */
+/**
+ * Every check in one go, or the tests of what the arguments name: `npm test chat`. What passes is one line, what
+ * fails is shown in full.
+ */
 prepare()
+const names = process.argv.slice(2)
 
 const reports = join(root, '.velqa/reports')
 mkdirSync(reports, { recursive: true })
@@ -31,11 +36,12 @@ async function step(name, command, args, count = () => undefined) {
   const { ok, output } = await run(command, args)
   const { passed, failed } = count() ?? { passed: Number(ok), failed: 0 }
   totals.passed += passed
-  // A step may also fail without a test of its own to blame.
-  totals.failed += ok ? failed : Math.max(failed, 1)
-  if (!ok) console.log(`\n${output.trim()}\n`)
+  // A step may also fail without a test of its own to blame, and one that ran nothing has not passed.
+  const sound = ok && passed > 0
+  totals.failed += sound ? failed : Math.max(failed, 1)
+  if (!sound) console.log(`\n${output.trim()}\n`)
   const seconds = Math.round((Date.now() - start) / 1000)
-  console.log(`${ok ? '✓' : '✗'} ${name} (${seconds} s)`)
+  console.log(`${sound ? '✓' : '✗'} ${name} (${seconds} s)`)
 }
 
 function tests(name, ...args) {
@@ -52,13 +58,26 @@ function tests(name, ...args) {
   })
 }
 
-await Promise.all([
-  step('types', 'vue-tsc/bin/vue-tsc.js', ['--noEmit']),
-  step('lint', 'eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
-  tests('unit tests'),
-])
-// A client is a browser of several processes, so the journeys have the machine to themselves.
-await tests('journeys', '--config', 'vitest.journeys.config.ts')
+const journeys = (...files) => tests('journeys', '--config', 'vitest.journeys.config.ts', ...files)
+
+if (names.length === 0) {
+  await Promise.all([
+    step('types', 'vue-tsc/bin/vue-tsc.js', ['--noEmit']),
+    step('lint', 'eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
+    tests('unit tests'),
+  ])
+  // A client is a browser of several processes, so the journeys have the machine to themselves.
+  await journeys()
+} else {
+  const units = findFiles('.test.ts', names)
+  const travelled = findFiles('.journey.ts', names)
+  if (units.length > 0) await tests('unit tests', ...units)
+  if (travelled.length > 0) await journeys(...travelled)
+  if (units.length + travelled.length === 0) {
+    console.log(`No folder or file with tests begins with ${names.join(' or ')}.`)
+    totals.failed++
+  }
+}
 
 console.log(`\n${totals.passed} passed, ${totals.failed} failed`)
 process.exitCode = totals.failed > 0 ? 1 : 0
