@@ -1,6 +1,8 @@
 import { spawnSync } from 'node:child_process'
 import {
+  accessSync,
   closeSync,
+  constants,
   existsSync,
   mkdirSync,
   openSync,
@@ -44,6 +46,7 @@ function alone(isDone, work) {
   if (isDone()) return
   try {
     mkdirSync(notes, { recursive: true })
+    accessSync(notes, constants.W_OK)
     folder = openSync(notes, 'r')
     if (lock(folder, '-n') === 1) {
       console.log('Waiting for another start that sets up …')

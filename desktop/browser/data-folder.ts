@@ -1,4 +1,5 @@
 import { accessSync, chmodSync, constants, mkdirSync, statfsSync, statSync } from 'node:fs'
+import { dirname } from 'node:path'
 
 /** Below this, the browser can't start, or soon loses what pages store. */
 const LEAST_SPACE = 32 << 20
@@ -7,7 +8,13 @@ const SHARED = 0o1000
 
 /** Makes the folder, open to this user only. Throws when it can't hold a person's data. */
 export function prepareDataFolder(folder: string) {
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+  } catch (error) {
+    // The system's own reason, such as a disk that can only be read, is lost in a row of folders.
+    accessSync(dirname(folder), constants.W_OK)
+    throw error
+  }
   const { mode, uid } = statSync(folder)
   // Everybody may write into such a folder, as into /tmp; to close it would lock them out.
   if (mode & SHARED) throw new Error(`${folder} is open to everybody; choose a folder inside it`)
