@@ -14,6 +14,7 @@ export const dataFolder = request<Answer<{ path: string }>>()('system.data-folde
 /** In megabytes, as text with two decimals. */
 export const cacheSize = request<Answer<{ size: string }>>()('system.cache-size')
 export const clearCache = request<Answer<{ cleanedSize: string }>>()('system.clear-cache')
+export const startsWithSystem = request<boolean>()('system.starts-with-system')
 export const setAutoStart = request<Answer>()('system.auto-start', boolean())
 export const setZoom = request<Answer>()('system.zoom', object({ scale: number() }))
 export const changeLog = request<Answer<{ content: string }>>()('system.change-log')

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { browser } from './browser/browser.ts'
@@ -129,6 +129,9 @@ export class App extends EventEmitter<AppEvents> {
     void this.#end(code)
   }
 
+  getLoginItemSettings(): { openAtLogin: boolean } {
+    return { openAtLogin: existsSync(this.#loginItem()) }
+  }
   setLoginItemSettings({ openAtLogin, args = [] }: { openAtLogin: boolean; args?: string[] }): void {
     const file = this.#loginItem()
     if (!openAtLogin) return rmSync(file, { force: true })

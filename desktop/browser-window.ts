@@ -88,6 +88,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #grabbed: { bounds: Rectangle; edge: Edge } | undefined
   /** Got its place before any display was known. */
   #guessed: boolean
+  /** Where the person had it before it grew; nothing once it is moved again. */
+  #pushedFrom: Rectangle | undefined
   /** Was moved while it was hidden or minimised. */
   #movedAway = false
   #lookout: NodeJS.Timeout | undefined
@@ -243,6 +245,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   setBounds(bounds: Partial<Rectangle>): void {
     if (this.isMaximized()) return
     const wanted = this.#allowed({ ...this.#bounds, ...bounds })
+    this.#pushedFrom = undefined
     if (this.#visible && !this.isMinimized()) void this.#frame.place(wanted)
     // The browser would bring the window to the screen only to move it.
     else this.#movedAway = true
@@ -256,9 +259,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   getSize(): [width: number, height: number] {
     return [this.#bounds.width, this.#bounds.height]
   }
-  /** A window that grows makes room for itself: none of it leaves the screen. */
+  /** A window that grows makes room for itself: none of it leaves the screen. Smaller again, it goes back. */
   setSize(width: number, height: number): void {
-    this.setBounds(within(this.#workArea, { ...this.#bounds, width, height }))
+    const from = this.#pushedFrom ?? this.#bounds
+    const place = within(this.#workArea, { ...from, width, height })
+    this.setBounds(place)
+    if (place.x !== from.x || place.y !== from.y) this.#pushedFrom = from
   }
   /** A frame that was taken away leaves nothing to resize the window by. */
   async #tellEdges() {
@@ -380,6 +386,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
           ? this.#allowed(bounds)
           : { ...bounds, width, height }
     if (wanted.width !== bounds.width || wanted.height !== bounds.height) void this.#frame.place(wanted)
+    if (state === 'normal' && (bounds.x !== this.#bounds.x || bounds.y !== this.#bounds.y))
+      this.#pushedFrom = undefined
     this.#changed(state, state === 'minimized' ? this.#bounds : wanted)
   }
 

@@ -84,7 +84,8 @@ it('cancels an account, which ends the session and keeps the settings of this ma
   await window.getByLabel('申请注销即表示您已确认身份').check()
   await confirmByCode(window)
   await window.getByText('已完成账号注销').waitFor()
-  await window.getByRole('button', { name: '确定' }).click()
+  // The session is over, whichever way the window goes.
+  await window.getByRole('button', { name: '关闭' }).click()
 
   const login = await client.window('login')
   await client.gone('main')

@@ -32,9 +32,11 @@ it('applies every setting at once, and again after a restart', async () => {
 
   const entries = join(client.folder, 'config/autostart')
   const autoStart = main.getByText('开机自启动Velqa')
-  await autoStart.click()
+  const ticked = () => main.getByRole('checkbox', { name: '开机自启动Velqa' }).isChecked()
+  await expect.poll(ticked).toBe(false)
   await autoStart.click()
   await until('the entry that starts the client', () => existsSync(entries) && readdirSync(entries)[0])
+  await expect.poll(ticked).toBe(true)
   await autoStart.click()
   await until('the entry to go', () => readdirSync(entries).length === 0)
 
@@ -165,6 +167,7 @@ it('shows outside pages without giving them the host, local files or its own pla
             say('host', typeof hostBridge)
             fetch('local:///etc/hostname').then(() => say('file', 'read'), () => say('file', 'refused'))
             try { say('parent', parent.location.href) } catch { say('parent', 'refused') }
+            say('window', open('about:blank') ? 'opened' : 'refused')
             try { top.location = 'about:blank'; say('place', 'taken') } catch { say('place', 'refused') }
           </script>`,
     )
@@ -183,12 +186,13 @@ it('shows outside pages without giving them the host, local files or its own pla
       }),
     `http://127.0.0.1:${(site.address() as AddressInfo).port}/`,
   )
-  await until('the page to say all', () => said.size === 4)
+  await until('the page to say all', () => said.size === 5)
   expect(Object.fromEntries(said)).toEqual({
     host: 'undefined',
     file: 'refused',
     parent: 'refused',
     place: 'refused',
+    window: 'refused',
   })
   client.errors.length = 0
 })

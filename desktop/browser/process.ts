@@ -32,7 +32,6 @@ const switches = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  '--disable-popup-blocking',
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',

@@ -51,7 +51,16 @@ it('never overwrites', () => {
 })
 
 it('knows what runs', () => {
-  const running = ['setup.exe', 'a.BAT', 'x.pdf.lnk', 'run.sh', 'a.desktop', 'b.exe. .', 'c.command']
+  const running = [
+    'setup.exe',
+    'a.BAT',
+    'x.pdf.lnk',
+    'run.sh',
+    'a.desktop',
+    'b.exe. .',
+    'c.command',
+    'd.settingcontent-ms',
+  ]
   expect(running.filter((name) => !canRunCode(name))).toEqual([])
   expect(['a.pdf', 'exe', 'a.docx', 'a.txt', '图.png', 'a.zip'].filter(canRunCode)).toEqual([])
 })

@@ -72,11 +72,23 @@ const office = ['.doc', '.docx', '.xls', '.xlsx', '.ppt', '.pptx']
 export const isOfficeFile = (path: string) => office.includes(extname(path).toLowerCase())
 
 const programs = new Set(
+  // Windows: programs, installers and what they are built of
   (
-    'exe com msi msp scr pif bat cmd ps1 psm1 vbs vbe js jse mjs cjs wsf wsh hta cpl msc reg inf dll jar ' +
-    'lnk url scf appref-ms application gadget chm iso img vhd vhdx ' +
-    'sh bash zsh csh ksh fish run bin appimage desktop deb rpm snap flatpak flatpakref py pyw pyz pl rb php lua ' +
-    'app command tool workflow scpt scptd applescript pkg mpkg dmg terminal webloc inetloc fileloc action'
+    'exe com scr pif cpl dll ocx drv sys msi msp mst msu msix msixbundle appx appxbundle appinstaller jar jnlp ' +
+    'application appref-ms xbap gadget cab diagcab diagpkg diagcfg ' +
+    // scripts, and settings that take effect when they are opened
+    'bat cmd ps1 psm1 psd1 ps1xml psc1 pssc cdxml vb vbs vbe js jse mjs cjs ws wsf wsc wsh sct hta msc reg inf ' +
+    'settingcontent-ms theme themepack deskthemepack rdp ' +
+    // shortcuts, and help that runs scripts
+    'lnk url website scf shb shs library-ms search-ms searchconnector-ms chm hlp ' +
+    // add-ins and queries of office programs
+    'xll xla xlam wll ppa ppam iqy oqy rqy slk ade adp mda mde accda accde ' +
+    // disks, whose files come without the mark of the outside
+    'iso img vhd vhdx ' +
+    // other systems
+    'sh bash zsh csh ksh fish run bin appimage desktop deb rpm snap flatpak flatpakref py pyw pyc pyz pl rb php lua ' +
+    'app command tool workflow scpt scptd applescript pkg mpkg dmg terminal webloc inetloc fileloc action ' +
+    'prefpane mobileconfig apk xpi crx'
   ).split(' '),
 )
 

@@ -1,6 +1,7 @@
 import {
   database,
   jump,
+  maximised,
   notificationClicked,
   pendingJump,
   reinstalled,
@@ -9,7 +10,15 @@ import {
 import type { IpcRenderer, IpcRendererListener } from '../../desktop/renderer.ts'
 
 /** What a page must not miss because the view that listens is still loading. */
-const kept = [database.databaseNotice, jump, pendingJump, notificationClicked, reinstalled, trayList]
+const kept = [
+  database.databaseNotice,
+  jump,
+  maximised,
+  pendingJump,
+  notificationClicked,
+  reinstalled,
+  trayList,
+]
 
 /** The page's listeners. The latest early push of a kind waits for the first listener of that kind. */
 export function keepEarlyPushes(ipc: IpcRenderer) {

@@ -10,6 +10,7 @@ import {
   openInBrowser,
   setAutoStart,
   setZoom,
+  startsWithSystem,
 } from '../../bridge/index.ts'
 import { app, BrowserWindow, shell } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
@@ -44,6 +45,7 @@ export function serveSettingsPage() {
       return { cleanedSize: megabytes(pages + (await clearReceivedFiles())) }
     }),
   )
+  handle(startsWithSystem, () => app.getLoginItemSettings().openAtLogin)
   handle(setAutoStart, (openAtLogin) =>
     answer(() => {
       app.setLoginItemSettings({ openAtLogin, args: ['--hidden'] })

@@ -16,6 +16,7 @@ import { developing } from '../environment.ts'
 import { handle, on, push } from '../messages.ts'
 import { centredOn } from './bounds.ts'
 import { pageAddress, webPreferences, windowConfigs } from './config.ts'
+import { tellMaximised } from './factory.ts'
 import { type ChildWindow, childWindow, mainWindow, reveal, windowInstances } from './registry.ts'
 
 export function openChildWindow(request: ChildWindowRequest) {
@@ -50,6 +51,7 @@ export function openChildWindow(request: ChildWindowRequest) {
     show: false,
     webPreferences,
   })
+  tellMaximised(window)
   const child = { winId, window, modal, opener }
   windowInstances.childWindows.push(child)
   if (modal) {

@@ -8,6 +8,15 @@ import { keepZoom } from '../system/zoom.ts'
 import { pageAddress, webPreferences, windowConfigs } from './config.ts'
 import { windowInstances } from './registry.ts'
 
+/** Keeps the window's title bar right, also that of a page which has only just been loaded. */
+export function tellMaximised(window: BrowserWindow) {
+  window.on('maximize', () => push(window, maximised))
+  window.on('unmaximize', () => push(window, restored))
+  window.webContents.on('did-finish-load', () => {
+    if (window.isMaximized()) push(window, maximised)
+  })
+}
+
 /** Opens the main or the sign-in window. Callers see to it that there is only one of each. */
 export function createWindow(windowType: 'main' | 'login'): BrowserWindow {
   const config = windowConfigs[windowType]
@@ -24,8 +33,7 @@ export function createWindow(windowType: 'main' | 'login'): BrowserWindow {
     state.needClearStorageOnReinstall = false
     push(window, reinstalled)
   })
-  window.on('maximize', () => push(window, maximised))
-  window.on('unmaximize', () => push(window, restored))
+  tellMaximised(window)
   window.on('close', (event) => {
     // Only quitting ends it: otherwise it waits in the tray.
     if (state.isQuiting) return

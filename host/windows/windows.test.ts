@@ -56,12 +56,13 @@ describe('the main and the sign-in window', () => {
     expect(windowInstances.main).toBeNull()
   })
 
-  it('tells the page when the window is maximised and restored', async () => {
+  it('tells the page, also a new one, when the window is maximised and restored', async () => {
     const press = () => tell(main.webContents, controlWindow, { windowType: 'main', action: 'maximize' })
     await press()
+    main.webContents.loaded()
     await press()
     const told = main.webContents.sent.map(([name]) => name)
-    expect(told).toEqual([maximised.name, restored.name])
+    expect(told).toEqual([maximised.name, maximised.name, restored.name])
   })
 
   it('a new width is kept for windows opened later', async () => {
