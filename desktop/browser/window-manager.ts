@@ -21,6 +21,8 @@ const PATIENCE_MS = 2000
 /** Both ends of the root window's own redirection, which is how a window manager listens. */
 const TO_MANAGER = 0x180000
 const ANY_TYPE = 0
+const POINTS = 2
+const ALL_PLANES = 0xffffffff
 const OPAQUE = 0xffffffff
 
 interface Connection {
@@ -28,6 +30,14 @@ interface Connection {
   read(window: number, name: string): Promise<number[]>
   write(window: number, name: string, type: string, values: number[]): Promise<void>
   tell(window: number, message: string, values: (number | string)[]): Promise<void>
+  capture(): Promise<Pixels>
+}
+
+/** A picture as the server has it: four bytes for each point, blue first. */
+export interface Pixels {
+  width: number
+  height: number
+  data: Buffer
 }
 
 let connection: Promise<Connection> | undefined
@@ -40,7 +50,7 @@ async function connect(): Promise<Connection> {
     // Most often: the window that was meant is gone.
     starting.on('error', reject)
   })
-  const { root } = screen[0]!
+  const { root, pixel_width: width, pixel_height: height } = screen[0]!
   const atom = (name: string) => promisify(client.InternAtom).call(client, false, name)
   return {
     root,
@@ -61,7 +71,19 @@ async function connect(): Promise<Connection> {
       )
       client.SendClientMessage(root, window, await atom(message), 32, numbers, TO_MANAGER)
     },
+    async capture() {
+      const area = [0, 0, width, height] as const
+      const { data } = await promisify(client.GetImage).call(client, POINTS, root, ...area, ALL_PLANES)
+      return { width, height, data }
+    },
   }
+}
+
+/** All screens side by side, with whatever program shows there; nothing where the system keeps that to itself. */
+export async function captureScreens(): Promise<Pixels | undefined> {
+  if (!hasServer) return undefined
+  connection ??= connect()
+  return (await connection).capture()
 }
 
 let last: Promise<ManagedWindow | undefined> = Promise.resolve(undefined)

@@ -14,6 +14,16 @@ declare module 'x11' {
       done: Callback<{ data: Buffer }>,
     ): void
     ChangeProperty(mode: 0, window: number, name: number, type: number, bits: 32, data: Buffer): void
+    GetImage(
+      format: 2,
+      window: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      done: Callback<{ data: Buffer }>,
+    ): void
     SendClientMessage(
       to: number,
       about: number,
@@ -26,7 +36,7 @@ declare module 'x11' {
   }
   export interface Display {
     client: Client
-    screen: { root: number }[]
+    screen: { root: number; pixel_width: number; pixel_height: number }[]
   }
   const x11: { createClient(ready: Callback<Display>): Client }
   export default x11

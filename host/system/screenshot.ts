@@ -5,14 +5,20 @@ import {
   takeScreenshot,
   type Screenshot,
 } from '../../bridge/index.ts'
-import { BrowserWindow, type WebContents } from '../../desktop/index.ts'
+import {
+  BrowserWindow,
+  desktopCapturer,
+  screen,
+  type NativeImage,
+  type WebContents,
+} from '../../desktop/index.ts'
 import { message } from '../answer.ts'
 import { handle, on, push } from '../messages.ts'
 import { scriptOf } from '../page-scripts.ts'
 import { mainWindow, reveal, windowInstances } from '../windows/registry.ts'
 import { selectArea } from './select-area.ts'
 
-/** The client can see its own windows: the one that asks, or another while that one is hidden. */
+/** Where the screens can't be seen: the window that asks, or another while that one is hidden. */
 function windowToCapture(page: WebContents) {
   const own = BrowserWindow.fromWebContents(page)
   const others = windowInstances.childWindows.map((child) => child.window)
@@ -20,12 +26,43 @@ function windowToCapture(page: WebContents) {
 }
 
 async function capture(page: WebContents): Promise<Screenshot> {
+  const [screens] = await desktopCapturer.getSources({ types: ['screen'] })
+  if (screens) return selectOnScreens(screens.thumbnail)
   const window = windowToCapture(page)
   if (!window) return { type: 'error', error: '没有可以截取的窗口' }
-  const picture = await window.webContents.capturePage()
+  return select(window, await window.webContents.capturePage())
+}
+
+async function select(window: BrowserWindow, picture: NativeImage): Promise<Screenshot> {
   const chosen = await window.webContents.executeJavaScript(scriptOf(selectArea, picture.toDataURL()))
   return chosen ? { type: 'ok', ...(chosen as object) } : { type: 'cancel' }
 }
+
+/** The frozen picture lies over all screens, point on point, until the person has marked a part. */
+async function selectOnScreens(picture: NativeImage): Promise<Screenshot> {
+  const { scaleFactor } = screen.getPrimaryDisplay()
+  const { width, height } = picture.getSize()
+  const window = new BrowserWindow({
+    x: 0,
+    y: 0,
+    width: Math.round(width / scaleFactor),
+    height: Math.round(height / scaleFactor),
+    frame: false,
+    resizable: false,
+    alwaysOnTop: true,
+    skipTaskbar: true,
+  })
+  void window.loadURL('about:blank')
+  const gone = new Promise<Screenshot>((resolve) => window.once('closed', () => resolve({ type: 'cancel' })))
+  try {
+    return await Promise.race([select(window, picture), gone])
+  } finally {
+    window.destroy()
+  }
+}
+
+/** Until the screen shows what lay behind a window. */
+const HIDING_MS = 400
 
 let capturing = false
 
@@ -43,7 +80,10 @@ export function serveScreenshots() {
     if (main && !main.isVisible()) reveal(main)
     push(sender, screenshotTaken, result)
   })
-  handle(hideMainWindow, () => mainWindow()?.hide())
+  handle(hideMainWindow, async () => {
+    mainWindow()?.hide()
+    await new Promise((resolve) => setTimeout(resolve, HIDING_MS))
+  })
   handle(showMainWindow, () => {
     const main = mainWindow()
     if (main) reveal(main)

@@ -40,6 +40,7 @@ export async function selectArea(picture: string): Promise<{ path: string; bound
   buttons.append(cancel, finish)
   cover.append(image, frame, hint, buttons)
   document.body.append(cover)
+  const scale = image.naturalWidth / image.clientWidth
 
   let area: Area = { x: 0, y: 0, width: 0, height: 0 }
   let start: { x: number; y: number } | undefined
@@ -60,7 +61,6 @@ export async function selectArea(picture: string): Promise<{ path: string; bound
     frame.style.height = `${area.height}px`
   }
   const cut = () => {
-    const scale = image.naturalWidth / innerWidth
     const canvas = document.createElement('canvas')
     canvas.width = Math.round(area.width * scale)
     canvas.height = Math.round(area.height * scale)
