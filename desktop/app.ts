@@ -41,7 +41,7 @@ export class App extends EventEmitter<AppEvents> {
       // What pages save by themselves. Without a screen, the browser would drop it.
       const downloadPath = this.getPath('downloads')
       void browser.settled.then(() =>
-        browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath }),
+        browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath, eventsEnabled: true }),
       )
       this.emit('ready')
       resolve()

@@ -100,6 +100,18 @@ it('takes the X of a window for "nothing chosen", and leaves the main window fre
   await until('the main window to be free', async () => !(await main.locator('.shell > .cover').isVisible()))
 })
 
+it('goes with Escape, but not while something typed would go with it', async () => {
+  const answer = ask(main, 'Organization', { type: 'pepos', id: 'csr' }, 720)
+  const picker = await client.window('Organization')
+  const search = picker.getByPlaceholder('搜索')
+  await search.fill('雅')
+  await search.press('Escape')
+  expect(await search.inputValue()).toBe('')
+  await search.press('Escape')
+  expect((await answer).dismissed).toBe(true)
+  await client.gone('Organization')
+})
+
 it("leads from a colleague's card to the conversation with him", async () => {
   await main.getByRole('option').filter({ hasText: '周明远' }).click()
   await main.locator('.messages').waitFor()

@@ -3,6 +3,7 @@ import { program, userDataFolder } from '../program.ts'
 import type { Rectangle } from '../screen.ts'
 import { Connection, type BrowserEvent } from './connection.ts'
 import { prepareDataFolder } from './data-folder.ts'
+import { watchDownload } from './downloads.ts'
 import { lock, type SecondStart } from './instance.ts'
 import { Page } from './page.ts'
 import { startBrowser, type BrowserProcess } from './process.ts'
@@ -192,5 +193,7 @@ function receive(event: BrowserEvent) {
     connection!.forget(event.params.sessionId)
     sessions.get(event.params.sessionId)?.end()
     sessions.delete(event.params.sessionId)
-  } else if (event.sessionId) sessions.get(event.sessionId)?.onEvent(event)
+  } else if (/^Browser\.download/.test(event.method))
+    void watchDownload(event, browser.pages, (guid) => browser.send('Browser.cancelDownload', { guid }))
+  else if (event.sessionId) sessions.get(event.sessionId)?.onEvent(event)
 }

@@ -30,6 +30,9 @@ export type Send = <M extends keyof Commands>(
 /** In characters. The browser ends itself over a message of more than 100 MB. */
 const LONGEST = 16 << 20
 
+/** How long a click counts. */
+const GESTURE_MS = 5000
+
 /** Names on the page's global scope that no outside page can know. */
 const secret = Math.random().toString(36).slice(2)
 const binding = `__send_${secret}`
@@ -60,6 +63,8 @@ export class Page extends EventEmitter<PageEvents> {
   #context: string | undefined
   #contextId = 0
   #logged = 0
+  /** When the runtime itself made the page believe in a click. */
+  #gestureAt = -Infinity
   #trusted = false
   #leaving = false
   #script = ''
@@ -164,6 +169,12 @@ export class Page extends EventEmitter<PageEvents> {
     return result.value as unknown
   }
 
+  /** Whether the person has just clicked in the page, or in a frame of it. */
+  async wasClicked(): Promise<boolean> {
+    if (performance.now() - this.#gestureAt < GESTURE_MS) return false
+    return (await this.run('navigator.userActivation.isActive')) === true
+  }
+
   serveSchemes() {
     const patterns = Page.serve?.schemes.map((scheme) => ({ urlPattern: `${scheme}:*` }))
     void this.send('Fetch.enable', { patterns })
@@ -224,6 +235,7 @@ export class Page extends EventEmitter<PageEvents> {
         this.loading = false
         // Without a gesture the browser would let a window go without asking.
         if (!headless) void this.run('0', true).catch(() => {})
+        this.#gestureAt = performance.now()
         this.emit('loaded')
         return
       case 'Page.javascriptDialogOpening':
