@@ -60,5 +60,7 @@ export default defineConfig({
     target: 'chrome120',
     modulePreload: false,
     chunkSizeWarningLimit: 1500,
+    // An `open.ts` only passes on what its module offers: whoever takes one thing loads no other.
+    rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /\/open\.ts$/, sideEffects: false }] } },
   },
 })

@@ -1,4 +1,7 @@
 import type { Id } from '@bridge'
+import type { ChatMember } from '@/core/api/people.ts'
+
+export type { ChatMember }
 
 /** The records that chat passes around, under their names on the wire. */
 
@@ -23,17 +26,6 @@ export const MESSAGE_TYPE_LABELS: Readonly<Record<number, string>> = {
   4: '[音频]',
   5: '[视频]',
   6: '[组件]',
-}
-
-export interface ChatMember {
-  uid: Id
-  name?: string
-  real_name?: string
-  nickname?: string
-  group_nickname?: string
-  avatar?: string
-  /** 1 for the owner. */
-  admin?: number
 }
 
 /** One entry of the session list: a chat, or a notification session (type 0). */

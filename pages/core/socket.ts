@@ -5,7 +5,6 @@ import { envConfig } from './endpoints.ts'
 import { currentStaff, isSessionKicked, sessionToken } from './session.ts'
 import type { SocketEvent } from './socket-event.ts'
 import { secureStorage } from './storage.ts'
-import { alertTray } from './tray-alerts.ts'
 
 export type { SocketEvent }
 
@@ -279,7 +278,6 @@ export class WebSocketManager {
     if (event.client_id && event.action !== 'logout') void this.#welcome(event.client_id, connection)
     if (!event.action || SILENT_ACTIONS.includes(event.action)) return
     for (const listener of [...this.state.messageListeners]) guard(() => listener(event), '消息回调处理错误:')
-    if (!isSignInPage()) void alertTray(event, connection.uid)
   }
 
   #write({ text, resolve, reject }: Waiting) {

@@ -2,7 +2,6 @@ import { alert, toast } from './message.ts'
 import { Arabia_to_Chinese, Chinese_to_Arabia } from './chinese-numbers.ts'
 import { findInTree } from './trees.ts'
 
-export * from './approvals.ts'
 export * from './arithmetic.ts'
 export * from './checks.ts'
 export * from './chinese-numbers.ts'

@@ -1,6 +1,6 @@
 import type { JumpRequest, TrayMessage } from '@bridge'
-import { TrayKind } from '@/core/tray-records.ts'
 import { jumpTime } from '@/core/windows.ts'
+import { TrayKind } from './records.ts'
 
 /** Notices of one kind and company are one session. */
 export const noticeKeyOf = ({ notice_type, type }: TrayMessage) =>

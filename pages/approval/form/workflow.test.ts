@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
-import { resubmitApproval } from '@/core/approvals.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import * as message from '@/core/message.ts'
+import { resubmitApproval } from './resubmit.ts'
 import * as api from '../api.ts'
 import type { RequestForm } from './request-form.ts'
 import { useStandardApprovalWorkflow } from './workflow.ts'
 
 vi.mock('../api.ts')
 vi.mock('@/core/message.ts')
-vi.mock('@/core/approvals.ts')
+vi.mock('./resubmit.ts')
 vi.mock('@/core/utils.ts')
 vi.mock('@/core/session.ts', () => ({ currentStaff: () => ({ staff_id: 3 }) }))
 

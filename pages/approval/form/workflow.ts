@@ -1,11 +1,11 @@
 import type { Id } from '@bridge'
 import { reactive } from 'vue'
-import { resubmitApproval } from '@/core/approvals.ts'
 import { failureText } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, choose, confirm, toast } from '@/core/message.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
+import { resubmitApproval } from './resubmit.ts'
 import {
   annexSave,
   calculateDuration,

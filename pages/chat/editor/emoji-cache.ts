@@ -1,5 +1,5 @@
-import { fetchEmojiGroups } from '@/core/api/chat.ts'
 import { resolveAsset } from '@/core/assets.ts'
+import { fetchEmojiGroups } from '../api.ts'
 
 type Downloader = import('@/localdb/emojis.ts').EmojiDownloader
 let downloader: Promise<Downloader> | undefined

@@ -3,7 +3,7 @@ import { removeFavourite, stickerFile } from './emojis.ts'
 
 const deleted = vi.hoisted(() => ({ at: [] as unknown[], here: [] as unknown[] }))
 vi.mock('@/core/host.ts', () => ({ ask: async () => ({ success: true, content: btoa('GIF89a') }) }))
-vi.mock('@/core/api/chat.ts', () => ({
+vi.mock('../api.ts', () => ({
   delEmojiCollect: async ({ emoji_id }: { emoji_id: number }) => {
     deleted.at.push(emoji_id)
     return { code: 200, msg: '', data: null }

@@ -1,6 +1,6 @@
 import { type database, readFile } from '@bridge'
-import { delEmojiCollect } from '@/core/api/chat.ts'
 import { ask } from '@/core/host.ts'
+import { delEmojiCollect } from '../api.ts'
 import { cacheEmojiGroups, serviceEmojiId } from './emoji-cache.ts'
 import type { InputFile } from '../types.ts'
 

@@ -1,8 +1,8 @@
 import type { Id } from '@bridge'
-import { sendGroupCard, sendMessage } from '@/core/api/chat.ts'
 import { useAction } from '@/kit/action.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { toast } from '@/core/message.ts'
+import { sendGroupCard, sendMessage } from '../api.ts'
 import type { ChatMessage } from '../types.ts'
 import { copyFor, type ForwardTarget } from './targets.ts'
 

@@ -1,7 +1,8 @@
 import type { Id } from '@bridge'
-import { chatApi, userApi } from '@/core/api/chat.ts'
+import * as userApi from '@/core/api/people.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import type { ChooserRow } from '@/kit/people/chooser.ts'
+import * as chatApi from '../api.ts'
 import { type ChatMember, sameId } from '../types.ts'
 
 /** What the opener asks for; the names are those on the wire. */

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
-import type { GroupSetting } from '@/core/api/chat.ts'
 import type { AvatarPerson } from '@/kit/people/avatar.ts'
+import type { GroupSetting } from '../api.ts'
 
 /** What the card shows, and what the phone app reads from its code. */
 export interface QrOwner {

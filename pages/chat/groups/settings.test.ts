@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import * as api from '@/core/api/chat.ts'
-import type { GroupSetting } from '@/core/api/chat.ts'
 import { websocketManager } from '@/core/socket.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { confirm, prompt, toast } from '@/core/message.ts'
+import * as api from '../api.ts'
+import type { GroupSetting } from '../api.ts'
 import type { ChatSession } from '../types.ts'
 import { useGroup } from './settings.ts'
 
-vi.mock('@/core/api/chat.ts')
+vi.mock('../api.ts')
 vi.mock('@/kit/dialogs/dialog.ts')
 vi.mock('@/core/message.ts')
 const dropped = vi.hoisted(() => [] as unknown[])

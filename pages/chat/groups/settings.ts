@@ -1,5 +1,14 @@
 import type { Id } from '@bridge'
 import { onScopeDispose, reactive } from 'vue'
+import { currentCompany } from '@/core/session.ts'
+import { type SocketEvent, websocketManager } from '@/core/socket.ts'
+import { openChildWindow } from '@/core/windows.ts'
+import { useAction } from '@/kit/action.ts'
+import { openDialog } from '@/kit/dialogs/dialog.ts'
+import { prompt, toast } from '@/core/message.ts'
+import { pickOrganization } from '@/kit/organization/organization.ts'
+import { showOver } from '@/kit/dialogs/overlay.ts'
+import { FRIENDS } from '@/kit/organization/tree.ts'
 import {
   addGroupMember,
   deleteGroupMember,
@@ -13,16 +22,7 @@ import {
   setGroupName,
   setGroupNameEditMethod,
   setGroupNickName,
-} from '@/core/api/chat.ts'
-import { currentCompany } from '@/core/session.ts'
-import { type SocketEvent, websocketManager } from '@/core/socket.ts'
-import { openChildWindow } from '@/core/windows.ts'
-import { useAction } from '@/kit/action.ts'
-import { openDialog } from '@/kit/dialogs/dialog.ts'
-import { prompt, toast } from '@/core/message.ts'
-import { pickOrganization } from '@/kit/organization/organization.ts'
-import { showOver } from '@/kit/dialogs/overlay.ts'
-import { FRIENDS } from '@/kit/organization/tree.ts'
+} from '../api.ts'
 import { isTip } from '../message/rules.ts'
 import { type ChatSession, sameId, SessionType } from '../types.ts'
 import { dropSession } from '../sessions/list.ts'

@@ -1,20 +1,11 @@
 import type { Id } from '@bridge'
-import { getAnniversaryWishes, getBirthdayBlessingWords, getOnboardingWishes } from '@/core/api/chat.ts'
 import { openChildWindow } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
+import { getAnniversaryWishes, getBirthdayBlessingWords, getOnboardingWishes } from '../api.ts'
 import type { ChatSession, ModuleInfo } from '../types.ts'
 
-/** Cards of people and groups, and what a click on a card in the chat does. */
-
-export const openBusinessCard = (uid: Id, more: { customer_id?: Id; my_chat_id?: Id } = {}) =>
-  openChildWindow({
-    type: 'ext-internal',
-    name: 'BusinessCard',
-    winId: 'business-card',
-    props: { uid, type: 'add-friend', ...more },
-    bounds: { width: 320, height: 440, resizable: false },
-  })
+/** Cards in a chat, and what a click on one does. */
 
 export const openGroupCard = (group_id: Id) =>
   openChildWindow({

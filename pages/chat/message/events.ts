@@ -1,9 +1,10 @@
 import { openMenu } from '@/kit/dialogs/menu.ts'
 import { toast } from '@/core/message.ts'
+import { openBusinessCard } from '@/kit/people/business-card.ts'
 import { type ChatMessage, MessageType } from '../types.ts'
 import { useChat } from '../store/store.ts'
 import { followLink, menuOf } from './actions.ts'
-import { openBusinessCard, openCard } from './cards.ts'
+import { openCard } from './cards.ts'
 import { openFile, openVideo, playVoice, showPicture } from './opening.ts'
 
 const chat = useChat()

@@ -1,8 +1,8 @@
 import type { Id } from '@bridge'
-import { reply_word_add, reply_word_delete, reply_word_list, reply_word_save } from '@/core/api/chat.ts'
 import { useAction } from '@/kit/action.ts'
 import { prompt } from '@/core/message.ts'
 import { usePagedList } from '@/kit/list/list.ts'
+import { reply_word_add, reply_word_delete, reply_word_list, reply_word_save } from '../api.ts'
 
 export interface QuickReply {
   id: Id

@@ -5,7 +5,7 @@ const DAY = 86_400_000
 const store = vi.hoisted(() => ({ open: true, words: new Set<string>(), config: new Map<string, string>() }))
 const service = vi.hoisted(() => ({ reply: { code: 200, msg: '', data: { words: '' } as object | null } }))
 
-vi.mock('@/core/api/chat.ts', () => ({ getDirtyWords: async () => service.reply }))
+vi.mock('../api.ts', () => ({ getDirtyWords: async () => service.reply }))
 vi.mock('@/localdb/client.ts', () => ({
   sqliteApi: {
     getAllForbiddenWords: async () => [...store.words].sort(),

@@ -1,5 +1,5 @@
-import { getDirtyWords } from '@/core/api/chat.ts'
 import { sqliteApi } from '@/localdb/client.ts'
+import { getDirtyWords } from '../api.ts'
 
 export interface WordCheckResult {
   hasViolation: boolean

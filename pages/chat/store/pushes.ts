@@ -2,7 +2,7 @@ import { type Id, trayRecalled } from '@bridge'
 import { hasHost, tell } from '@/core/host.ts'
 import type { SocketEvent } from '@/core/socket.ts'
 import { debounce } from '@/core/timing.ts'
-import { type NoticePush, withNotice } from '@/notices/rules.ts'
+import { type NoticePush, withNotice } from '../sessions/notices.ts'
 import { changeStored, storeMessages } from './cache.ts'
 import {
   copyFiles,

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { clearTraySession, database as db } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
-import * as api from '@/core/api/chat.ts'
 import { keepSession } from '@/core/session.ts'
 import { fakeHost } from '@/core/testing.ts'
+import * as api from '../api.ts'
 import type { ChatSession, InputSendItem } from '../types.ts'
 
-vi.mock('@/core/api/chat.ts')
+vi.mock('../api.ts')
 vi.mock('@/core/message.ts')
 
 const ME = 1

@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { Id } from '@bridge'
+import type { ServiceReply } from '@/core/http.ts'
 import {
   deleteSession,
   setGroupChatTop,
@@ -7,8 +8,7 @@ import {
   setRevoke,
   setServiceRead,
   setServiceTop,
-} from '@/core/api/chat.ts'
-import type { ServiceReply } from '@/core/http.ts'
+} from '../api.ts'
 import {
   asQuoted,
   clearUnread,

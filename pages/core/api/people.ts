@@ -1,7 +1,5 @@
 import type { Id } from '@bridge'
-import type { ChatMember } from '@/chat/types.ts'
 import { httpGet, httpPost } from '../http.ts'
-import type { JoinRequest } from './conversations.ts'
 
 export * from './account.ts'
 
@@ -43,6 +41,27 @@ export interface FriendRequest {
   des: string
   create_time: string
   avatar: string
+}
+/** A member of a group or chat. */
+export interface ChatMember {
+  uid: Id
+  name?: string
+  real_name?: string
+  nickname?: string
+  group_nickname?: string
+  avatar?: string
+  /** 1 for the owner. */
+  admin?: number
+}
+/** Somebody who would like to come into a group. */
+export interface JoinRequest {
+  id: Id
+  name: string
+  /** Who brings him; only a group's own list tells. */
+  from_user?: string
+  des: string
+  avatar: string
+  [more: string]: unknown
 }
 export interface ChatGroup {
   id: Id

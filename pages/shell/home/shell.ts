@@ -10,19 +10,18 @@ import {
 } from '@bridge'
 import { onBeforeUnmount, reactive } from 'vue'
 import { type LocationQueryRaw, useRouter } from 'vue-router'
+import { cacheEmojiGroups } from '@/chat/open.ts'
 import { fetchNoticeNum, GetMyCompany, GetMyinfo } from '@/core/api/account.ts'
+import { refreshCompanyList } from '@/core/companies.ts'
 import { sessionDebugLog } from '@/core/diagnostics.ts'
-import { cacheEmojiGroups } from '@/chat/editor/emoji-cache.ts'
 import { hasHost, hear, tell } from '@/core/host.ts'
 import { currentStaff, handleKickedOut, isSessionKicked, keepSession } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
-import { requestsDecided } from '@/core/tray-alerts.ts'
-import { refreshCompanyList, TrayKind } from '@/core/tray-records.ts'
 import { jumpToModule } from '@/core/windows.ts'
 import { alert, toast } from '@/core/message.ts'
-import { jumpOf } from '@/tray/jump.ts'
+import { alertTray, jumpOf, requestsDecided, TrayKind } from '@/tray/open.ts'
 import { identityOf } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
@@ -78,6 +77,7 @@ export function useShell(refreshView: () => unknown) {
   // The push channel.
   const refreshSoon = debounce(refreshView, 400)
   function hearFrame(frame: SocketEvent) {
+    void alertTray(frame)
     const meaning = meaningOf(frame, {
       uid: currentStaff()?.staff_account_id,
       switchId: stored<string>('velq_x_id'),

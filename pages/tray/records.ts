@@ -1,9 +1,7 @@
 import type { Id, TrayMessage } from '@bridge'
-import { GetMyCompany } from './api/account.ts'
-import { get_user_info, simpleSession } from './api/chat.ts'
-import type { Company } from './api/records.ts'
-import type { ServiceReply } from './http.ts'
-import { secureStorage } from './storage.ts'
+import { simpleSession } from '@/chat/open.ts'
+import { get_user_info } from '@/core/api/people.ts'
+import type { ServiceReply } from '@/core/http.ts'
 
 /** Turns pushes of the service into the records that the tray shows. */
 
@@ -102,27 +100,6 @@ function cached(load: (id: Id) => Promise<ServiceReply<object>>, failure: string
 }
 export const fetchSessionSummaryCached = cached((id) => simpleSession({ id }), '托盘补全会话失败:')
 export const fetchUserInfoCached = cached((uid) => get_user_info({ uid }), '托盘补全用户信息失败:')
-
-const storedCompanies = () => secureStorage.get<Company[]>('companyList', { decrypt: true }) ?? []
-
-let refresh: Promise<Company[]> | undefined
-/** Reads the person's companies anew and keeps them; the stored ones when that fails. */
-export const refreshCompanyList = () =>
-  (refresh ??= GetMyCompany()
-    .then(({ code, data }) => {
-      if (code !== 200 || !Array.isArray(data)) return storedCompanies()
-      secureStorage.set('companyList', data, { encrypt: true })
-      return data
-    })
-    .catch(storedCompanies)
-    .finally(() => (refresh = undefined)))
-
-export async function resolveCompanyName(id: Id | null | undefined): Promise<string | undefined> {
-  if (!id) return
-  const nameIn = (list: Company[]) =>
-    list.find((company) => String(company.customer_id) === String(id))?.customer_name || undefined
-  return nameIn(storedCompanies()) ?? nameIn(await refreshCompanyList())
-}
 
 export function formatNoticeTitle(title: string | null | undefined, company?: string) {
   const own = title || '通知'

@@ -1,16 +1,18 @@
 // @vitest-environment happy-dom
 import { flashAll, trayRecord } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { GetMyCompany } from './api/account.ts'
-import { get_user_info, simpleSession } from './api/chat.ts'
-import { keepSession } from './session.ts'
-import { secureStorage } from './storage.ts'
-import { fakeHost } from './testing.ts'
-import { alertTray } from './tray-alerts.ts'
-import { completeTrayMessage, formatNoticeTitle, normalizeTrayMessage } from './tray-records.ts'
+import { GetMyCompany } from '@/core/api/account.ts'
+import { simpleSession } from '@/chat/open.ts'
+import { get_user_info } from '@/core/api/people.ts'
+import { keepSession } from '@/core/session.ts'
+import { secureStorage } from '@/core/storage.ts'
+import { fakeHost } from '@/core/testing.ts'
+import { alertTray } from './alerts.ts'
+import { completeTrayMessage, formatNoticeTitle, normalizeTrayMessage } from './records.ts'
 
-vi.mock('./api/account.ts')
-vi.mock('./api/chat.ts')
+vi.mock('@/core/api/account.ts')
+vi.mock('@/core/api/people.ts')
+vi.mock('@/chat/open.ts', () => ({ simpleSession: vi.fn() }))
 const reply = (data: unknown, code = 200) => ({ code, msg: '', data }) as never
 let host: ReturnType<typeof fakeHost>
 

@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
-import type { ChatMember, ChatMessage, ChatSession, OutgoingMessage } from '@/chat/types.ts'
-import { httpGet, httpPost } from '../http.ts'
+import { httpGet, httpPost } from '@/core/http.ts'
+import type { JoinRequest } from '@/core/api/people.ts'
+import type { ChatMember, ChatMessage, ChatSession, OutgoingMessage } from './types.ts'
 
 /** Chats, groups and quick replies. */
 
@@ -11,15 +12,6 @@ export interface MessagePage {
   list: ChatMessage[]
   /** 0 while older ones exist. */
   is_end: number
-}
-export interface JoinRequest {
-  id: Id
-  name: string
-  /** Who brings him; only a group's own list tells. */
-  from_user?: string
-  des: string
-  avatar: string
-  [more: string]: unknown
 }
 export interface ChatDetail {
   id: Id

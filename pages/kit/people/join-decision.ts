@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { deal_friend_apply } from '@/core/api/people.ts'
-import { useAction } from '@/kit/action.ts'
 import { choose } from '@/core/message.ts'
+import { useAction } from '../action.ts'
 
 /** Lets a group's owner say who may come in; closing the question decides nothing. */
 export function useJoinDecision<Request extends { id: Id }>({

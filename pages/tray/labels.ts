@@ -1,5 +1,5 @@
 import type { TrayMessage } from '@bridge'
-import { TrayKind } from '@/core/tray-records.ts'
+import { TrayKind } from './records.ts'
 
 /** How an unread record reads in the tray's list. */
 

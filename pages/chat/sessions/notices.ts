@@ -1,5 +1,5 @@
-import type { ChatSession } from '@/chat/types.ts'
 import { toMilliseconds } from '@/core/time-label.ts'
+import type { ChatSession } from '../types.ts'
 
 /** What `message_notice` tells in its `notice_data`. */
 export interface NoticePush {

@@ -1,16 +1,16 @@
 import { clearTrayKinds, flashAll, type Id, trayRecord } from '@bridge'
-import { hasHost, tell } from './host.ts'
-import { currentStaff, sessionToken } from './session.ts'
-import { getAppSetting, SETTINGS_KEYS } from './settings.ts'
-import type { SocketEvent } from './socket-event.ts'
+import { resolveCompanyName } from '@/core/companies.ts'
+import { hasHost, tell } from '@/core/host.ts'
+import { currentStaff, sessionToken } from '@/core/session.ts'
+import { getAppSetting, SETTINGS_KEYS } from '@/core/settings.ts'
+import type { SocketEvent } from '@/core/socket-event.ts'
 import {
   completeTrayMessage,
   formatNoticeTitle,
   groupOf,
   normalizeTrayMessage,
-  resolveCompanyName,
   TrayKind,
-} from './tray-records.ts'
+} from './records.ts'
 
 /** Which pushes reach the tray, and which of them make it flash. */
 
@@ -84,11 +84,11 @@ const alerts: Record<string, (event: SocketEvent, me: Id) => Alert | undefined |
   }
 
 /** Hands a push to the tray if it concerns it. Never throws. */
-export async function alertTray(event: SocketEvent, me: Id) {
+export async function alertTray(event: SocketEvent, me: Id = currentStaff()?.staff_account_id ?? '') {
   const read = alerts[event.action ?? '']
   if (!read || !hasHost() || !sessionToken()) return
   try {
-    const alert = await read(event, me || (currentStaff()?.staff_account_id ?? ''))
+    const alert = await read(event, me)
     if (!alert) return
     const { source, kind, flash } = alert
     const messages = await completeTrayMessage(normalizeTrayMessage(source, kind))

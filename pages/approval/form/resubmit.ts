@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
-import { fetchOptionalApprovalList, type InitPost, saveApprovalInitPost } from './api/approval.ts'
-import { currentCompany } from './session.ts'
-import { secureStorage } from './storage.ts'
+import { currentCompany } from '@/core/session.ts'
+import { secureStorage } from '@/core/storage.ts'
+import { fetchOptionalApprovalList, type InitPost, saveApprovalInitPost } from '../api.ts'
 
 const RECENT_KINDS = 12
 

@@ -1,11 +1,15 @@
 import type { Id } from '@bridge'
+import { defineAsyncComponent } from 'vue'
 import { showOver } from '@/kit/dialogs/overlay.ts'
-import type { ApprovalPanelMode } from './actions.ts'
+import type { ApprovalPanelMode } from './detail/actions.ts'
+
+/** An approval with its decisions, for a column of another page. */
+export const ApprovalDetailPanel = defineAsyncComponent(() => import('./detail/ApprovalDetailPanel.vue'))
 
 /** Shows an approval beside the list that it stands in; ends when it is closed, and tells whether it changed. */
 export async function showApproval(itemId: Id, activeName: ApprovalPanelMode) {
   let changed = false
-  await showOver(() => import('./ApprovalDrawer.vue'), {
+  await showOver(() => import('./detail/ApprovalDrawer.vue'), {
     itemId,
     activeName,
     onChanged: () => (changed = true),
