@@ -1,11 +1,50 @@
+import { dirname, relative, resolve } from 'node:path'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 
-/** Which folders may not reach into which others: the client's four programs meet only in bridge/. */
-const apart = (files, group, message) => ({
-  files,
-  rules: { 'no-restricted-imports': ['error', { patterns: [{ group, message }] }] },
-})
+/** The client's programs and where each may not reach: they meet only in bridge/, and the service over HTTP. */
+const apart = {
+  bridge: ['pages', 'host', 'desktop', 'service'],
+  pages: ['host', 'desktop', 'service'],
+  host: ['pages', 'service'],
+  desktop: ['pages', 'host', 'service', 'bridge'],
+  service: ['pages', 'host', 'desktop', 'bridge'],
+}
+/** The rooms of pages/, each of which imports only from those before it. Every other folder is a module. */
+const rooms = ['styles', 'core', 'localdb', 'kit', 'module', 'shell', 'main.ts']
+const roomOf = (folder) => (rooms.includes(folder) ? folder : 'module')
+
+/** What speaks against an import, if anything. */
+function objection([program, from], [otherProgram, to, ...inside]) {
+  if (apart[program]?.includes(otherProgram)) return `${program}/ may not reach into ${otherProgram}/.`
+  if (program !== 'pages' || otherProgram !== 'pages' || from === to) return
+  if (rooms.indexOf(roomOf(to)) > rooms.indexOf(roomOf(from)))
+    return `The order of the rooms is ${rooms.join(', ')}: ${from}/ may not import from ${to}/.`
+  if (roomOf(to) === 'module' && inside.join('/') !== 'open.ts')
+    return `What others may use of ${to}/ stands in its open.ts.`
+}
+
+const order = {
+  create({ filename, report }) {
+    const place = (file) => relative(import.meta.dirname, file).split(/[\\/]/)
+    function check({ source }) {
+      const name = String(source?.value ?? '').replace(/^@bridge$/, '@/../bridge/index.ts')
+      if (!/^(@\/|\.)/.test(name)) return
+      const file = name.startsWith('@')
+        ? resolve(import.meta.dirname, 'pages', name.slice(2))
+        : resolve(dirname(filename), name)
+      const message = objection(place(filename), place(file))
+      if (message) report({ node: source, message })
+    }
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+      TSImportType: check,
+    }
+  },
+}
 
 export default ts.config(
   { ignores: ['dist*/**', 'node_modules/**', '.velqa*/**'] },
@@ -36,20 +75,5 @@ export default ts.config(
       'vue/no-v-html': 'error',
     },
   },
-  apart(
-    ['pages/**'],
-    ['**/host/**', '**/desktop/**', '**/service/**'],
-    'Pages reach the host through bridge/ and the service over HTTP.',
-  ),
-  apart(['host/**'], ['**/pages/**', '**/service/**'], 'The host reaches pages through bridge/.'),
-  apart(
-    ['desktop/**'],
-    ['**/pages/**', '**/service/**', '**/host/**', '**/bridge/**', '@bridge'],
-    'The desktop runtime knows nothing of Velqa.',
-  ),
-  apart(
-    ['service/**'],
-    ['**/pages/**', '**/host/**', '**/desktop/**', '**/bridge/**', '@bridge'],
-    'The service is reached only over HTTP and WebSocket.',
-  ),
+  { plugins: { house: { rules: { order } } }, rules: { 'house/order': 'error' } },
 )

@@ -10,13 +10,22 @@ import {
 import { beforeEach, expect, it, vi } from 'vitest'
 import { fakeHost } from './testing.ts'
 import {
+  CHILD_WINDOW_ID_KEYS,
   dismissChildWindow,
   jumpToModule,
+  MODULE_JUMP_TABLE,
+  MULTI_INSTANCE_COMPONENTS,
   openChildWindow,
   openExternalUrl,
   type OpenRequest,
   reportChildResult,
 } from './windows.ts'
+
+// As modules declare them.
+MULTI_INSTANCE_COMPONENTS.add('BusinessCard').add('Approval')
+CHILD_WINDOW_ID_KEYS.BusinessCard = ['uid', 'staff_id']
+CHILD_WINDOW_ID_KEYS.Approval = ['approval_id', 'id']
+MODULE_JUMP_TABLE.message = '/home/message'
 
 let host: ReturnType<typeof fakeHost>
 beforeEach(() => {

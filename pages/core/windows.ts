@@ -19,29 +19,11 @@ import { closeChildWindow } from './window-control.ts'
 
 export { closeChildWindow, resizeMainWindow, sendWindowControl } from './window-control.ts'
 
-/** One window for each record; these never disable the main window. */
-export const MULTI_INSTANCE_COMPONENTS: ReadonlySet<string> = new Set([
-  'ExtWeb',
-  'QrCode',
-  'BusinessCard',
-  'Myhistoryapproval',
-  'Approval',
-  'Records',
-  'Changelog',
-  'EmpPrintDetail',
-  'PrintDownload',
-])
+/** One window for each record; these never disable the main window. Modules declare them. */
+export const MULTI_INSTANCE_COMPONENTS = new Set<string>()
 
 /** The props that tell one record's window from another's, the first that is set. */
-export const CHILD_WINDOW_ID_KEYS: Readonly<Record<string, readonly string[]>> = {
-  QrCode: ['group_id', 'uid', 'staff_id', 'staff_account_id'],
-  BusinessCard: ['uid', 'staff_id', 'staff_account_id'],
-  Records: ['chat_id', 'group_id'],
-  Approval: ['staff_approval_id', 'approval_id', 'id'],
-  Myhistoryapproval: ['uid', 'staff_id', 'staff_account_id'],
-  EmpPrintDetail: ['staff_id', 'staff_employee_id', 'id'],
-  PrintDownload: ['staff_id', 'batch_id', 'id'],
-}
+export const CHILD_WINDOW_ID_KEYS: Record<string, readonly string[]> = {}
 
 export type Props = Record<string, unknown>
 
@@ -214,14 +196,8 @@ export async function openExternalUrl(url: unknown): Promise<boolean> {
   }
 }
 
-/** The modules that any window can ask for, with the path that shows each. */
-export const MODULE_JUMP_TABLE: Readonly<Record<string, string>> = {
-  message: '/home/message',
-  addressBook: '/home/addressBook',
-  approval: '/home/approval',
-  questionnaire: '/home/questionnaire',
-  knowledgeManagement: '/home/knowledgeManagement',
-}
+/** The modules that any window can ask for, with the path that shows each. Modules declare them. */
+export const MODULE_JUMP_TABLE: Record<string, string> = {}
 
 /** Makes each jump a new navigation, even to the place that is already shown. */
 export const jumpTime = () => `${Date.now()}_${Math.random()}`

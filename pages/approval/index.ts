@@ -1,0 +1,16 @@
+import { type Module, notBuilt, page } from '@/kit/module.ts'
+
+export default {
+  pages: [page('approval', 'Approval', () => import('./workspace/ApprovalWorkspace.vue'))],
+  jumps: ['approval'],
+  navigation: [{ place: 3, path: '/approval', name: 'Approval', label: 'OA审批', image: '03' }],
+  windows: {
+    Approval: () => import('./detail/ApprovalWindow.vue'),
+    RelationApproval: notBuilt,
+    Myhistoryapproval: notBuilt,
+  },
+  perRecord: {
+    Approval: ['staff_approval_id', 'approval_id', 'id'],
+    Myhistoryapproval: ['uid', 'staff_id', 'staff_account_id'],
+  },
+} satisfies Module

@@ -1,0 +1,45 @@
+import { type Module, notBuilt, page } from '@/kit/module.ts'
+
+export default {
+  pages: [
+    page('hr', 'Hr', notBuilt, {
+      children: [
+        page('roster', 'Roster', notBuilt),
+        page('selfhelp', 'SelfHelp', notBuilt),
+        page('applicantsList', 'ApplicantsList', notBuilt),
+        page('entry', 'Entry', notBuilt),
+        page('Configuration', 'Configuration', notBuilt),
+        page('sendEntryInvite', 'sendEntryInvite', notBuilt),
+        page('entrylist', 'entrylist', notBuilt),
+        page('straight', 'Straight', notBuilt),
+        page('regularBatch', 'regularBatch', notBuilt),
+        page('manageRegular', 'manageRegular', notBuilt),
+        page('different', 'Different', notBuilt),
+        page('transfer', 'Transfer', notBuilt),
+        page('resign', 'Resign', notBuilt),
+        page('care', 'Care', notBuilt),
+        page('contract', 'Contract', notBuilt),
+      ],
+    }),
+  ],
+  navigation: [{ place: 4, path: '/hr', name: 'Hr', label: '智能人事', image: '02' }],
+  windows: {
+    EmpPrintDetail: notBuilt,
+    FixedSalary: notBuilt,
+    SalaryFixing: notBuilt,
+    SetSalaryTemplate: notBuilt,
+    EntryForm: notBuilt,
+    InductionDetail: notBuilt,
+    PrintDownload: notBuilt,
+    ManageTransfer: notBuilt,
+    ManageRegForm: notBuilt,
+    ManageRegFormList: notBuilt,
+    Fordeoarture: notBuilt,
+    DepartureSafetyCheck: notBuilt,
+    UseTemplate: notBuilt,
+  },
+  perRecord: {
+    EmpPrintDetail: ['staff_id', 'staff_employee_id', 'id'],
+    PrintDownload: ['staff_id', 'batch_id', 'id'],
+  },
+} satisfies Module

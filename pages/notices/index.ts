@@ -1,0 +1,5 @@
+import { type Module, notBuilt } from '@/kit/module.ts'
+
+export default {
+  windows: { Payslip: notBuilt },
+} satisfies Module

@@ -1,0 +1,19 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { MODULE_JUMP_TABLE } from '@/core/windows.ts'
+import { entries, keptViews, modules, windows } from './modules.ts'
+import { router } from './router.ts'
+
+const twice = (names: string[]) => names.filter((name, index) => names.indexOf(name) !== index)
+
+it('finds a page behind every entry of the navigation and every jump', () => {
+  const paths = [...entries.map(({ path }) => `/home${path}`), ...Object.values(MODULE_JUMP_TABLE)]
+  expect(paths.length).toBeGreaterThan(10)
+  expect(paths.filter((path) => !router.resolve(path).name)).toEqual([])
+})
+
+it('has no two modules under one name', () => {
+  expect(twice(keptViews)).toEqual([])
+  expect(twice(modules.flatMap((module) => Object.keys(module.windows ?? {})))).toEqual([])
+  expect(Object.keys(windows)).toContain('Approval')
+})
