@@ -1,7 +1,6 @@
 import { reactive } from 'vue'
 import { get_friend_stats, get_group_stats } from '@/core/api/people.ts'
-import { requestsDecided } from '@/core/tray-alerts.ts'
-import { TrayKind } from '@/core/tray-records.ts'
+import { requestsDecided, TrayKind } from '@/tray/open.ts'
 
 /** How many friends and groups the person has, and how many requests wait for him. */
 export const numbers = reactive({

@@ -2,7 +2,9 @@ import { CHILD_WINDOW_ID_KEYS, MODULE_JUMP_TABLE, MULTI_INSTANCE_COMPONENTS } fr
 import type { Module, View } from '@/kit/module.ts'
 
 /** What the modules declare, and the frame beside them, put together. */
-export const modules = Object.values(import.meta.glob<Module>('../*/index.ts', { eager: true, import: 'default' }))
+export const modules = Object.values(
+  import.meta.glob<Module>('../*/index.ts', { eager: true, import: 'default' }),
+)
 
 export const pages = modules.flatMap((module) => module.pages ?? [])
 export const keptViews = modules.flatMap((module) => module.kept ?? [])

@@ -4,13 +4,7 @@ import { hasHost, tell } from '@/core/host.ts'
 import { currentStaff, sessionToken } from '@/core/session.ts'
 import { getAppSetting, SETTINGS_KEYS } from '@/core/settings.ts'
 import type { SocketEvent } from '@/core/socket-event.ts'
-import {
-  completeTrayMessage,
-  formatNoticeTitle,
-  groupOf,
-  normalizeTrayMessage,
-  TrayKind,
-} from './records.ts'
+import { completeTrayMessage, formatNoticeTitle, groupOf, normalizeTrayMessage, TrayKind } from './records.ts'
 
 /** Which pushes reach the tray, and which of them make it flash. */
 
