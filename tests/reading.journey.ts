@@ -88,25 +88,34 @@ it('moves no text when something comes, also while an own message could not be s
   await page.unroute('**/mit.chat/send')
 })
 
-it('leads to a message far back, and shows each message once', async () => {
+it('comes back where the person was, after another module', async () => {
+  await back(page, 400)
+  await expect.poll(() => fromEnd(page)).toBeGreaterThan(390)
+  await page.waitForTimeout(300)
+  const before = await inView(page)
+  await page.getByText('通讯录', { exact: true }).click()
+  await messages(page).waitFor({ state: 'detached' })
+  await page.getByText('消息', { exact: true }).first().click()
+  await messages(page).waitFor()
+  await expect.poll(() => inView(page)).toEqual(before)
+})
+
+it.each([3, 50])('leads to a message %i pages back, and shows each message once', async (back) => {
   const group_id = groups[LONG]!
   const { list } = await phone.get<{ list: { id: number }[] }>('desktop/mit.chat/getMessageList', {
-    page: 50,
+    page: back,
     group_id,
   })
   const { id } = list[9]!
-  await page.evaluate(
-    (address) => (location.hash = address),
-    `#/home/message?${new URLSearchParams({
-      scrollToMessageId: String(id),
-      group_id: String(group_id),
-    })}`,
-  )
-  await until('the message', async () => (await inView(page)).some((one) => one.id === id))
+  const query = new URLSearchParams({ scrollToMessageId: String(id), group_id: String(group_id) })
+  await page.evaluate((address) => (location.hash = address), `#/home/message?${query}`)
+  const place = async () => (await inView(page)).find((one) => one.id === id)?.top
+  const first = await until('the message', place)
+  // What lies around it is loaded meanwhile.
   await page.waitForTimeout(1000)
-  const shown = await inView(page)
-  expect(shown.map((one) => one.id)).toContain(id)
-  expect(new Set(shown.map((one) => one.id)).size).toBe(shown.length)
+  expect(await place()).toBe(first)
+  const shown = (await inView(page)).map((one) => one.id)
+  expect(shown).toEqual([...new Set(shown)].sort((a, b) => a - b))
 })
 
 it('reads only what the person has before his eyes', async () => {
