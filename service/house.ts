@@ -3,6 +3,9 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setDamagedAside } from './damage.ts'
+import { Approvals } from './approval/approvals.ts'
+import { Absences } from './attendance/absences.ts'
+import { Leaves } from './attendance/leaves.ts'
 import { Service } from './frame.ts'
 import { Jobs } from './ground/jobs.ts'
 import { type Options, openOptions } from './ground/options.ts'
@@ -30,6 +33,9 @@ export interface House {
   notices: Notices
   options: Options
   jobs: Jobs
+  leaves: Leaves
+  absences: Absences
+  approvals: Approvals
   close(): void
 }
 
@@ -64,7 +70,7 @@ export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptio
     )
 
   const jobs = new Jobs({ service, people })
-  return {
+  const house: Omit<House, 'approvals'> = {
     service,
     people,
     sessions,
@@ -75,10 +81,13 @@ export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptio
     notices: new Notices(service, people),
     options: openOptions({ service, people }),
     jobs,
+    leaves: new Leaves(service, people),
+    absences: new Absences(service),
     close() {
       jobs.stop()
       service.db.close()
       if (!data) rmSync(folder, { recursive: true, force: true })
     },
   }
+  return Object.assign(house, { approvals: new Approvals(house) })
 }

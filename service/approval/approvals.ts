@@ -1,13 +1,11 @@
-import { Absences } from '../attendance/absences.ts'
-import { Leaves } from '../attendance/leaves.ts'
+import { type ObjectEntries, optional, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { ApprovalStatus, type ApprovalType, Part } from './codes.ts'
 import { advance, decide, deciding, type Outcome, stop } from './flow.ts'
 import { Kinds } from './kinds.ts'
-import { allRequests } from './requests/index.ts'
-import type { Request } from './requests/request.ts'
+import { approvers, type Approvers, type Input, type Request } from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
 import { type Event, Telling } from './telling.ts'
 import { complete, planFor } from './ways.ts'
@@ -23,27 +21,54 @@ export const checkedText = (value: string, missing: string) => {
 
 /** What happens to approvals, and who may make it happen. */
 export class Approvals {
-  readonly #house: House
-  readonly #requests: ReadonlyMap<ApprovalType, Request>
+  readonly #house: Omit<House, 'approvals'>
+  readonly #requests = new Map<ApprovalType, Request>()
   readonly #telling: Telling
   readonly kinds: Kinds
   readonly store: ApprovalStore
-  readonly leaves: Leaves
-  readonly absences: Absences
 
-  constructor(house: House) {
+  constructor(house: Omit<House, 'approvals'>) {
     this.#house = house
     this.kinds = new Kinds(house.service)
     this.store = new ApprovalStore(house.service)
     this.#telling = new Telling(house, this.store)
-    this.leaves = new Leaves(house.service, house.people)
-    this.absences = new Absences(house.service)
-    const { leaves, absences } = this
-    const requests = allRequests({ people: house.people, leaves, absences })
-    this.#requests = new Map(requests.map((request) => [request.type, request]))
   }
 
-  requests = () => this.#requests.values()
+  /**
+   * Adds a type of request: what its form sends, how that reads, and what it changes. Any module may bring its own,
+   * and start it:
+   *
+   *     const regularisation = approvals.register({
+   *       type: ApprovalType.regularisation,
+   *       fields: { staff_id: num, to_formal_time: text },
+   *       read: (form) => ({ staff_id: form.staff_id, lines: [['to_formal_time', '转正日期', form.to_formal_time]] }),
+   *       approved: (_, form) => people.changeStaff(form.staff_id, { staff_status: REGULAR }),
+   *     })
+   *     post('desktop/hr.StaffTurnRegular/handleInduction', { ...regularisation.fields, ...approvers }, (me, { approved_by, cc, ...form }) =>
+   *       approvals.send(me, regularisation, form, { approved_by, cc }),
+   *     )
+   */
+  register<E extends ObjectEntries>(request: Request<E>): Request<E> {
+    const { type, call, fields } = request
+    if (this.#requests.has(type)) throw new Error(`requests of type ${type} are registered twice`)
+    this.#requests.set(type, request as unknown as Request)
+    if (call)
+      this.#house.service.post(
+        `desktop/approval.StaffApproval/${call}`,
+        // What the company has added to the form is kept with it.
+        {
+          ...(fields as ObjectEntries),
+          ...approvers,
+          custom: optional(unknown()),
+          fullStructure: optional(unknown()),
+        },
+        (me, { approved_by, cc, ...form }) => ({
+          staff_approval_id: this.send(me, request as unknown as Request, form, { approved_by, cc }),
+        }),
+      )
+    return request
+  }
+
   request = (type: ApprovalType) => this.#requests.get(type)
   /** Does something that nobody needs to hear of. */
   quietly = (work: () => void) => this.#telling.quietly(work)
@@ -92,11 +117,11 @@ export class Approvals {
   }
 
   /** Sends a request on its way. `approved_by` are the ids of the approvers as the form shows them. */
-  send(
+  send<E extends ObjectEntries>(
     me: Member,
-    request: Request,
-    form: Record<string, unknown>,
-    { approved_by, cc }: { approved_by: string; cc: number[] },
+    request: Request<E>,
+    form: Input<E>,
+    { approved_by, cc }: Approvers = { approved_by: '', cc: [] },
     template_id = 0,
   ): number {
     const { people, service } = this.#house

@@ -10,8 +10,8 @@ import type { Condition, Kind } from './kinds.ts'
 const FIXED_HOURS = 1
 
 /** What the request forms ask before anything is sent: kinds, settings, approvers, leave and durations. */
-export function forms({ service, people }: House, approvals: Approvals) {
-  const { kinds, leaves } = approvals
+export function forms({ service, people, leaves }: House, approvals: Approvals) {
+  const { kinds } = approvals
   const staffOf = (staff_id: number) => people.staff(staff_id)!
   const entry = (kind: Kind) => ({
     approval_type: kind.approval_type,
@@ -25,7 +25,9 @@ export function forms({ service, people }: House, approvals: Approvals) {
 
   service.get('desktop/approval.ApprovalPublicSetting/list', {}, (me) =>
     kinds
-      .groups(kinds.all(me.customer_id).filter(({ approval_type: type }) => !type || approvals.request(type)))
+      .groups(
+        kinds.all(me.customer_id).filter(({ approval_type: type }) => !type || approvals.request(type)?.call),
+      )
       .map((group) => ({ ...group, list: group.list.map(entry) })),
   )
   service.get('desktop/approval.ApprovalPublicSetting/getAllApprovalType', {}, (me) =>

@@ -1,23 +1,22 @@
 import type { House } from '../house.ts'
-import { Approvals } from './approvals.ts'
 import { attachments } from './attachments.ts'
 import { deciding } from './deciding.ts'
 import { drafts } from './drafts.ts'
 import { forms } from './forms.ts'
 import { countWaiting, lists } from './lists.ts'
+import { allRequests } from './requests/index.ts'
 import { seedApprovals } from './seed.ts'
-import { sending } from './sending.ts'
 import { statistics } from './statistics.ts'
 import { templates } from './templates.ts'
 
 /** Requests of the company's people, and those who decide on them. */
 export function approval(house: House) {
-  const approvals = new Approvals(house)
-  house.people.away = approvals.absences.now
+  const { approvals, people, absences } = house
+  people.away = absences.now
+  for (const request of allRequests(house)) approvals.register(request)
   house.badges.add('approval_num', ({ staff_id }) => countWaiting(house.service, staff_id))
   forms(house, approvals)
   drafts(house, approvals)
-  sending(house, approvals)
   templates(house, approvals)
   attachments(house, approvals)
   deciding(house, approvals)

@@ -180,7 +180,7 @@ export function lists(house: House, approvals: Approvals) {
     { ...paging, approval_type: num, month: text },
     (me, { page, page_size, approval_type, month }) => {
       if (!/^\d{4}-\d\d$/.test(month)) refuse('请选择月份')
-      const { leaves, kinds } = approvals
+      const { kinds } = approvals
       return {
         ...find(me, MINE, {
           ...NO_FILTER,
@@ -192,7 +192,7 @@ export function lists(house: House, approvals: Approvals) {
         }),
         count_data: {
           type_name: kinds.find(me.customer_id, approval_type)?.approval_name ?? '',
-          ...monthOf(house, leaves, me, approval_type, month),
+          ...monthOf(house, me, approval_type, month),
         },
       }
     },

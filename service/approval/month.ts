@@ -1,4 +1,3 @@
-import type { Leaves } from '../attendance/leaves.ts'
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ApprovalStatus, ApprovalType } from './codes.ts'
@@ -14,7 +13,7 @@ const BY_HOURS: readonly number[] = [
 ]
 
 /** What a person has asked for in a month; what was refused or taken back doesn't count. */
-export function monthOf({ service }: House, leaves: Leaves, me: Member, type: number, month: string) {
+export function monthOf({ service, leaves }: House, me: Member, type: number, month: string) {
   const rows = service.db
     .prepare<[number, number, string, string], { kind: number | null; times: number; hours: number }>(
       `SELECT content ->> 'type' AS kind, count(*) AS times, sum(hours) AS hours FROM approvals
@@ -35,7 +34,8 @@ export function monthOf({ service }: House, leaves: Leaves, me: Member, type: nu
 }
 
 /** What the applicant sees above his own request. */
-export function countData(house: House, leaves: Leaves, me: Member, approval: Approval) {
+export function countData(house: House, me: Member, approval: Approval) {
+  const { leaves } = house
   const { approval_type, approval_name, create_time } = approval
   if (approval.staff_id !== me.staff_id || !BY_HOURS.includes(approval_type)) return undefined
   const month = create_time.slice(0, 7)
@@ -46,7 +46,7 @@ export function countData(house: House, leaves: Leaves, me: Member, approval: Ap
   return {
     month,
     abnormal_num: leaves.anomalies(me.staff_id, month),
-    apply_num_cn: `本月${approval_name}${monthOf(house, leaves, me, approval_type, month).times}次`,
+    apply_num_cn: `本月${approval_name}${monthOf(house, me, approval_type, month).times}次`,
     left_info: kind?.set_leave_balance ? `${kind.vacation_name}余额${kind.surplus}${kind.surplus_cn}` : '',
   }
 }

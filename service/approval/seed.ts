@@ -3,7 +3,7 @@ import { isWorked } from '../attendance/calendar.ts'
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { NUMBERS_FROM } from '../numbers.ts'
-import { Approvals } from './approvals.ts'
+import type { Approvals } from './approvals.ts'
 import { ApprovalType, Method } from './codes.ts'
 import { type Kind, OWNER } from './kinds.ts'
 import { request } from './requests/request.ts'
@@ -242,8 +242,7 @@ function carForm(house: House, approvals: Approvals, me: Member, day: Day) {
 
 /** People who have been working with it for a while. What is still waiting has its notice. */
 export function seedApprovals(house: House, approvals: Approvals) {
-  const { leaves } = approvals
-  const { service } = house
+  const { service, leaves } = house
   if (service.db.prepare('SELECT 1 FROM approvals').get()) return
   const now = service.clock.now()
   service.transact(() => {
@@ -360,15 +359,14 @@ const REASONS = [
 
 /** One person with a long past, for trying how lists behave; his leader has decided on all of it. */
 export function fillApprovals(house: House, count: number) {
-  const approvals = new Approvals(house)
-  const { service } = house
+  const { service, approvals, leaves } = house
   const me = memberOf(house, 3)
   const done = service.db
     .prepare<[number], number>('SELECT count(*) FROM approvals WHERE promoter = ?')
     .pluck()
     .get(me.staff_id)!
   if (done >= count) return
-  const kinds = approvals.leaves.kinds(me.customer_id)
+  const kinds = leaves.kinds(me.customer_id)
   const type = kinds.find((one) => one.vacation_name === '事假')!.vacation_setting_id
   const start = service.clock.now() - count * 3_600_000
   service.transact(() =>

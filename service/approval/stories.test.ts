@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type Person, type TestHouse } from '../testing.ts'
-import { Approvals } from './approvals.ts'
 import { Method } from './codes.ts'
 import type { KindSettings, Way, Who } from './kinds.ts'
 
@@ -30,7 +29,7 @@ interface Details {
 
 /** The company with other rules for leave. */
 function withWay(house: TestHouse, way: Partial<Way>, more: Partial<KindSettings> = {}) {
-  const { kinds } = new Approvals(house)
+  const { kinds } = house.approvals
   const kind = kinds.find(1001, 343)!
   const settings = { ...kind.settings, ways: [{ when: [], steps: [], copies: [], ...way }], ...more }
   kinds.save({ ...kind, settings })

@@ -41,11 +41,11 @@ const TO_READ = [{ key: 'detail', name: '查看详情' }]
 
 /** Tells everybody concerned by a notice, and keeps the earlier ones up to date. */
 export class Telling {
-  readonly #house: House
+  readonly #house: Omit<House, 'approvals'>
   readonly #store: ApprovalStore
   #quiet = false
 
-  constructor(house: House, store: ApprovalStore) {
+  constructor(house: Omit<House, 'approvals'>, store: ApprovalStore) {
     this.#house = house
     this.#store = store
   }

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type Person } from '../testing.ts'
-import { Approvals } from './approvals.ts'
 
 const self = (name: string) => `desktop/approval.SelfApproval/${name}`
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
@@ -8,7 +7,7 @@ const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 it("leads a company's own form by its own conditions, whatever number it has", async () => {
   const house = openTestHouse()
   const [head, applicant] = [house.as(25), house.as(27)]
-  const { kinds } = new Approvals(house)
+  const { kinds } = house.approvals
   const car = kinds.all(1001).find((kind) => kind.approval_name === '用车')!
   // Its number is that of leave requests.
   const template_id = 343

@@ -133,7 +133,7 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     approve_attr: undefined as unknown,
     ...details,
     join_approval: related.length ? { name: '关联审批单', list: related } : undefined,
-    countData: countData(house, approvals.leaves, me, approval),
+    countData: countData(house, me, approval),
     staffApprovalFile: approval.files.map((file, index) => ({
       id: index + 1,
       file: address(file),

@@ -2,6 +2,7 @@ import type { InferOutput, ObjectEntries, ObjectSchema } from 'valibot'
 import type { Absences } from '../../attendance/absences.ts'
 import type { Leaves } from '../../attendance/leaves.ts'
 import type { Member } from '../../frame.ts'
+import { ids, orText } from '../../input.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { ApprovalType } from '../codes.ts'
 import type { Condition } from '../kinds.ts'
@@ -29,13 +30,17 @@ export interface Made {
   related?: number[]
 }
 
-type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
+/** What every form sends beside its own fields. */
+export const approvers = { approved_by: orText(), cc: ids }
+export type Approvers = Input<typeof approvers>
+
+export type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 
 /** A type of request: what its form sends, how that reads, and what it changes. */
 export interface Request<E extends ObjectEntries = ObjectEntries> {
   type: ApprovalType
-  /** The call that sends it. */
-  call: string
+  /** The call by which its form sends it; without one only modules do. */
+  call?: string
   fields: E
   /** Lists and rules that the form needs beside the settings of every kind. */
   settings?(staff: Staff): Record<string, unknown>
