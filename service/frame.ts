@@ -126,12 +126,14 @@ export class Service {
   /** Where clients reach the service, such as `http://127.0.0.1:7300`. */
   origin = 'http://127.0.0.1'
   #waiting: (() => void)[] | null = null
+  readonly #controlled: boolean
   /** Set by the push channel: delivers a frame to the open windows of an account. */
   deliver: (account: number, frame: Frame) => void = () => {}
   /** Set by those who know the people: whether somebody has a right. */
   may: (staff_id: number, right: Right) => boolean = () => false
 
-  constructor(file = ':memory:') {
+  constructor(file = ':memory:', { control = false } = {}) {
+    this.#controlled = control
     this.db = new Database(file)
     this.db.pragma('journal_mode = WAL')
     this.db.pragma('synchronous = NORMAL')
@@ -158,6 +160,17 @@ export class Service {
           return handler(me, input, files)
         })
     return { get: guarded(this.get), post: guarded(this.post) }
+  }
+
+  /**
+   * What tests do beyond any screen: what a phone or another system would do, and what only time brings. These calls
+   * exist only in a service that was started with `--control`:
+   *
+   *     service.control('punch', { time: orText() }, (me, { time }) => punches.add(me, time))
+   *     await phone.post('control/punch', { time: '2026-03-11 08:58' }) // in a journey
+   */
+  control = <E extends ObjectEntries>(name: string, fields: E, handler: Handler<E, Member>) => {
+    if (this.#controlled) this.post(`control/${name}`, fields, handler)
   }
 
   /** A call that needs no session, such as signing in. */

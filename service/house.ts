@@ -44,17 +44,19 @@ export interface HouseOptions {
   data?: string
   /** How many people the first company starts with. */
   people?: number
+  /** Whether tests may do what no screen does. */
+  control?: boolean
   /** The code that every SMS carries, since none leaves this machine. */
   smsCode?: string
 }
 
-export function openHouse({ data, people: size, smsCode = '888888' }: HouseOptions = {}): House {
+export function openHouse({ data, people: size, control, smsCode = '888888' }: HouseOptions = {}): House {
   const folder = data ?? join(tmpdir(), `velqa-service-${randomUUID()}`)
   if (data) {
     mkdirSync(data, { recursive: true, mode: 0o700 })
     setDamagedAside(data, 'service.db')
   }
-  const service = new Service(data && join(data, 'service.db'))
+  const service = new Service(data && join(data, 'service.db'), { control })
   const people = new People(service)
   seedPeople(service, people, size)
 

@@ -9,6 +9,7 @@ const { values } = parseArgs({
     people: { type: 'string' },
     messages: { type: 'string' },
     approvals: { type: 'string' },
+    control: { type: 'boolean' },
     // Clients start it this way: it ends when none of them is left.
     'while-held': { type: 'boolean' },
   },
@@ -21,6 +22,7 @@ try {
     people: values.people === undefined ? undefined : Number(values.people),
     messages: Number(values.messages ?? 0),
     approvals: Number(values.approvals ?? 0),
+    control: values.control,
     smsCode: process.env.VELQA_SERVICE_SMS_CODE,
     pages: join(import.meta.dirname, 'public'),
     onUnheld: () => values['while-held'] && process.kill(process.pid, 'SIGTERM'),

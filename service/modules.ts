@@ -1,5 +1,6 @@
 import { approval } from './approval/index.ts'
 import { chat } from './chat/index.ts'
+import { clockControl } from './ground/clock.ts'
 import type { House } from './house.ts'
 import { hr } from './hr/index.ts'
 import { notices } from './notices/index.ts'
@@ -7,4 +8,12 @@ import { people } from './people/index.ts'
 import { uploads } from './storage/uploads.ts'
 
 /** Every module of the service, in the order in which they are set up. */
-export const modules: ((house: House) => void)[] = [people, uploads, notices, chat, approval, hr]
+export const modules: ((house: House) => void)[] = [
+  people,
+  uploads,
+  notices,
+  chat,
+  approval,
+  hr,
+  clockControl,
+]

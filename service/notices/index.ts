@@ -1,7 +1,8 @@
+import { optional, record, string, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { growing } from '../ground/pages.ts'
 import type { House } from '../house.ts'
-import { ids, num, orNum, orText, page } from '../input.ts'
+import { ids, num, orNum, orText, page, text } from '../input.ts'
 import { LISTS, NoticeType } from './kinds.ts'
 import { seedNotices } from './seed.ts'
 
@@ -44,6 +45,13 @@ export function notices(house: House) {
     notices.readThese(me, [content_id])
     return { info }
   })
+
+  service.control(
+    'notice',
+    { notice_type: num, title: text, content: orText(), card: optional(record(string(), unknown())) },
+    (me, { notice_type, ...notice }) =>
+      notices.send(me.staff_id, { notice_type: notice_type as NoticeType, ...notice }),
+  )
 
   const session = (me: Member, id: number) => notices.session(me, id) ?? refuse('会话不存在')
 

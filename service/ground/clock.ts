@@ -1,0 +1,15 @@
+import { refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { orNum, orText } from '../input.ts'
+
+/** Lets tests move the clock: to a time, or on by days and minutes. What falls due on the way is done. */
+export function clockControl({ service, jobs }: House) {
+  const { clock } = service
+  service.control('clock', { to: orText(), days: orNum(), minutes: orNum() }, (_, { to, days, minutes }) => {
+    const ms = to ? Date.parse(to.replace(' ', 'T')) - clock.now() : (days * 1_440 + minutes) * 60_000
+    if (!Number.isFinite(ms)) refuse('时间格式不正确')
+    clock.advance(ms)
+    service.afterCommit(jobs.catchUp)
+    return { now: clock.stamp() }
+  })
+}
