@@ -74,7 +74,11 @@ const alerts: Record<string, (event: SocketEvent, me: Id) => Alert | undefined |
       String(chat_info.add_uid) === String(me)
         ? undefined
         : { source: { ...chat_info, name: '新的群申请' }, kind: TrayKind.addedToGroup, flash: true },
-    chat_group_apply: () => ({ source: { name: '新的入群申请' }, kind: TrayKind.groupRequest, flash: true }),
+    chat_group_apply: ({ apply_info }) => ({
+      source: { name: '新的入群申请', des: apply_info?.des },
+      kind: TrayKind.groupRequest,
+      flash: true,
+    }),
   }
 
 /** Hands a push to the tray if it concerns it. Never throws. */

@@ -9,6 +9,7 @@ import type { Chats } from './chats.ts'
 import type { FriendRequest } from './friends.ts'
 import { MessageType } from './messages.ts'
 import { rightsOf } from './rights.ts'
+import { requestText } from './wording.ts'
 
 /** Finding people, befriending them, and the lists of friends, groups and requests. */
 export function addressBook(house: House, chats: Chats) {
@@ -215,10 +216,7 @@ export function addressBook(house: House, chats: Chats) {
         .waitingFor(me.staff_account_id)
         .map(({ invitation_id, uid, from_uid, name, group_id, time }) => {
           const { real_name, avatar } = find(uid)
-          const des =
-            from_uid === uid
-              ? `${real_name}申请加入“${name}”`
-              : `${find(from_uid).real_name}邀请${real_name}加入“${name}”`
+          const by = from_uid === uid ? '' : find(from_uid).real_name
           return {
             id: invitation_id,
             uid,
@@ -226,7 +224,7 @@ export function addressBook(house: House, chats: Chats) {
             name: real_name,
             real_name,
             avatar,
-            des,
+            des: requestText(name, [real_name], by),
             create_time: when(time),
           }
         }),

@@ -70,6 +70,7 @@ it('leaves it to the owner who comes in, if he wants that', async () => {
     '邀请已提交，等待群主审核',
   )
   expect(actions(chen)).toEqual(['chat_group_apply'])
+  expect(JSON.stringify(chen.pushed)).toContain('王子轩邀请黄诗涵加入“周末爬山”')
   expect(house.badges.of(chen).book_num).toBe(1)
   // Asked with the staff id, as the group's card does it.
   const feng = house.as(25)

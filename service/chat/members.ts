@@ -6,6 +6,7 @@ import type { Chats } from './chats.ts'
 import { type Conversation, GroupType, type Membership } from './conversations.ts'
 import { MessageType } from './messages.ts'
 import { rightsOf } from './rights.ts'
+import { requestText } from './wording.ts'
 
 /** Who comes into a group, who goes, and who owns it. */
 export function members(house: House, chats: Chats) {
@@ -16,7 +17,13 @@ export function members(house: House, chats: Chats) {
   /** The owner hears that somebody waits. */
   const askOwner = (group: Conversation, uids: number[], from_uid: number) => {
     for (const uid of uids) invitations.add(group.group_id, uid, from_uid)
-    service.push(group.owner, { action: 'chat_group_apply', group_id: group.group_id })
+    const nameOf = (uid: number) => people.account(uid)!.real_name
+    const by = uids.includes(from_uid) ? '' : nameOf(from_uid)
+    service.push(group.owner, {
+      action: 'chat_group_apply',
+      group_id: group.group_id,
+      apply_info: { des: requestText(group.name, uids.map(nameOf), by) },
+    })
   }
 
   service.post(

@@ -21,6 +21,10 @@ const LABELS: Record<number, string> = {
   [MessageType.video]: '[视频]',
 }
 
+/** Who would like to come into a group; `by` is who brings them, if they didn't ask themselves. */
+export const requestText = (group: string, names: readonly string[], by = '') =>
+  `${by && `${by}邀请`}${names.join('、')}${by ? '' : '申请'}加入“${group}”`
+
 /** One line for the session list. */
 export function preview(message: Message, own: boolean, name: string): string {
   if (message.recalled) return recallText(own, name)

@@ -21,12 +21,13 @@ export const pickFiles = (kind: PickKind = 'file', multiple = true) =>
     input.click()
   })
 
-/** What was dropped. A folder, which the browser hands over as a small file, is refused. */
-export function droppedFiles({ dataTransfer }: DragEvent): File[] {
-  const dropped = [...(dataTransfer?.items ?? [])].filter(({ kind }) => kind === 'file')
-  const files = dropped.flatMap((one) => (one.webkitGetAsEntry()?.isDirectory ? [] : (one.getAsFile() ?? [])))
-  if (files.length < dropped.length) toast.warning('不能上传文件夹，请压缩后再上传')
-  return files
+type Transfer = Pick<DataTransfer, 'files'> & Partial<Pick<DataTransfer, 'items'>>
+/** What was dropped or pasted. A folder, which the browser hands over as a small file, is refused. */
+export function filesOf(data: Transfer | null): File[] {
+  const entries = [...(data?.items ?? [])].map((item) => item.webkitGetAsEntry())
+  const folders = entries.flatMap((entry) => (entry?.isDirectory ? entry.name : []))
+  if (folders.length) toast.warning('不能上传文件夹，请压缩后再上传')
+  return [...(data?.files ?? [])].filter(({ name }) => !folders.includes(name))
 }
 
 /** Lets the person choose a file, or several, and posts them as one form. */
