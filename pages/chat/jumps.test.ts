@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import { toast } from '@/core/message.ts'
 import type { ChatSession } from './types.ts'
-import { useRequests } from './jumps.ts'
+import { useJumps } from './jumps.ts'
 import { state } from './store/state.ts'
 
 const route = reactive({ name: 'Message', query: {} })
@@ -30,7 +30,7 @@ beforeEach(() => {
   route.query = {}
   state.sessions = [approvals, session(7), session(8)]
   const scope = effectScope()
-  scope.run(() => useRequests(shown))
+  scope.run(() => useJumps(shown))
   return () => scope.stop()
 })
 

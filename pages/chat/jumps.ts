@@ -18,7 +18,7 @@ interface Shown {
 }
 
 /** Other windows and modules open a chat, a notification session or one message by an address. */
-export function useRequests({ opened, found }: Shown) {
+export function useJumps({ opened, found }: Shown) {
   const chat = useChat()
   const route = useRoute()
   let newest = 0

@@ -6,7 +6,7 @@ export type View = () => Promise<{ default: Component }>
 
 /**
  * What a module tells of itself in its `index.ts`, where the shell finds it: a new module changes no file of
- * another. These files are part of every window, so they import nothing but this one.
+ * another. Most windows load all of these files, so they import nothing but this one.
  */
 export interface Module {
   /** They lie below `/home`, unless their path begins with a slash. */

@@ -2,7 +2,6 @@ import { type Module, page } from '@/kit/module.ts'
 
 export default {
   pages: [
-    page('/login', 'Login', () => import('./login/Login.vue')),
     page('/child-window', 'ChildWindow', () => import('./child/ChildWindow.vue')),
     page('performance', 'Performance', () => import('./applications/Performance.vue')),
     page(

@@ -1,19 +1,20 @@
-import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-router'
+import { createRouter, createWebHashHistory } from 'vue-router'
 import { secureStorage } from '@/core/storage.ts'
 import { page } from '@/kit/module.ts'
-import { pages } from './modules.ts'
 
-/** Which view each address shows. */
+export const router = createRouter({
+  history: createWebHashHistory(),
+  routes: [page('/login', 'Login', () => import('./login/Login.vue'))],
+})
 
-const isWhole = ({ path }: RouteRecordRaw) => path.startsWith('/')
-
-export const routes: RouteRecordRaw[] = [
-  { path: '/', redirect: '/home' },
-  ...pages.filter(isWhole),
-  page('/home', 'Home', () => import('./home/Home.vue'), { children: pages.filter((one) => !isWhole(one)) }),
-]
-
-export const router = createRouter({ history: createWebHashHistory(), routes })
-
-// A token in an older form is rewritten by being read.
-router.beforeEach(() => void secureStorage.get('token', { decrypt: true }))
+let complete = false
+router.beforeEach(async (to) => {
+  // A token in an older form is rewritten by being read.
+  void secureStorage.get('token', { decrypt: true })
+  if (complete || to.path === '/login') return
+  // Signing in needs no module, so it doesn't wait for what they declare, however many there are.
+  const { routes } = await import('./routes.ts')
+  for (const route of routes) router.addRoute(route)
+  complete = true
+  return to.fullPath
+})
