@@ -10,6 +10,8 @@ interface Leave {
   paid: number
   file: object[]
   half: string
+  from: string
+  to: string
 }
 const units = [
   { value: 1, label: '天' },
@@ -22,6 +24,8 @@ const record: Leave = {
   paid: 0,
   file: [],
   half: '',
+  from: '2026-07-03',
+  to: '2026-07-04',
 }
 
 it.each<[f.Field<Leave>, wrong: string | undefined]>([
@@ -38,6 +42,7 @@ it.each<[f.Field<Leave>, text: string]>([
   [f.choice('type', '单位', units), '小时'],
   [f.choices('days', '日期', () => [{ value: '2026-07-01', label: '一日' }]), '一日、2026-07-02'],
   [f.dates('days', '日期'), '2026-07-01 至 2026-07-02'],
+  [f.dates('from', '日期', { until: 'to' }), '2026-07-03 至 2026-07-04'],
   [f.yesNo('paid', '带薪'), '否'],
   [f.number('paid', '天数'), '0'],
   [f.text('half', '半天', { show: ({ type }) => `第${type}种` }), '第2种'],

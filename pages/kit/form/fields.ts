@@ -25,6 +25,8 @@ export interface Field<R = Record<string, unknown>> {
   /** Most characters of a text, most files, or the largest number. */
   max?: number
   min?: number
+  /** Of dates: the last day is a field of its own, and `key` holds only the first. */
+  until?: keyof R & string
   /** How a date or time is written. */
   format?: string
   /** Another answer than "it is missing" to what is wrong with a value. */
@@ -82,7 +84,7 @@ export const date = kind('date', { format: 'YYYY-MM-DD' })
 export const dateTime = kind('datetime', { format: 'YYYY-MM-DD HH:mm' })
 export const month = kind('month', { format: 'YYYY-MM' })
 export const time = kind('time', { format: 'HH:mm' })
-/** A first and a last day, as a list of two. */
+/** A first and a last day, as a list of two; with `until` as two fields. */
 export const dates = kind('dates', { format: 'YYYY-MM-DD' })
 export const yesNo = kind('switch')
 export const files = kind('files')
@@ -127,10 +129,23 @@ export function fault<R extends object>(field: Field<R>, record: R): string | un
 export const optionsOf = <R>({ options = [] }: Field<R>, record: R): readonly Option[] =>
   typeof options === 'function' ? options(record) : options
 
+/** The value that its control works with. */
+export function valueOf<R extends object>({ key, until }: Field<R>, record: R): unknown {
+  if (!until) return record[key]
+  const days = [record[key], record[until]]
+  return days.some(isEmpty) ? [] : days
+}
+/** What the record holds after the control gave this. */
+export function valuesFrom<R>({ key, until }: Field<R>, given: unknown): object {
+  if (!until) return { [key]: given ?? '' }
+  const [first = '', last = ''] = (given as unknown[] | null) ?? []
+  return { [key]: first, [until]: last }
+}
+
 /** The value in words; empty when there is none. */
 export function fieldText<R extends object>(field: Field<R>, record: R): string {
   if (field.show) return field.show(record)
-  const value: unknown = record[field.key]
+  const value = valueOf(field, record)
   if (isEmpty(value)) return ''
   const many = Array.isArray(value) ? value : [value]
   if (field.kind === 'switch') return Number(value) ? '是' : '否'

@@ -40,6 +40,22 @@ it('pages, searches from page 1 and resets what was asked', async () => {
   expect(load).toHaveBeenLastCalledWith(expect.objectContaining({ name: '', page: 1 }))
 })
 
+it('finds rows in any reply, and keeps the query that they answer', async () => {
+  const ask = async ({ name }: Query) => ({ code: 200, msg: '', data: { records: [name], hours: 8 } })
+  let hours = 0
+  const list = usePagedList({
+    load: ask,
+    pick: ({ data }) => ((hours = data.hours), data.records),
+    query: { name: '王' },
+  })
+  await vi.waitFor(() => expect(list.rows).toEqual(['王']))
+  expect(hours).toBe(8)
+  list.query.name = '王芳'
+  expect(list.shown).toEqual({ name: '王' })
+  await list.search()
+  expect(list.shown).toEqual({ name: '王芳' })
+})
+
 it('steps back when the last rows of the last page have gone', async () => {
   load.mockImplementation(numbers(5))
   const list = await open()

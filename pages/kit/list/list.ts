@@ -10,8 +10,13 @@ export type ListData<Row> =
   | { list: Row[]; total?: number; last_page?: number; current_page?: number; is_end?: number }
   | { list: { data: Row[]; total?: number; last_page?: number } }
 
-export interface PagedListOptions<Row, Query extends object> {
-  load: (query: Query & PageQuery) => Promise<ServiceReply<ListData<Row>>>
+export interface PagedListOptions<Row, Query extends object, Data = ListData<Row>> {
+  load: (query: Query & PageQuery) => Promise<ServiceReply<Data>>
+  /**
+   * Finds the rows in a reply of another shape, and is the place to keep what comes with them. It only gets
+   * the reply that is shown.
+   */
+  pick?: (reply: ServiceReply<Data>) => ListData<Row>
   /** What the list starts with, and what a reset returns to. */
   query?: Query
   /** `pager` shows one page, `down` appends older ones below, `up` puts them above. */
@@ -38,11 +43,18 @@ export interface Source {
 export interface PagedList<Row, Query> extends Source {
   rows: Row[]
   query: Query
+  /** The query to which the rows are the answer, for an export of just these. */
+  shown: Query
+  /** What a reset returns to. */
+  initial: Query
+  /** Counts how often the rows were loaded anew because some may have changed or gone. */
+  renewed: number
   total: number
   page: number
   size: number
   ready: boolean
   search(): unknown
+  searchFor(query: Query): unknown
   reset(): unknown
   goTo(page: number): unknown
   resize(size: number): unknown
@@ -55,9 +67,25 @@ export interface PagedList<Row, Query> extends Source {
  *
  *     const list = usePagedList({ load: fetchResignations, query: { name: '', departs: [] } })
  *     list.query.name = '张'; list.search()
+ *
+ * Where the reply has its own shape, and numbers beside the rows:
+ *
+ *     usePagedList({ load: fetchOvertime, pick: ({ data }) => ((hours.value = data.hours), data.records) })
  */
-export function usePagedList<Row, Query extends object = object>({
+export function usePagedList<Row, Query extends object = object>(
+  options: PagedListOptions<Row, Query>,
+): List<Row, Query>
+export function usePagedList<Row, Data, Query extends object = object>(
+  options: PagedListOptions<Row, Query, Data> & { pick: object },
+): List<Row, Query>
+export function usePagedList<Row, Query extends object>(options: PagedListOptions<Row, Query>) {
+  return pagedList(options)
+}
+type List<Row, Query extends object> = ReturnType<typeof pagedList<Row, Query>>
+
+function pagedList<Row, Query extends object>({
   load,
+  pick = ({ data }) => data,
   query = {} as Query,
   mode = 'pager',
   size = 20,
@@ -70,6 +98,9 @@ export function usePagedList<Row, Query extends object = object>({
   const list = reactive({
     rows: [] as Row[],
     query: JSON.parse(initial) as Query,
+    shown: JSON.parse(initial) as Query,
+    initial: JSON.parse(initial) as Query,
+    renewed: 0,
     total: 0,
     page: 1,
     size,
@@ -82,13 +113,20 @@ export function usePagedList<Row, Query extends object = object>({
     error: '',
     /** From page 1, with the query as it is. */
     search: () => fetchPage(1),
+    searchFor(query: Query) {
+      Object.assign(list.query as Query, query)
+      return fetchPage(1)
+    },
     /** The query as it was at the start. */
     reset() {
       Object.assign(list, { query: JSON.parse(initial) })
       return fetchPage(1)
     },
     /** The page that is shown, once more; a growing list starts over. */
-    reload: () => fetchPage(mode === 'pager' ? list.page : 1),
+    async reload() {
+      await fetchPage(mode === 'pager' ? list.page : 1)
+      if (!list.error) list.renewed++
+    },
     goTo: (page: number) => fetchPage(page),
     resize(size: number) {
       list.size = size
@@ -106,16 +144,23 @@ export function usePagedList<Row, Query extends object = object>({
     comeback.forget()
     if (!unasked) Object.assign(list, { loading: true, error: '' })
     try {
-      const asked = { ...(list.query as Query), page, page_size: list.size, limit: list.size }
-      const reply = await load(asked)
+      const query = JSON.parse(JSON.stringify(list.query)) as Query
+      const reply = await load({ ...query, page, page_size: list.size, limit: list.size })
       if (mine !== newest) return
       if (reply.code !== 200) return fail(reply.msg, unasked)
-      const found = readPage(reply.data, page, list.size)
+      const found = readPage(pick(reply), page, list.size)
       if (mode === 'pager' && page > 1 && found.rows.length === 0 && found.total > 0)
         return await fetchPage(Math.min(page - 1, Math.ceil(found.total / list.size)), unasked)
       const old = page === 1 || mode === 'pager' ? [] : (list.rows as Row[])
       list.rows = (mode === 'up' ? [...found.rows, ...old] : [...old, ...found.rows]) as typeof list.rows
-      Object.assign(list, { page, total: found.total, ended: found.ended, ready: true, error: '' })
+      Object.assign(list, {
+        shown: query,
+        page,
+        total: found.total,
+        ended: found.ended,
+        ready: true,
+        error: '',
+      })
     } catch (error) {
       if (mine !== newest) return
       fail(failureText(error), unasked)

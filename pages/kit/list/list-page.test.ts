@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, it, vi } from 'vitest'
+import { h, ref } from 'vue'
+import { dates, text } from '../form/fields.ts'
+import { usePagedList } from './list.ts'
+import ListPage from './ListPage.vue'
+
+interface Wishes {
+  name: string
+  from: string
+  to: string
+}
+interface Row {
+  id: number
+  name: string
+  days: number
+}
+let rows: Row[]
+const asked = vi.fn<(query: object) => void>()
+const settled = () => new Promise((resolve) => setTimeout(resolve, 20))
+
+async function open() {
+  rows = [1, 2, 3].map((id) => ({ id, name: `员工${id}`, days: id }))
+  const list = usePagedList({
+    load: async (query: Wishes & { page: number }) => {
+      asked(query)
+      return { code: 200, msg: '', data: rows }
+    },
+    query: { name: '', from: '', to: '' },
+  })
+  const ticked = ref<Row[]>([])
+  const page = mount(
+    () =>
+      h(
+        ListPage<Row, Wishes>,
+        {
+          list,
+          rowKey: 'id',
+          more: [text<Wishes>('name', '姓名'), dates<Wishes>('from', '日期', { until: 'to' })],
+          columns: [
+            { key: 'name', label: '姓名' },
+            { label: '假期', columns: [{ key: 'days', label: '天数', text: ({ days }) => `${days}天` }] },
+          ],
+          tickable: ({ id }) => id !== 3,
+          ticked: ticked.value,
+          'onUpdate:ticked': (chosen) => (ticked.value = chosen ?? []),
+        },
+        { batch: () => '批量删除' },
+      ),
+    { attachTo: document.body },
+  )
+  await settled()
+  return { list, page, ticked: () => ticked.value.map(({ id }) => id) }
+}
+afterEach(() => {
+  document.body.innerHTML = ''
+  asked.mockClear()
+})
+
+it('keeps no tick on a row that is gone, and has none where it may not be', async () => {
+  const { list, page, ticked } = await open()
+  expect(page.text()).toContain('假期')
+  expect(page.text()).toContain('2天')
+  const boxes = page.findAll<HTMLInputElement>('tbody input[type=checkbox]')
+  expect(boxes.map(({ element }) => element.disabled)).toEqual([false, false, true])
+  await page.get('thead input[type=checkbox]').setValue(true)
+  await settled()
+  expect(ticked()).toEqual([1, 2])
+  rows = rows.slice(1)
+  await list.reload()
+  await settled()
+  expect(ticked()).toEqual([2])
+})
+
+it('searches with what stands behind "更多" only when that is wanted', async () => {
+  const { list, page } = await open()
+  const button = (name: string) => page.findAll('button').find((one) => one.text() === name)!
+  await button('更多').trigger('click')
+  await page.get('.more-filters input').setValue('王')
+  await settled()
+  expect(asked).toHaveBeenCalledTimes(1)
+  await page.get('.more-filters').trigger('submit')
+  await settled()
+  expect(asked).toHaveBeenLastCalledWith(expect.objectContaining({ name: '王', from: '', to: '' }))
+  expect([page.find('.more-filters').exists(), list.shown.name]).toEqual([false, '王'])
+  expect(button('更多（1）')).toBeDefined()
+})
