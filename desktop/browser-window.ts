@@ -295,7 +295,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
   #style(change: BrowserWindowOptions) {
     this.#options = { ...this.#options, ...change }
-    this.#frame.style(this.#options)
+    void this.#frame.style(this.#options)
   }
   flashFrame(flag: boolean): void {
     this.#frame.flash(flag)
@@ -352,7 +352,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   /** The window exists now. It takes its place before its page begins to load. */
   async #appear() {
     if (this.#destroyed) return
-    this.#frame.style(this.#options)
+    // Without its frame, the window would stand lower by what the system drew above it.
+    const styled = this.#frame.style(this.#options)
+    void styled.then(() => this.isVisible() && this.#state === 'normal' && this.#frame.place(this.#bounds))
     await this.#frame.place(this.#bounds)
     if (!this.#visible) await this.#frame.hide()
     this.#page.resume()

@@ -33,7 +33,7 @@ export class OwnWindow {
 
   async #open(bounds: Rectangle, visible: boolean) {
     await browser.open(this.page, bounds)
-    this.frame.style({ frame: false, resizable: false, alwaysOnTop: true, skipTaskbar: true })
+    void this.frame.style({ frame: false, resizable: false, alwaysOnTop: true, skipTaskbar: true })
     await this.frame.place(bounds)
     if (!visible) await this.frame.hide()
     this.page.resume()

@@ -118,6 +118,30 @@ it('goes on in another company, where the main window starts anew', async () => 
   await (await client.window('main')).getByRole('button', { name: '所在企业' }).getByText(after).waitFor()
 })
 
+it('says in an open window that another device has switched the company, and follows', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.ofTwoCompanies)
+  const company = main.getByRole('button', { name: '所在企业' })
+  await company.click()
+  const window = await client.window('Join')
+  const before = (await company.innerText()).split('\n')[0]!
+  const other = window.locator('.row').filter({ hasNotText: before })
+  const after = (await other.innerText()).trim()
+
+  const phone = await service.phone(people.ofTwoCompanies)
+  const companies = await phone.get<{ customer_id: number; customer_name: string }[]>(
+    'desktop/staff.Company/GetMyCompany',
+  )
+  const { customer_id } = companies.find(({ customer_name }) => customer_name === after)!
+  await phone.post('desktop/staff.Company/SwitchCompany', { customer_id })
+  await other.click()
+  await window.getByText('企业已在其他设备切换？').waitFor()
+  await window.getByRole('button', { name: '确认操作' }).click()
+  await client.gone('Join')
+  await company.getByText(after).waitFor()
+})
+
 it('lets somebody without a company choose one, and then in', async () => {
   const service = await Service.start()
   const client = await service.client()

@@ -72,15 +72,16 @@ export class Frame {
     }
   }
 
-  style(style: FrameStyle) {
+  /** Done once the system knows whether to draw a frame. */
+  async style(style: FrameStyle) {
     this.#style = style
     const { frame = true, alwaysOnTop = false, skipTaskbar = false, opacity = 1 } = style
-    this.#manage((window) => {
-      window.setFrame(frame)
-      window.setState('ABOVE', alwaysOnTop)
-      if (skipTaskbar) window.setState('SKIP_TASKBAR', true)
-      window.setOpacity(opacity)
-    })
+    const window = await this.page.managed
+    if (!window) return
+    window.setState('ABOVE', alwaysOnTop)
+    if (skipTaskbar) window.setState('SKIP_TASKBAR', true)
+    window.setOpacity(opacity)
+    await window.setFrame(frame)
   }
   /** Keeps the window above another one, which gives it the keyboard too when it is modal. */
   standAbove(owner: Frame, modal: boolean) {

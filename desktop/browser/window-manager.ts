@@ -9,7 +9,7 @@ export interface ManagedWindow {
   readonly id: number
   /** Stays above that window, and comes to the front with it. */
   setOwner(owner: ManagedWindow): void
-  setFrame(has: boolean): void
+  setFrame(has: boolean): Promise<void>
   setState(state: WindowState, on: boolean): void
   setOpacity(opacity: number): void
 }
@@ -106,8 +106,7 @@ async function find(browser: number): Promise<ManagedWindow | undefined> {
       return {
         id: window,
         setOwner: ({ id }) => void write(window, 'WM_TRANSIENT_FOR', 'WINDOW', [id]),
-        setFrame: (has) =>
-          void write(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, Number(has), 0, 0]),
+        setFrame: (has) => write(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, Number(has), 0, 0]),
         setState: (state, on) =>
           void tell(window, '_NET_WM_STATE', [Number(on), `_NET_WM_STATE_${state}`, 0, 1, 0]),
         setOpacity: (opacity) =>

@@ -2,6 +2,7 @@ import { companySwitched, signedIn, type SessionIdentity } from '@bridge'
 import type { SessionReply } from './api/account.ts'
 import type { SignInReply, StaffRecord } from './api/records.ts'
 import { tell } from './host.ts'
+import { alert } from './message.ts'
 import { keepSession, resetKickState } from './session.ts'
 import { secureStorage } from './storage.ts'
 
@@ -33,6 +34,10 @@ export function enterCompany(session: SessionReply, pendingTrayJump?: Record<str
   if (pendingTrayJump) secureStorage.set('pendingTrayJump', pendingTrayJump, { encrypt: true })
   tell(companySwitched, { ...identityOf(staff), pendingTrayJump })
 }
+
+/** What is open belongs to the company before. Stays until the person has read it, and saved what he wants to keep. */
+export const tellOfSwitch = () =>
+  alert('企业已在其他设备切换？', { title: '系统通知', ok: '确认操作', type: 'warning', mustAnswer: true })
 
 /** Marks a switch of company as this client's own, so that the news of it isn't taken for another device's. */
 export function markSwitch() {

@@ -20,9 +20,9 @@ import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
 import { jumpToModule } from '@/core/windows.ts'
-import { alert, toast } from '@/core/message.ts'
+import { toast } from '@/core/message.ts'
 import { alertTray, jumpOf, requestsDecided, TrayKind } from '@/tray/open.ts'
-import { identityOf } from '@/core/sign-in.ts'
+import { identityOf, tellOfSwitch } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
 import { navItems as entries } from './nav-items.ts'
@@ -98,12 +98,7 @@ export function useShell(refreshView: () => unknown) {
   async function followSwitch() {
     if (following) return
     following = true
-    await alert('企业已在其他设备切换？', {
-      title: '系统通知',
-      ok: '确认操作',
-      type: 'warning',
-      mustAnswer: true,
-    })
+    await tellOfSwitch()
     coverReload()
     // The service answers the next call with the new session, which the client keeps.
     await GetMyCompany().catch(() => {})
