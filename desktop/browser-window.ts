@@ -354,7 +354,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     if (this.#destroyed) return
     // Without its frame, the window would stand lower by what the system drew above it.
     const styled = this.#frame.style(this.#options)
-    void styled.then(() => this.isVisible() && this.#state === 'normal' && this.#frame.place(this.#bounds))
+    void styled.then(() => {
+      if (this.isVisible() && this.#state === 'normal') void this.#frame.place(this.#bounds)
+    })
     await this.#frame.place(this.#bounds)
     if (!this.#visible) await this.#frame.hide()
     this.#page.resume()

@@ -1,5 +1,5 @@
 import { promisify } from 'node:util'
-import { crc32, deflate, type ZlibOptions } from 'node:zlib'
+import { crc32, deflate } from 'node:zlib'
 import { captureScreens, type Pixels } from './browser/window-manager.ts'
 import { NativeImage } from './native-image.ts'
 
@@ -24,7 +24,7 @@ async function toPng({ width, height, data }: Pixels): Promise<Buffer> {
   const head = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 2, 0, 0, 0])
   head.writeUInt32BE(width, 0)
   head.writeUInt32BE(height, 4)
-  const packed = await promisify<Buffer, ZlibOptions, Buffer>(deflate)(lines, { level: 1 })
+  const packed = await promisify(deflate)(lines, { level: 1 })
   return Buffer.concat([
     Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'),
     part('IHDR', head),
