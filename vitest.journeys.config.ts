@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-/** Journeys through the running client. Each file has a service and clients of its own. */
+/** Journeys through the running client. Files share a company at work where they can, and else have their own. */
 export default defineConfig({
   resolve: { alias: { '@bridge': here('./bridge/index.ts'), '@': here('./pages') } },
   test: {
@@ -12,6 +12,8 @@ export default defineConfig({
     globalSetup: 'tests/build.ts',
     setupFiles: 'tests/journey.ts',
     environment: 'node',
+    // What journeys share outlives their file.
+    isolate: false,
     // What a person would wait for may take long where much else runs; only faults use these times up.
     testTimeout: 300_000,
     hookTimeout: 300_000,

@@ -42,6 +42,39 @@ export async function cleanUp(since = 0) {
   for (const undo of cleanUps.splice(since).reverse()) await undo()
 }
 
+/** What the journeys of this worker share, from whichever needs it first to the end of the run. */
+const shared = new Map<string, Promise<unknown>>()
+function share<T>(name: string, start: () => Promise<T>): Promise<T> {
+  async function keep() {
+    const before = cleanUps.length
+    const it = await start()
+    // It ends with the worker, not with the journey.
+    cleanUps.splice(before)
+    return it
+  }
+  if (!shared.has(name)) shared.set(name, keep())
+  return shared.get(name) as Promise<T>
+}
+
+/**
+ * A company at work, with this person at a client. It is for journeys that neither end nor restart anything: they
+ * find what others did there before them, but a main window as it was opened.
+ */
+export async function atWork(mobile: string): Promise<{ service: Service; client: Client; main: Page }> {
+  const service = await share('service', () => Service.start())
+  const known = shared.has(mobile)
+  const { client, main, start } = await share(mobile, async () => {
+    const client = await service.client()
+    const main = await client.signIn(mobile)
+    return { client, main, start: main.url() }
+  })
+  if (known) {
+    await main.evaluate((address) => history.replaceState(null, '', address), start)
+    await main.reload()
+  }
+  return { service, client, main }
+}
+
 /** Pictures of what the windows show now, for whoever wonders why a test failed. */
 export async function takePictures(name: string) {
   const pages = [...clients].flatMap((client) => client.pages.map((page) => ({ client, page })))

@@ -1,16 +1,14 @@
 import type { HostBridge } from '@bridge'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, it } from 'vitest'
-import { type Client, people, Service, until } from './client.ts'
+import { atWork, type Client, people, until } from './client.ts'
 
 /** Windows that a page opens to ask something: every answer reaches the page that asked, and only it. */
 
 let client: Client
 let main: Page
 beforeAll(async () => {
-  const service = await Service.start()
-  client = await service.client()
-  main = await client.signIn(people.head)
+  ;({ client, main } = await atWork(people.head))
 })
 
 interface Answer {

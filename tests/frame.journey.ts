@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
-import { people, Service, until } from './client.ts'
+import { atWork, people, Service, until } from './client.ts'
 
 /** What surrounds the modules: settings that hold, windows that wait in the tray, and strangers kept outside. */
 
@@ -136,9 +136,7 @@ it("opens windows also after the tray's page has crashed", async () => {
 })
 
 it('takes a picture of what the person marks, and offers it to the open conversation', async () => {
-  const service = await Service.start()
-  const client = await service.client()
-  const main = await client.signIn(people.employee)
+  const { main } = await atWork(people.employee)
   await main.getByRole('option', { name: '王子轩' }).click()
   await main.locator('.editor').waitFor()
   await main.keyboard.press('Control+Alt+a')
@@ -173,9 +171,7 @@ it('shows outside pages without giving them the host, local files or its own pla
     )
   }).listen(0, '127.0.0.1')
   onTestFinished(() => void site.close().closeAllConnections())
-  const service = await Service.start()
-  const client = await service.client()
-  const main = await client.signIn(people.employee)
+  const { client, main } = await atWork(people.employee)
   await main.evaluate(
     (url) =>
       hostBridge.messages.send('window.open-child', {

@@ -6,6 +6,8 @@ export const PATIENCE_MS = 60_000
 
 const running = new Set<ChildProcess>()
 process.on('exit', () => running.forEach((child) => child.kill('SIGKILL')))
+// This is how a worker ends.
+process.once('SIGTERM', () => process.exit())
 
 /** A program under test: what it says is kept, and it never outlives the test. */
 export class Program {
