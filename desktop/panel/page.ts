@@ -140,7 +140,8 @@ function tellLayout() {
 
 ipcRenderer.on('state', (_event, next: PanelState) => {
   state = next
-  draw()
+  // What comes before the page is there comes once more when it is.
+  if (document.readyState !== 'loading') draw()
 })
 addEventListener('DOMContentLoaded', () => ipcRenderer.send('drawn'))
 addEventListener('blur', () => {
