@@ -128,3 +128,44 @@ it('follows a description that changes, with what is there', () => {
   })
   expect(later.all(boss, { price: 3, name: ['red', 'green'] })).toMatchObject([{ pen_id, ink: 'blue' }])
 })
+
+it('narrows and shows records of employees by what these are', async () => {
+  const house = openTestHouse()
+  const { people, service } = house
+  const cars = records(house, 'cars', {
+    id: 'car_id',
+    fields: { staff_id: num, plate: orText(), employee_type: orNum() },
+    by: ['employee_type'],
+    search: ['plate'],
+    employees: true,
+  })
+  service.for('staff_roster').get('cars/list', cars.query, (me, query) => cars.list(me, query))
+  const colleagues = people.colleagues(1001)
+  for (const staff of colleagues)
+    cars.add(staff, { staff_id: staff.staff_id, plate: `沪A${staff.mobile.slice(-2)}`, employee_type: 7 })
+  const found = async (query: object) => {
+    const { data } = (await house.as(5).get('cars/list', { page_size: 99, ...query })).data as Page<{
+      real_name: string
+    }>
+    return data.map((one) => one.real_name).toReversed()
+  }
+  const departs = people.departments(1001).filter((one) => ['测试部', '产品设计部'].includes(one.depart_name))
+  const depart_id = departs.map((one) => String(one.depart_id))
+  expect(await found({})).toHaveLength(colleagues.length)
+  expect(await found({ depart_id: [], post_id: '', employee_status: '' })).toHaveLength(colleagues.length)
+  expect(await found({ depart_id })).toEqual(['孙博文', '马文博', '郭欣怡', '高若曦', '罗一鸣', '梁雨桐'])
+  expect(await found({ depart_id, entry_start_time: '2022-01-01', employee_status: '53' })).toEqual([
+    '郭欣怡',
+    '梁雨桐',
+  ])
+  expect(await found({ search_value: '郭' })).toEqual(['郭欣怡'])
+  expect(await found({ search_value: '沪a16' })).toEqual(['郭欣怡'])
+  expect(await found({ employee_type: '43' })).toEqual([])
+  const [first] = cars.all(colleagues[0]!, { search_value: '周明远' })
+  expect(first).toMatchObject({
+    department: { depart_name: '总经办' },
+    employee_type: 7,
+    employee_type_cn: '全职',
+    employee_status_cn: '正式',
+  })
+})

@@ -16,17 +16,30 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ids, num, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
+import {
+  employeeQuery,
+  type EmployeeQuery,
+  employeeRow,
+  type EmployeeRow,
+  employeesLike,
+} from './employees.ts'
 import { type Page, paging, type Paging, selectPage } from './pages.ts'
 
 type Values<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 type Name<E> = keyof E & string
 /** Who reads or writes: records never leave their company. */
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
-/** One value, any of several, or a stretch with both ends; nothing, an empty text or an empty list mean all. */
+/** One value, any of several, or a stretch with both ends; nothing or an empty text mean all. */
 type Wanted<V> = V | V[] | { from?: string; to?: string } | '' | undefined
 type Key<K extends string> = { [key in K]: number }
 
-interface Description<K extends string, E extends ObjectEntries, B extends Name<E>, S extends object> {
+interface Description<
+  K extends string,
+  E extends ObjectEntries,
+  B extends Name<E>,
+  S extends object,
+  A extends boolean,
+> {
   /** The name under which calls carry the number of a record. */
   id: K
   fields: E
@@ -42,6 +55,8 @@ interface Description<K extends string, E extends ObjectEntries, B extends Name<
   show?(record: Values<E> & Key<K>): S
   /** Each person has his own and sees no others. */
   own?: boolean
+  /** Each is about the employee in `staff_id`: lists can ask for what he is, and show him with it. */
+  employees?: A
 }
 
 /**
@@ -60,7 +75,8 @@ interface Description<K extends string, E extends ObjectEntries, B extends Name<
  *     post('desktop/hr.FormerJob/edit', jobs.changes, jobs.change)
  *     post('desktop/hr.FormerJob/delete', jobs.chosen, jobs.remove)
  *
- * Fields may come, go and move between `by` and `search` at any time; only what a field means must stay. A
+ * Most lists of the personnel department show records of employees and ask for departments, posts or names; with
+ * `employees: true` these do, too. Fields may come, go and move between `by` and `search` at any time; only what a field means must stay. A
  * `staff_id` is always somebody of the same company.
  */
 export function records<
@@ -68,18 +84,19 @@ export function records<
   E extends ObjectEntries,
   B extends Name<E> = never,
   S extends object = object,
->(house: Pick<House, 'service' | 'people'>, table: string, description: Description<K, E, B, S>) {
+  const A extends boolean = false,
+>(house: Pick<House, 'service' | 'people'>, table: string, description: Description<K, E, B, S, A>) {
   type Stored = Values<E> & Key<K> & { create_time: string; update_time: string }
-  type Shown = Stored & S
+  type Shown = (A extends true ? Omit<EmployeeRow, keyof Stored> : unknown) & Stored & S
   type Where = { [name in B]?: Wanted<Values<E>[name]> } & {
     create_time?: Wanted<string>
     search_value?: string
-  }
+  } & (A extends true ? EmployeeQuery : unknown)
 
   const { service, people } = house
   const { db, clock } = service
-  const { id: key, fields, by = [], search = [], order, check, own = false } = description
-  const columns = [...by, ...(own ? ['staff_id'] : [])]
+  const { id: key, fields, by = [], search = [], order, check, own = false, employees } = description
+  const columns = [...by, ...(own || employees ? ['staff_id'] : [])]
   makeTable(db, table, columns)
 
   /** What older records lack. */
@@ -104,18 +121,18 @@ export function records<
   }
   function read({ id, data, ...times }: Row): Shown {
     const record = { ...blank, ...times, ...(JSON.parse(data) as Values<E>), [key]: id } as Stored
-    return { ...record, ...(description.show?.(record) as S) }
+    const employee = employees && people.staff((record as { staff_id?: number }).staff_id!)
+    return { ...(employee && employeeRow(employee)), ...record, ...description.show?.(record) } as Shown
   }
 
   /** The records that somebody may see, narrowed to what he asks for. */
-  function where(me: Reader, wanted: Where) {
+  function where(me: Reader, wanted = {} as Where) {
     const values: Record<string, unknown> = { customer_id: me.customer_id, me: me.staff_id }
     const parts = ['customer_id = @customer_id', ...(own ? ['staff_id = @me'] : [])]
     for (const name of [...by, 'create_time'] as (B & 'create_time')[]) {
       const value = wanted[name] as Wanted<string | number>
       if (value === undefined || value === '') continue
       if (Array.isArray(value)) {
-        if (!value.length) continue
         parts.push(`"${name}" IN (SELECT value FROM json_each(@${name}))`)
         values[name] = JSON.stringify(value)
       } else if (typeof value === 'object') {
@@ -133,15 +150,27 @@ export function records<
       }
     }
     const text = wanted.search_value?.trim().toLowerCase()
-    if (text && search.length) {
-      const places = search.map((name) => `instr(lower(data ->> '${name}'), @search)`)
+    const places = search.map((name) => `instr(lower(data ->> '${name}'), @search)`)
+    const those = (conditions: string[]) =>
+      `staff_id IN (SELECT s.staff_id FROM staff s JOIN accounts a USING (staff_account_id) WHERE ${conditions.join(' AND ')})`
+    if (employees) {
+      // A field of the record's own goes first.
+      const others = Object.entries(wanted).filter(([name]) => !(by as readonly string[]).includes(name))
+      const { search_value, ...rest } = Object.fromEntries(others) as EmployeeQuery
+      const named = employeesLike({ search_value })
+      const like = employeesLike(rest)
+      if (named.where.length) places.push(those(named.where))
+      if (like.where.length) parts.push(those(like.where))
+      Object.assign(values, named.values, like.values)
+    }
+    if (text && places.length) {
       parts.push(`(${places.join(' OR ')})`)
       values.search = text
     }
     return { from: `${table} WHERE ${parts.join(' AND ')}`, values }
   }
 
-  const all = (me: Reader, wanted: Where = {}): Shown[] => {
+  const all = (me: Reader, wanted?: Where): Shown[] => {
     const { from, values } = where(me, wanted)
     return db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} ORDER BY ${sorted}`).all(values).map(read)
   }
@@ -153,7 +182,7 @@ export function records<
   }
 
   function find(me: Reader, id: number): Shown | undefined {
-    const { from, values } = where(me, {})
+    const { from, values } = where(me)
     const row = db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} AND id = @id`).get({ ...values, id })
     return row && read(row)
   }
@@ -190,7 +219,7 @@ export function records<
 
   /** What somebody else has removed meanwhile is no reason to stop, unless nothing is left. */
   function remove(me: Reader, { [key]: chosen }: { [name in K]: number[] }) {
-    const { from, values } = where(me, {})
+    const { from, values } = where(me)
     const { changes } = db
       .prepare(`DELETE FROM ${from} AND id IN (SELECT value FROM json_each(@chosen))`)
       .run({ ...values, chosen: JSON.stringify(chosen) })
@@ -219,10 +248,11 @@ export function records<
     query: {
       ...paging,
       search_value: orText(),
+      ...(employees && employeeQuery),
       ...Object.fromEntries(by.map((name) => [name, wantedIn(fields[name] as GenericSchema)])),
     } as typeof paging & { search_value: ReturnType<typeof orText> } & {
       [name in B]: GenericSchema<unknown, Wanted<Values<E>[name]>>
-    },
+    } & (A extends true ? typeof employeeQuery : unknown),
   }
 }
 
@@ -241,7 +271,7 @@ const wantedIn = (field: GenericSchema) =>
     nullish(unknown()),
     transform((value) => {
       const parse = (one: unknown) => tryParse(field, one) ?? refuse('参数错误', 400)
-      if (value === undefined || value === null || value === '') return undefined
+      if (value == null || value === '' || (Array.isArray(value) && !value.length)) return undefined
       return Array.isArray(value) ? value.map(parse) : parse(value)
     }),
   )

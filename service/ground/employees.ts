@@ -1,0 +1,71 @@
+import type { InferOutput, ObjectSchema } from 'valibot'
+import { ids, orDate, orNum, orText } from '../input.ts'
+import type { Staff } from '../people/directory.ts'
+import { choiceTitle } from './dictionaries.ts'
+
+/** How lists of employees, and of records about them, are narrowed; what is empty doesn't count. */
+export const employeeQuery = {
+  /** Name or mobile number. */
+  search_value: orText(),
+  depart_id: ids,
+  post_id: orNum(),
+  employee_type: orNum(),
+  employee_status: ids,
+  entry_start_time: orDate,
+  entry_end_time: orDate,
+}
+export type EmployeeQuery = Partial<InferOutput<ObjectSchema<typeof employeeQuery, undefined>>>
+
+/** The conditions as SQL on `staff s` and `accounts a`, with their values. */
+export function employeesLike(query: EmployeeQuery) {
+  const any = (chosen: number[] = []) => (chosen.length ? JSON.stringify(chosen) : '')
+  const conditions: [name: string, value: unknown, sql: string][] = [
+    [
+      'like_search',
+      query.search_value?.trim(),
+      '(instr(a.real_name, @like_search) OR instr(a.mobile, @like_search))',
+    ],
+    ['like_depart', any(query.depart_id), 's.depart_id IN (SELECT value FROM json_each(@like_depart))'],
+    ['like_post', query.post_id, 's.post_id = @like_post'],
+    ['like_type', query.employee_type, 's.staff_type = @like_type'],
+    [
+      'like_status',
+      any(query.employee_status),
+      's.staff_status IN (SELECT value FROM json_each(@like_status))',
+    ],
+    ['like_from', query.entry_start_time, 's.entry_date >= @like_from'],
+    ['like_to', query.entry_end_time, 's.entry_date <= @like_to'],
+  ]
+  const asked = conditions.filter(([, value]) => value)
+  return {
+    where: asked.map(([, , sql]) => sql),
+    values: Object.fromEntries(asked) as Record<string, unknown>,
+  }
+}
+
+/** An employee under the names by which lists know him. */
+export const employeeRow = (staff: Staff) => {
+  const { staff_id, real_name, avatar, mobile, depart_id, depart_name, post_id, post_name } = staff
+  const type = choiceTitle('员工类型', staff.staff_type)
+  const status = choiceTitle('员工状态', staff.staff_status)
+  return {
+    staff_id,
+    real_name,
+    avatar,
+    mobile,
+    entry_time: staff.entry_date,
+    depart_id,
+    depart_name,
+    department: { depart_id, depart_name },
+    post_id,
+    post_name,
+    post: { post_id, post_name },
+    employee_type: staff.staff_type,
+    employee_type_cn: type,
+    employeeType: { dictionary_id: staff.staff_type, title: type },
+    employee_status: staff.staff_status,
+    employee_status_cn: status,
+    employeeStatus: { dictionary_id: staff.staff_status, title: status },
+  }
+}
+export type EmployeeRow = ReturnType<typeof employeeRow>
