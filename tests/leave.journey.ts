@@ -125,16 +125,20 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
 
   const row = main.locator('.el-table__row').first()
   await row.getByText('审批中').waitFor()
+  await row.getByRole('button').click()
+  const details = main.getByRole('dialog')
+  await details.getByText('注意交接').first().waitFor()
   const boss = await service.phone(people.boss)
   const approval = 'desktop/approval.StaffApproval'
   const { data } = await boss.get<{ data: { staff_approval_id: number }[] }>(`${approval}/myApproval`, {
     type: 1,
   })
   await boss.post(`${approval}/approvalAction`, { type: 1, staff_approval_id: data[0]!.staff_approval_id })
-  // The list follows by itself.
+  // The list follows by itself, and so does the request that is open.
   await row.getByText('审批通过').waitFor()
-  await row.getByRole('button').click()
-  await main.getByRole('dialog').getByText('注意交接').first().waitFor()
+  await details.getByText('审批通过', { exact: true }).first().waitFor()
+  await details.getByRole('button', { name: '下载' }).click()
+  await main.getByText('文件保存成功').waitFor()
   await main.keyboard.press('Escape')
 
   // Neither the draft nor what was sent comes back, and the balance is smaller.

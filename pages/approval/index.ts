@@ -13,4 +13,5 @@ export default {
     Approval: ['staff_approval_id', 'approval_id', 'id'],
     Myhistoryapproval: ['uid', 'staff_id', 'staff_account_id'],
   },
+  catchUp: async () => (await import('./form/sending.ts')).finishSendings(),
 } satisfies Module

@@ -47,5 +47,8 @@ export interface ApprovalKindGroup {
   list?: ApprovalKindEntry[] | null
 }
 
-type Kind = { approval_type?: Id; template_id?: Id }
+export type Kind = { approval_type?: Id; template_id?: Id }
 export const isCustom = ({ approval_type }: Kind) => Number(approval_type ?? 0) === ApprovalType.custom
+/** Tells kinds apart: a company's own form may have the number of a standard one. */
+export const keyOf = (kind: Kind) =>
+  isCustom(kind) ? `${kind.template_id}_custom` : String(Number(kind.approval_type))

@@ -139,7 +139,8 @@ interface Renewal {
 const isRenewal = (data: unknown): data is Renewal => Boolean((data as Renewal | null)?.new_token_data)
 /** The person thought better of it. */
 const isAbort = (reason: unknown) => reason instanceof DOMException && reason.name === 'AbortError'
-const isReply = (reason: unknown): reason is ServiceReply =>
+/** The service has answered, though not as one wished. */
+export const isReply = (reason: unknown): reason is ServiceReply =>
   typeof (reason as ServiceReply | null)?.code === 'number' && !(reason instanceof Error)
 const isKick = (reply: ServiceReply) => reply.code === -1 && String(reply.mode_type) === '0'
 

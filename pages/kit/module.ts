@@ -23,6 +23,8 @@ export interface Module {
    * that is set. They never disable the main window.
    */
   perRecord?: Record<string, string[]>
+  /** Runs in the main window at its start, and whenever the connection has returned. */
+  catchUp?(): unknown
 }
 
 /** An entry of the main navigation. */

@@ -11,6 +11,8 @@ export const keptViews = modules.flatMap((module) => module.kept ?? [])
 export const entries = modules
   .flatMap((module) => module.navigation ?? [])
   .sort((one, other) => one.place - other.place)
+/** Lets every module finish what was left when the client ended or the connection was lost. */
+export const catchUp = () => modules.forEach((module) => module.catchUp?.())
 /** What each child window shows, by the name that its opener gives. */
 export const windows: Readonly<Record<string, View>> = Object.assign(
   {},

@@ -22,7 +22,7 @@ export function approvalSheet(record: ApprovalRecord) {
   line('完成时间', record.finish_time)
   heading('申请内容', 12)
   record.field_serialize.forEach((label, index) => line(label, record.value_serialize[index]))
-  for (const group of (record.approve_attr ?? []) as [string, unknown][][])
+  for (const group of groupsOf(record.approve_attr))
     lines.push({
       cells: [group.map(([label, value]) => `${label}：${String(value)}`).join('，')],
       across: [1, 4],
@@ -34,3 +34,13 @@ export function approvalSheet(record: ApprovalRecord) {
     lines.push({ cells: [real_name, approval_status_cn, update_time, approval_opinion] })
   return writeLines(`${record.approval_title}${record.approval_no}`, [22, 26, 22, 40], lines)
 }
+
+type Pair = [label: string, value: unknown]
+/** The rows of items. Those of a company's own form stand in its sections, beside fields that are lines already. */
+const groupsOf = (attributes: unknown) =>
+  (
+    (attributes ?? []) as (Pair[] | { layout?: string; value1?: { label: string; value: unknown }[][] })[]
+  ).flatMap((one): Pair[][] => {
+    if (Array.isArray(one)) return [one]
+    return one.layout ? (one.value1 ?? []).map((row) => row.map(({ label, value }) => [label, value])) : []
+  })

@@ -69,6 +69,9 @@ it("leads a company's own form by its own conditions, whatever number it has", a
       { label: '途经', value1: [[{ label: '地点', value: '仓库' }], [{ label: '地点', value: '印刷厂' }]] },
     ],
   })
+  expect(await head.get(call('downLoadApproval'), { staff_approval_id })).toMatchObject({
+    data: { url: expect.stringMatching(/xlsx$/) },
+  })
   const found = async (query: object) =>
     ((await applicant.get(call('myInitiateApproval'), query)).data as { total: number }).total
   expect(await found({ approval_type: '0', template_id })).toBe(1)

@@ -20,8 +20,8 @@ export function useAnswer<Q extends object, A>(
     take(answer: A): void
     /** There is nothing to ask at the moment. */
     none?(): void
-    /** The service refused or could not be reached; the person has been told. */
-    failed?(): void
+    /** The service refused, or could not be reached; the person has been told. */
+    failed?(isRefusal: boolean): void
   },
 ) {
   let newest = 0
@@ -33,18 +33,18 @@ export function useAnswer<Q extends object, A>(
     const asked = question()
     Object.assign(answer, { busy: Boolean(asked), failed: false })
     if (!asked) return none?.()
-    const fail = (text: string) => {
+    const fail = (text: string, isRefusal: boolean) => {
       if (text) toast.error(text)
       answer.failed = true
-      failed?.()
+      failed?.(isRefusal)
     }
     try {
       const { code, data, msg } = await ask(asked)
       if (mine !== newest) return
       if (code === 200) take(data)
-      else fail(msg)
+      else fail(msg, true)
     } catch (error) {
-      if (mine === newest) fail(failureText(error))
+      if (mine === newest) fail(failureText(error), false)
     } finally {
       if (mine === newest) answer.busy = false
     }

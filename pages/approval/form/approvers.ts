@@ -30,3 +30,17 @@ export const withAdded = (people: readonly ApproverEntry[], more: readonly Perso
     [...people],
   )
 export const idsOf = (people: readonly ApproverEntry[]) => people.map(({ staff_id }) => staff_id).join(',')
+
+/**
+ * The people as the company has them now, with whom the applicant has chosen himself: in the places that he
+ * fills, and added behind them.
+ */
+export function renewed(fresh: readonly ApproverEntry[], old: readonly ApproverEntry[]) {
+  const places = old.filter(isPlace)
+  const filled = fresh.map((entry) => {
+    const chosen = isPlace(entry) ? places.shift() : undefined
+    const stays = chosen && !isOpenPlace(chosen) && !has(fresh, chosen)
+    return stays ? { ...chosen, node_title: entry.node_title } : entry
+  })
+  return withAdded(filled, old.filter(isAdded))
+}

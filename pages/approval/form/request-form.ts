@@ -1,3 +1,4 @@
+import type { Id } from '@bridge'
 import { defineComponent, h, useTemplateRef } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import type { Field } from '@/kit/form/fields.ts'
@@ -18,38 +19,57 @@ export interface Duration {
   day?: number
 }
 
-/** A form while it is filled in. */
-export interface Filling<R extends object, L extends object = object> {
+/** A form while it is filled in; `A` is what the service answers to it. */
+export interface Filling<R extends object, A extends object = object> {
   record: R & Attached
   settings: ApprovalFormSettings
-  /** Empty until they have arrived. */
-  lists: Partial<L>
+  /** Each is missing until it has arrived. */
+  answers: Partial<A>
   duration: Duration
   /** What the company calls a field. */
   label(field: string, own: string): string
 }
 
+/** A question to the service that follows the fields: asked again whenever `of` gives something else. */
+export interface Ask<F, Answer> {
+  /** What is asked; nothing while there is nothing to ask. */
+  of(filling: F): object | undefined
+  ask(question: never): Promise<ServiceReply<Answer>>
+}
+type Approvers = Pick<ApprovalFormSettings, 'default_approver' | 'default_cc'>
+
 /**
  * A kind of request: its fields, and what its approvers depend on. Settings, drafts, approvers, attachments,
- * sending and the list of earlier requests are the same for all.
+ * sending and the list of earlier requests are the same for all. A record with an `applicant` is about him.
  */
-export interface RequestForm<R extends object, L extends object = object> {
+export interface RequestForm<R extends object, A extends object = object> {
   type: ApprovalType
+  /** The company's own form, where `type` is 0. */
+  template_id?: Id
   name: string
   /** What a new form holds. */
   defaults(): R
-  /** What fields choose from; loaded anew before every fill. */
-  load?(): Promise<L>
-  fields: readonly Field<R>[] | ((filling: Filling<R, L>) => readonly Field<R>[])
+  /** Answers that every new form needs, such as what fields choose from. */
+  load?(): Promise<Partial<A>>
+  /** The newest answer wins, and sending waits for it. */
+  asks?: { [K in keyof A]?: Ask<Filling<R, A>, A[K]> }
+  fields: readonly Field<R>[] | ((filling: Filling<R, A>) => readonly Field<R>[])
   /** Puts right what a draft or an earlier request brought along. */
-  restore?(filling: Filling<R, L>): void
+  restore?(filling: Filling<R, A>): void
   /** The stretch whose length the service counts; nothing while an end is missing. */
-  duration?(filling: Filling<R, L>): Omit<DurationQuery, 'type'> | undefined
+  duration?(filling: Filling<R, A>): Omit<DurationQuery, 'type'> | undefined
   /** What the approvers depend on, where the company lets them depend on it; nothing while it isn't known. */
-  flow?(filling: Filling<R, L>): object | undefined
+  flow?(filling: Filling<R, A>): object | undefined
+  /** Whose leaders approve where the company has no flow of its own for this kind. */
+  leaders?(filling: Filling<R, A>): { staff_id: Id } | { depart_id: Id } | undefined
   /** What is sent, if it isn't just the record. */
-  payload?(record: R): object
+  payload?(filling: Filling<R, A>): object
   send(payload: object): Promise<ServiceReply<Sent>>
+  /** Where settings and approvers come from, if not from the calls of the standard kinds. */
+  source?: {
+    settings(): Promise<ServiceReply<ApprovalFormSettings>>
+    approvers(condition: object): Promise<ServiceReply<Approvers>>
+  }
 }
 
 /**
@@ -64,13 +84,20 @@ export interface RequestForm<R extends object, L extends object = object> {
  *       flow: ({ duration }) => ({ time: duration.hour, day: duration.day }),
  *       send: senWorkovertimeApproval,
  *     })
+ *
+ * One that is about somebody else, and asks for what is known of him:
+ *
+ *     asks: { who: { of: ({ record }) => ({ staff_id: record.applicant }), ask: fetchApprovalStaffInfo } },
+ *     fields: ({ answers }) => [shown('post', '岗位', { show: () => answers.who?.post_name ?? '' }), …],
+ *     leaders: ({ record }) => ({ staff_id: record.applicant }),
  */
-export const requestForm = <R extends object, L extends object = object>(form: RequestForm<R, L>) =>
+export const requestForm = <R extends object, A extends object = object>(form: RequestForm<R, A>) =>
   defineComponent({
     name: 'RequestForm',
-    setup(_, { expose }) {
+    setup(_, { expose, slots }) {
       const page = useTemplateRef<{ refresh(byHand: boolean): unknown }>('page')
       expose({ refresh: (byHand: boolean) => page.value?.refresh(byHand) })
-      return () => h(StandardRequestForm, { ref: 'page', form: form as unknown as RequestForm<object> })
+      return () =>
+        h(StandardRequestForm, { ref: 'page', form: form as unknown as RequestForm<object> }, slots)
     },
   })

@@ -65,6 +65,8 @@ beforeEach(() => {
   vi.mocked(api.fetchApprovalDraftList).mockImplementation(() => ok([]))
   vi.mocked(api.calculateDuration).mockImplementation(() => ok({ hour: 8, day: 1 }))
   vi.mocked(api.fetchApprovalFlow).mockImplementation(() => ok(settings))
+  vi.mocked(api.fetchMyInitiateApproval).mockImplementation(() => ok({ data: [], total: 0 }))
+  vi.mocked(resubmitApproval).mockImplementation(() => ok(null))
   vi.mocked(api.annexSave).mockImplementation(() => ok(null))
   vi.mocked(api.delDraft).mockImplementation(() => ok(null))
   send.mockImplementation(() => ok({ staff_approval_id: 90 }))
@@ -103,6 +105,74 @@ describe('a request form', () => {
     await vi.waitFor(() => expect(state.duration).toEqual({}))
     expect(state.approvers).toEqual(fixed)
     expect(api.fetchApprovalFlow).not.toHaveBeenCalled()
+  })
+
+  it('keeps whom the applicant has chosen when the approvers are asked anew', async () => {
+    const { state } = await open()
+    const place = (day: number) => ({ ...person(0, '发起人自选'), approved_by: 3, node_title: `第${day}天` })
+    vi.mocked(api.fetchApprovalFlow).mockImplementation(({ condition }) => {
+      const { day } = JSON.parse(condition)
+      return ok({ default_approver: [person(day, '按天数'), place(day)], default_cc: [person(5, '赵雅婷')] })
+    })
+    Object.assign(state.record, { start_time: '1', end_time: '2' })
+    await vi.waitFor(() => expect(state.approvers).toHaveLength(2))
+    state.approvers = [state.approvers[0]!, { ...person(7, '交接人'), approved_by: 3 }]
+    state.approvers.push({ ...person(8, '加的'), approved_by: -1 })
+    state.copies.push({ ...person(9, '抄送'), approved_by: -1 })
+    vi.mocked(api.calculateDuration).mockImplementation(() => ok({ hour: 16, day: 2 }))
+    state.record.end_time = '3'
+    await vi.waitFor(() => expect(state.approvers[0]!.staff_id).toBe(2))
+    expect(state.approvers.map(({ staff_id }) => staff_id)).toEqual([2, 7, 8])
+    expect(state.approvers[1]!.node_title).toBe('第2天')
+    expect(state.copies.map(({ staff_id }) => staff_id)).toEqual([5, 9])
+  })
+
+  it('asks what a field leads to, and sends under the applicant what is made of the whole', async () => {
+    interface Change {
+      applicant: number
+      post: string
+    }
+    const ask = vi.fn(({ staff_id }: { staff_id: number }) => ok({ post_name: `岗位${staff_id}` }))
+    const change: RequestForm<Change, { who: { post_name: string } }> = {
+      type: 323,
+      name: '异动',
+      defaults: () => ({ applicant: 0, post: '' }),
+      asks: {
+        who: { of: ({ record }) => (record.applicant ? { staff_id: record.applicant } : undefined), ask },
+      },
+      fields: [],
+      leaders: ({ record }) => ({ staff_id: record.applicant }),
+      payload: ({ record, answers }) => ({ applicant: record.applicant, from: answers.who?.post_name }),
+      send: vi.fn(() => ok({ staff_approval_id: 91 })),
+    }
+    vi.mocked(api.fetchInitiateApprovalForm).mockImplementation(() => ok({ is_self_process: 0 }))
+    vi.mocked(api.fetchApprovalHeaderList).mockImplementation(({ staff_id }) =>
+      ok([person(Number(staff_id) * 10, '上级')]),
+    )
+    const hooks = { validate: async () => true, filled: vi.fn(), sent: vi.fn() }
+    const { state, submitForm } = scope.run(() => useStandardApprovalWorkflow(change, hooks))!
+    await vi.waitFor(() => expect(state.ready).toBe(true))
+    Object.assign(state.record, { applicant: 6, file_img: [picture] })
+    await submitForm()
+    const payload = { applicant: 6, from: '岗位6', approved_by: '60', cc: '' }
+    expect(change.send).toHaveBeenCalledExactlyOnceWith(payload)
+    expect(vi.mocked(api.annexSave).mock.lastCall![0].staff_id).toBe(6)
+  })
+
+  it('makes one draft, though the answer to the first try was lost', async () => {
+    const { state, getSetDraft } = await open()
+    state.record.remarks = '回家'
+    vi.mocked(api.saveApprovalDraft).mockRejectedValueOnce(new TypeError('offline'))
+    await getSetDraft()
+    const { content } = vi.mocked(api.saveApprovalDraft).mock.lastCall![0]
+    const draft = { staff_approval_draft_id: 4, title: '', create_time: '', update_time: '刚才' }
+    vi.mocked(api.fetchApprovalDraftList).mockImplementation(() =>
+      ok([{ ...draft, content: JSON.parse(content) }]),
+    )
+    vi.mocked(api.saveApprovalDraft).mockImplementation(() => ok(draft))
+    state.record.remarks = '回家探亲'
+    await getSetDraft()
+    expect(vi.mocked(api.saveApprovalDraft).mock.lastCall![0].draft_id).toBe(4)
   })
 
   it('has the end chosen again when the service refuses the stretch', async () => {

@@ -1,29 +1,27 @@
 import type { Id } from '@bridge'
 import { reactive } from 'vue'
-import { failureText } from '@/core/http.ts'
+import { failureText, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, choose, confirm, toast } from '@/core/message.ts'
-import type { StoredFile } from '@/kit/files/stored-files.ts'
-import { resubmitApproval } from './resubmit.ts'
 import {
-  annexSave,
   calculateDuration,
-  delDraft,
   fetchApprovalDraft,
   fetchApprovalDraftList,
   fetchApprovalFlow,
+  fetchApprovalHeaderList,
   fetchInitiateApprovalForm,
   fetchNewApproval,
   saveApprovalDraft,
 } from '../api.ts'
 import { labelOf } from '../labels.ts'
-import type { ApprovalDraft, ApproverEntry } from '../types.ts'
+import type { ApprovalDraft, ApprovalFormSettings, ApproverEntry } from '../types.ts'
 import { useAnswer } from './answer.ts'
-import { idsOf, isOpenPlace } from './approvers.ts'
-import type { Attached, Filling, RequestForm } from './request-form.ts'
+import { idsOf, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
+import type { Ask, Attached, Filling, RequestForm } from './request-form.ts'
+import { agrees, sendOnce, takeUnsent } from './sending.ts'
 
-export interface Workflow<R extends object, L extends object> extends Filling<R, L> {
+export interface Workflow<R extends object, A extends object> extends Filling<R, A> {
   tab: 'form' | 'records'
   approvers: ApproverEntry[]
   /** Who gets a copy. */
@@ -51,19 +49,24 @@ interface Hooks {
  * What all request forms do: load, fill from a draft or an earlier request, find out who approves, keep drafts
  * and send. What somebody is writing is never replaced without asking.
  */
-export function useStandardApprovalWorkflow<R extends object, L extends object>(
-  form: RequestForm<R, L>,
+export function useStandardApprovalWorkflow<R extends object, A extends object>(
+  form: RequestForm<R, A>,
   { validate, filled, sent }: Hooks,
 ) {
-  const { type } = form
-  const kind = { type, template_id: 0 }
+  const { type, template_id = 0 } = form
+  const kind = { type, template_id }
+  const {
+    settings: fetchSettings = () => fetchInitiateApprovalForm({ type }),
+    approvers: fetchApprovers = (condition: object) =>
+      fetchApprovalFlow({ approval_type: type, condition: JSON.stringify(condition) }),
+  } = form.source ?? {}
   const blank = () => ({ ...form.defaults(), file: [], file_img: [] }) as R & Attached
 
   const state = reactive({
     tab: 'form',
     record: blank(),
     settings: {},
-    lists: {},
+    answers: {},
     duration: {},
     approvers: [],
     copies: [],
@@ -74,14 +77,20 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     doing: '',
     error: '',
     label: (field, own) => labelOf(state.settings.system_field_naming, field, own),
-  } satisfies Workflow<R, L>) as Workflow<R, L>
+  } satisfies Workflow<R, A>) as Workflow<R, A>
 
   /** The draft that the form came from, and the request that is made again. */
   let draft_id: Id = 0
   let staff_approval_id_again: Id = 0
   let newest = 0
-  let untouched = JSON.stringify(state.record)
-  const isTouched = () => JSON.stringify(state.record) !== untouched
+  /** All that the person has filled in or chosen. */
+  const written = () => {
+    const people = [...state.approvers, ...state.copies]
+    const own = people.filter((one) => isAdded(one) || (isPlace(one) && !isOpenPlace(one)))
+    return JSON.stringify([state.record, idsOf(own)])
+  }
+  let untouched = written()
+  const isTouched = () => written() !== untouched
   const mayReplace = async () =>
     !isTouched() || (await confirm('当前填写的内容尚未保存，继续后将被替换。', { ok: '继续' }))
 
@@ -91,21 +100,46 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     {
       take: (duration) => (state.duration = duration),
       none: () => (state.duration = {}),
-      // The end has to be chosen again.
-      failed: () => Object.assign(state.record, { end_time: '' }),
+      failed(isRefusal) {
+        state.duration = {}
+        // Then the end has to be chosen again.
+        if (isRefusal) Object.assign(state.record, { end_time: '' })
+      },
     },
   )
+  const asks = (form.asks ?? {}) as Record<string, Ask<Filling<R, A>, unknown>>
+  const answers = Object.entries(asks).map(([name, { of, ask }]) => {
+    const take = (answer?: unknown) => Object.assign(state.answers, { [name]: answer })
+    return useAnswer(() => of(state), ask as (question: object) => Promise<ServiceReply<unknown>>, {
+      take,
+      none: take,
+      failed: () => take(),
+    })
+  })
+
   const round = reactive({ fills: 0 })
   const flow = useAnswer(
     () => {
-      const condition = Number(state.settings.is_self_process) ? form.flow?.(state) : undefined
-      return condition && { condition: JSON.stringify(condition), ...round }
+      if (!state.ready) return
+      const depends = Number(state.settings.is_self_process)
+      const condition = depends ? form.flow?.(state) : undefined
+      const whose = depends ? undefined : form.leaders?.(state)
+      return (condition || whose) && { condition, whose, ...round }
     },
-    ({ condition }) => fetchApprovalFlow({ approval_type: type, condition }),
-    { take: ({ default_approver, default_cc }) => setPeople(default_approver, default_cc) },
+    async ({ condition, whose }) => {
+      if (condition) return fetchApprovers(condition)
+      const { data: default_approver, ...reply } = await fetchApprovalHeaderList({
+        approval_type: type,
+        ...whose,
+      })
+      return { ...reply, data: { default_approver, default_cc: state.settings.default_cc } }
+    },
+    { take: setPeople },
   )
-  function setPeople(approvers: ApproverEntry[] = [], copies: ApproverEntry[] = []) {
-    Object.assign(state, { approvers, copies })
+  /** Whom the person has chosen himself stays. */
+  function setPeople({ default_approver = [], default_cc = [] }: ApprovalFormSettings) {
+    state.approvers = renewed(default_approver, state.approvers)
+    state.copies = renewed(default_cc, state.copies)
   }
 
   /** Loads the form anew, with what was to be filled in. */
@@ -113,17 +147,20 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     const mine = ++newest
     state.loading = true
     try {
-      const [lists, settings, origin] = await Promise.all([
+      // First what was sent earlier: its draft may have to go.
+      const unsent = await takeUnsent(kind)
+      const [answers, settings, origin] = await Promise.all([
         form.load?.(),
-        fetchInitiateApprovalForm({ type }),
-        fetchOrigin(),
+        fetchSettings(),
+        unsent ? { content: unsent } : fetchOrigin(),
         countDrafts(),
       ])
       if (mine !== newest) return
       if (settings.code !== 200) throw settings
-      Object.assign(state, { lists: lists ?? {}, settings: settings.data ?? {}, error: '', ready: true })
-      setPeople(state.settings.default_approver, state.settings.default_cc)
+      Object.assign(state.answers, answers)
+      Object.assign(state, { settings: settings.data ?? {}, error: '', ready: true })
       fill(origin)
+      if (unsent) toast.warning('上次的申请没有发出，内容已恢复')
     } catch (error) {
       if (mine === newest) state.error = failureText(error) || '加载失败'
     } finally {
@@ -152,10 +189,12 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     const { approved_by: _approvers, cc: _copies, file, file_img, ...own } = content
     const filesOf = (list: unknown) => (Array.isArray(list) ? list : [])
     state.record = { ...blank(), ...own, file: filesOf(file), file_img: filesOf(file_img) } as R & Attached
+    Object.assign(state, { approvers: [], copies: [] })
+    setPeople(state.settings)
     form.restore?.(state)
     draft_id = staff_approval_draft_id
     state.savedAt = update_time
-    untouched = JSON.stringify(state.record)
+    untouched = written()
     round.fills++
     filled()
   }
@@ -186,17 +225,28 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     if (state.error || (byHand && (await mayReplace()))) await load()
   }
 
+  /** A new draft of which nobody has heard whether it arrived, as JSON text. */
+  let unsure = ''
+  async function findUnsure() {
+    const content = unsure && (JSON.parse(unsure) as Record<string, unknown>)
+    if (!content) return 0
+    const { data } = await fetchApprovalDraftList(kind)
+    return data?.find((draft) => agrees(content, draft.content))?.staff_approval_draft_id ?? 0
+  }
+
   async function getSetDraft() {
-    const answer =
-      draft_id && (await choose('草稿箱已存在，是否覆盖还是另存为？', { ok: '另存为', cancel: '覆盖' }))
+    const arrived = await findUnsure()
+    const answer = arrived
+      ? 'cancel'
+      : draft_id && (await choose('草稿箱已存在，是否覆盖还是另存为？', { ok: '另存为', cancel: '覆盖' }))
     if (answer === null) return
-    const saved = JSON.stringify(state.record)
+    const saved = written()
     const people = { approved_by: idsOf(state.approvers), cc: idsOf(state.copies) }
-    const { code, data, msg } = await saveApprovalDraft({
-      ...kind,
-      content: JSON.stringify({ ...state.record, ...people }),
-      draft_id: answer === 'cancel' ? draft_id : 0,
-    })
+    const content = JSON.stringify({ ...state.record, ...people })
+    const over = answer === 'cancel' ? arrived || draft_id : 0
+    if (!over) unsure = content
+    const { code, data, msg } = await saveApprovalDraft({ ...kind, content, draft_id: over })
+    unsure = ''
     if (code !== 200) return toast.error(msg)
     toast.success('保存成功')
     // What was written meanwhile stays; a reload later brings back this draft.
@@ -209,50 +259,35 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
   }
 
   async function submitForm() {
-    // The approvers on screen must be those for what is sent.
-    const known = (await length.settled()) && (await flow.settled())
+    // What the form shows must belong to what is sent.
+    const known = await Promise.all([length, ...answers].map((answer) => answer.settled()))
+    const isKnown = known.every(Boolean) && (await flow.settled())
     if (!(await validate())) return toast.error('请注意填写上方必填项')
-    if (!known) return
+    if (!isKnown) return
     if (state.approvers.some(isOpenPlace)) return toast.error('请选择自选审批人')
 
-    const { file, file_img, ...own } = state.record
-    const payload = {
-      ...(form.payload?.(own as unknown as R) ?? own),
-      approved_by: idsOf(state.approvers),
-      cc: idsOf(state.copies),
-    }
-    const { code, data, msg } = await form.send(payload)
-    if (code !== 200) return toast.error(msg)
+    const { file, file_img, applicant } = state.record as Attached & { applicant?: Id }
+    const { file: _file, file_img: _pictures, ...own } = (form.payload?.(state) ?? state.record) as Attached
+    const payload = { ...own, approved_by: idsOf(state.approvers), cc: idsOf(state.copies) }
+    const staff_id = applicant || (currentStaff()?.staff_id ?? 0)
+    const { refused, lost, isEarlier } = await sendOnce(
+      { kind, payload, attached: { file, file_img }, staff_id, draft_id },
+      form.send,
+    )
+    if (refused !== undefined) return toast.error(refused)
 
     // It has been sent, whatever becomes of the rest.
-    const { staff_approval_id } = data
-    const attached = { file, file_img }
-    const [annex] = await Promise.allSettled([
-      attach(staff_approval_id, attached),
-      resubmitApproval({
-        staff_approval_id,
-        init_post: { ...payload, ...attached },
-        ...attached,
-        pagesType: type,
-      }),
-      draft_id ? delDraft({ draft_id }) : undefined,
-    ])
-    const lost = annex.status === 'fulfilled' ? annex.value : failureText(annex.reason)
-    await (lost === undefined
-      ? showSubmitSuccess()
-      : alert(`文件上传失败,原因:${lost}`, { title: '温馨提示', ok: '确认' }))
+    const box = { title: '温馨提示', ok: '确认' }
+    if (lost !== undefined) await alert(`文件上传失败,原因:${lost}`, box)
+    else if (!isEarlier) await showSubmitSuccess()
     staff_approval_id_again = 0
-    state.tab = 'records'
     sent()
+    if (isEarlier) {
+      draft_id = 0
+      return alert('刚才的申请已经发出，之后的修改不在其中。如需修改，请先撤销它，再重新发起。', box)
+    }
+    state.tab = 'records'
     await load()
-  }
-  /** Why the files could not be attached, if so. */
-  async function attach(staff_approval_id: Id, { file, file_img }: Attached): Promise<string | undefined> {
-    if (!file.length && !file_img.length) return
-    const staff_id = currentStaff()?.staff_id ?? 0
-    const stored = { file: file.map(withoutAddress), file_img: file_img.map(withoutAddress) }
-    const { code, msg } = await annexSave({ staff_approval_id, staff_id, ...stored })
-    return code === 200 ? undefined : msg
   }
 
   /** One thing at a time; failures are told. */
@@ -281,6 +316,3 @@ export function useStandardApprovalWorkflow<R extends object, L extends object>(
     submitForm: alone('sending', submitForm),
   }
 }
-
-/** The address is the service's own and may change; it goes by the path. */
-const withoutAddress = ({ full_file_path: _address, ...file }: StoredFile) => file

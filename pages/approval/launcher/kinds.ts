@@ -11,7 +11,14 @@ import type { PathRequest } from '@/kit/tabs/module-tabs.ts'
 import { recentApprovalKinds } from '../form/resubmit.ts'
 import { fetchApprovalPublicSettingList } from '../api.ts'
 import { canFillIn } from '../forms.ts'
-import { type ApprovalKindEntry, type ApprovalKindGroup, isCustom, needsAttendanceGroup } from '../kinds.ts'
+import {
+  type ApprovalKindEntry,
+  type ApprovalKindGroup,
+  isCustom,
+  keyOf,
+  type Kind,
+  needsAttendanceGroup,
+} from '../kinds.ts'
 
 /** The kinds of request that the company offers and the client can fill in, by group. */
 export const groups = usePagedList<ApprovalKindGroup>({
@@ -29,11 +36,6 @@ const usedLast = ref<readonly Id[]>([])
 export const updateRecent = () => (usedLast.value = recentApprovalKinds())
 /** Used last, the newest first. */
 export const recent = computed(() => recentKindsInOrder(allKinds(), usedLast.value))
-
-type Kind = Pick<ApprovalKindEntry, 'approval_type' | 'template_id'>
-/** Tells kinds apart: a company's own form may have the number of a standard one. */
-export const keyOf = (kind: Kind) =>
-  isCustom(kind) ? `${kind.template_id}_custom` : String(Number(kind.approval_type))
 
 /** The kinds of the stored keys, in their order; a kind that is gone is left out. */
 export function recentKindsInOrder(all: readonly ApprovalKindEntry[], stored: readonly Id[]) {

@@ -1,9 +1,9 @@
 import { fetchAskForLeaveApprovalType, senAskForLeaveApproval } from '../api.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
-import { kindOf, type Leave, leaveFields, type LeaveLists, leaveStretch } from './rules.ts'
+import { kindOf, type Leave, leaveFields, type LeaveAnswers, leaveStretch } from './rules.ts'
 
-export const askForLeave = requestForm<Leave, LeaveLists>({
+export const askForLeave = requestForm<Leave, LeaveAnswers>({
   type: ApprovalType.leave,
   name: '请假',
   defaults: () => ({
@@ -15,12 +15,13 @@ export const askForLeave = requestForm<Leave, LeaveLists>({
     remarks: '',
   }),
   async load() {
-    const { code, data } = await fetchAskForLeaveApprovalType()
-    return { kinds: (code === 200 && data) || [] }
+    const reply = await fetchAskForLeaveApprovalType()
+    if (reply.code !== 200) throw reply
+    return { kinds: reply.data }
   },
   fields: leaveFields,
-  restore({ record, lists }) {
-    record.type = kindOf(record, lists)?.vacation_setting_id ?? record.type
+  restore({ record, answers }) {
+    record.type = kindOf(record, answers)?.vacation_setting_id ?? record.type
     record.start_action = String(record.start_action ?? '')
     record.end_action = String(record.end_action ?? '')
   },

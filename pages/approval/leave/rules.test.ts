@@ -4,7 +4,7 @@ import { type Leave, leaveFields, leaveStretch, resetForLeaveKind, unitOf } from
 
 vi.mock('@/kit/files/stored-files.ts')
 
-const lists = {
+const answers = {
   kinds: [
     {
       vacation_setting_id: 1,
@@ -34,7 +34,7 @@ const fieldsOf = (
 ) =>
   leaveFields({
     record: { ...leave(own), file: [], file_img: [] },
-    lists,
+    answers,
     duration,
     label: (key, given) => names[key] ?? given,
   })
@@ -81,25 +81,27 @@ describe('leave', () => {
       end_time: '2027-03-12 18:00',
       start_action: '',
     })
-    resetForLeaveKind(chosen, lists)
+    resetForLeaveKind(chosen, answers)
     expect(chosen).toMatchObject({ start_time: '', end_time: '', start_action: '1', end_action: '1' })
     chosen.type = 3
-    resetForLeaveKind(chosen, lists)
+    resetForLeaveKind(chosen, answers)
     expect(chosen).toMatchObject({ start_action: '', end_action: '' })
-    expect(unitOf(chosen, lists)).toBe(1)
+    expect(unitOf(chosen, answers)).toBe(1)
   })
 
   it('has a length only between two ends', () => {
     const record = { ...leave({ type: 1, start_time: '2027-03-12' }), file: [], file_img: [] }
-    expect(leaveStretch({ record, lists })).toBeUndefined()
-    expect(leaveStretch({ record: { ...record, end_time: '2027-03-16', end_action: '2' }, lists })).toEqual({
-      start_time: '2027-03-12',
-      end_time: '2027-03-16',
-      start_action: '1',
-      end_action: '2',
-      ask_type: 1,
-      calculate: '',
-      overtime_duration_unit: 3,
-    })
+    expect(leaveStretch({ record, answers })).toBeUndefined()
+    expect(leaveStretch({ record: { ...record, end_time: '2027-03-16', end_action: '2' }, answers })).toEqual(
+      {
+        start_time: '2027-03-12',
+        end_time: '2027-03-16',
+        start_action: '1',
+        end_action: '2',
+        ask_type: 1,
+        calculate: '',
+        overtime_duration_unit: 3,
+      },
+    )
   })
 })

@@ -15,10 +15,10 @@ export interface Leave {
   /** Shown only. */
   duration?: undefined
 }
-export interface LeaveLists {
+export interface LeaveAnswers {
   kinds: LeaveKind[]
 }
-type LeaveFilling = Pick<Filling<Leave, LeaveLists>, 'record' | 'lists' | 'duration' | 'label'>
+type LeaveFilling = Pick<Filling<Leave, LeaveAnswers>, 'record' | 'answers' | 'duration' | 'label'>
 
 export const LeaveUnit = { day: 1, hour: 2, halfDay: 3 } as const
 const HALVES = [
@@ -26,13 +26,13 @@ const HALVES = [
   { value: '2', label: '下午' },
 ]
 
-export const kindOf = ({ type }: Leave, { kinds = [] }: Partial<LeaveLists>) =>
+export const kindOf = ({ type }: Leave, { kinds = [] }: Partial<LeaveAnswers>) =>
   kinds.find((kind) => String(kind.vacation_setting_id) === String(type))
 
 /** In what the leave is counted. A kind that is no longer offered leaves its trace in the times. */
-export const unitOf = (leave: Leave, lists: Partial<LeaveLists>) =>
+export const unitOf = (leave: Leave, answers: Partial<LeaveAnswers>) =>
   Number(
-    kindOf(leave, lists)?.vacation_unit ??
+    kindOf(leave, answers)?.vacation_unit ??
       (leave.start_time?.length === 'YYYY-MM-DD'.length ? LeaveUnit.day : LeaveUnit.hour),
   )
 
@@ -47,13 +47,13 @@ const optionOf = (kind: LeaveKind) => ({
 })
 
 /** Another kind may count in other units, so its times are chosen anew. */
-export function resetForLeaveKind(leave: Leave, lists: Partial<LeaveLists>) {
-  const half = unitOf({ ...leave, start_time: '' }, lists) === LeaveUnit.halfDay ? '1' : ''
+export function resetForLeaveKind(leave: Leave, answers: Partial<LeaveAnswers>) {
+  const half = unitOf({ ...leave, start_time: '' }, answers) === LeaveUnit.halfDay ? '1' : ''
   Object.assign(leave, { start_time: '', end_time: '', start_action: half, end_action: half })
 }
 
-export function leaveFields({ record, lists, duration, label }: LeaveFilling): Field<Leave>[] {
-  const unit = unitOf(record, lists)
+export function leaveFields({ record, answers, duration, label }: LeaveFilling): Field<Leave>[] {
+  const unit = unitOf(record, answers)
   const inHours = unit === LeaveUnit.hour
   const moment = (key: 'start_time' | 'end_time', name: string, half: 'start_action' | 'end_action') =>
     (inHours ? dateTime : date)<Leave>(key, name, {
@@ -62,10 +62,10 @@ export function leaveFields({ record, lists, duration, label }: LeaveFilling): F
       beside: unit === LeaveUnit.halfDay ? choice(half, '', HALVES, { required: true }) : undefined,
     })
   return [
-    choice('type', '请假类型', (lists.kinds ?? []).map(optionOf), {
+    choice('type', '请假类型', (answers.kinds ?? []).map(optionOf), {
       required: true,
       wide: true,
-      changed: (leave) => resetForLeaveKind(leave, lists),
+      changed: (leave) => resetForLeaveKind(leave, answers),
     }),
     moment('start_time', '开始时间', 'start_action'),
     moment('end_time', '结束时间', 'end_action'),
@@ -77,10 +77,10 @@ export function leaveFields({ record, lists, duration, label }: LeaveFilling): F
 }
 
 /** The stretch, once both ends are chosen. */
-export function leaveStretch({ record, lists }: Pick<LeaveFilling, 'record' | 'lists'>) {
+export function leaveStretch({ record, answers }: Pick<LeaveFilling, 'record' | 'answers'>) {
   const { type, start_time, end_time, start_action, end_action } = record
   if (!start_time || !end_time) return
-  const overtime_duration_unit = unitOf(record, lists)
+  const overtime_duration_unit = unitOf(record, answers)
   return {
     start_time,
     end_time,

@@ -1,6 +1,5 @@
 import type { Id } from '@bridge'
 import { reactive, watch } from 'vue'
-import type { ApprovalType } from '../kinds.ts'
 
 /** What a form is opened with by somebody else. */
 export interface Handover {
@@ -13,7 +12,7 @@ const waiting = reactive(new Map<string, Handover>())
 export const handOver = (kind: Id, handover: Handover) => void waiting.set(String(kind), handover)
 
 /** Takes what was left for this form, each once. */
-export const useHandover = (kind: ApprovalType, take: (handover: Handover) => unknown) =>
+export const useHandover = (kind: Id, take: (handover: Handover) => unknown) =>
   watch(
     () => waiting.get(String(kind)),
     (handover) => {

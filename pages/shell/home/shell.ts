@@ -25,6 +25,7 @@ import { alertTray, jumpOf, requestsDecided, TrayKind } from '@/tray/open.ts'
 import { identityOf, tellOfSwitch } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
+import { catchUp } from '../modules.ts'
 import { navItems as entries } from './nav-items.ts'
 
 declare global {
@@ -91,6 +92,7 @@ export function useShell(refreshView: () => unknown) {
   function reconnected() {
     getNumbers()
     refreshSoon()
+    catchUp()
   }
 
   // Another company, chosen here or on another device.
@@ -160,6 +162,7 @@ export function useShell(refreshView: () => unknown) {
   })
 
   void refreshCompanyList()
+  catchUp()
   getNumbers()
   const pending = stored<LocationQueryRaw>('pendingTrayJump')
   void (pending ? applyPendingJump(pending) : router.replace('/home/message'))

@@ -1,0 +1,183 @@
+import type { Id } from '@bridge'
+import { resubmitApproval } from './resubmit.ts'
+import { failureText, isReply, type ServiceReply } from '@/core/http.ts'
+import { currentStaff } from '@/core/session.ts'
+import { secureStorage } from '@/core/storage.ts'
+import type { StoredFile } from '@/kit/files/stored-files.ts'
+import { annexSave, delDraft, fetchMyInitiateApproval, fetchNewApproval, type Sent } from '../api.ts'
+import type { Attached } from './request-form.ts'
+
+/**
+ * Requests on their way. Each is written down before it is sent and forgotten when all is done: its files are
+ * attached, it is kept to be made again, and the draft that it came from is gone. So neither a lost answer nor
+ * the end of the client makes a second request or leaves one half done.
+ */
+
+/** A kind of request; `template_id` tells the company's own ones apart. */
+export interface Kind {
+  type: Id
+  template_id: Id
+}
+interface Sending {
+  kind: Kind
+  payload: Record<string, unknown>
+  attached: Attached
+  /** Under whom the files are filed. */
+  staff_id: Id
+  draft_id: Id
+  /** The person's newest request of this kind before it. */
+  after: Id
+  /** Missing until the service has answered. */
+  staff_approval_id?: Id
+  owes: Step[]
+}
+
+const KEY = `approvals_sending_${currentStaff()?.staff_id ?? ''}`
+let all = secureStorage.get<Sending[]>(KEY, { decrypt: true }) ?? []
+/** What an earlier run of the client left; nobody has it on the screen. */
+const left = new Set(all)
+const keep = (list: Sending[]) => secureStorage.set(KEY, (all = list), { encrypt: true })
+const forget = (sending: Sending) => keep(all.filter((other) => other !== sending))
+
+const isOf =
+  ({ type, template_id }: Kind) =>
+  ({ kind }: Sending) =>
+    String([kind.type, kind.template_id]) === String([type, template_id])
+
+async function ownRequests({ type, template_id }: Kind) {
+  const query = { type: 0, approval_type: type, template_id, status: '0', page: 1, page_size: 10 }
+  const { code, data, msg } = await fetchMyInitiateApproval({ ...query, time: Date.now() })
+  if (code !== 200) throw new Error(msg)
+  return data.data.map(({ staff_approval_id }) => staff_approval_id)
+}
+
+/** Numbers come back as texts, and lists as their JSON text. */
+const inWords = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value ?? ''))
+export const agrees = (payload: Sending['payload'], kept: Record<string, unknown>) =>
+  Object.entries(payload).every(([key, value]) => !(key in kept) || inWords(kept[key]) === inWords(value))
+
+/** Whether it has arrived, though nobody heard the answer. */
+async function hasArrived(sending: Sending): Promise<boolean> {
+  for (const staff_approval_id of await ownRequests(sending.kind)) {
+    if (Number(staff_approval_id) <= Number(sending.after)) continue
+    const { data } = await fetchNewApproval({ staff_approval_id })
+    if (!agrees(sending.payload, data?.init_post ?? {})) continue
+    sending.staff_approval_id = staff_approval_id
+    keep(all)
+    return true
+  }
+  return false
+}
+
+const steps = {
+  async files({ staff_approval_id = 0, staff_id, attached: { file, file_img } }: Sending) {
+    if (!file.length && !file_img.length) return
+    const stored = { file: file.map(withoutAddress), file_img: file_img.map(withoutAddress) }
+    return annexSave({ staff_approval_id, staff_id, ...stored })
+  },
+  record: ({ kind, staff_approval_id = 0, payload, attached }: Sending) =>
+    resubmitApproval({
+      staff_approval_id,
+      init_post: { ...payload, ...attached },
+      ...attached,
+      pagesType: kind.type,
+      template_id: kind.template_id,
+    }),
+  draft: async ({ draft_id }: Sending) => (draft_id ? delDraft({ draft_id }) : undefined),
+}
+type Step = keyof typeof steps
+/** The address is the service's own and may change; it goes by the path. */
+const withoutAddress = ({ full_file_path: _address, ...file }: StoredFile) => file
+
+/** Does what is left to do for a request that has arrived. Gives why its files could not be attached, if so. */
+async function finish(sending: Sending): Promise<string | undefined> {
+  let lost: string | undefined
+  const results = await Promise.all(
+    sending.owes.map(async (step) => {
+      const refuse = (reason: string) => void (step === 'files' && (lost = reason))
+      try {
+        const reply = await steps[step](sending)
+        if (reply && reply.code !== 200) refuse(reply.msg)
+      } catch (error) {
+        refuse(failureText(error))
+        // Nobody has answered: it is tried again later.
+        if (!isReply(error)) return [step]
+      }
+      return []
+    }),
+  )
+  sending.owes = results.flat()
+  if (sending.owes.length) keep(all)
+  else forget(sending)
+  return lost && sending.owes.includes('files') ? `${lost}。附件会自动补传，无需重新发起` : lost
+}
+
+/** One after another: the same is never done twice at a time. */
+let work: Promise<unknown> = Promise.resolve()
+const inTurn = <T>(next: () => Promise<T>): Promise<T> => {
+  const mine = work.then(next)
+  work = mine.catch(() => {})
+  return mine
+}
+
+/** Finishes what is still owed, at the start and when the connection is back. */
+export const finishSendings = () =>
+  inTurn(async () => {
+    for (const sending of all)
+      try {
+        if (sending.staff_approval_id || (left.has(sending) && (await hasArrived(sending))))
+          await finish(sending)
+      } catch (error) {
+        console.warn('申请尚未处理完毕:', error)
+      }
+  })
+
+/** The same for one kind, before its form is filled; gives what an earlier run could not send. */
+export const takeUnsent = (kind: Kind) =>
+  inTurn(async () => {
+    let unsent: Sending['payload'] | undefined
+    for (const sending of all.filter(isOf(kind)))
+      if (sending.staff_approval_id || (await hasArrived(sending))) await finish(sending)
+      else {
+        if (left.has(sending)) unsent = { ...sending.payload, ...sending.attached }
+        forget(sending)
+      }
+    return unsent
+  })
+
+interface Outcome {
+  /** What the service says to it, when it doesn't take it. */
+  refused?: string
+  /** Why its files could not be attached. */
+  lost?: string
+  /** What arrived is an earlier version, of which no answer was heard. */
+  isEarlier?: boolean
+}
+
+/** Sends a request and does what belongs to it. After a lost answer, one's own requests are looked at first. */
+export const sendOnce = (
+  given: Pick<Sending, 'kind' | 'payload' | 'attached' | 'staff_id' | 'draft_id'>,
+  send: (payload: object) => Promise<ServiceReply<Sent>>,
+) =>
+  inTurn(async (): Promise<Outcome> => {
+    const { kind, payload } = given
+    const earlier = all.find((one) => isOf(kind)(one) && !one.staff_approval_id)
+    if (earlier && (await hasArrived(earlier)))
+      return { lost: await finish(earlier), isEarlier: inWords(earlier.payload) !== inWords(payload) }
+    if (earlier) forget(earlier)
+
+    const after = Math.max(0, ...(await ownRequests(kind)).map(Number))
+    const sending: Sending = { ...given, after, owes: Object.keys(steps) as Step[] }
+    keep([...all, sending])
+    const reply = await send(payload).catch((error: unknown) => {
+      if (isReply(error)) forget(sending)
+      throw error
+    })
+    if (reply.code !== 200) {
+      forget(sending)
+      return { refused: reply.msg }
+    }
+    sending.staff_approval_id = reply.data.staff_approval_id
+    keep(all)
+    return { lost: await finish(sending) }
+  })
