@@ -138,6 +138,7 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
   await row.getByText('审批通过').waitFor()
   await details.getByText('审批通过', { exact: true }).first().waitFor()
   await details.getByRole('button', { name: '下载' }).click()
+  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
   await main.getByText('文件保存成功').waitFor()
   await main.keyboard.press('Escape')
 
