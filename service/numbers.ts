@@ -15,7 +15,6 @@ export const NUMBERS_FROM = {
   notices: 8_000_001,
   messages: 70_000_001,
   approvals: 90_000_001,
-  approval_drafts: 100_000_001,
   approval_comments: 110_000_001,
   approval_flows: 120_000_001,
   approval_steps: 130_000_001,

@@ -202,6 +202,8 @@ INSERT INTO absences VALUES
 (90000001, 1001, 300009, '请假中', '2026-10-15 09:00', '2026-10-19 18:00');
 INSERT INTO applicants VALUES
 (1, 1001, 20032, '顾南星', '应聘设计师', '2026-12-30 09:30:00', 1, '');
+INSERT INTO approval_drafts VALUES
+(100000001, 300009, 343, 0, '黄诗涵的请假申请', '{"remarks":"搬家"}', '2026-12-30 09:30:00', '2026-12-30 09:30:00');
 DELETE FROM sqlite_sequence;
 INSERT INTO sqlite_sequence VALUES
 ('applicants', 1),
@@ -221,5 +223,5 @@ INSERT INTO sqlite_sequence VALUES
 ('approval_places', 150000033),
 ('vacation_settings', 800008),
 ('vacation_balances', 180000010),
-('approval_drafts', 100000000),
+('approval_drafts', 100000001),
 ('approval_comments', 110000000);

@@ -48,7 +48,7 @@ interface Description<
   /** What `search_value` looks into. */
   search?: readonly Name<E>[]
   /** Without it the newest come first. */
-  order?: `${Name<E>}${'' | ' DESC'}`
+  order?: `${Name<E> | 'create_time' | 'update_time'}${'' | ' DESC'}`
   /** Refuses what no field can tell by itself. */
   check?(record: Values<E>, me: Reader): void
   /** What readers get beside the fields, such as the names that belong to codes. */
@@ -108,7 +108,7 @@ export function records<
   )
   const rows = 'id, create_time, update_time, data'
   const column = (name: string) =>
-    columns.includes(name) ? `"${name}"` : name === 'create_time' ? name : `data ->> '${name}'`
+    [...columns, 'create_time', 'update_time'].includes(name) ? `"${name}"` : `data ->> '${name}'`
   const sorted = order
     ? `${column(order.split(' ')[0]!)}${order.endsWith(' DESC') ? ' DESC' : ''}, id`
     : 'id DESC'

@@ -47,6 +47,11 @@ it('starts on the state from before there were numbered steps', async () => {
       .get('desktop/mit.chat/getGroupMessageRecord', { group_id: 6_000_001 })
     expect(chats, start).toMatchObject({ list: [{}, {}] })
     expect(house.people.staff(me.staff_id), start).toMatchObject({ post_name: '前端工程师' })
+    const draft = await again.get('desktop/approval.StaffApproval/getDraft', { type: 343 })
+    expect(draft.data, start).toMatchObject({
+      staff_approval_draft_id: 100_000_001,
+      content: { remarks: '搬家' },
+    })
     const asked = await house.as(5).get('desktop/hr.NonStaffApply/list')
     expect(asked.data, start).toMatchObject({ list: { data: [{ real_name: '顾南星', apply_status: '1' }] } })
     house.close()
