@@ -1,9 +1,17 @@
 import type { House } from '../house.ts'
+import { openCustomFields } from './custom-fields.ts'
+import { openEmployees } from './employees.ts'
 import { hrOptions } from './options.ts'
+import { roster } from './roster.ts'
+import { openSettings } from './settings.ts'
 import { workHistory } from './work-history.ts'
 
 /** Personnel files and what happens to people between their first and last day. */
 export function hr(house: House) {
+  const employees = openEmployees(house)
+  const customFields = openCustomFields(house)
+  const settings = openSettings(house)
   hrOptions(house)
+  roster(house, { employees, customFields, settings })
   workHistory(house)
 }

@@ -1,0 +1,192 @@
+import { randomInt } from 'node:crypto'
+import { type InferOutput, object, type ObjectSchema, parse } from 'valibot'
+import { type Member, refuse } from '../frame.ts'
+import { records } from '../ground/records.ts'
+import type { House } from '../house.ts'
+import { num } from '../input.ts'
+import { LEFT } from '../people/directory.ts'
+import { isMobile } from '../people/profile.ts'
+import { employeeFields } from './employee-fields.ts'
+import { firstFile } from './first-files.ts'
+
+const blank = parse(object(employeeFields), {})
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
+type Fields = InferOutput<ObjectSchema<typeof employeeFields, undefined>>
+/** What can be changed of an employee: his file, his place and state, and how he is called and reached. */
+export type EmployeeChanges = Partial<
+  Omit<Fields, 'company_mobile'> & {
+    real_name: string
+    mobile: string
+    depart_id: number
+    post_id: number
+    employee_type: number
+    employee_status: number
+    entry_time: string
+  }
+>
+
+/**
+ * The employees of a company, as its personnel department knows them: one record for each, from his first day on.
+ *
+ *     const employee = employees.one(me, staff_id) // with all `employeeFields`, his names, codes and their titles
+ *     employees.change(me, staff_id, { post_id, work_location })
+ */
+export function openEmployees(house: House) {
+  const { service, people } = house
+  const { db, clock } = service
+  const files = records(house, 'employee_files', {
+    id: 'employee_file_id',
+    fields: { staff_id: num, ...employeeFields },
+    by: [
+      'staff_id',
+      'sex',
+      'id_card',
+      'education',
+      'customer_contract_company_id',
+      'to_formal_time',
+      'dimission_time',
+      'is_retire',
+      'retire_time',
+      'contract_end_time',
+    ],
+    search: ['code', 'company_mobile'],
+    employees: true,
+    show: ({ staff_id, company_mobile }) => ({ mobile: company_mobile || people.staff(staff_id)!.mobile }),
+  })
+  service.steps('employees', [
+    () =>
+      people
+        .everybody()
+        .toSorted((a, b) => a.entry_date.localeCompare(b.entry_date))
+        .forEach((staff, index) => files.add(staff, { ...blank, ...firstFile(house, staff, index + 1) })),
+  ])
+
+  const nextCode = ({ customer_id }: Reader) => {
+    const last = db
+      .prepare<[number], number>(
+        `SELECT max(CAST(substr(data ->> 'code', 3) AS INTEGER)) FROM employee_files
+         WHERE customer_id = ? AND data ->> 'code' GLOB 'ST[0-9]*'`,
+      )
+      .pluck()
+      .get(customer_id)
+    return `ST${String((last ?? 0) + 1).padStart(4, '0')}`
+  }
+
+  /** People can also come by themselves, with an invitation or the company's code. */
+  function takeIn(me: Reader) {
+    const came = db
+      .prepare<[number, number], number>(
+        `SELECT staff_id FROM staff WHERE customer_id = ? AND staff_status <> ${LEFT}
+           AND staff_id NOT IN (SELECT staff_id FROM employee_files WHERE customer_id = ?)`,
+      )
+      .pluck()
+      .all(me.customer_id, me.customer_id)
+    for (const staff_id of came) {
+      const { sex, birthday } = people.account(people.staff(staff_id)!.staff_account_id)!
+      files.add(me, { ...blank, staff_id, sex, birth: birthday, code: nextCode(me) })
+    }
+  }
+
+  function find(me: Reader, staff_id: number) {
+    takeIn(me)
+    return files.all(me, { staff_id })[0]
+  }
+  const one = (me: Reader, staff_id: number) => find(me, staff_id) ?? refuse('员工不存在或已被删除')
+
+  const isTaken = (me: Reader, code: string, staff_id = 0) =>
+    db
+      .prepare<[number, string, number], number>(
+        `SELECT count(*) FROM employee_files WHERE customer_id = ? AND data ->> 'code' = ? AND staff_id <> ?`,
+      )
+      .pluck()
+      .get(me.customer_id, code, staff_id)! > 0
+
+  function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
+    const before = one(me, staff_id)
+    const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
+      changes
+    if (depart_id && people.department(depart_id)?.customer_id !== me.customer_id) refuse('部门不存在')
+    if (post_id && !people.posts(me.customer_id).some((post) => post.post_id === post_id))
+      refuse('岗位不存在')
+    if (file.code && isTaken(me, file.code, staff_id)) refuse(`工号${file.code}已被使用`)
+
+    const { staff_account_id, activated, role } = people.staff(staff_id)!
+    const account = people.account(staff_account_id)!
+    const given = (values: object) =>
+      Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+
+    // Somebody who also works elsewhere is not this company's to rename.
+    if (real_name && real_name !== account.real_name) {
+      if (people.companiesOf(staff_account_id).some(({ customer_id }) => customer_id !== me.customer_id))
+        refuse('该员工同时任职于其他企业，姓名不能修改')
+      people.changeAccount(staff_account_id, { real_name })
+    }
+    let company_mobile = before.company_mobile
+    if (mobile && mobile !== before.mobile) {
+      if (!isMobile(mobile)) refuse('请输入正确的手机号')
+      // Who has signed in keeps the number that he does it with.
+      if (activated) company_mobile = mobile === account.mobile ? '' : mobile
+      else if (people.accountByMobile(mobile)) refuse('该手机号已被使用')
+      else people.changeAccount(staff_account_id, { mobile })
+    }
+
+    if (employee_status === LEFT && before.employee_status !== LEFT) {
+      if (role === 'owner') refuse('超级管理员不能离职，请先转让企业')
+      people.leave(staff_id)
+      file.dimission_time ||= clock.today()
+    }
+    const place = given({
+      depart_id,
+      post_id,
+      staff_type: employee_type,
+      staff_status: employee_status,
+      entry_date: entry_time,
+    })
+    if (Object.keys(place).length) people.changeStaff(staff_id, place)
+    files.change(me, { employee_file_id: before.employee_file_id, ...given(file), company_mobile })
+  }
+
+  /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
+  function add(me: Reader, employee: EmployeeChanges & { real_name: string; mobile: string }): number {
+    const { real_name, mobile } = employee
+    if (!isMobile(mobile)) refuse('请输入正确的手机号')
+    const known = people.accountByMobile(mobile)
+    if (known && people.staffOf(known.staff_account_id, me.customer_id)) refuse('该手机号的员工已在花名册中')
+    if (known && known.real_name !== real_name) refuse('该手机号属于其他人，请核对姓名和手机号')
+    const staff_account_id =
+      known?.staff_account_id ??
+      people.addAccount({
+        real_name,
+        mobile,
+        chat_no: `vq${randomInt(1e8, 1e9)}`,
+        sex: employee.sex === 2 ? 2 : 1,
+        birthday: employee.birth || '0000-00-00',
+        activated: 0,
+      })
+    const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
+    // Who comes back begins anew.
+    change(me, staff_id, {
+      dimission_time: '',
+      dimission_reason: 0,
+      ...employee,
+      code: employee.code || nextCode(me),
+    })
+    return staff_id
+  }
+
+  /** Takes his file away; old messages and approvals still know his name. */
+  function remove(me: Reader, staff_id: number) {
+    const { employee_file_id } = one(me, staff_id)
+    if (staff_id === me.staff_id) refuse('不能删除自己')
+    if (people.staff(staff_id)!.role === 'owner') refuse('不能删除超级管理员')
+    people.leave(staff_id)
+    files.remove(me, { employee_file_id: [employee_file_id] })
+  }
+
+  return { files, takeIn, find, one, change, add, remove }
+}
+export type Employees = ReturnType<typeof openEmployees>
+/** An employee with all that the company keeps of him. */
+export type Employee = ReturnType<Employees['one']>

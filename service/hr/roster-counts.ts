@@ -1,0 +1,82 @@
+import type { House } from '../house.ts'
+import { LEFT, PROBATION } from '../people/directory.ts'
+import { addDays } from './dates.ts'
+
+const TYPES = [43, 44, 45, 46, 47, 48]
+const LEAVING = 54
+/** How far ahead the cards of coming events look. */
+const DAYS = 30
+
+interface Counted {
+  type: number
+  status: number
+  count: number
+  retired: number
+  becoming: number
+  departing: number
+  expiring: number
+  retiring: number
+}
+
+/** How many employees there are of each kind, and of how many something is to be remembered soon. */
+export function rosterCounts({ service }: House) {
+  const { db, clock } = service
+
+  /** Whose birthday is within so many days, also over the turn of the year. */
+  function birthdays(customer_id: number, days: number): number[] {
+    const from = clock.today().slice(5)
+    const to = addDays(clock.today(), days).slice(5)
+    return db
+      .prepare<[object], number>(
+        `SELECT f.staff_id FROM employee_files f JOIN staff s USING (staff_id), (SELECT @from AS a, @to AS z)
+         WHERE f.customer_id = @customer_id AND s.staff_status <> ${LEFT} AND length(f.data ->> 'birth') = 10
+           AND CASE WHEN a <= z THEN substr(f.data ->> 'birth', 6) BETWEEN a AND z
+             ELSE substr(f.data ->> 'birth', 6) >= a OR substr(f.data ->> 'birth', 6) <= z END`,
+      )
+      .pluck()
+      .all({ customer_id, from, to })
+  }
+
+  function summary(customer_id: number) {
+    const today = clock.today()
+    const soon = addDays(today, DAYS)
+    const groups = db
+      .prepare<[object], Counted>(
+        `SELECT s.staff_type AS type, s.staff_status AS status, count(*) AS count, sum(f.is_retire = 1) AS retired,
+           sum(f.to_formal_time BETWEEN @today AND @soon) AS becoming,
+           sum(f.dimission_time BETWEEN @today AND @soon) AS departing,
+           sum(f.contract_end_time BETWEEN @today AND @soon) AS expiring,
+           sum(f.is_retire <> 1 AND f.retire_time BETWEEN @today AND @soon) AS retiring
+         FROM employee_files f JOIN staff s USING (staff_id) WHERE f.customer_id = @customer_id GROUP BY 1, 2`,
+      )
+      .all({ customer_id, today, soon })
+    const present = groups.filter(({ status }) => status !== LEFT)
+    const sum = (of: Counted[], what: keyof Counted = 'count') =>
+      of.reduce((total, group) => total + group[what], 0)
+    const inState = (state: number) => groups.filter(({ status }) => status === state)
+    const event = (count: number) => ({ count, days: DAYS, start_date: today, end_date: soon })
+    return {
+      employee_type_list: {
+        total_count: sum(present),
+        list: TYPES.map((type) => ({ count: sum(present.filter((group) => group.type === type)) })),
+      },
+      // Nobody waits for his first day yet.
+      employee_status_list: {
+        list: [0, ...[PROBATION, 53, LEAVING, LEFT].map((state) => sum(inState(state)))].map((count) => ({
+          count,
+        })),
+      },
+      retire_count: sum(present, 'retired'),
+      expiration_reminder_list: {
+        list: [
+          sum(inState(PROBATION), 'becoming'),
+          sum(inState(LEAVING), 'departing'),
+          birthdays(customer_id, DAYS).length,
+          sum(present, 'expiring'),
+          sum(present, 'retiring'),
+        ].map(event),
+      },
+    }
+  }
+  return { birthdays, summary }
+}
