@@ -426,9 +426,13 @@ function readFrame(data: unknown, limit: number): SocketEvent | undefined {
 export const websocketManager = new WebSocketManager()
 window.__websocketManager = websocketManager
 
-/** Hears every frame of the push channel while the component is there. */
-export function usePushes(hear: (event: SocketEvent) => unknown) {
-  const { messageListeners } = websocketManager.state
+/** Hears every frame of the push channel while the component is there; `missed` runs after a lost connection. */
+export function usePushes(hear: (event: SocketEvent) => unknown, missed: () => unknown) {
+  const { messageListeners, reconnectListeners } = websocketManager.state
   messageListeners.add(hear)
-  onScopeDispose(() => messageListeners.delete(hear))
+  reconnectListeners.add(missed)
+  onScopeDispose(() => {
+    messageListeners.delete(hear)
+    reconnectListeners.delete(missed)
+  })
 }
