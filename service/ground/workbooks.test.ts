@@ -22,6 +22,8 @@ it('reads back what it wrote, in any order of columns, and says which rows can�
     ],
   )
   expect(file).toMatchObject({ name: '员工/导入.xlsx' })
+  const more = { ...columns, email: ['邮箱', text, 'may be missing'] } as const
+  expect((await readSheet(file, more)).rows).toMatchObject([{ real_name: '周明远', email: '' }])
   expect(await readSheet(file, columns)).toEqual({
     rows: [{ row: 3, real_name: '周明远', mobile: '13800000001', born: '1979-05-18', pay: 12000.5 }],
     faults: [{ row: 5, reason: '请填写姓名；工资填写有误' }],

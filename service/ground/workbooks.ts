@@ -48,7 +48,7 @@ export const writeSheet = <T>(name: string, columns: readonly Column<T>[], rows:
     ],
   )
 
-type Asked = Record<string, readonly [title: string, schema: GenericSchema]>
+type Asked = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>
 type Read<C extends Asked> = { [name in keyof C]: InferOutput<C[name][1]> }
 
 export interface Fault {
@@ -61,6 +61,8 @@ export interface Fault {
  * The rows of an uploaded workbook, each column found by its title, and the rows that can't be used with the reason:
  *
  *     const { rows, faults } = await readSheet(file, { real_name: ['姓名', must('请填写姓名')], mobile: ['手机号', text] })
+ *
+ * A workbook without one of the columns is refused, unless that `'may be missing'`.
  */
 export async function readSheet<const C extends Asked>(
   file: UploadedFile | undefined,
@@ -71,10 +73,11 @@ export async function readSheet<const C extends Asked>(
     refuse('文件无法读取，请上传xlsx格式的表格'),
   )
   const asked = Object.entries(columns)
+  const needed = asked.filter(([, [, , may]]) => !may)
   // Above the heading there may be a few words on how to fill it in.
-  const top = lines.findIndex((line) => asked.every(([, [title]]) => line.includes(title)))
+  const top = lines.findIndex((line) => needed.every(([, [title]]) => line.includes(title)))
   if (top < 0) {
-    const missing = asked.find(([, [title]]) => !lines.some((line) => line.includes(title))) ?? asked[0]!
+    const missing = needed.find(([, [title]]) => !lines.some((line) => line.includes(title))) ?? needed[0]!
     refuse(`表格中缺少“${missing[1][0]}”列，请使用下载的模板填写`)
   }
   const places = asked.map(([name, [title, schema]]) => ({

@@ -41,6 +41,7 @@ export function openEmployees(house: House) {
     fields: { staff_id: num, ...employeeFields },
     by: [
       'staff_id',
+      'code',
       'sex',
       'id_card',
       'education',
@@ -66,8 +67,8 @@ export function openEmployees(house: House) {
   const nextCode = ({ customer_id }: Reader) => {
     const last = db
       .prepare<[number], number>(
-        `SELECT max(CAST(substr(data ->> 'code', 3) AS INTEGER)) FROM employee_files
-         WHERE customer_id = ? AND data ->> 'code' GLOB 'ST[0-9]*'`,
+        `SELECT max(CAST(substr(code, 3) AS INTEGER)) FROM employee_files
+         WHERE customer_id = ? AND code GLOB 'ST[0-9]*'`,
       )
       .pluck()
       .get(customer_id)
@@ -90,18 +91,15 @@ export function openEmployees(house: House) {
   }
 
   function find(me: Reader, staff_id: number) {
+    const known = files.all(me, { staff_id })[0]
+    if (known) return known
     takeIn(me)
     return files.all(me, { staff_id })[0]
   }
   const one = (me: Reader, staff_id: number) => find(me, staff_id) ?? refuse('员工不存在或已被删除')
 
-  const isTaken = (me: Reader, code: string, staff_id = 0) =>
-    db
-      .prepare<[number, string, number], number>(
-        `SELECT count(*) FROM employee_files WHERE customer_id = ? AND data ->> 'code' = ? AND staff_id <> ?`,
-      )
-      .pluck()
-      .get(me.customer_id, code, staff_id)! > 0
+  const isTaken = (me: Reader, code: string, staff_id: number) =>
+    files.all(me, { code }).some((other) => other.staff_id !== staff_id)
 
   function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)

@@ -3,6 +3,7 @@ import { openCustomFields } from './custom-fields.ts'
 import { openEmployees } from './employees.ts'
 import { hrOptions } from './options.ts'
 import { roster } from './roster.ts'
+import { rosterImport } from './roster-import.ts'
 import { openSettings } from './settings.ts'
 import { workHistory } from './work-history.ts'
 
@@ -13,5 +14,6 @@ export function hr(house: House) {
   const settings = openSettings(house)
   hrOptions(house)
   roster(house, { employees, customFields, settings })
+  rosterImport(house, employees)
   workHistory(house)
 }
