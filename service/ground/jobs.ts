@@ -94,7 +94,7 @@ export class Jobs {
    *
    *     const job_id = jobs.run(me, 'attendance report', '考勤月报', async (tell) => {
    *       for (const [done, part] of parts.entries()) { await add(part); tell(done, parts.length) }
-   *       return { path: files.keep('exports', await writeSheet(…), me.staff_account_id).path }
+   *       return files.made(me, () => writeSheet('考勤月报', columns, rows))()
    *     })
    */
   run(me: Member, kind: string, title: string, work: (tell: Progress) => Promise<unknown>): number {

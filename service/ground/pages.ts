@@ -6,6 +6,8 @@ import { orNum, page } from '../input.ts'
 export interface Paging {
   page: number
   page_size: number
+  /** What some calls name the length by; it goes first. */
+  limit?: number
 }
 
 /** A page with what a pager needs to know. Replies carry it as their `data`, as `data.list`, or under another name. */
@@ -16,10 +18,12 @@ export interface Page<T> {
   last_page: number
 }
 
+const LONGEST = 1_000
+
 export const pageSize = (usual = 10) =>
   pipe(
     orNum(usual),
-    transform((size) => Math.min(Math.max(1, Math.trunc(size)), 1_000)),
+    transform((size) => Math.min(Math.max(1, Math.trunc(size)), LONGEST)),
   )
 
 /**
@@ -29,18 +33,29 @@ export const pageSize = (usual = 10) =>
  *       list: paged(thingsLike(keyword), where),
  *     }))
  */
-export const paging = { page, page_size: pageSize() }
+export const paging = {
+  page,
+  page_size: pageSize(),
+  limit: pipe(
+    orNum(),
+    transform((size) => Math.min(Math.max(0, Math.trunc(size)), LONGEST)),
+  ),
+}
 
-const pageOf = <T>(data: T[], total: number, { page, page_size }: Paging): Page<T> => ({
+const lengthOf = ({ page_size, limit }: Paging) => limit || page_size
+
+const pageOf = <T>(data: T[], total: number, paging: Paging): Page<T> => ({
   data,
   total,
-  current_page: page,
-  last_page: Math.max(1, Math.ceil(total / page_size)),
+  current_page: paging.page,
+  last_page: Math.max(1, Math.ceil(total / lengthOf(paging))),
 })
 
 /** One page of rows that are all at hand. */
-export const paged = <T>(rows: T[], { page, page_size }: Paging): Page<T> =>
-  pageOf(rows.slice((page - 1) * page_size, page * page_size), rows.length, { page, page_size })
+export function paged<T>(rows: T[], paging: Paging): Page<T> {
+  const length = lengthOf(paging)
+  return pageOf(rows.slice((paging.page - 1) * length, paging.page * length), rows.length, paging)
+}
 
 /**
  * One page of what a query finds; only its own rows are read.
@@ -51,13 +66,14 @@ export function selectPage<T>(
   db: Database,
   { rows, from, order }: { rows: string; from: string; order: string },
   values: object,
-  { page, page_size }: Paging,
+  paging: Paging,
 ): Page<T> {
+  const length = lengthOf(paging)
   const total = db.prepare<[object], number>(`SELECT count(*) FROM ${from}`).pluck().get(values)!
   const data = db
-    .prepare<[object], T>(`SELECT ${rows} FROM ${from} ORDER BY ${order} LIMIT @page_size OFFSET @skipped`)
-    .all({ ...values, page_size, skipped: (page - 1) * page_size })
-  return pageOf(data, total, { page, page_size })
+    .prepare<[object], T>(`SELECT ${rows} FROM ${from} ORDER BY ${order} LIMIT @length OFFSET @skipped`)
+    .all({ ...values, length, skipped: (paging.page - 1) * length })
+  return pageOf(data, total, paging)
 }
 
 /** The same page for lists that grow as they are scrolled. */

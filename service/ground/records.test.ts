@@ -52,7 +52,7 @@ it('answers the calls of a record kind from its description', async () => {
     search_value: 'RED',
     day: '',
     page: '2',
-    page_size: '1',
+    limit: '1',
   })
   expect(found).toMatchObject({
     total: 2,

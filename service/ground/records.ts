@@ -175,9 +175,9 @@ export function records<
     return db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} ORDER BY ${sorted}`).all(values).map(read)
   }
 
-  const list = (me: Reader, { page, page_size, ...wanted }: Where & Paging): Page<Shown> => {
+  const list = (me: Reader, { page, page_size, limit, ...wanted }: Where & Paging): Page<Shown> => {
     const { from, values } = where(me, wanted as Where)
-    const found = selectPage<Row>(db, { rows, from, order: sorted }, values, { page, page_size })
+    const found = selectPage<Row>(db, { rows, from, order: sorted }, values, { page, page_size, limit })
     return { ...found, data: found.data.map(read) }
   }
 

@@ -33,10 +33,14 @@ export interface Column<T> {
 /**
  * A list as a workbook with a heading row:
  *
- *     (me, query) => {
+ *     const columns = [
+ *       { title: '姓名', value: (row: Row) => row.real_name },
+ *       { title: '主要职责', value: (row: Row) => row.duty, width: 40 },
+ *     ]
+ *     get('…/export', history.query, (me, query) => {
  *       const rows = history.all(me, query)
- *       return async () => ({ url: files.keep('exports', await writeSheet('工作履历', columns, rows), me.staff_account_id).path })
- *     }
+ *       return files.made(me, () => writeSheet('工作履历', columns, rows))
+ *     })
  */
 export const writeSheet = <T>(name: string, columns: readonly Column<T>[], rows: readonly T[]) =>
   writeLines(

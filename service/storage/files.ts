@@ -121,6 +121,12 @@ export class Files {
     return { file_name: name, path: key, full_file_path, size: bytes.length, type }
   }
 
+  /** The reply of a call whose file takes a while: `return files.made(me, () => writeSheet('花名册', columns, rows))`. */
+  made = (me: { staff_account_id: number }, make: () => Promise<UploadedFile>) => async () => {
+    const { path } = this.keep('exports', await make(), me.staff_account_id)
+    return { url: path, path }
+  }
+
   get = (key: string) =>
     this.#service.db
       .prepare<[string], StoredFile>('SELECT key, name, type, size FROM files WHERE key = ?')
