@@ -193,7 +193,8 @@ export function records<
     const { staff_id } = record as { staff_id?: number }
     if (staff_id !== undefined && people.staff(staff_id)?.customer_id !== me.customer_id) refuse('员工不存在')
     check?.(record, me)
-    return JSON.stringify(own ? { ...record, staff_id: me.staff_id } : record)
+    const known = Object.keys(fields).map((name) => [name, record[name as keyof Values<E>]])
+    return JSON.stringify({ ...Object.fromEntries(known), ...(own && { staff_id: me.staff_id }) })
   }
 
   function add(me: Reader, record: Values<E>): Key<K> {
@@ -208,11 +209,9 @@ export function records<
   /** Changes the fields that are given. */
   function change(me: Reader, { [key]: id, ...changes }: Key<K> & Partial<Values<E>>) {
     const before = one(me, id as number)
-    const names = Object.keys(fields)
-    const known = Object.entries({ ...before, ...changes }).filter(([name]) => names.includes(name))
     db.prepare(`UPDATE ${table} SET update_time = ?, data = ? WHERE id = ?`).run(
       clock.stamp(),
-      checked(me, Object.fromEntries(known) as Values<E>),
+      checked(me, { ...before, ...changes }),
       id,
     )
   }

@@ -5,6 +5,7 @@ import { hrOptions } from './options.ts'
 import { roster } from './roster.ts'
 import { rosterImport } from './roster-import.ts'
 import { openSettings } from './settings.ts'
+import { rewards } from './rewards.ts'
 import { workHistory } from './work-history.ts'
 
 /** Personnel files and what happens to people between their first and last day. */
@@ -15,5 +16,6 @@ export function hr(house: House) {
   hrOptions(house)
   roster(house, { employees, customFields, settings })
   rosterImport(house, employees)
+  rewards(house)
   workHistory(house)
 }

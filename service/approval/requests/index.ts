@@ -1,7 +1,6 @@
 import { goingOut, overtime } from './away.ts'
 import { leave } from './leave.ts'
 import type { Means, Request } from './request.ts'
-import { reward } from './reward.ts'
 import { expense, payment, purchase, requisition } from './spending.ts'
 
 /** Every type of request that can be sent. */
@@ -13,5 +12,4 @@ export const allRequests = (means: Means): Request[] => [
   requisition,
   expense,
   payment,
-  reward(means),
 ]
