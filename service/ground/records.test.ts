@@ -127,6 +127,16 @@ it('follows a description that changes, with what is there', () => {
     by: ['price', 'name'],
   })
   expect(later.all(boss, { price: 3, name: ['red', 'green'] })).toMatchObject([{ pen_id, ink: 'blue' }])
+  expect(later.all(boss, { name: [] })).toEqual([])
+
+  for (const day of ['2026-03-01', '2026-03-02 09:00', '2026-03-03'])
+    pens.add(boss, { staff_id: boss.staff_id, name: day, price: 0, tags: [], day })
+  const days = (from: string, to: string) =>
+    pens.all(boss, { day: { from, to } }).map((one) => one.day.slice(8, 10))
+  expect(days('2026-03-01', '2026-03-02')).toEqual(['01', '02'])
+  expect(days('2026-03-02', '')).toEqual(['02', '03'])
+  expect(days('', '2026-03-01')).toEqual(['01'])
+  expect(days('', '')).toHaveLength(4)
 })
 
 it('narrows and shows records of employees by what these are', async () => {

@@ -75,9 +75,9 @@ interface Description<
  *     post('desktop/hr.FormerJob/edit', jobs.changes, jobs.change)
  *     post('desktop/hr.FormerJob/delete', jobs.chosen, jobs.remove)
  *
- * Most lists of the personnel department show records of employees and ask for departments, posts or names; with
- * `employees: true` these do, too. Fields may come, go and move between `by` and `search` at any time; only what a field means must stay. A
- * `staff_id` is always somebody of the same company.
+ * A `staff_id` is always somebody of the same company. With `employees: true`, rows carry who he is, and lists can ask
+ * for departments, posts or names, as most lists of the personnel department do. Fields may come, go and move between
+ * `by` and `search` at any time; only what a field means must stay.
  */
 export function records<
   K extends string,
@@ -108,10 +108,9 @@ export function records<
   )
   const rows = 'id, create_time, update_time, data'
   const column = (name: string) =>
-    [...columns, 'create_time', 'update_time'].includes(name) ? `"${name}"` : `data ->> '${name}'`
-  const sorted = order
-    ? `${column(order.split(' ')[0]!)}${order.endsWith(' DESC') ? ' DESC' : ''}, id`
-    : 'id DESC'
+    [...columns, 'id', 'create_time', 'update_time'].includes(name) ? `"${name}"` : `data ->> '${name}'`
+  const [first, way = ''] = (order ?? 'id DESC').split(' ')
+  const sorted = `${column(first!)} ${way}, id ${way}`
 
   interface Row {
     id: number
@@ -130,24 +129,9 @@ export function records<
     const values: Record<string, unknown> = { customer_id: me.customer_id, me: me.staff_id }
     const parts = ['customer_id = @customer_id', ...(own ? ['staff_id = @me'] : [])]
     for (const name of [...by, 'create_time'] as (B & 'create_time')[]) {
-      const value = wanted[name] as Wanted<string | number>
-      if (value === undefined || value === '') continue
-      if (Array.isArray(value)) {
-        parts.push(`"${name}" IN (SELECT value FROM json_each(@${name}))`)
-        values[name] = JSON.stringify(value)
-      } else if (typeof value === 'object') {
-        const { from = '', to = '' } = value
-        if (from) parts.push(`"${name}" >= @${name}_from`)
-        // A day is over when its last second is.
-        if (to) parts.push(`"${name}" <= @${name}_to`)
-        Object.assign(values, {
-          [`${name}_from`]: from,
-          [`${name}_to`]: to.length === 10 ? `${to} 23:59:59` : to,
-        })
-      } else {
-        parts.push(`"${name}" = @${name}`)
-        values[name] = value
-      }
+      const [sql, more] = narrowed(name, wanted[name] as Wanted<string | number>) ?? []
+      if (sql) parts.push(sql)
+      Object.assign(values, more)
     }
     const text = wanted.search_value?.trim().toLowerCase()
     const places = search.map((name) => `instr(lower(data ->> '${name}'), @search)`)
@@ -253,6 +237,20 @@ export function records<
       [name in B]: GenericSchema<unknown, Wanted<Values<E>[name]>>
     } & (A extends true ? typeof employeeQuery : unknown),
   }
+}
+
+/** What a list asks of a column, with the values for it; nothing where all will do. */
+function narrowed(name: string, wanted: Wanted<string | number>): [sql: string, values: object] | undefined {
+  if (wanted === undefined || wanted === '') return undefined
+  if (Array.isArray(wanted))
+    return [`"${name}" IN (SELECT value FROM json_each(@${name}))`, { [name]: JSON.stringify(wanted) }]
+  if (typeof wanted !== 'object') return [`"${name}" = @${name}`, { [name]: wanted }]
+  const { from, to } = wanted
+  if (!from && !to) return undefined
+  // A day is over when its last second is; what has no date lies in no stretch.
+  const until = to?.length === 10 ? `${to} 23:59:59` : to
+  const ends = { [`${name}_from`]: from || '0', [`${name}_to`]: until || '9' }
+  return [`"${name}" BETWEEN @${name}_from AND @${name}_to`, ends]
 }
 
 const tryParse = (schema: unknown, value: unknown): unknown => {
