@@ -1,5 +1,6 @@
 import type { House } from '../house.ts'
 import { dictionary } from '../ground/dictionaries.ts'
+import { regions } from '../ground/regions.ts'
 import { must } from '../input.ts'
 
 /** What the forms and filters of several modules choose from. */
@@ -9,6 +10,7 @@ export function hrOptions({ service, options }: House) {
       dictionary(title).map((one) => ({ id: one.id, name: one.title }))
     return { marriage_list: named('婚姻状况'), bred_list: named('生育状况') }
   })
+  service.get('desktop/dictionary.Dictionary/getAreaDictionary', {}, regions)
   service
     .for('hr_open')
     .post(

@@ -1,5 +1,5 @@
 import { httpGet, httpPost } from '../http.ts'
-import type { Company, SignInReply, StaffRecord } from './records.ts'
+import type { Company, HrLists, SignInReply, StaffRecord } from './records.ts'
 
 /** Signing in, the person, his companies and what the whole client needs of the service. */
 
@@ -69,7 +69,7 @@ export const nonStaffApplyJoin = (body: { customer_id: number; real_name: string
 export const getPhoneBook = (query: { get_user_type?: string } = {}) =>
   httpGet<PhoneBook>('/desktop/staff.Company/PhoneBook', query)
 export const fetchStaffDropDown = (query: { method: number; type: number }) =>
-  httpGet<{ depart_list: Record<string, unknown>[] }>('/desktop/hr.Staff/dropDown', query)
+  httpGet<HrLists>('/desktop/hr.Staff/dropDown', query)
 export const fetchIconSettingList = (query: { staff_id?: number; is_new?: number }) =>
   httpGet<{ all_list: Record<string, AppEntry[]> }>('desktop/staff.IconSetting/List', query)
 

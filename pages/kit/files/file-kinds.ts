@@ -63,6 +63,16 @@ export const baseName = (address: string) => address.split(/[?#]/)[0]!.split(/[/
 /** In lower case, without the dot; empty when there is none. */
 export const extensionOf = (address: string) => /\.([^.]+)$/.exec(baseName(address))?.[1]?.toLowerCase() ?? ''
 
+/** Whether a file is of one of the types that a browser's chooser was given: `image/*, .pdf`. */
+export const isOfType = ({ name, type }: Pick<File, 'name' | 'type'>, accept: string) =>
+  accept
+    .toLowerCase()
+    .split(',')
+    .map((one) => one.trim())
+    .some((one) =>
+      one.startsWith('.') ? extensionOf(name) === one.slice(1) : type.startsWith(one.replace('*', '')),
+    )
+
 const icons = [
   ['jpg', 'jpeg', 'png', 'gif', 'bmp'],
   ['zip', 'rar', '7z', 'tar', 'gz', 'bz2'],

@@ -7,13 +7,13 @@ import { currentStaff } from '@/core/session.ts'
 
 export type PickKind = 'image' | 'images' | 'file' | 'files'
 
-/** Lets the person choose files; rejects when he chooses none. */
-export const pickFiles = (kind: PickKind = 'file', multiple = true) =>
+/** Lets the person choose files; rejects when he chooses none. `accept` narrows them, as a browser knows it. */
+export const pickFiles = (kind: PickKind = 'file', multiple = true, accept = '') =>
   new Promise<File[]>((resolve, reject) => {
     const input = document.createElement('input')
     input.type = 'file'
     input.multiple = multiple
-    if (kind.startsWith('image')) input.accept = 'image/*'
+    input.accept = accept || (kind.startsWith('image') ? 'image/*' : '')
     const finish = () =>
       input.files?.length ? resolve([...input.files]) : reject(new DOMException('未选择文件', 'AbortError'))
     input.addEventListener('change', finish)

@@ -1,14 +1,17 @@
-import { expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import * as f from './fields.ts'
 
 vi.mock('../files/stored-files.ts')
+
+vi.mock('@/core/api/account.ts')
+vi.mock('@/core/api/regions.ts')
 
 interface Leave {
   type: number | string
   days: string[]
   remarks: string
   paid: number
-  file: object[]
+  file: unknown
   half: string
   from: string
   to: string
@@ -36,6 +39,9 @@ it.each<[f.Field<Leave>, wrong: string | undefined]>([
   [f.number('paid', '天数', { required: true }), undefined],
   [f.dates('days', '日期', { check: (days) => `${(days as string[])[0]}不行` }), '2026-07-01不行'],
   [f.text('half', '半天'), undefined],
+  // Stored as a number, none is 0.
+  [f.choice('paid', '职务', units, { required: true }), '请选择职务'],
+  [f.dates('from', '日期', { until: 'half', required: true }), '请选择日期'],
 ])('says what is wrong: %o', (field, wrong) => expect(f.fault(field, record)).toBe(wrong))
 
 it.each<[f.Field<Leave>, text: string]>([
@@ -47,4 +53,48 @@ it.each<[f.Field<Leave>, text: string]>([
   [f.number('paid', '天数'), '0'],
   [f.text('half', '半天', { show: ({ type }) => `第${type}种` }), '第2种'],
   [f.text('half', '半天'), ''],
+  [f.choice('paid', '职务', units), ''],
+  [
+    f.tree('to', '部门', [{ value: 1, label: '总部', children: [{ value: record.to, label: '研发' }] }]),
+    '研发',
+  ],
+  [f.tree('to', '部门', []), ''],
+  [f.person('type', '证明人', { named: 'to' }), record.to],
 ])('puts a value into words: %o', (field, text) => expect(f.fieldText(field, record)).toBe(text))
+
+describe('rows', () => {
+  interface Item {
+    name: string
+    price: number | string
+  }
+  const items = [f.text<Item>('name', '名称'), f.number<Item>('price', '单价')]
+  const field = f.rows<Leave, Item>('file', '明细', items)
+  const bought = [
+    { name: '电脑', price: 5000 },
+    { name: '键盘', price: '90.5' },
+  ]
+  it.each([[bought], [JSON.stringify(bought)]])('are read as a list or as its text', (file) => {
+    expect(f.fieldText(field, { ...record, file })).toBe('电脑 5000\n键盘 90.5')
+    expect(f.totalOf(f.itemsOf<Item>(file), ({ price }) => Number(price))).toBe(5090.5)
+  })
+  it('are none where the text makes no sense', () => expect(f.itemsOf('{')).toEqual([]))
+})
+
+it('begins a form with what its fields hold, and with nothing of the rest', () => {
+  const fields: f.Field<Leave>[] = [
+    f.text('remarks', '事由'),
+    f.choice('paid', '职务', units),
+    f.people('days', '同行人', { named: 'file' }),
+    f.dates('from', '日期', { until: 'to' }),
+  ]
+  const stored = { ...record, file: ['王雨桐'], from: '0000-00-00' }
+  expect(f.valuesOf(fields, stored)).toEqual({
+    remarks: ' ',
+    paid: '',
+    days: record.days,
+    file: ['王雨桐'],
+    from: '',
+    to: '',
+  })
+  expect(f.valuesOf(fields)).toEqual({ remarks: '', paid: '', days: [], file: [], from: '', to: '' })
+})

@@ -1,4 +1,7 @@
+import { findInTree } from '@/core/trees.ts'
 import type { StoredFile } from '../files/stored-files.ts'
+import type { OrgMember } from '../organization/organization.ts'
+import { colleagues, companyDepartments, regionsTo } from './sources.ts'
 
 /**
  * A field of a record, described once: `FieldForm` asks for it, `FieldView` shows it, and the filters of
@@ -8,8 +11,11 @@ import type { StoredFile } from '../files/stored-files.ts'
  *       dateTime('start_time', '开始时间', { required: true }),
  *       choice('unit', '单位', [{ value: 1, label: '小时' }, { value: 2, label: '天' }]),
  *       notes('remarks', '加班事由', { required: '请填写加班事由', max: 200 }),
- *       files('file', '附件', { when: (form) => form.unit === 2 }),
+ *       person('witness', '证明人', { named: 'witness_name' }),
+ *       files('file', '附件', { when: (form) => form.unit === 2, accept: '.pdf, image/*' }),
  *     ]
+ *
+ * A new kind is a line in `controls.ts` and one below.
  */
 export interface Field<R = Record<string, unknown>> {
   key: keyof R & string
@@ -19,8 +25,20 @@ export interface Field<R = Record<string, unknown>> {
   required?: boolean | string
   /** Only then it belongs to the record. */
   when?(record: R): boolean
+  /** It can be read but not changed, because of what another field says. */
+  disabled?(record: R): boolean
   /** Of choices. */
   options?: readonly Option[] | ((record: R) => readonly Option[])
+  /** Of files: their types, as a browser knows them. Of people: what speaks against whom was picked, if anything. */
+  accept?: string | ((picked: OrgMember, record: R) => Reason | Promise<Reason>)
+  /** Holds the words for the value, where the record keeps them too: somebody's name beside his number. */
+  named?: keyof R & string
+  /** Of rows: what each of them holds. */
+  items?: readonly Field[]
+  /** Of rows: what adds one. */
+  more?: string
+  /** Of rows: what they come to together. */
+  total?: { label: string; of(item: object): number }
   placeholder?: string
   /** Most characters of a text, most files, or the largest number. */
   max?: number
@@ -41,6 +59,8 @@ export interface Field<R = Record<string, unknown>> {
   beside?: Field<R>
 }
 
+type Reason = string | undefined
+
 export type FieldKind =
   | 'text'
   | 'notes'
@@ -53,9 +73,16 @@ export type FieldKind =
   | 'choice'
   | 'choices'
   | 'radio'
+  | 'boxes'
+  | 'tree'
+  | 'trees'
+  | 'region'
+  | 'person'
+  | 'people'
   | 'switch'
   | 'files'
   | 'pictures'
+  | 'rows'
   /** Worked out by the form; nobody types it. */
   | 'shown'
   /** Drawn by the slot that carries its key. */
@@ -65,6 +92,8 @@ export interface Option {
   value: string | number | boolean
   label: string
   disabled?: boolean
+  /** Of trees. */
+  children?: readonly Option[]
   /** More about it, in the open list only: behind the label, and in small print at the right. */
   detail?: string
   note?: string
@@ -104,42 +133,106 @@ const chosen =
 export const choice = chosen('choice')
 export const choices = chosen('choices')
 export const radio = chosen('radio')
+/** All options stand there, and any of them can be ticked. */
+export const boxes = chosen('boxes')
+/** One or several of options that lie within each other. */
+export const tree = chosen('tree')
+export const trees = chosen('trees')
+
+/** Departments of the company, unless a form has its own. */
+export const department = kind('tree', { options: companyDepartments })
+export const departments = kind('trees', { options: companyDepartments })
+/** Somebody of the company, by his `staff_id`. */
+export const person = kind('person', { options: colleagues })
+export const people = kind('people', { options: colleagues })
+/** A list of codes: province, city and district, or only the first two. */
+export const region = kind('region', { options: regionsTo(3) })
+export const city = kind('region', { options: regionsTo(2) })
+
+/**
+ * Records within the record, such as what is to be bought.
+ *
+ *     rows('items', '采购明细', [text('name', '名称', must), number('price', '单价', must)], {
+ *       more: '增加明细',
+ *       total: { label: '总价格（元）', of: ({ number, price }: Item) => Number(number) * Number(price) },
+ *     })
+ */
+export const rows = <R, I extends object>(
+  key: keyof R & string,
+  label: string,
+  items: readonly Field<I>[],
+  more?: More<R> & { total?: { label: string; of(item: I): number } },
+) => ({ kind: 'rows', key, label, items: items as readonly object[], ...more }) as Field<R>
 
 const TYPED: readonly FieldKind[] = ['text', 'notes', 'number']
+const STORED: readonly FieldKind[] = ['files', 'pictures']
+const MANY: readonly FieldKind[] = [...STORED, 'choices', 'boxes', 'trees', 'region', 'people', 'rows']
 /** What stands in the empty control, and what is said when it stays empty. */
 export const invitation = <R>({ kind, label }: Field<R>) =>
-  `${TYPED.includes(kind) ? '请输入' : kind === 'files' || kind === 'pictures' ? '请上传' : '请选择'}${label}`
+  `${TYPED.includes(kind) ? '请输入' : STORED.includes(kind) ? '请上传' : '请选择'}${label}`
 
 /** Long answers take a whole row. */
-export const isWide = <R>({ kind, wide }: Field<R>) =>
-  wide ?? (kind === 'notes' || kind === 'files' || kind === 'pictures')
+export const isWide = <R>({ kind, wide }: Field<R>) => wide ?? ['notes', 'rows', ...STORED].includes(kind)
 
 export const isEmpty = (value: unknown) =>
   value == null || value === '' || value === '0000-00-00' || (Array.isArray(value) && value.length === 0)
 
 /** What is wrong with the field of the record, if anything. */
 export function fault<R extends object>(field: Field<R>, record: R): string | undefined {
-  const value = record[field.key]
+  const value = valueOf(field, record)
   const missing = typeof value === 'string' ? isEmpty(value.trim()) : isEmpty(value)
   if (missing && field.required)
     return typeof field.required === 'string' ? field.required : invitation(field)
-  return field.check?.(value, record)
+  return field.check?.(record[field.key], record)
 }
 
 export const optionsOf = <R>({ options = [] }: Field<R>, record: R): readonly Option[] =>
   typeof options === 'function' ? options(record) : options
 
+export const findOption = (options: readonly Option[], value: unknown): Option | undefined =>
+  findInTree<Tree>(options as readonly Tree[], (option) => String(option.value) === String(value))
+type Tree = Option & { children?: Tree[] }
+
+/** Where a choice is stored as a number, 0 stands for none, unless it is one of the options. */
+const isNone = <R>(field: Field<R>, value: unknown, record: R) =>
+  field.options !== undefined && Number(value) === 0 && !findOption(optionsOf(field, record), value)
+
 /** The value that its control works with. */
-export function valueOf<R extends object>({ key, until }: Field<R>, record: R): unknown {
-  if (!until) return record[key]
-  const days = [record[key], record[until]]
-  return days.some(isEmpty) ? [] : days
+export function valueOf<R extends object>(field: Field<R>, record: R): unknown {
+  const { key, until, kind } = field
+  const value = record[key]
+  if (until) return [value, record[until]].some(isEmpty) ? [] : [value, record[until]]
+  if (kind === 'rows') return itemsOf(value)
+  return isEmpty(value) || isNone(field, value, record) ? emptyOf(kind) : value
 }
 /** What the record holds after the control gave this. */
-export function valuesFrom<R>({ key, until }: Field<R>, given: unknown): object {
-  if (!until) return { [key]: given ?? '' }
+export function valuesFrom<R>({ key, until, kind }: Field<R>, given: unknown): object {
+  if (!until) return { [key]: given ?? emptyOf(kind) }
   const [first = '', last = ''] = (given as unknown[] | null) ?? []
   return { [key]: first, [until]: last }
+}
+const emptyOf = (kind: FieldKind) => (MANY.includes(kind) ? [] : '')
+
+/** Rows as a list, also where they come as its JSON text. */
+export function itemsOf<I extends object>(value: unknown): I[] {
+  if (typeof value !== 'string') return (value ?? []) as I[]
+  try {
+    return itemsOf(JSON.parse(value || '[]'))
+  } catch {
+    return []
+  }
+}
+export const totalOf = <I extends object>(items: readonly I[], of: (item: I) => number) =>
+  items.reduce((sum, item) => sum + (of(item) || 0), 0)
+
+/** What the fields hold of a record, as a form begins with it; without a record, everything is empty. */
+export function valuesOf<R extends object>(fields: readonly Field<R>[], record?: Partial<R>): R {
+  const of = (field: Field<R>): object => ({
+    ...valuesFrom(field, record ? valueOf(field, record as R) : field.kind === 'switch' ? 0 : undefined),
+    ...(field.named && { [field.named]: record?.[field.named] ?? emptyOf(field.kind) }),
+    ...(field.beside && of(field.beside)),
+  })
+  return Object.assign({}, ...fields.map(of)) as R
 }
 
 /** The value in words; empty when there is none. */
@@ -147,16 +240,21 @@ export function fieldText<R extends object>(field: Field<R>, record: R): string 
   if (field.show) return field.show(record)
   const value = valueOf(field, record)
   if (isEmpty(value)) return ''
-  const many = Array.isArray(value) ? value : [value]
-  if (field.kind === 'switch') return Number(value) ? '是' : '否'
-  if (field.kind === 'dates') return many.join(' 至 ')
-  if (field.options) {
-    const options = optionsOf(field, record)
-    return many
-      .map((one) => options.find((option) => String(option.value) === String(one))?.label ?? String(one))
-      .join('、')
-  }
-  return many.map(String).join('、')
+  const { kind, named, items = [] } = field
+  if (kind === 'switch') return Number(value) ? '是' : '否'
+  if (kind === 'rows')
+    return itemsOf(value)
+      .map((item) => items.map((one) => fieldText(one, item as never)).join(' '))
+      .join('\n')
+  const words = named && record[named]
+  const many = [isEmpty(words) ? value : words].flat()
+  const separator = kind === 'dates' ? ' 至 ' : kind === 'region' ? '/' : '、'
+  if (!field.options || !isEmpty(words)) return many.map(String).join(separator)
+  const options = optionsOf(field, record)
+  // While the options are on their way, nobody wants to see their numbers.
+  return options.length
+    ? many.map((one) => findOption(options, one)?.label ?? String(one)).join(separator)
+    : ''
 }
 
 export const filesOf = <R extends object>(field: Field<R>, record: R) =>

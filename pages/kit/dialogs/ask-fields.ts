@@ -1,0 +1,31 @@
+import type { ServiceReply } from '@/core/http.ts'
+import type { Field } from '../form/fields.ts'
+import { showOver } from './overlay.ts'
+
+export interface FieldsQuestion<R extends object, T> {
+  title: string
+  fields: readonly Field<R>[]
+  /** What the form begins with. */
+  record?: Partial<R>
+  send(values: R): Promise<ServiceReply<T>>
+  /** What is said about success. */
+  ok?: string
+  columns?: number
+  width?: number
+}
+
+/**
+ * A form in a dialog: the reply of the service once it has taken it, or null when the person closes it. A refusal
+ * leaves it open, with what was typed.
+ *
+ *     const added = await askFields({ title: '新增合同公司', fields: [text('company_name', '公司名称', must)], send: addCompany })
+ *     if (added) companies.reload()
+ */
+export async function askFields<R extends object, T>(question: FieldsQuestion<R, T>) {
+  let reply: ServiceReply<T> | null = null
+  await showOver(() => import('./FieldsDialog.vue'), {
+    question: question as unknown as FieldsQuestion<object, unknown>,
+    onSent: (sent: ServiceReply<unknown>) => (reply = sent as ServiceReply<T>),
+  })
+  return reply as ServiceReply<T> | null
+}

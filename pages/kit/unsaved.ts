@@ -1,0 +1,42 @@
+import { type ComponentInternalInstance, getCurrentInstance, onScopeDispose } from 'vue'
+import { confirm } from '@/core/message.ts'
+
+interface Edits {
+  isDirty(): boolean
+  at: ComponentInternalInstance | null
+}
+const edits = new Set<Edits>()
+
+/**
+ * Something is being written here. Whoever takes it away, such as a drawer, a tab, a page or a switch of company,
+ * asks first.
+ *
+ *     useUnsaved(() => JSON.stringify(form) !== before)
+ */
+export function useUnsaved(isDirty: () => boolean) {
+  const own = { isDirty, at: getCurrentInstance() }
+  edits.add(own)
+  onScopeDispose(() => edits.delete(own))
+}
+
+/**
+ * For who takes away a part of the page: asks once if something is being written in it. Within a component it is
+ * that component with all that it holds, also what it keeps out of sight; elsewhere it is the whole window.
+ *
+ *     const mayLeave = useLeaving()
+ *     if (await mayLeave()) close()
+ */
+export function useLeaving() {
+  const place = getCurrentInstance()
+  return () => mayLeave(place)
+}
+
+/** Asks about the part of the page that begins with this component, or about the whole window. */
+export async function mayLeave(place?: ComponentInternalInstance | null): Promise<boolean> {
+  const lost = [...edits].some(({ isDirty, at }) => isDirty() && (!place || isWithin(at, place)))
+  return !lost || confirm('当前填写的内容尚未保存，离开后将丢失。', { ok: '离开', cancel: '继续填写' })
+}
+function isWithin(at: ComponentInternalInstance | null, place: ComponentInternalInstance) {
+  for (let one = at; one; one = one.parent) if (one === place) return true
+  return false
+}
