@@ -1,6 +1,7 @@
 import type { House } from '../house.ts'
 import { openCustomFields } from './custom-fields.ts'
 import { openEmployees } from './employees.ts'
+import { staffFile } from './file.ts'
 import { hrOptions } from './options.ts'
 import { roster } from './roster.ts'
 import { rosterImport } from './roster-import.ts'
@@ -17,5 +18,6 @@ export function hr(house: House) {
   roster(house, { employees, customFields, settings })
   rosterImport(house, employees)
   rewards(house)
+  staffFile(house, { employees, customFields })
   workHistory(house)
 }

@@ -152,9 +152,11 @@ export const city = kind('region', { options: regionsTo(2) })
 /**
  * Records within the record, such as what is to be bought.
  *
- *     rows('items', '采购明细', [text('name', '名称', must), number('price', '单价', must)], {
+ *     const goods: Field<Goods>[] = [text('name', '名称', must), number('number', '数量', must), number('price', '单价', must)]
+ *
+ *     rows('items', '采购明细', goods, {
  *       more: '增加明细',
- *       total: { label: '总价格（元）', of: ({ number, price }: Item) => Number(number) * Number(price) },
+ *       total: { label: '总价格（元）', of: ({ number, price }) => Number(number) * Number(price) },
  *     })
  */
 export const rows = <R, I extends object>(
@@ -165,11 +167,16 @@ export const rows = <R, I extends object>(
 ) => ({ kind: 'rows', key, label, items: items as readonly object[], ...more }) as Field<R>
 
 const TYPED: readonly FieldKind[] = ['text', 'notes', 'number']
+const DAYS: readonly FieldKind[] = ['date', 'datetime']
 const STORED: readonly FieldKind[] = ['files', 'pictures']
 const MANY: readonly FieldKind[] = [...STORED, 'choices', 'boxes', 'trees', 'region', 'people', 'rows']
-/** What stands in the empty control, and what is said when it stays empty. */
+/** What is said when the control stays empty. */
 export const invitation = <R>({ kind, label }: Field<R>) =>
   `${TYPED.includes(kind) ? '请输入' : STORED.includes(kind) ? '请上传' : '请选择'}${label}`
+
+/** What stands in the empty control. */
+export const placeholderOf = <R>(field: Field<R>) =>
+  field.placeholder ?? (DAYS.includes(field.kind) ? '选择日期' : invitation(field))
 
 /** Long answers take a whole row. */
 export const isWide = <R>({ kind, wide }: Field<R>) => wide ?? ['notes', 'rows', ...STORED].includes(kind)

@@ -17,18 +17,23 @@ const MINUTE = 60_000
 function source<T>(ask: () => Promise<ServiceReply<T>>, read: (data: T) => Option[], keep = MINUTE) {
   const options = shallowRef<readonly Option[]>([])
   const comeback = useComeback()
-  let asked = -Infinity
+  let due = 0
   async function load() {
-    asked = performance.now()
+    due = Infinity
+    let pause = MINUTE
     try {
       const { code, data } = await ask()
-      if (code === 200) options.value = read(data)
+      if (code === 200) {
+        options.value = read(data)
+        pause = keep
+      }
     } catch (error) {
       comeback.after(error, load)
     }
+    due = performance.now() + pause
   }
   return () => {
-    if (performance.now() - asked > keep) void load()
+    if (performance.now() >= due) void load()
     return options.value
   }
 }

@@ -1,0 +1,61 @@
+import type { HrLists } from '@/core/api/records.ts'
+import { choice, type Field, region, text, tree } from '@/kit/form/fields.ts'
+import { hrOptions } from '@/kit/form/hr-options.ts'
+
+/** Who an employee is, as the head of his file shows it. */
+export interface Employee {
+  staff_id: number
+  real_name: string
+  avatar: string
+  mobile: string
+  depart_cn: string
+  post_cn: string
+  employee_type_cn: string
+  employee_status_cn: string
+  staffJob: { code: string } | null
+}
+
+/** What somebody works as. Numbers are 0 where there is none. */
+export interface Job {
+  staff_id: number
+  code: string
+  customer_contract_company_id: number
+  depart_id: number
+  post_id: number
+  /** Codes of province, city and district. */
+  city_ids: number[]
+  /** Their names, once they have been chosen anew. */
+  city_cns: string[]
+  work_location: string
+  salary_type: number
+  job_id: number
+}
+
+const SALARY_TYPES = [
+  { value: 1, label: '月薪' },
+  { value: 2, label: '日薪' },
+  { value: 3, label: '时薪' },
+]
+
+export function jobFields(lists: HrLists): Field<Job>[] {
+  const { companies, departments, posts, jobs } = hrOptions(lists)
+  return [
+    text('code', '工号'),
+    choice('customer_contract_company_id', '合同公司', companies),
+    tree('depart_id', '部门', departments, { required: true }),
+    choice('post_id', '岗位', posts),
+    region('city_ids', '工作城市', { named: 'city_cns', placeholder: '请选择省市' }),
+    text('work_location', '工作地点', { placeholder: '请输入详细地址' }),
+    choice('salary_type', '计薪方式', SALARY_TYPES),
+    choice('job_id', '职务', jobs),
+  ]
+}
+
+/** The record as the form needs it: a place that isn't complete counts as none. */
+export function jobOf(
+  info: Omit<Job, 'city_ids' | 'city_cns'> &
+    Partial<Record<'work_province' | 'work_city' | 'work_area', number>>,
+): Job {
+  const codes = [info.work_province, info.work_city, info.work_area].map(Number)
+  return { ...info, city_ids: codes.every(Boolean) ? codes : [], city_cns: [] }
+}

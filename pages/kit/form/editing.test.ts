@@ -1,0 +1,138 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import type { ServiceReply } from '@/core/http.ts'
+import { confirm, toast } from '@/core/message.ts'
+import { mayLeave } from '../unsaved.ts'
+import { partOf } from './editing.ts'
+import EditSection from './EditSection.vue'
+import { text } from './fields.ts'
+import { useRecord } from './record.ts'
+import RecordList from './RecordList.vue'
+
+vi.mock('@/core/message.ts')
+vi.mock('@/core/api/account.ts')
+vi.mock('@/core/api/regions.ts')
+
+interface Job {
+  id: number
+  duty: string
+  post: string
+}
+interface File {
+  phone: string
+  jobs: Job[]
+}
+const fields = [text<Job>('duty', '职责')]
+const files = new Map<number, File>()
+const ok = { code: 200, msg: '', data: null }
+/** Each call waits for its answer. */
+let answers: ((reply: ServiceReply) => void)[]
+const later = () => new Promise<ServiceReply>((answer) => answers.push(answer))
+const change = vi.fn<(job: Job) => Promise<ServiceReply>>()
+const send = vi.fn<(values: Pick<File, 'phone'>) => Promise<ServiceReply>>()
+
+async function open() {
+  const person = ref(1)
+  const page = mount(
+    defineComponent(() => {
+      const file = useRecord(person, async (id) => ({ ...ok, data: structuredClone(files.get(id)!) }))
+      return () => [
+        h(EditSection<Pick<File, 'phone'>>, {
+          title: '联系信息',
+          source: file,
+          fields: [text('phone', '电话')],
+          send,
+        }),
+        h(RecordList<Job>, {
+          title: '履历',
+          idKey: 'id',
+          source: partOf(file, ({ jobs }) => jobs),
+          fields,
+          change,
+          remove: async () => ok,
+        }),
+      ]
+    }),
+    { attachTo: document.body },
+  )
+  await flushPromises()
+  const [contact, list] = page.findAll('.fold')
+  const click = async (part: typeof list, name: string, at = 0) => {
+    await part!
+      .findAll('button')
+      .filter((one) => one.text() === name)
+      [at]!.trigger('click')
+    await flushPromises()
+  }
+  return { person, page, contact: contact!, list: list!, click }
+}
+beforeEach(() => {
+  vi.clearAllMocks()
+  files.set(1, {
+    phone: '1',
+    jobs: [
+      { id: 11, duty: '设计', post: '架构师' },
+      { id: 12, duty: '测试', post: '工程师' },
+    ],
+  })
+  files.set(2, { phone: '2', jobs: [{ id: 21, duty: '销售', post: '经理' }] })
+  answers = []
+  change.mockImplementation(later)
+  send.mockImplementation(later)
+  vi.mocked(confirm).mockResolvedValue(false)
+})
+enableAutoUnmount(afterEach)
+
+it('keeps what is typed through a refusal and through the news of a neighbour', async () => {
+  const { contact, list, click } = await open()
+  await click(list, '编辑', 1)
+  await list.get('input').setValue('自动化测试')
+  await click(list, '确定')
+  expect(change).toHaveBeenCalledExactlyOnceWith({ id: 12, duty: '自动化测试', post: '工程师' })
+  answers[0]!({ code: 422, msg: '记录已锁定', data: null })
+  await flushPromises()
+  expect(toast.error).toHaveBeenCalledWith('记录已锁定')
+
+  await click(contact, '编辑')
+  await contact.get('input').setValue('10086')
+  await click(contact, '确定')
+  expect(send).toHaveBeenCalledExactlyOnceWith({ phone: '10086' })
+  files.get(1)!.phone = '10086'
+  answers[1]!(ok)
+  await flushPromises()
+  expect([contact.find('input').exists(), contact.text()]).toEqual([false, expect.stringContaining('10086')])
+  expect(list.get('input').element.value).toBe('自动化测试')
+})
+
+it('leaves another person alone when the answer comes late', async () => {
+  const { person, list, click } = await open()
+  await click(list, '编辑')
+  await list.get('input').setValue('带团队')
+  await click(list, '确定')
+  person.value = 2
+  await flushPromises()
+  expect([list.text().includes('销售'), list.find('input').exists()]).toEqual([true, false])
+  await click(list, '编辑')
+  await list.get('input').setValue('大客户')
+  answers[0]!(ok)
+  await flushPromises()
+  expect(list.get('input').element.value).toBe('大客户')
+})
+
+it('asks before edits are lost, and only then', async () => {
+  const { page, list, click } = await open()
+  await click(list, '编辑')
+  expect(await mayLeave()).toBe(true)
+  await list.get('input').setValue('带团队')
+  expect(await mayLeave()).toBe(false)
+  await click(list, '编辑')
+  expect(list.findAll('input').map(({ element }) => element.value)).toEqual(['带团队'])
+  vi.mocked(confirm).mockResolvedValue(true)
+  await click(list, '编辑')
+  expect(list.findAll('input').map(({ element }) => element.value)).toEqual(['测试'])
+  expect(confirm).toHaveBeenCalledTimes(3)
+  page.unmount()
+  expect([await mayLeave(), vi.mocked(confirm).mock.calls.length]).toEqual([true, 3])
+})
