@@ -133,8 +133,14 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
   const { data } = await boss.get<{ data: { staff_approval_id: number }[] }>(`${approval}/myApproval`, {
     type: 1,
   })
-  await boss.post(`${approval}/approvalAction`, { type: 1, staff_approval_id: data[0]!.staff_approval_id })
-  // The list follows by itself, and so does the request that is open.
+  const { staff_approval_id } = data[0]!
+  const comment = { content: '路上注意安全', filelist: '[]', file_new_list: '[]' }
+  await boss.post(`${approval}/Discuss`, { staff_approval_id, ...comment })
+  await details.getByText('路上注意安全').waitFor()
+  // The list and the request that is open follow by themselves, also what happened while the line was cut.
+  await main.context().setOffline(true)
+  await boss.post(`${approval}/approvalAction`, { type: 1, staff_approval_id })
+  await main.context().setOffline(false)
   await row.getByText('审批通过').waitFor()
   await details.getByText('审批通过', { exact: true }).first().waitFor()
   await details.getByRole('button', { name: '下载' }).click()

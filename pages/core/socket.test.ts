@@ -98,11 +98,16 @@ it('connects, binds the person once and answers everybody who waits', async () =
 
 it('still connects when binding fails, and binds with the next frame that names the connection', async () => {
   vi.mocked(bindClient).mockRejectedValueOnce(new Error('down'))
+  const missed = vi.fn()
+  manager.state.reconnectListeners.add(missed)
   const connected = manager.reconnect()
   await FakeSocket.last.welcome()
   expect(await connected).toBe('c1')
+  expect(missed).not.toHaveBeenCalled()
   FakeSocket.last.push({ action: 'heartbeat', client_id: 'c1' })
   expect(bindClient).toHaveBeenCalledTimes(2)
+  // What was pushed in between is lost.
+  await vi.waitFor(() => expect(missed).toHaveBeenCalledTimes(1))
 })
 
 it('binds a new connection while the service still owes the answer for the last one', async () => {

@@ -245,11 +245,13 @@ export class WebSocketManager {
     }
     if (connection !== this.#connection) return
     if (!this.#heartbeatTimer) this.startHeartbeat(connection.uid)
-    if (!connection.limit) return
     clearTimeout(connection.limit)
     connection.limit = undefined
     connection.resolve(clientId)
-    if (!this.#reconnectDue) return
+    // Until the service knows whose connection it is, it tells him nothing.
+    const isDeaf = connection.uid !== '' && !sameId(this.#boundUid, connection.uid)
+    if (isDeaf) this.#reconnectDue = true
+    if (isDeaf || !this.#reconnectDue) return
     this.#reconnectDue = false
     for (const listener of [...this.state.reconnectListeners]) guard(listener, '重连回调处理错误:')
   }
