@@ -50,8 +50,8 @@ export interface DurationQuery {
   type: Id
   start_time: string
   end_time: string
-  ask_type: Id
-  calculate: Id
+  ask_type?: Id
+  calculate?: Id
   overtime_duration_unit?: Id
   start_action?: string
   end_action?: string
@@ -105,7 +105,18 @@ export interface LeaveKind {
 }
 /** The kinds of leave that the person may take. */
 export const fetchAskForLeaveApprovalType = () => httpGet<LeaveKind[]>(`${base}/getAskForLeaveApprovalType`)
-export const senAskForLeaveApproval = (body: object) => httpPost<Sent>(`${base}/senAskForLeaveApproval`, body)
+
+const sendBy = (call: string) => (payload: object) => httpPost<Sent>(`${base}/${call}`, payload)
+export const senAskForLeaveApproval = sendBy('senAskForLeaveApproval')
+export const senRepairApproval = sendBy('senRepairApproval')
+export const sendOutApproval = sendBy('sendOutApproval')
+export const senEvectionApproval = sendBy('senEvectionApproval')
+export const senWorkovertimeApproval = sendBy('senWorkovertimeApproval')
+export const sendChangeShift = sendBy('sendChangeShift')
+export const sendEmployeeApproval = sendBy('sendEmployeeApproval')
+export const sendFormalApproval = sendBy('sendFormalApproval')
+export const sendAbnormalApproval = sendBy('sendAbnormalApproval')
+export const sendDimissionApproval = sendBy('sendDimissionApproval')
 
 /** Making a request again. */
 

@@ -56,8 +56,8 @@ export interface RequestForm<R extends object, A extends object = object> {
   fields: readonly Field<R>[] | ((filling: Filling<R, A>) => readonly Field<R>[])
   /** Puts right what a draft or an earlier request brought along. */
   restore?(filling: Filling<R, A>): void
-  /** The stretch whose length the service counts; nothing while an end is missing. */
-  duration?(filling: Filling<R, A>): Omit<DurationQuery, 'type'> | undefined
+  /** The stretch whose length the service counts once both ends are known. */
+  duration?(filling: Filling<R, A>): Omit<DurationQuery, 'type'>
   /** What the approvers depend on, where the company lets them depend on it; nothing while it isn't known. */
   flow?(filling: Filling<R, A>): object | undefined
   /** Whose leaders approve where the company has no flow of its own for this kind. */
@@ -79,9 +79,9 @@ export interface RequestForm<R extends object, A extends object = object> {
  *       type: ApprovalType.overtime,
  *       name: '加班',
  *       defaults: () => ({ start_time: '', end_time: '', remarks: '' }),
- *       fields: [dateTime('start_time', '开始时间'), dateTime('end_time', '结束时间'), notes('remarks', '加班事由')],
- *       duration: ({ record }) => stretchOf(record),
- *       flow: ({ duration }) => ({ time: duration.hour, day: duration.day }),
+ *       fields: (filling) => [...stretch<Overtime>(filling, '加班'), notes('remarks', '加班事由')],
+ *       duration: ({ record }) => endsOf(record),
+ *       flow: byLength,
  *       send: senWorkovertimeApproval,
  *     })
  *

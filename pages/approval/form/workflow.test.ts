@@ -30,8 +30,7 @@ const form: RequestForm<Trip> = {
   name: '出差',
   defaults: () => ({ start_time: '', end_time: '', remarks: '' }),
   fields: [],
-  duration: ({ record: { start_time, end_time } }) =>
-    start_time && end_time ? { start_time, end_time, ask_type: '', calculate: '' } : undefined,
+  duration: ({ record: { start_time, end_time } }) => ({ start_time, end_time }),
   flow: ({ duration: { day } }) => (day ? { day } : undefined),
   send,
 }

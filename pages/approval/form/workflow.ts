@@ -95,8 +95,11 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     !isTouched() || (await confirm('当前填写的内容尚未保存，继续后将被替换。', { ok: '继续' }))
 
   const length = useAnswer(
-    () => form.duration?.(state),
-    (stretch) => calculateDuration({ ...stretch, type }),
+    () => {
+      const stretch = form.duration?.(state)
+      return stretch?.start_time && stretch.end_time ? stretch : undefined
+    },
+    (stretch) => calculateDuration({ ask_type: '', calculate: '', ...stretch, type }),
     {
       take: (duration) => (state.duration = duration),
       none: () => (state.duration = {}),

@@ -1,21 +1,19 @@
 import type { Id } from '@bridge'
-import { choice, date, dateTime, type Field, notes, shown } from '@/kit/form/fields.ts'
-import type { LeaveKind } from '../api.ts'
-import type { Filling } from '../form/request-form.ts'
+import { choice, type Field, notes } from '@/kit/form/fields.ts'
+import { fetchAskForLeaveApprovalType, type LeaveKind, senAskForLeaveApproval } from '../api.ts'
+import { type Filling, requestForm } from '../form/request-form.ts'
+import { byLength, endsOf, type Stretch, stretch } from '../form/stretch.ts'
+import { ApprovalType } from '../kinds.ts'
 
-export interface Leave {
+export interface Leave extends Stretch {
   /** The kind of leave, by its `vacation_setting_id`. */
   type: Id
-  start_time: string
-  end_time: string
   /** Halves of the first and the last day, where the kind counts in half days. */
   start_action: string
   end_action: string
   remarks: string
-  /** Shown only. */
-  duration?: undefined
 }
-export interface LeaveAnswers {
+interface LeaveAnswers {
   kinds: LeaveKind[]
 }
 type LeaveFilling = Pick<Filling<Leave, LeaveAnswers>, 'record' | 'answers' | 'duration' | 'label'>
@@ -52,42 +50,59 @@ export function resetForLeaveKind(leave: Leave, answers: Partial<LeaveAnswers>) 
   Object.assign(leave, { start_time: '', end_time: '', start_action: half, end_action: half })
 }
 
-export function leaveFields({ record, answers, duration, label }: LeaveFilling): Field<Leave>[] {
+export function leaveFields(filling: LeaveFilling): Field<Leave>[] {
+  const { record, answers } = filling
   const unit = unitOf(record, answers)
-  const inHours = unit === LeaveUnit.hour
-  const moment = (key: 'start_time' | 'end_time', name: string, half: 'start_action' | 'end_action') =>
-    (inHours ? dateTime : date)<Leave>(key, name, {
-      required: true,
-      placeholder: `请选择${label(key, `请假${name}`)}`,
-      beside: unit === LeaveUnit.halfDay ? choice(half, '', HALVES, { required: true }) : undefined,
-    })
+  const half = (key: 'start_action' | 'end_action') =>
+    unit === LeaveUnit.halfDay ? choice<Leave>(key, '', HALVES, { required: true }) : undefined
   return [
     choice('type', '请假类型', (answers.kinds ?? []).map(optionOf), {
       required: true,
       wide: true,
       changed: (leave) => resetForLeaveKind(leave, answers),
     }),
-    moment('start_time', '开始时间', 'start_action'),
-    moment('end_time', '结束时间', 'end_action'),
-    shown('duration', inHours ? '时长(小时)' : '时长(天)', {
-      show: () => String((inHours ? duration.hour : duration.day) ?? ''),
+    ...stretch<Leave>(filling, '请假', {
+      inDays: unit !== LeaveUnit.hour,
+      beside: { start_time: half('start_action'), end_time: half('end_action') },
     }),
     notes('remarks', '请假事由', { required: '请填写请假事由' }),
   ]
 }
 
-/** The stretch, once both ends are chosen. */
-export function leaveStretch({ record, answers }: Pick<LeaveFilling, 'record' | 'answers'>) {
-  const { type, start_time, end_time, start_action, end_action } = record
-  if (!start_time || !end_time) return
-  const overtime_duration_unit = unitOf(record, answers)
-  return {
-    start_time,
-    end_time,
-    ask_type: type,
-    calculate: '',
-    overtime_duration_unit,
-    start_action,
-    end_action,
-  }
-}
+export const leaveStretch = ({ record, answers }: Pick<LeaveFilling, 'record' | 'answers'>) => ({
+  ...endsOf(record),
+  ask_type: record.type,
+  overtime_duration_unit: unitOf(record, answers),
+  start_action: record.start_action,
+  end_action: record.end_action,
+})
+
+export const askForLeave = requestForm<Leave, LeaveAnswers>({
+  type: ApprovalType.leave,
+  name: '请假',
+  defaults: () => ({
+    type: '',
+    start_time: '',
+    end_time: '',
+    start_action: '1',
+    end_action: '1',
+    remarks: '',
+  }),
+  async load() {
+    const reply = await fetchAskForLeaveApprovalType()
+    if (reply.code !== 200) throw reply
+    return { kinds: reply.data }
+  },
+  fields: leaveFields,
+  restore({ record, answers }) {
+    record.type = kindOf(record, answers)?.vacation_setting_id ?? record.type
+    record.start_action = String(record.start_action ?? '')
+    record.end_action = String(record.end_action ?? '')
+  },
+  duration: leaveStretch,
+  flow(filling) {
+    const length = byLength(filling)
+    return length && { ...length, ask_for_leve_type: filling.record.type }
+  },
+  send: senAskForLeaveApproval,
+})

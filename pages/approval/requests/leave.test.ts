@@ -1,8 +1,10 @@
 import { describe, expect, it, vi } from 'vitest'
 import { optionsOf } from '@/kit/form/fields.ts'
-import { type Leave, leaveFields, leaveStretch, resetForLeaveKind, unitOf } from './rules.ts'
+import { type Leave, leaveFields, leaveStretch, resetForLeaveKind, unitOf } from './leave.ts'
 
 vi.mock('@/kit/files/stored-files.ts')
+vi.mock('../api.ts')
+vi.mock('../form/StandardRequestForm.vue', () => ({ default: {} }))
 
 const answers = {
   kinds: [
@@ -89,19 +91,15 @@ describe('leave', () => {
     expect(unitOf(chosen, answers)).toBe(1)
   })
 
-  it('has a length only between two ends', () => {
-    const record = { ...leave({ type: 1, start_time: '2027-03-12' }), file: [], file_img: [] }
-    expect(leaveStretch({ record, answers })).toBeUndefined()
-    expect(leaveStretch({ record: { ...record, end_time: '2027-03-16', end_action: '2' }, answers })).toEqual(
-      {
-        start_time: '2027-03-12',
-        end_time: '2027-03-16',
-        start_action: '1',
-        end_action: '2',
-        ask_type: 1,
-        calculate: '',
-        overtime_duration_unit: 3,
-      },
-    )
+  it('counts from half to half', () => {
+    const record = leave({ type: 1, start_time: '2027-03-12', end_time: '2027-03-16', end_action: '2' })
+    expect(leaveStretch({ record: { ...record, file: [], file_img: [] }, answers })).toEqual({
+      start_time: '2027-03-12',
+      end_time: '2027-03-16',
+      start_action: '1',
+      end_action: '2',
+      ask_type: 1,
+      overtime_duration_unit: 3,
+    })
   })
 })
