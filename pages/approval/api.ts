@@ -130,11 +130,6 @@ export interface InitPost {
   pagesType: Id
   template_id?: Id
 }
-export interface OptionalApproval {
-  staff_approval_id: string
-  [more: string]: unknown
-}
-
 export const saveApprovalInitPost = (record: InitPost) =>
   httpPost('desktop/approval.StaffApproval/saveApprovalInitPost', record)
 export const fetchOptionalApprovalList = (query: {
@@ -144,8 +139,4 @@ export const fetchOptionalApprovalList = (query: {
   approval_type: Id
   approval_type_id: Id
   approval_type_id_type: Id
-}) =>
-  httpGet<{ data: OptionalApproval[]; total: number }>(
-    '/desktop/approval.SelfApproval/getOptionalApprovalList',
-    query,
-  )
+}) => httpGet<Rows>('/desktop/approval.SelfApproval/getOptionalApprovalList', query)

@@ -6,7 +6,7 @@ export default {
   navigation: [{ place: 3, path: '/approval', name: 'Approval', label: 'OA审批', image: '03' }],
   windows: {
     Approval: () => import('./detail/ApprovalWindow.vue'),
-    RelationApproval: notBuilt,
+    RelationApproval: () => import('./related/RelationApproval.vue'),
     Myhistoryapproval: notBuilt,
   },
   perRecord: {

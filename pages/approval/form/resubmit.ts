@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { currentCompany } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
-import { fetchOptionalApprovalList, type InitPost, saveApprovalInitPost } from '../api.ts'
+import { type InitPost, saveApprovalInitPost } from '../api.ts'
 
 const RECENT_KINDS = 12
 
@@ -24,20 +24,4 @@ export function rememberApprovalKind(kind: Id | undefined) {
   if (!kind) return
   const others = recentApprovalKinds().filter((other) => String(other) !== String(kind))
   secureStorage.set(recentKey(), [kind, ...others].slice(0, RECENT_KINDS), { encrypt: true })
-}
-
-/** Those of the approvals that may be related whose ids stand in the text. */
-export async function fetchOptionalApprovalsByIds(ids: string) {
-  const wanted = new Set(ids.split(',').map((id) => id.trim()))
-  const all = { approval_type: 0, approval_type_id: 0, approval_type_id_type: 0 }
-  const { code, data } = await fetchOptionalApprovalList({
-    page: 1,
-    page_size: 500,
-    search_value: '',
-    ...all,
-  })
-  if (code !== 200) return []
-  return data.data
-    .map((approval) => ({ ...approval, staff_approval_id: String(approval.staff_approval_id) }))
-    .filter((approval) => wanted.has(approval.staff_approval_id))
 }

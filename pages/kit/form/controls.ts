@@ -57,4 +57,5 @@ export const controls: Readonly<Record<FieldKind, { control?: Component; view?: 
   rows: { control: ItemRows, view: ItemTable },
   shown: { control: ShownValue },
   slot: {},
+  own: {},
 }

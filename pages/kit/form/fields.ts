@@ -1,3 +1,4 @@
+import type { Component } from 'vue'
 import { findInTree } from '@/core/trees.ts'
 import type { StoredFile } from '../files/stored-files.ts'
 import type { OrgMember } from '../organization/organization.ts'
@@ -55,6 +56,8 @@ export interface Field<R = Record<string, unknown>> {
   show?(record: R): string
   /** Takes a whole row where a form has several columns. */
   wide?: boolean
+  /** Of a module's own kind. */
+  control?: Component
   /** Asked for in the same place: a half of the day, the upper end of a range. */
   beside?: Field<R>
 }
@@ -87,6 +90,8 @@ export type FieldKind =
   | 'shown'
   /** Drawn by the slot that carries its key. */
   | 'slot'
+  /** Of one module alone, which brings the control. */
+  | 'own'
 
 export interface Option {
   value: string | number | boolean
@@ -120,6 +125,8 @@ export const files = kind('files')
 export const pictures = kind('pictures')
 export const shown = kind('shown')
 export const slot = kind('slot')
+/** A kind that only one module has, by its control: `const signature = own(SignatureInput)`. */
+export const own = (control: Component) => kind('own', { control })
 
 const chosen =
   (kind: FieldKind) =>
