@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import type { CustomFieldDefinition } from '@/kit/custom/definition.ts'
 import type { FieldNaming } from './labels.ts'
 
 /** Somebody in the row of approvers or copy recipients of a request that isn't sent yet. */
@@ -10,6 +11,19 @@ export interface ApproverEntry {
   /** How he got there; other values than these come from the administrator and stay as they are. */
   approved_by?: number
   node_title?: string
+  /** The step that he belongs to, where a request goes by steps. */
+  step?: Id
+}
+/** A step of a request's way: who decides there or gets a copy. */
+export interface ApproverStep {
+  id: Id
+  /** How they decide. */
+  title: string
+  copies: boolean
+  /** Its kind on the wire. */
+  type: Id
+  /** Nobody is asked. */
+  automatic: boolean
 }
 export const ApprovedBy = {
   /** Added by the applicant, who alone may take him out again. */
@@ -22,10 +36,12 @@ export const ApprovedBy = {
 export interface ApprovalFormSettings {
   default_approver?: ApproverEntry[]
   default_cc?: ApproverEntry[]
+  /** What the way consists of, where the applicant sees it. */
+  steps?: ApproverStep[]
   /** Not 0: who approves depends on what the form holds. */
   is_self_process?: Id | boolean
   /** Fields that the company added. */
-  custom_field?: Record<string, unknown>
+  custom_field?: { fields?: CustomFieldDefinition[] }
   system_field_naming?: FieldNaming
   icon_path?: string
   approval_describe?: string

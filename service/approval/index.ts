@@ -1,6 +1,7 @@
 import type { House } from '../house.ts'
 import { attachments } from './attachments.ts'
 import { deciding } from './deciding.ts'
+import { designedForms } from './designed.ts'
 import { drafts } from './drafts.ts'
 import { forms } from './forms.ts'
 import { countWaiting, lists } from './lists.ts'
@@ -22,5 +23,6 @@ export function approval(house: House) {
   deciding(house, approvals)
   lists(house, approvals)
   statistics(house)
+  designedForms(house, approvals)
   seedApprovals(house, approvals)
 }

@@ -2,10 +2,9 @@ import dayjs from 'dayjs'
 import { isWorked } from '../attendance/calendar.ts'
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
-import { NUMBERS_FROM } from '../numbers.ts'
 import type { Approvals } from './approvals.ts'
-import { ApprovalType, Method } from './codes.ts'
-import { type Kind, OWNER } from './kinds.ts'
+import { ApprovalType } from './codes.ts'
+import { CAR_FORM } from './designed.ts'
 import { request } from './requests/request.ts'
 import { templateRequest } from './requests/template.ts'
 
@@ -191,39 +190,9 @@ const PAST: Past[] = [
   leave(4, 1, '年假', [6, 6], '参加同学聚会', { course: 'waiting' }),
 ]
 
-/** A form of the company's own, with a request made by it. */
+/** A request by a form of the company's own. */
 function carForm(house: House, approvals: Approvals, me: Member, day: Day) {
-  const template_id = NUMBERS_FROM.approval_templates
-  const leader = { title: '直属上级', method: Method.inTurn, who: [{ is: 'leader' as const, level: 1 }] }
-  const where = { vModel: 'where', label: '用车范围', tag: 'el-radio-group', required: true }
-  const options = ['市内', '跨市'].map((value, id) => ({ id, label: value, value }))
-  const kind: Kind = {
-    customer_id: me.customer_id,
-    approval_type: ApprovalType.template,
-    template_id,
-    approval_group_id: 4,
-    approval_name: '用车',
-    approval_describe: '因公使用公司车辆',
-    icon: 'form',
-    settings: {
-      naming: {},
-      conditional: true,
-      ways: [
-        { when: [{ key: 'where', is: 'one of', value: ['跨市'] }], steps: [leader, OWNER], copies: [] },
-        { when: [], steps: [leader], copies: [] },
-      ],
-      template: {
-        fields: [
-          { ...where, options },
-          { vModel: 'aim', label: '目的地', tag: 'el-input', required: true, placeholder: '请输入' },
-          { vModel: 'day', label: '用车日期', tag: 'el-date-picker', required: true },
-          { vModel: 'people', label: '乘车人数', tag: 'el-input-number', required: false },
-          { vModel: 'why', label: '用车事由', tag: 'el-input', type: 'textarea', required: true },
-        ],
-      },
-    },
-  }
-  approvals.kinds.save(kind)
+  const kind = approvals.kinds.find(me.customer_id, ApprovalType.template, CAR_FORM)!
   const field = Object.entries({
     where: '跨市',
     aim: '苏州工业园区',
@@ -236,7 +205,7 @@ function carForm(house: House, approvals: Approvals, me: Member, day: Day) {
     templateRequest(kind, house.files),
     { field: field.map(([name, value]) => ({ name, value })) },
     { approved_by: '', cc: [] },
-    template_id,
+    CAR_FORM,
   )
 }
 

@@ -65,7 +65,8 @@ export function templates({ service, people, files }: House, approvals: Approval
               ),
             }),
           ),
-          node(plan.steps.length + 1, StepKind.copy, {
+          // Its number stays when the condition changes the steps.
+          node(0, StepKind.copy, {
             type: By.copies,
             approver_way: 1,
             cc_notice: '抄送人',

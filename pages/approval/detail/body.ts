@@ -159,13 +159,18 @@ export function customApprovalDetails(
   return blocks
 }
 
+const named = (name: string | undefined) => name && { name }
+
 function customRow(field: CustomField): Row {
-  const { label, tag, type, value } = field
+  const { label, tag, type, value, fileName } = field
   const addresses = (Array.isArray(field.value1) ? field.value1 : []).filter(Boolean).map(String)
   if (tag === 'el-upload')
     return type === 'upImg'
       ? { label, pictures: addresses.map(picture) }
-      : { label, files: addresses.map(picture) }
+      : {
+          label,
+          files: addresses.map((address, index) => ({ ...picture(address), ...named(fileName?.[index]) })),
+        }
   if (tag === 'el-link' && type === 'approval')
     return { label, approvals: (value ?? []) as RelatedApproval[] }
   if (tag === 'fc-date-duration' && field.calculationMode) {

@@ -129,6 +129,8 @@ export interface CustomField {
   rowType?: string
   value?: unknown
   value1?: unknown
+  /** Of uploads: the names of the files in `value1`. */
+  fileName?: string[]
   sectionValue?: unknown
   calculationMode?: boolean
   startTime?: string

@@ -1,17 +1,20 @@
 import type { Id } from '@bridge'
 import { defineComponent, h, useTemplateRef } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
+import type { CustomValues } from '@/kit/custom/definition.ts'
 import type { Field } from '@/kit/form/fields.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import type { DurationQuery, Sent } from '../api.ts'
 import type { ApprovalType } from '../kinds.ts'
-import type { ApprovalFormSettings } from '../types.ts'
+import type { ApprovalFormSettings, ApproverEntry, ApproverStep } from '../types.ts'
 import StandardRequestForm from './StandardRequestForm.vue'
 
 /** What every request carries beside its own fields. */
 export interface Attached {
   file: StoredFile[]
   file_img: StoredFile[]
+  /** What the company has added to the form. */
+  custom?: CustomValues
 }
 /** How long something takes, as the service counts it; empty until both ends are known. */
 export interface Duration {
@@ -36,7 +39,17 @@ export interface Ask<F, Answer> {
   of(filling: F): object | undefined
   ask(question: never): Promise<ServiceReply<Answer>>
 }
-type Approvers = Pick<ApprovalFormSettings, 'default_approver' | 'default_cc'>
+type Approvers = Pick<ApprovalFormSettings, 'default_approver' | 'default_cc' | 'steps'>
+export interface Source<R extends object> {
+  settings(): Promise<ServiceReply<ApprovalFormSettings>>
+  approvers(condition: object): Promise<ServiceReply<Approvers>>
+  /** The record from what a draft or an earlier request holds; a new one from nothing. */
+  read(content: unknown, settings: ApprovalFormSettings): R
+  /** What a draft holds. */
+  draft(filling: Filling<R>): object
+  /** How those who decide and get copies are sent. */
+  people(steps: readonly ApproverStep[], people: readonly ApproverEntry[]): object
+}
 
 /**
  * A kind of request: its fields, and what its approvers depend on. Settings, drafts, approvers, attachments,
@@ -65,11 +78,8 @@ export interface RequestForm<R extends object, A extends object = object> {
   /** What is sent, if it isn't just the record. */
   payload?(filling: Filling<R, A>): object
   send(payload: object): Promise<ServiceReply<Sent>>
-  /** Where settings and approvers come from, if not from the calls of the standard kinds. */
-  source?: {
-    settings(): Promise<ServiceReply<ApprovalFormSettings>>
-    approvers(condition: object): Promise<ServiceReply<Approvers>>
-  }
+  /** Where settings and approvers come from and how it is stored, if not as with the standard kinds. */
+  source?: Source<R>
 }
 
 /**

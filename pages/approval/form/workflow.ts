@@ -1,9 +1,11 @@
 import type { Id } from '@bridge'
-import { reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, choose, confirm, toast } from '@/core/message.ts'
+import { compact, customForm } from '@/kit/custom/form.ts'
+import { itemsOf } from '@/kit/form/fields.ts'
 import {
   calculateDuration,
   fetchApprovalDraft,
@@ -15,7 +17,7 @@ import {
   saveApprovalDraft,
 } from '../api.ts'
 import { labelOf } from '../labels.ts'
-import type { ApprovalDraft, ApprovalFormSettings, ApproverEntry } from '../types.ts'
+import type { ApprovalDraft, ApprovalFormSettings, ApproverEntry, ApproverStep } from '../types.ts'
 import { useAnswer } from './answer.ts'
 import { idsOf, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
 import type { Ask, Attached, Filling, RequestForm } from './request-form.ts'
@@ -23,6 +25,8 @@ import { agrees, sendOnce, takeUnsent } from './sending.ts'
 
 export interface Workflow<R extends object, A extends object> extends Filling<R, A> {
   tab: 'form' | 'records'
+  /** What the way consists of, where it is shown in steps. */
+  steps: ApproverStep[]
   approvers: ApproverEntry[]
   /** Who gets a copy. */
   copies: ApproverEntry[]
@@ -68,6 +72,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     settings: {},
     answers: {},
     duration: {},
+    steps: [],
     approvers: [],
     copies: [],
     drafts: 0,
@@ -140,9 +145,23 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     { take: setPeople },
   )
   /** Whom the person has chosen himself stays. */
-  function setPeople({ default_approver = [], default_cc = [] }: ApprovalFormSettings) {
-    state.approvers = renewed(default_approver, state.approvers)
-    state.copies = renewed(default_cc, state.copies)
+  function setPeople({ default_approver = [], default_cc = [], steps = [] }: ApprovalFormSettings) {
+    const stepsFor = (copies: boolean) => steps.filter((step) => step.copies === copies)
+    state.steps = steps
+    state.approvers = renewed(default_approver, state.approvers, stepsFor(false))
+    state.copies = renewed(default_cc, state.copies, stepsFor(true))
+  }
+  const peopleAsSent = () =>
+    form.source?.people(state.steps, [...state.approvers, ...state.copies]) ?? {
+      approved_by: idsOf(state.approvers),
+      cc: idsOf(state.copies),
+    }
+
+  /** Fields that the company has added to a standard form. */
+  const extras = computed(() => customForm(state.settings.custom_field?.fields, 'extra'))
+  function extrasAsSent() {
+    const custom = extras.value.write(state.record.custom ?? {})
+    return custom.length ? { custom: JSON.stringify(custom), fullStructure: compact(custom) } : {}
   }
 
   /** Loads the form anew, with what was to be filled in. */
@@ -187,11 +206,23 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     state.drafts = (reply?.code === 200 && reply.data?.length) || 0
   }
 
+  function recordOf(content: Record<string, unknown>) {
+    if (form.source) return { ...blank(), ...form.source.read(content, state.settings) }
+    const { approved_by: _approvers, cc: _copies, file, file_img, custom, fullStructure, ...own } = content
+    const filesOf = (list: unknown) => (Array.isArray(list) ? list : [])
+    const stored = [fullStructure, custom].find((list) => itemsOf(list).length)
+    return {
+      ...blank(),
+      ...own,
+      file: filesOf(file),
+      file_img: filesOf(file_img),
+      ...(extras.value.fields.length && { custom: extras.value.read(stored) }),
+    } as R & Attached
+  }
+
   /** Whoever was to approve or get a copy is not taken over: those are as the company has them now. */
   function fill({ content = {}, update_time = '', staff_approval_draft_id = 0 }: Partial<ApprovalDraft>) {
-    const { approved_by: _approvers, cc: _copies, file, file_img, ...own } = content
-    const filesOf = (list: unknown) => (Array.isArray(list) ? list : [])
-    state.record = { ...blank(), ...own, file: filesOf(file), file_img: filesOf(file_img) } as R & Attached
+    state.record = recordOf(content)
     Object.assign(state, { approvers: [], copies: [] })
     setPeople(state.settings)
     form.restore?.(state)
@@ -244,8 +275,9 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       : draft_id && (await choose('草稿箱已存在，是否覆盖还是另存为？', { ok: '另存为', cancel: '覆盖' }))
     if (answer === null) return
     const saved = written()
-    const people = { approved_by: idsOf(state.approvers), cc: idsOf(state.copies) }
-    const content = JSON.stringify({ ...state.record, ...people })
+    const content = JSON.stringify(
+      form.source?.draft(state) ?? { ...state.record, ...extrasAsSent(), ...peopleAsSent() },
+    )
     const over = answer === 'cancel' ? arrived || draft_id : 0
     if (!over) unsure = content
     const { code, data, msg } = await saveApprovalDraft({ ...kind, content, draft_id: over })
@@ -271,7 +303,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
 
     const { file, file_img, applicant } = state.record as Attached & { applicant?: Id }
     const { file: _file, file_img: _pictures, ...own } = (form.payload?.(state) ?? state.record) as Attached
-    const payload = { ...own, approved_by: idsOf(state.approvers), cc: idsOf(state.copies) }
+    const payload = { ...own, ...extrasAsSent(), ...peopleAsSent() }
     const staff_id = applicant || (currentStaff()?.staff_id ?? 0)
     const { refused, lost, isEarlier } = await sendOnce(
       { kind, payload, attached: { file, file_img }, staff_id, draft_id },
@@ -310,6 +342,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
   void load()
   return {
     state,
+    extras,
     load,
     refresh,
     againSubmit,

@@ -38,6 +38,8 @@ export interface Field<R = Record<string, unknown>> {
   items?: readonly Field[]
   /** Of rows: what adds one. */
   more?: string
+  /** Of rows: how it is asked whether one may go, and what is said when it has gone. */
+  removal?: { text: string; title: string; ok: string; done: string }
   /** Of rows: what they come to together. */
   total?: { label: string; of(item: object): number }
   placeholder?: string

@@ -28,7 +28,9 @@ const isUpload = ({ tag }: FieldDefinition) => tag === 'el-upload'
 const isEmpty = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
 
 function missing(definition: FieldDefinition, { value, value1, startTime, endTime }: Filled) {
-  if (!definition.required) return false
+  // Words that lead somewhere ask for nothing.
+  const isLink = definition.tag === 'el-link' && definition.type !== 'approval'
+  if (!definition.required || isLink) return false
   if (isRange(definition) && definition.calculationMode) return isEmpty(startTime) || isEmpty(endTime)
   const lists = isUpload(definition) || definition.tag === 'el-checkbox-group'
   return isEmpty(value) && (!lists || isEmpty(value1))
@@ -59,8 +61,20 @@ export const templateRequest = ({ settings }: Kind, files: Files) =>
         const { label, tag, type = '', calculationMode } = definition
         if (isUpload(definition)) {
           // Only what was uploaded here; another address could lead anywhere.
-          const value1 = [value.value1 ?? []].flat().filter((one) => files.find(String(one)))
-          return { name: value.name, label, tag, type, value: '', value1 }
+          const known = [value.value1 ?? []].flat().flatMap((one) => {
+            const file = files.find(String(one))
+            return file ? [{ path: String(one), name: file.name }] : []
+          })
+          const value1 = known.map((file) => file.path)
+          return {
+            name: value.name,
+            label,
+            tag,
+            type,
+            value: '',
+            value1,
+            fileName: known.map((file) => file.name),
+          }
         }
         if (tag === 'el-link' && type === 'approval') related.push(...idsOf(value.value))
         return { ...value, label, tag, type, calculationMode, sectionValue: undefined }
