@@ -2,6 +2,7 @@ import { type ObjectEntries, optional, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
+import { keepAttachment } from './attachments.ts'
 import { ApprovalStatus, type ApprovalType, Part } from './codes.ts'
 import { advance, decide, deciding, type Outcome, stop } from './flow.ts'
 import { Kinds } from './kinds.ts'
@@ -44,8 +45,8 @@ export class Approvals {
    *       read: (form) => ({ staff_id: form.staff_id, lines: [['to_formal_time', '转正日期', form.to_formal_time]] }),
    *       approved: (_, form) => people.changeStaff(form.staff_id, { staff_status: REGULAR }),
    *     })
-   *     post('desktop/hr.StaffTurnRegular/handleInduction', { ...regularisation.fields, ...approvers }, (me, { approved_by, cc, ...form }) =>
-   *       approvals.send(me, regularisation, form, { approved_by, cc }),
+   *     post('…/handleInduction', { ...regularisation.fields, ...approvers }, (me, { approved_by, cc, ...form }, files) =>
+   *       approvals.send(me, regularisation, form, { approved_by, cc, files }),
    *     )
    */
   register<E extends ObjectEntries>(request: Request<E>): Request<E> {
@@ -121,7 +122,7 @@ export class Approvals {
     me: Member,
     request: Request<E>,
     form: Input<E>,
-    { approved_by, cc }: Approvers = { approved_by: '', cc: [] },
+    { approved_by, cc, files = [] }: Approvers = { approved_by: '', cc: [] },
     template_id = 0,
   ): number {
     const { people, service } = this.#house
@@ -162,6 +163,9 @@ export class Approvals {
       staff.real_name,
     )
     request.sent?.(id, form, staff)
+    const kept = files.map((file) => keepAttachment(this.#house.files, me, file))
+    if (kept.length)
+      this.store.change(id, { files: kept.map(({ file_name, path }) => ({ file_name, file_path: path })) })
     this.store.relate(id, related)
     this.store.addCopies(id, plan.copies)
     this.store.addFlow(id, plan.steps)

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { array, looseObject, optional, record, string, unknown } from 'valibot'
-import { refuse } from '../frame.ts'
+import { refuse, type UploadedFile } from '../frame.ts'
 import type { House } from '../house.ts'
 import { json, num, text } from '../input.ts'
 import type { Files } from '../storage/files.ts'
@@ -15,12 +15,20 @@ export function stored(files: Files, address: string): StoredAttachment | undefi
   return file && { file_name: file.name, file_path: file.key }
 }
 
+export function keepAttachment(
+  files: Files,
+  me: { staff_account_id: number },
+  file: UploadedFile | undefined,
+) {
+  if (!file) refuse('请选择文件')
+  if (file.bytes.length > LARGEST) refuse('上传文件请勿超过30MB')
+  return files.keep('approvals', file, me.staff_account_id)
+}
+
 /** Files that belong to requests and comments, and what a form keeps for making a request again. */
 export function attachments({ service, files }: House, approvals: Approvals) {
-  const keep = (me: { staff_account_id: number }, file: Parameters<Files['keep']>[1] | undefined) => {
-    if (!file) refuse('请选择文件')
-    if (file.bytes.length > LARGEST) refuse('上传文件请勿超过30MB')
-    const kept = files.keep('approvals', file, me.staff_account_id)
+  const keep = (me: { staff_account_id: number }, file: UploadedFile | undefined) => {
+    const kept = keepAttachment(files, me, file)
     return { ...kept, file_path: kept.path, file: kept.full_file_path, name: kept.file_name }
   }
   for (const side of ['api', 'desktop'])

@@ -23,11 +23,16 @@ it('takes kinds of requests from other modules, started by them, with their effe
   })
   service
     .for('become_employee')
-    .post('hr/handle', { ...regularisation.fields, ...approvers }, (me, { approved_by, cc, ...form }) =>
-      approvals.send(me, regularisation, form, { approved_by, cc }),
+    .post(
+      'hr/handle',
+      { ...regularisation.fields, ...approvers },
+      (me, { approved_by, cc, ...form }, files) =>
+        approvals.send(me, regularisation, form, { approved_by, cc, files }),
     )
 
-  const { data: id } = await personnel.post('hr/handle', { staff_id: newcomer, to_formal_time: '2026-04-01' })
+  const form = { staff_id: newcomer, to_formal_time: '2026-04-01' }
+  const report = { name: '试用期总结.txt', type: 'text/plain', bytes: Buffer.from('认真负责') }
+  const { data: id } = await personnel.post('hr/handle', form, [report])
   const status = () => people.staff(newcomer)!.staff_status
   expect(status()).toBe(PROBATION)
   const agree = { staff_approval_id: id, type: 1, approval_opinion: '同意' }
@@ -36,6 +41,7 @@ it('takes kinds of requests from other modules, started by them, with their effe
   expect(approvals.store.get(id as number)).toMatchObject({
     staff_id: newcomer,
     approval_title: '徐梓萱的转正申请',
+    files: [{ file_name: '试用期总结.txt' }],
   })
 
   // Other forms don't offer what has no form of its own.

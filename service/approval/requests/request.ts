@@ -1,7 +1,7 @@
 import type { InferOutput, ObjectEntries, ObjectSchema } from 'valibot'
 import type { Absences } from '../../attendance/absences.ts'
 import type { Leaves } from '../../attendance/leaves.ts'
-import type { Member } from '../../frame.ts'
+import type { Member, UploadedFile } from '../../frame.ts'
 import { ids, orText } from '../../input.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { ApprovalType } from '../codes.ts'
@@ -32,7 +32,8 @@ export interface Made {
 
 /** What every form sends beside its own fields. */
 export const approvers = { approved_by: orText(), cc: ids }
-export type Approvers = Input<typeof approvers>
+/** Some forms bring their files along instead of uploading them before. */
+export type Approvers = Input<typeof approvers> & { files?: UploadedFile[] }
 
 export type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 
