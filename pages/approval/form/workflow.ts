@@ -6,6 +6,7 @@ import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, choose, confirm, toast } from '@/core/message.ts'
 import { compact, customForm } from '@/kit/custom/form.ts'
 import { itemsOf } from '@/kit/form/fields.ts'
+import { useUnsaved } from '@/kit/unsaved.ts'
 import {
   calculateDuration,
   fetchApprovalDraft,
@@ -96,6 +97,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
   }
   let untouched = written()
   const isTouched = () => written() !== untouched
+  useUnsaved(isTouched)
   const mayReplace = async () =>
     !isTouched() || (await confirm('当前填写的内容尚未保存，继续后将被替换。', { ok: '继续' }))
 
