@@ -84,7 +84,10 @@ export function deciding(house: House, approvals: Approvals) {
     { staff_approval_id: num },
     (me, { staff_approval_id }) => {
       const record = show(me, approvals.forViewer(me, staff_approval_id))
-      return files.made(me, () => approvalSheet(record))
+      // Clients know where approvals are stored.
+      return async () => ({
+        url: files.keep('exports', await approvalSheet(record), me.staff_account_id).path,
+      })
     },
   )
 

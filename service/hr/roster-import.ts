@@ -96,10 +96,8 @@ export function rosterImport(house: House, employees: Employees) {
       },
       { cells: titles.map(({ title }) => title), heading: 11 },
     ]
-    return async () => {
-      const sheet = await writeLines('员工导入模板', titles.map(() => 16), lines) // prettier-ignore
-      return { path: `storage/${files.keep('exports', sheet, me.staff_account_id).path}` }
-    }
+    const widths = titles.map(() => 16)
+    return files.made(me, () => writeLines('员工导入模板', widths, lines))
   })
 
   post('desktop/excel.Excel/importStaffInfo', {}, (me, _, [file]) => async () => {

@@ -146,10 +146,7 @@ export function roster(
         const columns = field.split(',').flatMap((name) => known.find((one) => one.field === name) ?? [])
         if (!columns.length) refuse('请选择要导出的字段')
         const rows = employees.files.all(me, wanted)
-        return async () => {
-          const sheet = await writeSheet('花名册', columns, rows)
-          return { url: files.keep('exports', sheet, me.staff_account_id).full_file_path }
-        }
+        return files.made(me, () => writeSheet('花名册', columns, rows))
       }
       const found = employees.files.list(me, { ...wanted, page, page_size })
       return {

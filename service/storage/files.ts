@@ -123,8 +123,8 @@ export class Files {
 
   /** The reply of a call whose file takes a while: `return files.made(me, () => writeSheet('花名册', columns, rows))`. */
   made = (me: { staff_account_id: number }, make: () => Promise<UploadedFile>) => async () => {
-    const { path } = this.keep('exports', await make(), me.staff_account_id)
-    return { url: path, path }
+    const { path, full_file_path } = this.keep('exports', await make(), me.staff_account_id)
+    return { url: full_file_path, path: `storage/${path}` }
   }
 
   get = (key: string) =>
