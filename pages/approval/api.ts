@@ -117,6 +117,10 @@ export const sendEmployeeApproval = sendBy('sendEmployeeApproval')
 export const sendFormalApproval = sendBy('sendFormalApproval')
 export const sendAbnormalApproval = sendBy('sendAbnormalApproval')
 export const sendDimissionApproval = sendBy('sendDimissionApproval')
+export const sendPurchase = sendBy('sendPurchase')
+export const sendConsuming = sendBy('sendConsuming')
+export const sendReimburse = sendBy('sendReimburse')
+export const sendPaying = sendBy('sendPaying')
 
 /** Making a request again. */
 

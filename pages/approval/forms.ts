@@ -7,6 +7,10 @@ export const APPROVAL_FORM_COMPONENTS: Readonly<Record<string, Component>> = {
   [ApprovalType.leave]: page(async () => (await import('./requests/leave.ts')).askForLeave),
   [ApprovalType.goingOut]: page(async () => (await import('./requests/away.ts')).goingOut),
   [ApprovalType.businessTrip]: page(async () => (await import('./requests/away.ts')).businessTrip),
+  [ApprovalType.purchase]: page(async () => (await import('./requests/purchase.ts')).purchase),
+  [ApprovalType.requisition]: page(async () => (await import('./requests/requisition.ts')).requisition),
+  [ApprovalType.expenses]: page(async () => (await import('./requests/expenses.ts')).expenses),
+  [ApprovalType.payment]: page(async () => (await import('./requests/payment.ts')).payment),
 }
 
 const templates: Record<string, Component> = {}

@@ -278,7 +278,12 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     if (answer === null) return
     const saved = written()
     const content = JSON.stringify(
-      form.source?.draft(state) ?? { ...state.record, ...extrasAsSent(), ...peopleAsSent() },
+      form.source?.draft(state) ?? {
+        ...state.record,
+        ...form.payload?.(state),
+        ...extrasAsSent(),
+        ...peopleAsSent(),
+      },
     )
     const over = answer === 'cancel' ? arrived || draft_id : 0
     if (!over) unsure = content
