@@ -121,6 +121,7 @@ export const sendPurchase = sendBy('sendPurchase')
 export const sendConsuming = sendBy('sendConsuming')
 export const sendReimburse = sendBy('sendReimburse')
 export const sendPaying = sendBy('sendPaying')
+export const sendRewardPunishment = sendBy('sendRewardPunishment')
 
 /** Making a request again. */
 

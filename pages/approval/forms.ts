@@ -7,6 +7,7 @@ export const APPROVAL_FORM_COMPONENTS: Readonly<Record<string, Component>> = {
   [ApprovalType.leave]: page(async () => (await import('./requests/leave.ts')).askForLeave),
   [ApprovalType.goingOut]: page(async () => (await import('./requests/away.ts')).goingOut),
   [ApprovalType.businessTrip]: page(async () => (await import('./requests/away.ts')).businessTrip),
+  [ApprovalType.reward]: page(async () => (await import('./requests/reward.ts')).reward),
   [ApprovalType.purchase]: page(async () => (await import('./requests/purchase.ts')).purchase),
   [ApprovalType.requisition]: page(async () => (await import('./requests/requisition.ts')).requisition),
   [ApprovalType.expenses]: page(async () => (await import('./requests/expenses.ts')).expenses),

@@ -202,9 +202,9 @@ export class Approvals {
         : ApprovalStatus.refused
     this.#end(id, status)
     const request = this.#requests.get(approval_type)
-    if (!approved) request?.undone?.(id)
-    else if (!revoking)
-      request?.approved?.(id, approval.content, this.#house.people.staff(approval.promoter)!)
+    const staff = this.#house.people.staff(approval.promoter)!
+    if (!approved) request?.undone?.(id, staff)
+    else if (!revoking) request?.approved?.(id, approval.content, staff)
   }
 
   #end = (id: number, approval_status: ApprovalStatus) =>
@@ -274,7 +274,7 @@ export class Approvals {
     if (approval_status !== ApprovalStatus.running) refuse('该审批已结束，无法撤销')
     const revoking = this.isRevoking(approval)
     this.#end(id, revoking ? ApprovalStatus.approved : ApprovalStatus.revoked)
-    if (!revoking) this.#requests.get(approval_type)?.undone?.(id)
+    if (!revoking) this.#requests.get(approval_type)?.undone?.(id, this.#house.people.staff(me.staff_id)!)
     this.#go(id, revoking ? 'kept' : 'revoked', me, (steps) => stop(steps, revoking))
   }
 

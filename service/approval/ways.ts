@@ -19,7 +19,9 @@ export interface Plan {
 const holds = (condition: Condition) => (test: Test) => {
   const value = condition[test.key]
   if (Array.isArray(test.value)) return test.value.some((one) => String(one) === String(value ?? ''))
-  return test.is === 'at least' ? Number(value ?? 0) >= test.value : Number(value ?? 0) < test.value
+  // Forms add amounts up, which leaves a trace behind the cents.
+  const amount = Math.round(Number(value ?? 0) * 100) / 100
+  return test.is === 'at least' ? amount >= test.value : amount < test.value
 }
 
 export const wayFor = ({ ways }: KindSettings, condition: Condition): Way =>
@@ -53,7 +55,10 @@ function leadersFor(people: People, applicant: Staff, { staff_id, depart_id }: C
 function find(people: People, applicant: Staff, condition: Condition, who: Who): Staff[] {
   switch (who.is) {
     case 'leader': {
-      const leaders = leadersFor(people, applicant, condition)
+      // Who leads those that it is about can't grant it to himself.
+      const leaders = leadersFor(people, applicant, condition).filter(
+        (one) => one.staff_id !== applicant.staff_id,
+      )
       const leader = leaders[who.level - 1] ?? leaders.at(-1)
       return leader ? [leader] : people.withRole(applicant.customer_id, 'owner')
     }

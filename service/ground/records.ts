@@ -209,6 +209,12 @@ export function records<
     if (!changes) refuse('记录不存在或已被删除')
   }
 
+  /** Removes all that is asked for, if there is any. */
+  function clear(me: Reader, wanted: Where) {
+    const { from, values } = where(me, wanted)
+    db.prepare(`DELETE FROM ${from}`).run(values)
+  }
+
   return {
     find,
     one,
@@ -217,6 +223,7 @@ export function records<
     add,
     change,
     remove,
+    clear,
     /** The fields of a call that adds, that changes one, that names some, and that lists. */
     fields,
     changes: {

@@ -6,6 +6,7 @@ import { hrOptions } from './options.ts'
 import { roster } from './roster.ts'
 import { rosterImport } from './roster-import.ts'
 import { openSettings } from './settings.ts'
+import { pay } from './pay.ts'
 import { rewards } from './rewards.ts'
 import { workHistory } from './work-history.ts'
 
@@ -19,5 +20,6 @@ export function hr(house: House) {
   rosterImport(house, employees)
   rewards(house)
   staffFile(house, { employees, customFields })
+  pay(house)
   workHistory(house)
 }

@@ -85,11 +85,6 @@ export function rewards({ service, people, approvals }: House) {
     },
     approved: (staff_approval_id, { applicant: staff_id, ...form }, staff) =>
       rewards.add(staff, { ...form, staff_id, staff_approval_id, content: '', reason: '' }),
-    undone(staff_approval_id) {
-      const { promoter } = approvals.store.get(staff_approval_id)!
-      const me = people.staff(promoter)!
-      for (const { reward_punishment_id: id } of rewards.all(me, { staff_approval_id }))
-        rewards.remove(me, { reward_punishment_id: [id] })
-    },
+    undone: (staff_approval_id, staff) => rewards.clear(staff, { staff_approval_id }),
   })
 }

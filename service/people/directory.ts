@@ -90,6 +90,8 @@ export class People {
   readonly #db: Service['db']
   /** By staff id; set by the module that knows of leave and trips. */
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
+  /** Whether his salary has been set; from the module that knows of pay. */
+  isPaid: (staff: Staff) => boolean = () => true
 
   constructor(service: Service) {
     this.#db = service.db

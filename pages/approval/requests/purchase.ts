@@ -1,9 +1,11 @@
 import type { Id } from '@bridge'
 import { choice, dateTime, type Field, notes, number, rows, text, totalOf } from '@/kit/form/fields.ts'
 import { sendPurchase } from '../api.ts'
+import { mustHave } from '../form/must-have.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
-import { byName, firstRow, mustHave, restoreRows, sentRows } from './items.ts'
+import { optionsFrom } from '../form/options.ts'
+import { firstRow, restoreRows, sentRows } from './items.ts'
 
 interface Item {
   name: string
@@ -46,7 +48,7 @@ export const purchase = requestForm<Purchase>({
       text('purchase_reason', '申请事由', must),
       text('purchase_code', '项目名称及编码', must),
       dateTime('use_time', '预计使用时间', { ...must, placeholder: '请选择时间' }),
-      choice('purchase_type', '采购类型', byName(filling.settings.purchase_type), {
+      choice('purchase_type', '采购类型', optionsFrom(filling.settings.purchase_type), {
         ...must,
         placeholder: '请点击选择',
       }),
@@ -58,14 +60,14 @@ export const purchase = requestForm<Purchase>({
     ]),
   restore({ record, settings }) {
     restoreRows(record, itemFields)
-    const type = byName(settings.purchase_type).find(({ label }) => label === record.purchase_type)
+    const type = optionsFrom(settings.purchase_type).find(({ label }) => label === record.purchase_type)
     record.purchase_type = (type?.value as Id | undefined) ?? record.purchase_type
   },
   flow: ({ record }) => ({ amount: totalOf(record.items, cost), type: record.purchase_type }),
   payload: ({ record, settings }) => ({
     ...sentRows(record),
     purchase_type:
-      byName(settings.purchase_type).find(({ value }) => value === record.purchase_type)?.label ??
+      optionsFrom(settings.purchase_type).find(({ value }) => value === record.purchase_type)?.label ??
       record.purchase_type,
   }),
   send: sendPurchase,

@@ -1,9 +1,10 @@
 import type { Id } from '@bridge'
 import { type Field, notes, number, rows, text } from '@/kit/form/fields.ts'
 import { sendConsuming } from '../api.ts'
+import { mustHave } from '../form/must-have.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
-import { firstRow, mustHave, restoreRows, sentRows } from './items.ts'
+import { firstRow, restoreRows, sentRows } from './items.ts'
 
 interface Item {
   name: string

@@ -1,6 +1,7 @@
 import { goingOut, overtime } from './away.ts'
 import { leave } from './leave.ts'
 import type { Means, Request } from './request.ts'
+import { staffing } from './staffing.ts'
 import { expense, payment, purchase, requisition } from './spending.ts'
 
 /** Every type of request that can be sent. */
@@ -12,4 +13,5 @@ export const allRequests = (means: Means): Request[] => [
   requisition,
   expense,
   payment,
+  staffing(means),
 ]

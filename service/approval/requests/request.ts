@@ -50,7 +50,7 @@ export interface Request<E extends ObjectEntries = ObjectEntries> {
   sent?(id: number, form: Input<E>, staff: Staff): void
   approved?(id: number, form: Input<E>, staff: Staff): void
   /** It was refused or revoked, also after it had been approved. */
-  undone?(id: number): void
+  undone?(id: number, staff: Staff): void
 }
 
 /** Forgets which fields a request has, so that all of them fit in one list; the call checks them. */
