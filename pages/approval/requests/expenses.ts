@@ -3,6 +3,7 @@ import { type Field, notes, number, rows, text, totalOf } from '@/kit/form/field
 import { sendReimburse } from '../api.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
+import { related } from '../related/related.ts'
 import { firstRow, restoreRows, sentRows } from './items.ts'
 
 interface Item {
@@ -16,6 +17,7 @@ interface Item {
 interface Expenses {
   items: Item[]
   remarks: string
+  relation_approval: string
 }
 
 const itemFields: Field<Item>[] = [
@@ -31,13 +33,14 @@ const cost = ({ reimburse_money }: Item) => Number(reimburse_money)
 export const expenses = requestForm<Expenses>({
   type: ApprovalType.expenses,
   name: '报销',
-  defaults: () => ({ items: firstRow(itemFields), remarks: '' }),
+  defaults: () => ({ items: firstRow(itemFields), remarks: '', relation_approval: '' }),
   fields: [
     rows('items', '报销明细', itemFields, {
       more: '增加报销明细',
       total: { label: '总价格（元）', of: cost },
     }),
     notes('remarks', '备注'),
+    related('relation_approval', '关联审批单', { wide: true }),
   ],
   restore: ({ record }) => restoreRows(record, itemFields),
   flow: ({ record }) => ({ amount: totalOf(record.items, cost) }),

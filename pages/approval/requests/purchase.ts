@@ -4,6 +4,7 @@ import { sendPurchase } from '../api.ts'
 import { mustHave } from '../form/must-have.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
+import { related } from '../related/related.ts'
 import { optionsFrom } from '../form/options.ts'
 import { firstRow, restoreRows, sentRows } from './items.ts'
 
@@ -21,6 +22,7 @@ interface Purchase {
   purchase_type: Id
   items: Item[]
   remarks: string
+  relation_approval: string
 }
 
 const itemFields: Field<Item>[] = [
@@ -42,6 +44,7 @@ export const purchase = requestForm<Purchase>({
     purchase_type: '',
     items: firstRow(itemFields),
     remarks: '',
+    relation_approval: '',
   }),
   fields: (filling) =>
     mustHave(filling, [
@@ -57,6 +60,7 @@ export const purchase = requestForm<Purchase>({
         total: { label: '总价格（元）', of: cost },
       }),
       notes('remarks', '备注'),
+      related('relation_approval', '关联审批单', { wide: true }),
     ]),
   restore({ record, settings }) {
     restoreRows(record, itemFields)

@@ -4,6 +4,7 @@ import { sendConsuming } from '../api.ts'
 import { mustHave } from '../form/must-have.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
+import { related } from '../related/related.ts'
 import { firstRow, restoreRows, sentRows } from './items.ts'
 
 interface Item {
@@ -16,6 +17,7 @@ interface Requisition {
   consuming_use: string
   items: Item[]
   consuming_info: string
+  relation_approval: string
 }
 
 const itemFields: Field<Item>[] = [
@@ -28,12 +30,18 @@ const itemFields: Field<Item>[] = [
 export const requisition = requestForm<Requisition>({
   type: ApprovalType.requisition,
   name: '领用',
-  defaults: () => ({ consuming_use: '', items: firstRow(itemFields), consuming_info: '' }),
+  defaults: () => ({
+    consuming_use: '',
+    items: firstRow(itemFields),
+    consuming_info: '',
+    relation_approval: '',
+  }),
   fields: (filling) =>
     mustHave(filling, [
       text('consuming_use', '物品用途', { required: true, wide: true }),
       rows('items', '物品明细', itemFields, { more: '增加明细' }),
       notes('consuming_info', '领用详情', { max: 800, placeholder: '请输入备注' }),
+      related('relation_approval', '关联审批单', { wide: true }),
     ]),
   restore: ({ record }) => restoreRows(record, itemFields),
   payload: ({ record }) => ({ ...sentRows(record), consuming_code: '' }),
