@@ -32,7 +32,8 @@ export function serviceIsBack() {
 globalThis.addEventListener?.('online', serviceIsBack)
 
 /** No service was there to answer. */
-export const isOffline = (reason: unknown) => reason instanceof TypeError
+export class Unreachable extends Error {}
+export const isOffline = (reason: unknown) => reason instanceof Unreachable
 /** A service that answers with a refusal or an error of its own would only do so again. */
 const isOutOfReach = (reason: unknown) =>
   isOffline(reason) ||

@@ -1,6 +1,6 @@
 import { toast } from './message.ts'
 import type { Company, StaffRecord } from './api/records.ts'
-import { isOffline, serviceIsBack } from './comeback.ts'
+import { isOffline, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
 import { handleKickedOut, keepSession, sessionDebugLog, sessionToken } from './session.ts'
 
@@ -66,8 +66,13 @@ export function failureText(reason: unknown) {
   if (reason instanceof DOMException && reason.name === 'TimeoutError') return '服务响应超时，请稍后再试'
   if (isOffline(reason)) return '网络连接失败，请检查网络后重试'
   if (reason instanceof SyntaxError) return '服务返回了无法识别的内容'
-  return reason instanceof Error && reason.message ? reason.message : '操作失败，请稍后再试'
+  if (reason instanceof Error && reason.message && !isFault(reason)) return reason.message
+  console.error('操作失败:', reason)
+  return '操作失败，请稍后再试'
 }
+/** What the browser says of a mistake in a page is of no use to a person. */
+const isFault = (error: Error) =>
+  [TypeError, ReferenceError, RangeError].some((kind) => error instanceof kind)
 
 interface Call {
   url: string
@@ -78,13 +83,14 @@ const summary = ({ url, method }: Call) => ({ url, method, baseURL: base })
 
 async function request(call: Call, query: string, body?: object): Promise<unknown> {
   const { isBlob, isDownload, responseType, timeout = TIMEOUT } = call.options
+  const sent = content(body)
   let httpStatus: number | undefined
   let failed: Partial<ServiceReply> | undefined
   let reply: ServiceReply
   try {
     const response = await fetch(`${base.replace(/\/+$/, '')}/${call.url.replace(/^\/+/, '')}${query}`, {
       method: call.method,
-      ...content(body),
+      ...sent,
       signal: AbortSignal.timeout(timeout),
     })
     httpStatus = response.status
@@ -104,7 +110,8 @@ async function request(call: Call, query: string, body?: object): Promise<unknow
       responseCode: failed?.code,
       responseMsg: failed?.msg,
     })
-    throw error
+    // This is how the browser says that a connection failed or broke.
+    throw error instanceof TypeError ? new Unreachable(error.message) : error
   }
   if (reply?.code === 200 || reply?.code === 422) return reply
   throw refuse(call, reply)

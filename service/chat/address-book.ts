@@ -171,6 +171,7 @@ export function addressBook(house: House, chats: Chats) {
       const theirs = friends.pending(friend_uid, mine)
       if (theirs) {
         befriend(theirs)
+        chats.decided(friend_uid, mine)
         return say('添加成功，你们已成为好友')
       }
       const { real_name, avatar } = find(mine)

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import { Unreachable } from '@/core/comeback.ts'
 import { resubmitApproval } from './resubmit.ts'
 import * as api from '../api.ts'
 import type { Attached } from './request-form.ts'
@@ -9,7 +10,7 @@ vi.mock('./resubmit.ts')
 vi.mock('@/core/session.ts', () => ({ currentStaff: () => ({ staff_id: 3 }) }))
 
 const ok = <T>(data: T) => Promise.resolve({ code: 200, msg: '', data })
-const lost = () => Promise.reject(new TypeError('offline'))
+const lost = () => Promise.reject(new Unreachable('offline'))
 const kind = { type: 343, template_id: 0 }
 const attached: Attached = { file: [], file_img: [{ file_name: '票.png', file_path: 'a/1' }] }
 const leave = (remarks: string) => ({

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { Unreachable } from '@/core/comeback.ts'
 import { effectScope, nextTick } from 'vue'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import * as message from '@/core/message.ts'
@@ -161,7 +162,7 @@ describe('a request form', () => {
   it('makes one draft, though the answer to the first try was lost', async () => {
     const { state, getSetDraft } = await open()
     state.record.remarks = '回家'
-    vi.mocked(api.saveApprovalDraft).mockRejectedValueOnce(new TypeError('offline'))
+    vi.mocked(api.saveApprovalDraft).mockRejectedValueOnce(new Unreachable('offline'))
     await getSetDraft()
     const { content } = vi.mocked(api.saveApprovalDraft).mock.lastCall![0]
     const draft = { staff_approval_draft_id: 4, title: '', create_time: '', update_time: '刚才' }
@@ -205,7 +206,7 @@ describe('a request form', () => {
   it('is sent once, even when its files can not be attached', async () => {
     const { state, submitForm, sent } = await open()
     state.record.file_img = [picture]
-    vi.mocked(api.annexSave).mockRejectedValueOnce(new TypeError('offline'))
+    vi.mocked(api.annexSave).mockRejectedValueOnce(new Unreachable('offline'))
     await submitForm()
     expect(vi.mocked(message.alert).mock.lastCall![0]).toMatch(/^文件上传失败,原因:/)
     expect(showSubmitSuccess).not.toHaveBeenCalled()
@@ -261,8 +262,8 @@ describe('a request form', () => {
 
   it('says why it can not be filled in, and may be tried again; drafts it can do without', async () => {
     vi.mocked(api.fetchInitiateApprovalForm).mockReturnValueOnce(refused('该审批已停用'))
-    vi.mocked(api.fetchApprovalDraft).mockRejectedValue(new TypeError('offline'))
-    vi.mocked(api.fetchApprovalDraftList).mockRejectedValue(new TypeError('offline'))
+    vi.mocked(api.fetchApprovalDraft).mockRejectedValue(new Unreachable('offline'))
+    vi.mocked(api.fetchApprovalDraftList).mockRejectedValue(new Unreachable('offline'))
     const { state, refresh } = await open()
     expect(state).toMatchObject({ error: '该审批已停用', ready: false, loading: false })
     await refresh(false)

@@ -8,6 +8,7 @@ import { changeStored, storedAnswers, storedMessages, storePage } from '../store
 import { fileExtension } from '../message/files.ts'
 import { createHistory } from './history.ts'
 import {
+  lacks,
   type MessagePage,
   rankTips,
   recallQuote,
@@ -15,6 +16,7 @@ import {
   recallTip,
   receiveMessage,
 } from './messages.ts'
+import { ForbiddenWordFilter } from '../sending/forbidden-words.ts'
 import { createOutbox } from '../sending/outbox.ts'
 import { openParcels } from '../sending/parcels.ts'
 import { createReceipts } from './receipts.ts'
@@ -31,6 +33,7 @@ const openGroup = () => {
 export const isOpenGroup = (group: Id | null | undefined) => sameId(openGroup(), group)
 
 export const outbox = createOutbox({
+  check: async (text) => (await ForbiddenWordFilter.checkText(text)).safeText,
   post: sendMessage,
   async upload(file) {
     const { code, msg, data } = await uploadFilesToOss('files', 'mit', false, [file])
@@ -61,9 +64,11 @@ export const history = createHistory({
       list: rankTips((reply.data.list ?? []).map((raw) => asRecalled(receive({ ...raw })))),
       isEnd: Number(reply.data.is_end) !== 0,
     }
+    const session = findChat(state.sessions, { group_id: group })
+    const quote = session?.pending_quote
+    if (quote && lacks(found.list, quote)) patchSession(session, { pending_quote: recallQuoted(quote) })
     if (page === 1) {
       outbox.settle(group, askedAt)
-      const session = findChat(state.sessions, { group_id: group })
       if (session) void readWhole(session)
     }
     return found

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { Unreachable } from '@/core/comeback.ts'
 import { type Conversation, createHistory, nothing } from './history.ts'
 import { receiveMessage } from './messages.ts'
 import type { ChatMessage } from '../types.ts'
@@ -27,7 +28,7 @@ function conversation(service: ChatMessage[], stored: ChatMessage[] = []) {
   const history = createHistory({
     async fetchPage(_group, page) {
       world.asked.push(page)
-      if (!world.up) throw new TypeError('Failed to fetch')
+      if (!world.up) throw new Unreachable('Failed to fetch')
       if (world.delay) await new Promise((resolve) => setTimeout(resolve, world.delay))
       const newest = [...world.service].reverse()
       world.meanwhile()

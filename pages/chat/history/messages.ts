@@ -147,6 +147,13 @@ export interface MessagePage {
   isEnd: boolean
 }
 
+/** The message isn't where a page, the newest first, would list it: it was recalled or deleted. */
+export const lacks = (page: readonly ChatMessage[], message: ChatMessage) =>
+  page.length > 0 &&
+  order(message, page[0]!) < 0 &&
+  order(message, page.at(-1)!) > 0 &&
+  !page.some(({ id }) => sameId(id, message.id))
+
 /**
  * What a page of the service makes of the messages that were not certain, `head`: those that still lie
  * before the page, and the page itself, both oldest first. Where the page is, the service is right: what

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { Unreachable } from '@/core/comeback.ts'
 import { createOutbox, type OutboxPorts, type Parcel } from './outbox.ts'
 import { type ChatMessage, type InputFile, MessageSendStatus, type OutgoingMessage } from '../types.ts'
 
@@ -10,9 +11,10 @@ function serve() {
   const stored = new Map<string, Parcel>()
   const service = { up: true, storage: true, refuses: '', taken, stored, lost: vi.fn(), changed: vi.fn() }
   const ports: OutboxPorts = {
+    check: async (text) => text.replaceAll('套现', '**'),
     async post(message) {
       await Promise.resolve()
-      if (!service.up) throw new TypeError('Failed to fetch')
+      if (!service.up) throw new Unreachable('Failed to fetch')
       if (message.content === 'breaks') throw Object.assign(new Error('500'), { status: 500 })
       if (service.refuses && message.content === service.refuses)
         return { code: 422, msg: '不行', data: null }
@@ -30,7 +32,7 @@ function serve() {
       delete: async (id) => void stored.delete(id),
     },
     async ping() {
-      if (!service.up) throw new TypeError('Failed to fetch')
+      if (!service.up) throw new Unreachable('Failed to fetch')
     },
     changed: service.changed,
     lost: service.lost,
@@ -101,6 +103,15 @@ describe('a message on its way', () => {
     ])
     expect(house.service.taken).toHaveLength(4)
     expect(house.outbox.of(7).some((one) => one.waiting)).toBe(false)
+  })
+
+  test('is safe before its words are looked up, and goes out without those that may not', async () => {
+    const house = serve()
+    const id = writer(house)('不要套现')
+    expect(house.service.stored.get(id)!.message.content).toBe('不要套现')
+    await settled()
+    expect(house.service.taken[0]!.content).toBe('不要**')
+    expect(house.outbox.of(7)[0]!.content).toBe('不要**')
   })
 
   test('stays with the reason when it is refused, and can go again or be given up', async () => {

@@ -14,6 +14,8 @@ export interface Parcel {
   message: ChatMessage & { request_id: string }
   file?: InputFile
   uploaded?: FileInfo
+  /** Its words are as they may go out. */
+  checked?: boolean
   /** When the service took it, on the page's own watch. It stays until it has come back as a message. */
   sentAt?: number
 }
@@ -26,6 +28,8 @@ export interface ParcelStore {
 }
 
 export interface OutboxPorts {
+  /** The text as it may go out. */
+  check(text: string): Promise<string>
   post(message: OutgoingMessage): Promise<ServiceReply>
   /** Puts the file into the object storage. */
   upload(file: InputFile): Promise<{ code: number; msg: string; info?: FileInfo }>
@@ -48,7 +52,7 @@ const ERRORS = 5
  * one doesn't hold up another; within one, everything goes out in order, one after the other. Without the
  * service a queue waits and goes on by itself: a request id is taken only once, so asking again is safe.
  */
-export function createOutbox({ post, upload, store, ping, changed, lost }: OutboxPorts) {
+export function createOutbox({ check, post, upload, store, ping, changed, lost }: OutboxPorts) {
   let parcels: Parcel[] = []
   const busy = new Set<string>()
   const stuck = new Set<string>()
@@ -103,15 +107,23 @@ export function createOutbox({ post, upload, store, ping, changed, lost }: Outbo
   /** False: the service can't be reached, so the parcel keeps its place. */
   async function deliver(parcel: Parcel): Promise<boolean> {
     const id = parcel.message.request_id
+    /** What waits may have changed meanwhile, or be given up. */
+    const take = (change: (now: Parcel) => Parcel) => {
+      const now = find(id)
+      if (now) put((parcel = change(now)))
+      return now !== undefined
+    }
     try {
+      if (parcel.message.type === MessageType.text && !parcel.checked) {
+        const content = await check(parcel.message.content)
+        if (!take((now) => ({ ...now, checked: true, message: { ...now.message, content } }))) return true
+      }
       if (parcel.message.type !== MessageType.text && !parcel.uploaded) {
         // The client was ended while the file was being written down.
         if (!parcel.file) return refuse(id, '文件未能保留，请重新添加')
         const { code, msg, info } = await upload(parcel.file)
         if (code !== 200 || !info) return (await reached()) && breaks(id, msg)
-        parcel = { ...parcel, uploaded: info }
-        if (!find(id)) return true
-        put(parcel)
+        if (!take((now) => ({ ...now, uploaded: info }))) return true
       }
       const { code, msg } = await post(toOutgoing(parcel))
       if (code !== 200) return refuse(id, msg)

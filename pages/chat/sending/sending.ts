@@ -2,7 +2,6 @@ import { validateMessageLength, validateUploadFile } from '@/kit/files/files.ts'
 import { toast } from '@/core/message.ts'
 import { outbox } from '../history/conversation.ts'
 import { fileExtension, isShowableImageFile } from '../message/files.ts'
-import { ForbiddenWordFilter } from './forbidden-words.ts'
 import { quoteOf } from '../history/messages.ts'
 import {
   type ChatMessage,
@@ -30,35 +29,23 @@ export function admit(items: readonly InputSendItem[]): InputSendItem[] {
   return items.filter(saysSomething)
 }
 
-/** The words of one item are checked after those of the one before, so that all keep their order. */
-let checked: Promise<void> = Promise.resolve()
-
 /** Puts admitted items into the outbox, for the chat and with the quote that they were written for. */
 export function enqueue(items: readonly InputSendItem[], session: ChatSession, quote: ChatMessage | null) {
-  const work = async () => {
-    for (const item of items) {
-      const request_id = outbox.nextId(session.group_id)
-      const content =
-        item.type === 'text'
-          ? textOf((await ForbiddenWordFilter.checkText(item.content)).safeText, item.mergedIds)
-          : fileOf(item.content)
-      outbox.add(
-        {
-          group_id: session.group_id,
-          uid: me,
-          ...myself,
-          ...(quote?.id && { quote_id: quote.id, quote_info: quoteOf(quote) }),
-          ...content,
-          isMe: true,
-          read_status: 0,
-          send_status: MessageSendStatus.SENDING,
-          request_id,
-        },
-        item.type === 'file' ? item.content : undefined,
-      )
-    }
-  }
-  checked = checked.then(work).catch((error) => console.error('发送消息失败:', error))
+  for (const item of items)
+    outbox.add(
+      {
+        group_id: session.group_id,
+        uid: me,
+        ...myself,
+        ...(quote?.id && { quote_id: quote.id, quote_info: quoteOf(quote) }),
+        ...(item.type === 'text' ? textOf(item.content, item.mergedIds) : fileOf(item.content)),
+        isMe: true,
+        read_status: 0,
+        send_status: MessageSendStatus.SENDING,
+        request_id: outbox.nextId(session.group_id),
+      },
+      item.type === 'file' ? item.content : undefined,
+    )
 }
 
 const textOf = (content: string, call_uids: string) => ({ type: MessageType.text, content, call_uids })

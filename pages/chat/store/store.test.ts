@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { clearTraySession, database as db } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { Unreachable } from '@/core/comeback.ts'
 import { keepSession } from '@/core/session.ts'
 import { fakeHost } from '@/core/testing.ts'
 import * as api from '../api.ts'
@@ -119,7 +120,7 @@ it('takes a recalled text out of the answers to it: sent, on their way and being
   const quote = chat.messages[0]!
   const quote_info = { id: 1, uid: 2, type: 1, content: '第1句' }
   await push({ action: 'chat_msg', msg: said(2, { chat_id: 7, quote_id: 1, quote_info }) })
-  vi.mocked(api.sendMessage).mockRejectedValue(new TypeError('Failed to fetch'))
+  vi.mocked(api.sendMessage).mockRejectedValue(new Unreachable('Failed to fetch'))
   chat.send([text('好的')], { session: listed(7)!, quote })
   chat.setQuote(quote)
   await settled()
@@ -132,6 +133,19 @@ it('takes a recalled text out of the answers to it: sent, on their way and being
   expect(everything()).not.toContain('第1句')
   // A menu that was open all the time still offers it.
   chat.setQuote(quote)
+  expect(chat.quote!.content).toBe('该消息已撤回')
+})
+
+it('takes it out of an answer that was begun before the connection was lost', async () => {
+  const { chat, open } = await start(summary(7))
+  const page = (...ids: number[]) => done({ list: ids.map((id) => said(id)), is_end: 1 })
+  vi.mocked(api.getMessageList).mockResolvedValue(page(3, 2, 1) as never)
+  await open(7)
+  chat.setQuote(chat.messages[1]!)
+  await chat.reload()
+  expect(chat.quote!.content).toBe('第2句')
+  vi.mocked(api.getMessageList).mockResolvedValue(page(3, 1) as never)
+  await chat.reload()
   expect(chat.quote!.content).toBe('该消息已撤回')
 })
 
@@ -281,7 +295,7 @@ it('tells the service what was read, and only while the person looks', async () 
 
 it('tells the service again what it could not hear', async () => {
   const { chat, open } = await start(summary(7, { notices: 2 }))
-  vi.mocked(api.setRead).mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  vi.mocked(api.setRead).mockRejectedValueOnce(new Unreachable('Failed to fetch'))
   chat.watch(true)
   await open(7)
   expect(api.setRead).toHaveBeenCalledTimes(1)

@@ -5,6 +5,32 @@ const WRITABLE = 'input:not([type=checkbox], [type=radio]), textarea, [contented
 
 const isShown = (element: Element) => element.isConnected && element.checkVisibility()
 const textOf = (element: Element) => ('value' in element ? element.value : element.textContent)
+const shown = (what: string) => [...document.querySelectorAll(what)].filter(isShown)
+
+/** What somebody has written in, as opposed to what stood there from the start. */
+const typed = new WeakSet<Element>()
+const holdsTyped = (part: Element) =>
+  [...part.querySelectorAll(WRITABLE)].some((one) => typed.has(one) && isShown(one) && textOf(one))
+
+globalThis.addEventListener?.(
+  'input',
+  ({ target }) => {
+    const written = (target as Element).closest?.(WRITABLE)
+    if (written) typed.add(written)
+  },
+  true,
+)
+
+const heightOf = (overlay: Element) => Number(getComputedStyle(overlay).zIndex) || 0
+/**
+ * The component kit, which listens on the document, closes its dialogs and drawers on Escape by itself. It doesn't
+ * hear of the key while something typed stands in the topmost of them; a list of choices in there still does.
+ */
+globalThis.document?.body.addEventListener('keydown', (event) => {
+  if (event.key !== 'Escape') return
+  const [top] = shown('.el-overlay').sort((a, b) => heightOf(b) - heightOf(a))
+  if (top && holdsTyped(top)) event.stopPropagation()
+})
 
 /**
  * Escape closes a part of the page, but never takes away what somebody typed there, nor acts for what lies above
@@ -14,23 +40,13 @@ const textOf = (element: Element) => ('value' in element ? element.value : eleme
  *     onEscape(closeAside, () => aside.value?.$el)
  */
 export function onEscape(close: () => unknown, place: () => Element | undefined = () => document.body) {
-  const typed = new Set<Element>()
-  const type = ({ target }: Event) => {
-    const written = (target as Element).closest?.(WRITABLE)
-    if (written) typed.add(written)
-  }
   // Looks before the same key closes what lies above, and acts after everybody had it.
   function press(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.isComposing) return
     const part = place()
-    if (!part || !isShown(part) || [...document.querySelectorAll(ABOVE)].some(isShown)) return
-    if ([...typed].some((element) => part.contains(element) && isShown(element) && textOf(element))) return
+    if (!part || !isShown(part) || shown(ABOVE).length || holdsTyped(part)) return
     setTimeout(() => event.defaultPrevented || close())
   }
-  window.addEventListener('input', type, true)
   window.addEventListener('keydown', press, true)
-  onBeforeUnmount(() => {
-    window.removeEventListener('input', type, true)
-    window.removeEventListener('keydown', press, true)
-  })
+  onBeforeUnmount(() => window.removeEventListener('keydown', press, true))
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { serviceIsBack } from '@/core/comeback.ts'
+import { Unreachable, serviceIsBack } from '@/core/comeback.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import { type ListData, type PagedListOptions, type PageQuery, readPage, usePagedList } from './list.ts'
@@ -92,7 +92,7 @@ it('keeps its rows after a failure, says why, and can go on', async () => {
 
 it('loads by itself when the service is back, once any question was answered', async () => {
   vi.useFakeTimers()
-  load.mockRejectedValue(new TypeError('down'))
+  load.mockRejectedValue(new Unreachable('down'))
   const lists = [
     usePagedList({ load, query: { name: '' }, size: 2 }),
     usePagedList({ load, query: { name: '' }, size: 2 }),

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { Unreachable } from '@/core/comeback.ts'
 import { effectScope } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
@@ -16,7 +17,7 @@ beforeEach(() => {
 
 it.each([
   ['a refusal', () => Promise.resolve({ code: 422, msg: '发送过于频繁', data: null }), '发送过于频繁'],
-  ['a lost connection', () => Promise.reject(new TypeError()), '网络连接失败'],
+  ['a lost connection', () => Promise.reject(new Unreachable()), '网络连接失败'],
 ])('after %s it says so, and another code can be asked for', async (_what, answer, said) => {
   request.mockImplementation(answer)
   const sms = button()

@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
+import './escape.ts'
+
+const add = (html: string) => {
+  document.body.insertAdjacentHTML('beforeend', html)
+  return document.body.lastElementChild as HTMLElement
+}
+const type = (place: Element, text: string) => {
+  const input = place.querySelector('input')!
+  input.value = text
+  input.dispatchEvent(new Event('input', { bubbles: true }))
+}
+/** Whether the component kit, which listens on the document, hears of the key. */
+function closes() {
+  const hear = vi.fn()
+  document.addEventListener('keydown', hear)
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  document.removeEventListener('keydown', hear)
+  return hear.mock.calls.length > 0
+}
+beforeEach(() => {
+  document.body.innerHTML = ''
+  Element.prototype.checkVisibility = () => true
+})
+
+it('leaves a dialog open while something typed stands in it', () => {
+  const form = add('<div class="el-overlay" style="z-index: 2001"><input value="from the start"></div>')
+  expect(closes()).toBe(true)
+  type(form, 'mine')
+  expect(closes()).toBe(false)
+  // What lies above it may go.
+  const question = add('<div class="el-overlay" style="z-index: 2002"></div>')
+  expect(closes()).toBe(true)
+  question.remove()
+  type(form, '')
+  expect(closes()).toBe(true)
+})
