@@ -308,10 +308,23 @@ it('lets the sign-in page connect without a person, and tries again for it', asy
   expect(bindClient).not.toHaveBeenCalled()
 })
 
-it('never connects in a child window', async () => {
-  manager.destroy()
+it('never connects in a child window, which hears from the main window', async () => {
+  const connected = manager.connect(5)
+  await FakeSocket.last.welcome()
+  await connected
   location.hash = '#/child-window?component=Join'
   const child = new WebSocketManager()
+  const hear = vi.fn()
+  child.state.messageListeners.add(hear)
+  vi.useRealTimers()
+  FakeSocket.last.push({ action: 'chat_msg_revoke', other: { id: 1 } })
+  await vi.waitFor(() =>
+    expect(hear).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ other: { id: 1 } })),
+  )
+  vi.useFakeTimers()
+
+  manager.destroy()
+  FakeSocket.all = []
   expect([await child.connect(5), await child.reconnect(5)]).toEqual([undefined, undefined])
   await seconds(60)
   document.dispatchEvent(new Event('visibilitychange'))

@@ -46,7 +46,8 @@ const DESKTOP_CLIENT = 3
  * DISCONNECTED → CONNECTING → CONNECTED; whatever breaks leads to RECONNECTING, from there back to
  * CONNECTING after a growing pause. `disconnect` and `closeWebSocket` end all of it until the next
  * `connect`. Pages put their callbacks into the listener sets of `state` and take them out again; the
- * sets live through every reconnect. Child windows and the tray popup never connect.
+ * sets live through every reconnect. Child windows and the tray popup never connect: the main window passes on
+ * to them what it hears.
  */
 export class WebSocketManager {
   readonly config = Object.freeze({
@@ -77,6 +78,7 @@ export class WebSocketManager {
 
   connectionState: ConnectionState = CONNECTION_STATE.DISCONNECTED
   readonly #isSubWindow = /^#?\/(child|message)-window/.test(location.hash || location.pathname)
+  readonly #windows = new BroadcastChannel('pushes')
   #connection?: Connection
   #lastUid?: Id
   #lastClientType = DESKTOP_CLIENT
@@ -94,7 +96,11 @@ export class WebSocketManager {
   #listening?: AbortController
 
   constructor() {
-    if (this.#isSubWindow) return
+    if (this.#isSubWindow) {
+      this.#windows.onmessage = ({ data }: MessageEvent<SocketEvent | 'reconnected'>) =>
+        data === 'reconnected' ? this.#catchUp() : this.#spread(data)
+      return
+    }
     const { signal } = (this.#listening = new AbortController())
     window.addEventListener('online', this.handleNetworkChange, { signal })
     window.addEventListener('offline', this.handleNetworkChange, { signal })
@@ -171,6 +177,7 @@ export class WebSocketManager {
   /** Ends everything; the instance is of no use afterwards. */
   destroy() {
     this.#listening?.abort()
+    this.#windows.close()
     this.disconnect()
   }
 
@@ -253,7 +260,8 @@ export class WebSocketManager {
     if (isDeaf) this.#reconnectDue = true
     if (isDeaf || !this.#reconnectDue) return
     this.#reconnectDue = false
-    for (const listener of [...this.state.reconnectListeners]) guard(listener, '重连回调处理错误:')
+    this.#catchUp()
+    this.#windows.postMessage('reconnected')
   }
 
   async #bind(client_id: string, connection: Connection) {
@@ -279,7 +287,16 @@ export class WebSocketManager {
     if (!event) return
     if (event.client_id && event.action !== 'logout') void this.#welcome(event.client_id, connection)
     if (!event.action || SILENT_ACTIONS.includes(event.action)) return
+    this.#spread(event)
+    // What comes before somebody has signed in is for the sign-in page alone.
+    if (connection.uid !== '') this.#windows.postMessage(event)
+  }
+
+  #spread(event: SocketEvent) {
     for (const listener of [...this.state.messageListeners]) guard(() => listener(event), '消息回调处理错误:')
+  }
+  #catchUp() {
+    for (const listener of [...this.state.reconnectListeners]) guard(listener, '重连回调处理错误:')
   }
 
   #write({ text, resolve, reject }: Waiting) {
