@@ -4,18 +4,23 @@ import { outbox, refresh } from './history/conversation.ts'
 import { ForbiddenWordFilter } from './sending/forbidden-words.ts'
 import { dispatchSocketEvent } from './store/pushes.ts'
 import { captureScreenshot } from './editor/screenshot.ts'
-import { loadSessions, storeSoon } from './sessions/list.ts'
+import { loadSessions, renewSessions, storeSoon } from './sessions/list.ts'
 import { unreadTotal } from './sessions/rules.ts'
 import { me, state } from './store/state.ts'
+import type { ChatSession } from './types.ts'
 import { useChat } from './store/store.ts'
 
 const RENEW_WORDS = 12 * 60 * 60 * 1000
 
 /**
  * What chat does as long as the main window lives, also while another module is shown. `count` tells the
- * navigation how much is unread; without a number everything is counted anew.
+ * navigation how much is unread; without a number everything is counted anew. `missed` hears where something has
+ * come that no push told of.
  */
-export function useLifecycle(count: (total?: number) => void) {
+export function useLifecycle(
+  count: (total?: number) => void,
+  missed: (sessions: readonly ChatSession[]) => void,
+) {
   const chat = useChat()
   const { messageListeners, reconnectListeners, isExplicitDisconnect } = websocketManager.state
   const ending = new AbortController()
@@ -36,7 +41,7 @@ export function useLifecycle(count: (total?: number) => void) {
   /** Nothing was heard for a while: whatever is shown may be old. */
   function catchUp() {
     outbox.wake()
-    void loadSessions()
+    void renewSessions().then(missed)
     void refresh({ reconnected: true })
   }
   messageListeners.add(hear)
@@ -45,7 +50,8 @@ export function useLifecycle(count: (total?: number) => void) {
     websocketManager
       .reconnect(me)
       // What came before there was a connection was not heard.
-      .then(() => (count(), loadSessions()))
+      .then(() => (count(), renewSessions()))
+      .then(missed)
       .catch((error) => console.warn('连接推送通道失败:', error))
 
   let active = false

@@ -7,7 +7,7 @@ import { get_user_info } from '@/core/api/people.ts'
 import { keepSession } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { fakeHost } from '@/core/testing.ts'
-import { alertTray } from './alerts.ts'
+import { alertMissed, alertTray } from './alerts.ts'
 import { completeTrayMessage, formatNoticeTitle, normalizeTrayMessage } from './records.ts'
 
 vi.mock('@/core/api/account.ts')
@@ -120,4 +120,29 @@ it('notifies only of what may flash, and names a group by its own name and pictu
     { toast: true, messages: { ...group, flashes: true } },
     { toast: false, messages: { ...group, flashes: false } },
   ])
+})
+
+it('lists what has come while no push could be heard, and keeps quiet about muted chats', async () => {
+  const sessions = [
+    {
+      id: 7,
+      group_id: 70,
+      type: 1,
+      name: '张三',
+      avatar: 'a',
+      des: '在吗',
+      notices: 1,
+      notice_status: 1,
+      time: 9,
+    },
+    { id: 8, group_id: 80, type: 2, name: '项目组', members: [{}], notices: 3, notice_status: 0, time: 9 },
+    { id: 1, group_id: 1, type: 0, notice_type: 4, customer_id: 3, name: '企业公告', notices: 2, time: 9 },
+  ]
+  await alertMissed(sessions as never)
+  expect(host.toldOf(trayRecord).map(({ messages }) => messages)).toMatchObject([
+    { show_bb_type: 1, chat_id: 7, name: '张三', content: '在吗', flashes: true },
+    { show_bb_type: 1, chat_id: 8, name: '项目组', content: '3条新消息', flashes: false },
+    { show_bb_type: 2, notice_type: 4, title: '企业公告（维卡）', tray_notice_count: 2, flashes: true },
+  ])
+  expect(host.toldOf(flashAll)).toHaveLength(2)
 })

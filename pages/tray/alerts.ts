@@ -1,7 +1,8 @@
 import { clearTrayKinds, flashAll, type Id, trayRecord } from '@bridge'
 import { resolveCompanyName } from '@/core/companies.ts'
 import { hasHost, tell } from '@/core/host.ts'
-import { currentStaff, sessionToken } from '@/core/session.ts'
+import type { ChatSession } from '@/chat/open.ts'
+import { currentCompany, currentStaff, sessionToken } from '@/core/session.ts'
 import { getAppSetting, SETTINGS_KEYS } from '@/core/settings.ts'
 import type { SocketEvent } from '@/core/socket-event.ts'
 import { completeTrayMessage, formatNoticeTitle, groupOf, normalizeTrayMessage, TrayKind } from './records.ts'
@@ -84,9 +85,34 @@ const alerts: Record<string, (event: SocketEvent, me: Id) => Alert | undefined |
 /** Hands a push to the tray if it concerns it. Never throws. */
 export async function alertTray(event: SocketEvent, me: Id = currentStaff()?.staff_account_id ?? '') {
   const read = alerts[event.action ?? '']
-  if (!read || !hasHost() || !sessionToken()) return
+  if (read) await tellTray(event.action, () => read(event, me))
+}
+
+/** The same for sessions in which something has come while no push could be heard. */
+export async function alertMissed(sessions: readonly ChatSession[]) {
+  for (const { id, type, notices, des, notice_status, ...session } of sessions)
+    if (type === 0) await alertTray({ action: 'message_notice', notice_data: noticeOf(session, notices) })
+    else
+      await tellTray('missed', () => ({
+        source: { ...session, chat_id: id, content: notices > 1 ? `${notices}条新消息` : des },
+        kind: TrayKind.chat,
+        flash: Number(notice_status) === 1 && isOn(SETTINGS_KEYS.CHAT_NOTIFICATION),
+      }))
+}
+const noticeOf = ({ notice_type, customer_id, name }: Partial<ChatSession>, tray_notice_count: number) => ({
+  notice_type,
+  customer_id: customer_id ?? currentCompany()?.customer_id,
+  title: name,
+  tray_notice_count,
+})
+
+async function tellTray(
+  what: string | undefined,
+  read: () => Alert | undefined | Promise<Alert | undefined>,
+) {
+  if (!hasHost() || !sessionToken()) return
   try {
-    const alert = await read(event, me)
+    const alert = await read()
     if (!alert) return
     const { source, kind, flash } = alert
     const messages = await completeTrayMessage(normalizeTrayMessage(source, kind))
@@ -96,7 +122,7 @@ export async function alertTray(event: SocketEvent, me: Id = currentStaff()?.sta
     })
     if (flash) tell(flashAll)
   } catch (error) {
-    console.error('托盘提醒失败:', event.action, error)
+    console.error('托盘提醒失败:', what, error)
   }
 }
 

@@ -1,4 +1,4 @@
 /** What other modules may use of the tray. */
-export { alertTray, requestsDecided } from './alerts.ts'
+export { alertMissed, alertTray, requestsDecided } from './alerts.ts'
 export { jumpOf } from './jump.ts'
 export { TrayKind } from './records.ts'

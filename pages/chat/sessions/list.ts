@@ -7,23 +7,26 @@ import { forgetSession, storedSessions, storeSessions } from '../store/cache.ts'
 import { history, readWhole } from '../history/conversation.ts'
 import { withDraft } from '../sending/drafts.ts'
 import { type ChatSession, isNotice, sameSession, sessionKey } from '../types.ts'
-import { mergeSessions, receiveSession, sortSessions } from './rules.ts'
+import { mergeSessions, receiveSession, sortSessions, unheard } from './rules.ts'
 import { company, openSession, state } from '../store/state.ts'
 
-let loading: Promise<void> | undefined
+let loading: Promise<readonly ChatSession[]> | undefined
 /** Brings the list up to date; the store answers first when nothing is shown yet. Later callers join in. */
 export const loadSessions = () =>
   (loading ??= load().finally(() => {
     loading = undefined
     state.listed = true
   }))
-/** The same after something has changed, of which an answer on its way may not know. */
+/**
+ * The same after something has changed, of which an answer on its way may not know. Gives the sessions in which
+ * something has come that no push told of, each with how many.
+ */
 export async function renewSessions() {
   await loading
-  await loadSessions()
+  return loadSessions()
 }
 
-async function load() {
+async function load(): Promise<readonly ChatSession[]> {
   const stored = await storedSessions(company)
   if (!state.sessions.length) state.sessions = sortSessions(stored.map(withDraft))
   const asked = state.sessions
@@ -32,8 +35,9 @@ async function load() {
     return { code: 0, msg: failureText(error) } as ServiceReply<never>
   })
   state.listError = reply.code === 200 ? '' : reply.msg || '加载失败'
-  if (reply.code !== 200) return
+  if (reply.code !== 200) return []
   const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
+  const missed = state.listed ? unheard(fetched, state.sessions) : []
   state.sessions = mergeSessions(fetched, state.sessions, { asked, open: openSession() })
   closeLost()
   const open = fetched.find((session) => sameSession(session, openSession()))
@@ -41,6 +45,7 @@ async function load() {
   const kept = new Set(state.sessions.map(sessionKey))
   await Promise.all(stored.filter((session) => !kept.has(sessionKey(session))).map(forgetSession))
   await storeSessions(state.sessions, company)
+  return missed
 }
 
 /** Keeps what changes, so that the next start shows it at once. */

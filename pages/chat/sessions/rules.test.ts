@@ -7,6 +7,7 @@ import {
   mergeSessions,
   receiveSession,
   sortSessions,
+  unheard,
   unreadTotal,
   withMessage,
   withRecall,
@@ -33,6 +34,22 @@ test('a chat, a conversation and a notification session with one number are thre
   expect(findChat(all, { group_id: 7 })).toBe(conversation)
   expect(findNotice(all, '7')).toBe(notice)
   expect(findChat(all, {})).toBeUndefined()
+})
+
+test('what nobody told of shows in the numbers of the service', () => {
+  const known = [session(1), session(2, { notices: 1 }), session(3), session(4)]
+  const fetched = [
+    session(1, { notices: 2, time: 20 }),
+    session(2, { notices: 1, time: 20 }),
+    // Read on no device, but heard before.
+    session(3, { notices: 1 }),
+    session(4, { time: 20 }),
+    session(5, { notices: 3 }),
+  ]
+  expect(unheard(fetched, known).map(({ id, notices }) => [id, notices])).toEqual([
+    [1, 2],
+    [5, 3],
+  ])
 })
 
 describe('the list of the service', () => {

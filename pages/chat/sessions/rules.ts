@@ -84,6 +84,16 @@ export function mergeSessions(
   return sortSessions([...merged, ...added])
 }
 
+/** Where more is unread than is known, because nobody told of it: `notices` is how much more. */
+export function unheard(fetched: readonly ChatSession[], known: readonly ChatSession[]): ChatSession[] {
+  const before = new Map(known.map((session) => [sessionKey(session), session]))
+  return fetched.flatMap((session) => {
+    const { time = 0, notices = 0 } = before.get(sessionKey(session)) ?? {}
+    const more = session.notices - notices
+    return session.time > time && more > 0 ? { ...session, notices: more } : []
+  })
+}
+
 /** How a frame names a chat: by its own id, or by the conversation. */
 export interface ChatRef {
   chat_id?: Id | null
