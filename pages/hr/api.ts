@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
 import { httpGet, httpPost } from '@/core/http.ts'
+import type { Definitions } from './file/company-fields.ts'
 import type { Employee, Job } from './file/job.ts'
 import type { Period } from './file/work-history.ts'
 
@@ -10,7 +11,7 @@ export const fetchStaffInfo = <T = { info: Employee }>(query: { type: number; st
 /** `method` names what is changed. */
 export const modifyStaff = (body: { method: number; staff_id: Id }) =>
   httpPost('/desktop/hr.Staff/modify', body)
-export type JobReply = HrLists & { info: Job }
+export type JobReply = HrLists & { info: Job & { custom: string }; custom: Definitions }
 
 export const fetchStaffJobWorkList = (query: { staff_id: Id }) =>
   httpGet<{ list: Period[] }>('/desktop/hr.StaffJobWork/workList', query)

@@ -172,7 +172,7 @@ export const rows = <R, I extends object>(
   key: keyof R & string,
   label: string,
   items: readonly Field<I>[],
-  more?: More<R> & { total?: { label: string; of(item: I): number } },
+  more?: Omit<More<R>, 'total'> & { total?: { label: string; of(item: I): number } },
 ) => ({ kind: 'rows', key, label, items: items as readonly object[], ...more }) as Field<R>
 
 const TYPED: readonly FieldKind[] = ['text', 'notes', 'number']
