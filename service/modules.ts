@@ -6,6 +6,7 @@ import { hr } from './hr/index.ts'
 import { notices } from './notices/index.ts'
 import { people } from './people/index.ts'
 import { uploads } from './storage/uploads.ts'
+import { workbench } from './workbench/index.ts'
 
 /** Every module of the service, in the order in which they are set up. */
 export const modules: ((house: House) => void)[] = [
@@ -15,5 +16,6 @@ export const modules: ((house: House) => void)[] = [
   chat,
   approval,
   hr,
+  workbench,
   clockControl,
 ]

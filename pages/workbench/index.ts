@@ -1,8 +1,8 @@
-import { type Module, notBuilt, page } from '@/kit/module.ts'
+import { type Module, page } from '@/kit/module.ts'
 
 export default {
-  pages: [page('dashboard', 'Dashboard', notBuilt)],
+  pages: [page('dashboard', 'Dashboard', () => import('./Workbench.vue'))],
   kept: ['Dashboard'],
   navigation: [{ place: 2, path: '/dashboard', name: 'Dashboard', label: '工作台', image: '01' }],
-  windows: { Customize: notBuilt },
+  windows: { Customize: () => import('./applications/Customize.vue') },
 } satisfies Module

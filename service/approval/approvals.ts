@@ -71,6 +71,9 @@ export class Approvals {
   }
 
   request = (type: ApprovalType) => this.#requests.get(type)
+  /** The kinds that people of a company can ask for. */
+  offered = (customer_id: number) =>
+    this.kinds.all(customer_id).filter(({ approval_type: type }) => !type || this.request(type)?.call)
   /** Does something that nobody needs to hear of. */
   quietly = (work: () => void) => this.#telling.quietly(work)
 

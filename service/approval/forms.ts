@@ -5,7 +5,7 @@ import type { House } from '../house.ts'
 import { json, num, orNum, orText, text } from '../input.ts'
 import type { Approvals } from './approvals.ts'
 import { ApprovalType } from './codes.ts'
-import type { Condition, Kind } from './kinds.ts'
+import type { Condition } from './kinds.ts'
 
 const FIXED_HOURS = 1
 
@@ -13,22 +13,11 @@ const FIXED_HOURS = 1
 export function forms({ service, people, leaves }: House, approvals: Approvals) {
   const { kinds } = approvals
   const staffOf = (staff_id: number) => people.staff(staff_id)!
-  const entry = (kind: Kind) => ({
-    approval_type: kind.approval_type,
-    template_id: kind.template_id,
-    approval_name: kind.approval_name,
-    field_name: kind.approval_name,
-    complete_icon_path: kinds.icon(kind),
-    icon_path: kinds.icon(kind),
-    field: '',
-  })
 
   service.get('desktop/approval.ApprovalPublicSetting/list', {}, (me) =>
     kinds
-      .groups(
-        kinds.all(me.customer_id).filter(({ approval_type: type }) => !type || approvals.request(type)?.call),
-      )
-      .map((group) => ({ ...group, list: group.list.map(entry) })),
+      .groups(approvals.offered(me.customer_id))
+      .map((group) => ({ ...group, list: group.list.map(kinds.entry) })),
   )
   service.get('desktop/approval.ApprovalPublicSetting/getAllApprovalType', {}, (me) =>
     kinds.all(me.customer_id).map(({ approval_type, template_id, approval_name }) => ({

@@ -188,6 +188,17 @@ export class Kinds {
   /** The address of a kind's picture. */
   icon = ({ icon }: Kind) => `${this.#service.origin}/icons/approval/${icon}.svg`
 
+  /** A kind as it is offered to whoever wants to ask for something. */
+  entry = (kind: Kind) => ({
+    approval_type: kind.approval_type,
+    template_id: kind.template_id,
+    approval_name: kind.approval_name,
+    field_name: kind.approval_name,
+    complete_icon_path: this.icon(kind),
+    icon_path: this.icon(kind),
+    field: '',
+  })
+
   groups = (kinds: Kind[]) =>
     Object.entries(GROUPS)
       .map(([id, approval_group_name]) => ({

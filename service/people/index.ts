@@ -1,6 +1,5 @@
 import type { House } from '../house.ts'
 import { applicants } from './applicants.ts'
-import { applications } from './applications.ts'
 import { companies } from './companies.ts'
 import { directory } from './phone-book.ts'
 import { profile } from './profile.ts'
@@ -9,6 +8,5 @@ import { temporaryCodes } from './temporary.ts'
 
 /** Signing in, the person himself, his companies and who else works there. */
 export function people(house: House) {
-  for (const part of [signIn, temporaryCodes, profile, companies, applicants, directory, applications])
-    part(house)
+  for (const part of [signIn, temporaryCodes, profile, companies, applicants, directory]) part(house)
 }

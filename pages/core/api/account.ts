@@ -70,8 +70,13 @@ export const getPhoneBook = (query: { get_user_type?: string } = {}) =>
   httpGet<PhoneBook>('/desktop/staff.Company/PhoneBook', query)
 export const fetchStaffDropDown = (query: { method: number; type: number }) =>
   httpGet<HrLists>('/desktop/hr.Staff/dropDown', query)
-export const fetchIconSettingList = (query: { staff_id?: number; is_new?: number }) =>
-  httpGet<{ all_list: Record<string, AppEntry[]> }>('desktop/staff.IconSetting/List', query)
+/** The applications of the company by category, and the keys of those that the person uses every day. */
+export interface AppCatalogue {
+  all_list: Record<string, AppEntry[]>
+  used_list: string
+}
+export const fetchIconSettingList = (query: { staff_id?: number; is_new?: number } = {}) =>
+  httpGet<AppCatalogue>('desktop/staff.IconSetting/List', query)
 
 /** The short-lived permission to post files to the object storage at `host`. */
 export interface UploadPolicy {
@@ -94,7 +99,13 @@ export interface OnlineState {
 export interface AppEntry {
   field: string
   field_name: string
+  /** How it is opened. */
+  type?: number
   icon?: string
+  icon_path?: string
+  /** Of kinds of request; 0 is a form of the company's own. */
+  approval_type?: number
+  template_id?: number
   redirct_url?: string
   [more: string]: unknown
 }

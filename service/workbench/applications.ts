@@ -10,7 +10,6 @@ const entries = (type: number, names: Record<string, string>) =>
 
 /** The applications of the workbench by category, in the order in which they are shown. */
 const catalogue = (origin: string) => ({
-  approval: [],
   attendance: entries(Launch.attendance, { attendance: '考勤打卡', attendance_statistics: '考勤统计' }),
   knowledge: entries(Launch.knowledge, {
     customer_notice: '企业公告',
@@ -43,21 +42,31 @@ const link = (field: string, field_name: string, redirct_url: string) => ({
   redirct_url,
 })
 
-export function applications({ service }: House) {
+const USUAL = 'attendance,approval_343,approval_366,corporate_book,pay_slip'
+
+/** The applications of a company, and which of them a person uses every day, in his order. */
+export function applications({ service, approvals }: House) {
   const { db } = service
+  /** Whatever can be asked for is an application too. */
+  const requests = (customer_id: number) =>
+    approvals.offered(customer_id).map((kind) => ({
+      ...approvals.kinds.entry(kind),
+      field: kind.approval_type ? `approval_${kind.approval_type}` : 'approval_custom',
+      type: Launch.approval,
+    }))
   service.steps('daily applications', [
     `CREATE TABLE IF NOT EXISTS daily_applications (
       staff_id INTEGER PRIMARY KEY REFERENCES staff, used_list TEXT NOT NULL)`,
   ])
 
   service.get('desktop/staff.IconSetting/List', {}, (me) => ({
-    all_list: catalogue(service.origin),
+    all_list: { approval: requests(me.customer_id), ...catalogue(service.origin) },
     used_list:
       db
         .prepare<[number], { used_list: string }>(
           'SELECT used_list FROM daily_applications WHERE staff_id = ?',
         )
-        .get(me.staff_id)?.used_list ?? 'attendance,customer_notice,customer_journal,pay_slip',
+        .get(me.staff_id)?.used_list ?? USUAL,
   }))
 
   service.post('desktop/staff.IconSetting/Edit', { used_list: text }, (me, { used_list }) => {
@@ -66,6 +75,7 @@ export function applications({ service }: House) {
       me.staff_id,
       used_list,
     )
+    service.push(me.staff_account_id, { action: 'icon_setting' })
     return { used_list }
   })
 }
