@@ -51,8 +51,19 @@ async function ownRequests({ type, template_id }: Kind) {
   return data.data.map(({ staff_approval_id }) => staff_approval_id)
 }
 
-/** Numbers come back as texts, and lists as their JSON text. */
-const inWords = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value ?? ''))
+/** Numbers come back as texts, lists as their JSON text, and records in another order. */
+function inWords(value: unknown): string {
+  if (typeof value !== 'string') return JSON.stringify(value ?? '', inOrder)
+  try {
+    return /^[[{]/.test(value) ? inWords(JSON.parse(value)) : value
+  } catch {
+    return value
+  }
+}
+const inOrder = (_key: string, value: unknown) =>
+  value && typeof value === 'object' && !Array.isArray(value)
+    ? Object.fromEntries(Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)))
+    : value
 export const agrees = (payload: Sending['payload'], kept: Record<string, unknown>) =>
   Object.entries(payload).every(([key, value]) => !(key in kept) || inWords(kept[key]) === inWords(value))
 

@@ -14,10 +14,9 @@ function inDigits(number: number) {
   const digits = String(number).includes('e') ? number.toFixed(20) : String(number)
   return number < 0 ? `(${digits})` : digits
 }
-const SIGNS: Readonly<Record<string, string>> = { '×': '*', '÷': '/' }
-const signOf = (token: Token | null) => {
-  const text = String(token).trim()
-  return SIGNS[text] ?? (/^[\d.+\-*/()]+$/.test(text) ? text : '')
+function signOf(token: Token | null) {
+  const text = String(token).trim().replace('×', '*').replace('÷', '/')
+  return /^[\d.+\-*/()]+$/.test(text) ? text : ''
 }
 const isOperand = (token: Token | null): token is { vModel: string } =>
   typeof token === 'object' && Boolean(token?.vModel)

@@ -153,7 +153,7 @@ const upload = (ask: typeof files): Kind => ({
   },
 })
 
-/** By tag and type; a tag alone stands for any type. */
+/** By tag and type. */
 export const kinds: Readonly<Record<string, Kind>> = {
   'el-input/': asked((key, label, _, more) => text(key, label, more)),
   'el-input/textarea': asked((key, label, _, more) => notes(key, label, { ...more, max: 800 })),
@@ -175,18 +175,18 @@ export const kinds: Readonly<Record<string, Kind>> = {
     return { ...field, changed: (record) => void (record[key] = nameIn(record) ?? record[key]) }
   }),
   'el-input/collection': asked((key, label, _, more) => number(key, label, more)),
-  'el-input-number': asked((key, label, _, more) => number(key, label, more)),
-  'fc-amount': asked((key, label, _, more) => number(key, label, more)),
-  'el-radio-group': asked((key, label, definition, more) => radio(key, label, choices(definition), more)),
-  'el-select': asked((key, label, definition, more) => choice(key, label, choices(definition), more)),
-  'el-checkbox-group': {
+  'el-input-number/*': asked((key, label, _, more) => number(key, label, more)),
+  'fc-amount/*': asked((key, label, _, more) => number(key, label, more)),
+  'el-radio-group/*': asked((key, label, definition, more) => radio(key, label, choices(definition), more)),
+  'el-select/*': asked((key, label, definition, more) => choice(key, label, choices(definition), more)),
+  'el-checkbox-group/*': {
     field: (key, label, definition, more) => boxes(key, label, choices(definition), more),
     read: listIn,
     write: (value) => ({ value: listOf(value).join(','), value1: listOf(value) }),
   },
-  'el-date-picker': asked((key, label, _, more) => date(key, label, more)),
+  'el-date-picker/*': asked((key, label, _, more) => date(key, label, more)),
   'fc-date-duration/calculated': period,
-  'fc-date-duration': range,
+  'fc-date-duration/*': range,
   'el-cascader/': path(
     ({ options = [] }) =>
       () =>
@@ -198,4 +198,4 @@ export const kinds: Readonly<Record<string, Kind>> = {
   'el-upload/upImg': upload(pictures),
 }
 export const kindOf = ({ tag, type = '', calculationMode }: CustomFieldDefinition): Kind | undefined =>
-  kinds[`${tag}/${tag === 'fc-date-duration' && calculationMode ? 'calculated' : type}`] ?? kinds[tag]
+  kinds[`${tag}/${tag === 'fc-date-duration' && calculationMode ? 'calculated' : type}`] ?? kinds[`${tag}/*`]
