@@ -35,6 +35,22 @@ export const fetchMyInitiateApproval = (query: Listed) => httpGet<Rows>(`${base}
 export const fetchMyCcApproval = (query: Listed) => httpGet<{ list: Rows }>(`${base}/myCcApproval`, query)
 export const myCcApprovalBatchRead = () => httpPost(`/${base}/myCcApprovalBatchRead`)
 
+/** What a person asked for in a month. */
+export interface MonthCount {
+  type_name: string
+  times: Id
+  data?: { vacation_name: string; hour: Id }[]
+}
+export interface MonthRows extends Rows {
+  count_data?: MonthCount
+}
+export const fetchMyMonthCountApproval = (query: {
+  page: number
+  page_size: number
+  approval_type: Id
+  month: string
+}) => httpGet<MonthRows>(`${base}/myMonthCountApproval`, query)
+
 /** Filling in a form. */
 
 export const fetchInitiateApprovalForm = (query: { type: Id }) =>

@@ -1,4 +1,4 @@
-import { type Module, notBuilt, page } from '@/kit/module.ts'
+import { type Module, page } from '@/kit/module.ts'
 
 export default {
   pages: [page('approval', 'Approval', () => import('./workspace/ApprovalWorkspace.vue'))],
@@ -7,7 +7,7 @@ export default {
   windows: {
     Approval: () => import('./detail/ApprovalWindow.vue'),
     RelationApproval: () => import('./related/RelationApproval.vue'),
-    Myhistoryapproval: notBuilt,
+    Myhistoryapproval: () => import('./history/MonthHistory.vue'),
   },
   perRecord: {
     Approval: ['staff_approval_id', 'approval_id', 'id'],

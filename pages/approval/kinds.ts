@@ -28,6 +28,15 @@ export type ApprovalType = (typeof ApprovalType)[keyof typeof ApprovalType]
 export const needsAttendanceGroup = (type: Id) =>
   ([ApprovalType.leave, ApprovalType.cardRepair, ApprovalType.overtime] as number[]).includes(Number(type))
 
+/** Kinds that are counted by the month have an image there. */
+export const monthIcons: Readonly<Record<Id, string>> = {
+  [ApprovalType.leave]: 'list18.png',
+  [ApprovalType.cardRepair]: 'list19.png',
+  [ApprovalType.goingOut]: 'list20.png',
+  [ApprovalType.businessTrip]: 'list21.png',
+  [ApprovalType.overtime]: 'list22.png',
+}
+
 /** A kind of request as a company offers it; codes may come as texts. */
 export interface ApprovalKindEntry {
   approval_type: Id

@@ -77,6 +77,7 @@ export interface ApprovalListQuery {
 /** An approval as lists show it. */
 export interface ApprovalRow {
   staff_approval_id: Id
+  approval_type?: Id
   approval_no?: string
   approval_title: string
   depart_name?: string
@@ -85,6 +86,8 @@ export interface ApprovalRow {
   /** Labels and values in the same order. */
   field_serialize?: string[]
   value_serialize?: unknown[]
+  /** Of expenses: the items, each a list of labels and values. */
+  approve_attr?: [label: string, value: unknown][][]
   create_time: string
   finish_time?: string
   approval_status: Id

@@ -106,10 +106,9 @@ export function statistics({ service }: House) {
         wait: wait.slice(0, LONGEST_LIST),
         finish: finish.slice(0, LONGEST_LIST),
       },
-      // The chart draws `last` as the chosen period and `current` as the one before it.
       chart: {
-        last: { value: growing(found, first) },
-        current: { key: { key: labels }, value: growing(before, first.subtract(length, 'day')) },
+        current: { key: { key: labels }, value: growing(found, first) },
+        last: { value: growing(before, first.subtract(length, 'day')) },
       },
     }
   }
