@@ -1,4 +1,5 @@
 import { approval } from './approval/index.ts'
+import { attendance } from './attendance/index.ts'
 import { chat } from './chat/index.ts'
 import { clockControl } from './ground/clock.ts'
 import type { House } from './house.ts'
@@ -15,6 +16,7 @@ export const modules: ((house: House) => void)[] = [
   notices,
   chat,
   approval,
+  attendance,
   hr,
   workbench,
   clockControl,

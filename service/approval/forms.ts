@@ -7,8 +7,6 @@ import type { Approvals } from './approvals.ts'
 import { ApprovalType } from './codes.ts'
 import type { Condition } from './kinds.ts'
 
-const FIXED_HOURS = 1
-
 /** What the request forms ask before anything is sent: kinds, settings, approvers, leave and durations. */
 export function forms({ service, people, leaves }: House, approvals: Approvals) {
   const { kinds } = approvals
@@ -62,28 +60,6 @@ export function forms({ service, people, leaves }: House, approvals: Approvals) 
     (me, { approval_type, ...about }) =>
       approvals.planFor(me, approval_type as ApprovalType, about).steps.flatMap((step) => step.people),
   )
-
-  service.get('desktop/approval.StaffApproval/staffInfo', { staff_id: num }, (me, { staff_id }) => {
-    const staff = people.staff(staff_id)
-    if (staff?.customer_id !== me.customer_id) refuse('员工不存在')
-    return {
-      staff_id,
-      real_name: staff.real_name,
-      entry_time: staff.entry_date,
-      expect_to_formal_time: '0000-00-00',
-      to_formal_time: '0000-00-00',
-      depart_cn: staff.depart_name,
-      post_cn: staff.post_name,
-      job_cn: '',
-      company_cn: people.company(me.customer_id)!.customer_name,
-    }
-  })
-
-  // Until there are attendance groups to belong to, everybody works by the company's calendar.
-  service.post('desktop/approval.StaffApproval/getAttendanceGroupId', { staff_id: num }, () => ({
-    attendance_group_id: 1,
-    attendance_type: FIXED_HOURS,
-  }))
 
   service.get('desktop/approval.StaffApproval/getAskForLeaveApprovalType', {}, (me) =>
     leaves.offered(staffOf(me.staff_id)),

@@ -135,6 +135,14 @@ export function openEmployees(house: House) {
       people.leave(staff_id)
       file.dimission_time ||= clock.today()
     }
+    // Who comes back after all works here again.
+    if (
+      before.employee_status === LEFT &&
+      employee_status &&
+      employee_status !== LEFT &&
+      !account.customer_id
+    )
+      people.changeAccount(staff_account_id, { customer_id: me.customer_id })
     const place = given({
       depart_id,
       post_id,
@@ -146,13 +154,19 @@ export function openEmployees(house: House) {
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file), company_mobile })
   }
 
-  /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
-  function add(me: Reader, employee: EmployeeChanges & { real_name: string; mobile: string }): number {
-    const { real_name, mobile } = employee
+  /** Refuses who can't begin here; gives his account if he has one. */
+  function checkNew(me: Reader, { real_name, mobile }: { real_name: string; mobile: string }) {
     if (!isMobile(mobile)) refuse('请输入正确的手机号')
     const known = people.accountByMobile(mobile)
     if (known && people.staffOf(known.staff_account_id, me.customer_id)) refuse('该手机号的员工已在花名册中')
     if (known && known.real_name !== real_name) refuse('该手机号属于其他人，请核对姓名和手机号')
+    return known
+  }
+
+  /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
+  function add(me: Reader, employee: EmployeeChanges & { real_name: string; mobile: string }): number {
+    const { real_name, mobile } = employee
+    const known = checkNew(me, employee)
     const staff_account_id =
       known?.staff_account_id ??
       people.addAccount({
@@ -183,7 +197,7 @@ export function openEmployees(house: House) {
     files.remove(me, { employee_file_id: [employee_file_id] })
   }
 
-  return { files, takeIn, find, one, change, add, remove }
+  return { files, takeIn, find, one, change, checkNew, add, remove }
 }
 export type Employees = ReturnType<typeof openEmployees>
 /** An employee with all that the company keeps of him. */

@@ -3,6 +3,7 @@ import { openCustomFields } from './custom-fields.ts'
 import { openEmployees } from './employees.ts'
 import { staffFile } from './file.ts'
 import { hrOptions } from './options.ts'
+import { personnelRequests } from './requests.ts'
 import { roster } from './roster.ts'
 import { rosterImport } from './roster-import.ts'
 import { openSettings } from './settings.ts'
@@ -18,6 +19,7 @@ export function hr(house: House) {
   hrOptions(house)
   roster(house, { employees, customFields, settings })
   rosterImport(house, employees)
+  personnelRequests(house, employees)
   rewards(house)
   staffFile(house, { employees, customFields })
   pay(house)

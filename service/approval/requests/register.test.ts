@@ -11,8 +11,11 @@ it('takes kinds of requests from other modules, started by them, with their effe
   const [personnel, newcomer] = [house.as(31), house.as(14).staff_id]
   people.changeStaff(newcomer, { staff_status: PROBATION })
 
+  const type = 999 as ApprovalType
+  const known = approvals.kinds.find(people.staff(newcomer)!.customer_id, ApprovalType.regularisation)!
+  approvals.kinds.save({ ...known, approval_type: type, approval_name: '提前转正' })
   const regularisation = approvals.register({
-    type: ApprovalType.regularisation,
+    type,
     fields: { staff_id: num, to_formal_time: text },
     read: (form) => ({
       staff_id: form.staff_id,
@@ -40,11 +43,11 @@ it('takes kinds of requests from other modules, started by them, with their effe
   expect(status()).toBe(53)
   expect(approvals.store.get(id as number)).toMatchObject({
     staff_id: newcomer,
-    approval_title: '徐梓萱的转正申请',
+    approval_title: '徐梓萱的提前转正申请',
     files: [{ file_name: '试用期总结.txt' }],
   })
 
   // Other forms don't offer what has no form of its own.
   const offered = await personnel.get('desktop/approval.ApprovalPublicSetting/list')
-  expect(JSON.stringify(offered.data)).not.toContain('转正')
+  expect(JSON.stringify(offered.data)).not.toContain('提前转正')
 })

@@ -1,0 +1,78 @@
+import { refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import type { Staff } from '../people/directory.ts'
+import { isWorked } from './calendar.ts'
+
+const MOST_REPAIRS = 3
+const DAY = 86_400_000
+
+/** Punches that people owe: each can be made up for with a request. Times are `YYYY-MM-DD HH:mm:ss`. */
+export function openPunches({ service, people, leaves }: House) {
+  const { db, clock } = service
+
+  function miss({ staff_id }: Pick<Staff, 'staff_id'>, time: string) {
+    db.prepare('INSERT OR IGNORE INTO missing_punches (staff_id, time) VALUES (?, ?)').run(staff_id, time)
+  }
+  /** Now and then everybody has forgotten one. */
+  function firstMisses() {
+    for (const [index, staff] of people.everybody().entries())
+      for (let ago = 1; ago <= 30; ago++) {
+        const date = clock.stamp(clock.now() - ago * DAY).slice(0, 10)
+        if ((index + ago) % 12 === 0 && isWorked(leaves.calendar(staff.customer_id), date))
+          miss(staff, `${date} ${ago % 2 ? '09:00:00' : '18:00:00'}`)
+      }
+  }
+  service.steps('punches', [
+    `CREATE TABLE missing_punches (
+       staff_id INTEGER NOT NULL, time TEXT NOT NULL, staff_approval_id INTEGER NOT NULL DEFAULT 0,
+       repaired INTEGER NOT NULL DEFAULT 0, PRIMARY KEY (staff_id, time)) WITHOUT ROWID;
+     CREATE INDEX missing_punches_by ON missing_punches (staff_approval_id) WHERE staff_approval_id > 0`,
+    firstMisses,
+  ])
+  leaves.anomalies = (staff_id, month) =>
+    db
+      .prepare<[number, string], number>(
+        'SELECT count(*) FROM missing_punches WHERE staff_id = ? AND substr(time, 1, 7) = ? AND repaired = 0',
+      )
+      .pluck()
+      .get(staff_id, month)!
+
+  return {
+    miss,
+    rule: `每月可补卡${MOST_REPAIRS}次，仅限已缺卡的时间`,
+    /** Those for which nothing has been asked yet, the newest first. */
+    missing: (staff_id: number) =>
+      db
+        .prepare<[number], string>(
+          'SELECT time FROM missing_punches WHERE staff_id = ? AND staff_approval_id = 0 ORDER BY time DESC',
+        )
+        .pluck()
+        .all(staff_id),
+    /** While a request runs, nobody makes a second one for the same punch. */
+    claim(staff_approval_id: number, staff_id: number, time: string) {
+      const asked = db
+        .prepare<[number, string], number>(
+          `SELECT count(*) FROM missing_punches
+           WHERE staff_id = ? AND substr(time, 1, 7) = ? AND staff_approval_id > 0`,
+        )
+        .pluck()
+        .get(staff_id, time.slice(0, 7))!
+      if (asked >= MOST_REPAIRS) refuse(`每月最多补卡${MOST_REPAIRS}次`)
+      const { changes } = db
+        .prepare(
+          'UPDATE missing_punches SET staff_approval_id = ? WHERE staff_id = ? AND time = ? AND staff_approval_id = 0',
+        )
+        .run(staff_approval_id, staff_id, time)
+      if (!changes) refuse('该时间没有缺卡记录，请重新选择')
+    },
+    repair: (staff_approval_id: number) =>
+      void db
+        .prepare('UPDATE missing_punches SET repaired = 1 WHERE staff_approval_id = ?')
+        .run(staff_approval_id),
+    giveBack: (staff_approval_id: number) =>
+      void db
+        .prepare('UPDATE missing_punches SET staff_approval_id = 0, repaired = 0 WHERE staff_approval_id = ?')
+        .run(staff_approval_id),
+  }
+}
+export type Punches = ReturnType<typeof openPunches>

@@ -1,0 +1,82 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../testing.ts'
+
+const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+const idOf = ({ data }: { data: unknown }) => (data as { staff_approval_id: number }).staff_approval_id
+const agree = (person: Person, staff_approval_id: number) =>
+  person.post(call('approvalAction'), { staff_approval_id, type: 1 })
+
+it('repairs missing punches, each once and three a month', async () => {
+  const house = openTestHouse()
+  const [head, applicant] = [house.as(25), house.as(27)] as [Person, Person]
+  const { db } = house.service
+  db.exec('DELETE FROM missing_punches')
+  const times = ['02', '03', '04', '05'].map((day) => `2026-03-${day} 09:00:00`)
+  for (const time of times)
+    db.prepare('INSERT INTO missing_punches (staff_id, time) VALUES (?, ?)').run(applicant.staff_id, time)
+  const missing = async () => (await applicant.get(call('getLackOfCardsList'))).data
+  const repair = (repair_time?: string) =>
+    applicant.post(call('senRepairApproval'), { repair_time, remarks: '忘记打卡' })
+  const anomalies = () => house.leaves.anomalies(applicant.staff_id, '2026-03')
+
+  expect(await missing()).toEqual(times.toReversed())
+  const id = idOf(await repair(times[0]))
+  expect((await repair(times[0])).msg).toBe('该时间没有缺卡记录，请重新选择')
+  expect(anomalies()).toBe(4)
+  await agree(head, id)
+  expect(anomalies()).toBe(3)
+  await repair(times[1])
+  await repair(times[2])
+  expect((await repair(times[3])).msg).toBe('每月最多补卡3次')
+
+  await applicant.post(call('revoke'), { staff_approval_id: id, remarks: '当天请假' })
+  await agree(head, id)
+  expect(await missing()).toEqual([times[3], times[0]])
+})
+
+it('changes shifts: for another, with a colleague and back, and between two own days', async () => {
+  const house = openTestHouse()
+  const [head, dong, xiao] = [25, 26, 27].map(house.as) as [Person, Person, Person]
+  type Lookup = { apply_list: { shift_name?: string }; change_list: { shift_name?: string } }
+  const on = async (date: string) => {
+    const who = { apply_staff_id: dong.staff_id, change_staff_id: xiao.staff_id }
+    const { data } = await dong.get(call('getChangeShiftInfo'), { ...who, date })
+    const { apply_list, change_list } = data as Lookup
+    return [apply_list.shift_name, change_list.shift_name]
+  }
+  const send = (form: object) =>
+    dong.post(call('sendChangeShift'), { applicant: dong.staff_id, change_reason: '有事', ...form })
+  const [first, second] = await on('2026-03-16')
+  expect(first).not.toBe(second)
+  expect(await on('2026-03-14')).toEqual([undefined, undefined])
+
+  for (const [form, msg] of [
+    [{ change_type: 1, change_date: '2026-03-16' }, '请选择新班次'],
+    [{ change_type: 2, change_date: '2026-03-16' }, '请选择替换人'],
+    [
+      { change_type: 2, change_date: '2026-03-16', change_staff_id: house.as(3).staff_id },
+      '非排班制不允许调换班',
+    ],
+    [{ change_type: 3, change_date: '2026-03-16', target_date: '2026-03-16' }, '两个日期不能相同'],
+    [{ change_type: 3, change_date: '2026-03-10', target_date: '2026-03-16' }, '只能选择今天及以后的日期'],
+  ] as const)
+    expect((await send(form)).msg).toBe(msg)
+
+  const exchange = { change_type: 2, change_staff_id: xiao.staff_id, change_date: '2026-03-16' }
+  const id = idOf(await send({ ...exchange, back_date: '2026-03-17' }))
+  await agree(head, id)
+  expect(await on('2026-03-16')).toEqual([second, first])
+  expect(await on('2026-03-17')).toEqual([second, first])
+
+  // A working day for a free one.
+  await agree(
+    head,
+    idOf(await send({ change_type: 3, change_date: '2026-03-14', target_date: '2026-03-18' })),
+  )
+  expect(await on('2026-03-14')).toEqual([first, undefined])
+  expect((await on('2026-03-18'))[0]).toBeUndefined()
+
+  await dong.post(call('revoke'), { staff_approval_id: id, remarks: '不用了' })
+  await agree(head, id)
+  expect(await on('2026-03-16')).toEqual([first, second])
+})

@@ -1,0 +1,140 @@
+import { ApprovalType } from '../approval/codes.ts'
+import { refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { must, num, orDate, orNum } from '../input.ts'
+import type { Staff } from '../people/directory.ts'
+import { openPunches } from './punches.ts'
+import { openShifts } from './shifts.ts'
+
+/** Kinds of attendance groups. */
+const FIXED_HOURS = 1
+const SHIFTS = 2
+
+/** Works another shift; changes with a colleague, and perhaps back; changes two of his own days. */
+const Change = { shift: 1, colleague: 2, days: 3 } as const
+const CHANGES: Record<number, string> = { 1: '调班', 2: '换班', 3: '自调' }
+
+/** Requests that put right what the attendance records say, or plan. */
+export function attendanceRequests(house: House) {
+  const { service, people, approvals, leaves } = house
+  const punches = openPunches(house)
+  const shifts = openShifts(house)
+  const base = 'desktop/approval.StaffApproval'
+
+  service.get(`${base}/getLackOfCardsList`, {}, ({ staff_id }) => punches.missing(staff_id))
+  approvals.register({
+    type: ApprovalType.cardRepair,
+    call: 'senRepairApproval',
+    fields: { repair_time: must('请选择补卡时间'), remarks: must('请填写补卡理由') },
+    settings: () => ({ info: { card_replacement_rule_describe: punches.rule } }),
+    read: ({ repair_time, remarks }) => ({
+      condition: { card_time: repair_time },
+      lines: [
+        ['repair_time', '补卡时间', repair_time],
+        ['remarks', '补卡理由', remarks],
+      ],
+    }),
+    sent: (id, { repair_time }, { staff_id }) => punches.claim(id, staff_id, repair_time),
+    approved: punches.repair,
+    undone: punches.giveBack,
+  })
+
+  /** Somebody whose shifts can be changed. */
+  function scheduled({ customer_id }: Pick<Staff, 'customer_id'>, staff_id: number, missing: string): Staff {
+    const staff = people.staff(staff_id)
+    if (staff?.customer_id !== customer_id) return refuse(missing)
+    if (!shifts.isScheduled(staff_id)) refuse('非排班制不允许调换班')
+    return staff
+  }
+  const nameOn = (staff: Staff, date: string) => shifts.on(staff, date)?.shift_name ?? '无班次'
+
+  service.post(`${base}/getAttendanceGroupId`, { staff_id: num }, (_, { staff_id }) => ({
+    attendance_group_id: 1,
+    attendance_type: shifts.isScheduled(staff_id) ? SHIFTS : FIXED_HOURS,
+  }))
+  service.get(`${base}/getChangeShiftList`, { staff_id: num }, (me) => ({ list: shifts.settings.all(me) }))
+  service.get(
+    `${base}/getChangeShiftInfo`,
+    { apply_staff_id: num, change_staff_id: orNum(), date: must('请选择日期') },
+    (me, { apply_staff_id, change_staff_id, date }) => {
+      const on = (staff_id: number, missing: string) =>
+        shifts.on(scheduled(me, staff_id, missing), date) ?? []
+      return {
+        apply_list: on(apply_staff_id, '请选择申请人'),
+        change_list: change_staff_id ? on(change_staff_id, '请选择替换人') : [],
+      }
+    },
+  )
+
+  approvals.register({
+    type: ApprovalType.shiftChange,
+    call: 'sendChangeShift',
+    fields: {
+      applicant: num,
+      change_type: num,
+      change_staff_id: orNum(),
+      change_date: orDate,
+      back_date: orDate,
+      target_date: orDate,
+      new_shift_id: orNum(),
+      change_reason: must('请输入原因'),
+    },
+    settings: (me) => ({ mode_list: shifts.settings.all(me) }),
+    read(form, me) {
+      const { change_type, change_date, back_date, target_date } = form
+      const staff = scheduled(me, form.applicant, '请选择申请人')
+      if (!change_date) refuse('请选择调班日期')
+      const lines: [string, string, unknown][] = [
+        ['applicant', '申请人（员工姓名）', staff.real_name],
+        ['change_type', '类型', CHANGES[change_type] ?? refuse('请选择类型')],
+      ]
+      if (change_type === Change.shift) {
+        const shift = shifts.settings.all(me).find(({ shift_setting_id: id }) => id === form.new_shift_id)
+        lines.push(
+          ['change_date', '调班日期', change_date],
+          ['old_shift_id', '原班次', nameOn(staff, change_date)],
+          ['new_shift_id', '新班次', shift?.shift_name ?? refuse('请选择新班次')],
+        )
+      } else if (change_type === Change.colleague) {
+        const other = scheduled(me, form.change_staff_id, '请选择替换人')
+        if (other.staff_id === staff.staff_id) refuse('替换人不能是申请人')
+        const both = (date: string) =>
+          `${date}（${staff.real_name}${nameOn(staff, date)}，${other.real_name}${nameOn(other, date)}）`
+        lines.push(
+          ['change_staff_id', '替换人', other.real_name],
+          ['change_date', '换班日期', both(change_date)],
+        )
+        if (back_date) lines.push(['back_date', '还班日期', both(back_date)])
+      } else {
+        const today = service.clock.today()
+        if (!target_date) refuse('请选择目标日期')
+        if (target_date === change_date) refuse('两个日期不能相同')
+        if (change_date < today || target_date < today) refuse('只能选择今天及以后的日期')
+        const day = (date: string) => `${date}（${nameOn(staff, date)}）`
+        lines.push(
+          ['change_date', '调班日期', day(change_date)],
+          ['target_date', '目标日期', day(target_date)],
+        )
+      }
+      lines.push(['change_reason', `${CHANGES[change_type]}原因`, form.change_reason])
+      return { staff_id: staff.staff_id, condition: { staff_id: staff.staff_id, change_type }, lines }
+    },
+    approved(id, form) {
+      const staff = people.staff(form.applicant)!
+      const { change_type, change_date, back_date, target_date } = form
+      const planned = (who: Staff, date: string) => shifts.on(who, date)?.shift_setting_id
+      if (change_type === Change.shift)
+        return shifts.change(id, staff.staff_id, change_date, form.new_shift_id)
+      const other = change_type === Change.colleague ? people.staff(form.change_staff_id)! : staff
+      /** Each gets what the other had. */
+      const swap = (mine: string, theirs: string) => {
+        const [first, second] = [planned(staff, mine), planned(other, theirs)]
+        shifts.change(id, staff.staff_id, mine, second)
+        shifts.change(id, other.staff_id, theirs, first)
+      }
+      swap(change_date, change_type === Change.days ? target_date : change_date)
+      if (change_type === Change.colleague && back_date) swap(back_date, back_date)
+    },
+    undone: shifts.changeBack,
+  })
+}
