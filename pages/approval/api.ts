@@ -122,6 +122,38 @@ export interface LeaveKind {
 /** The kinds of leave that the person may take. */
 export const fetchAskForLeaveApprovalType = () => httpGet<LeaveKind[]>(`${base}/getAskForLeaveApprovalType`)
 
+/** What is known of an employee, as far as a kind of request needs it. */
+export interface StaffInfo {
+  depart_cn?: string
+  post_cn?: string
+  job_cn?: string
+  company_cn?: string
+  entry_time?: string
+  /** "0000-00-00" without one. */
+  expect_to_formal_time?: string
+}
+export const fetchApprovalStaffInfo = (query: { staff_id: Id; approval_type: Id }) =>
+  httpGet<StaffInfo>(`${base}/staffInfo`, query)
+/** The punches that the person has missed. */
+export const fetchLackOfCardsList = () => httpGet<string[]>(`${base}/getLackOfCardsList`)
+
+/** 1 has fixed hours, 2 shifts, 3 free hours; nobody's group is 0 or empty. */
+export const getAttendanceGroupId = (body: { staff_id: Id }) =>
+  httpPost<{ attendance_group_id: Id; attendance_type: Id }>(`${base}/getAttendanceGroupId`, body)
+export interface Shift {
+  shift_setting_id: Id
+  shift_name: string
+}
+export const fetchChangeShiftList = (query: { staff_id: Id }) =>
+  httpGet<{ list: Shift[] }>(`${base}/getChangeShiftList`, query)
+/** The shifts of a day; an empty list stands for none. */
+export interface ShiftsOfDay {
+  apply_list: Shift | []
+  change_list: Shift | []
+}
+export const fetchChangeShiftInfo = (query: { apply_staff_id: Id; change_staff_id?: Id; date: string }) =>
+  httpGet<ShiftsOfDay>(`${base}/getChangeShiftInfo`, query)
+
 const sendBy = (call: string) => (payload: object) => httpPost<Sent>(`${base}/${call}`, payload)
 export const senAskForLeaveApproval = sendBy('senAskForLeaveApproval')
 export const senRepairApproval = sendBy('senRepairApproval')

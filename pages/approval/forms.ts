@@ -12,6 +12,15 @@ export const APPROVAL_FORM_COMPONENTS: Readonly<Record<string, Component>> = {
   [ApprovalType.requisition]: page(async () => (await import('./requests/requisition.ts')).requisition),
   [ApprovalType.expenses]: page(async () => (await import('./requests/expenses.ts')).expenses),
   [ApprovalType.payment]: page(async () => (await import('./requests/payment.ts')).payment),
+  [ApprovalType.cardRepair]: page(async () => (await import('./requests/card-repair.ts')).cardRepair),
+  [ApprovalType.overtime]: page(async () => (await import('./requests/overtime.ts')).overtime),
+  [ApprovalType.shiftChange]: page(async () => (await import('./requests/shift-change.ts')).shiftChange),
+  [ApprovalType.onboarding]: page(async () => (await import('./requests/onboarding.ts')).onboarding),
+  [ApprovalType.regularisation]: page(
+    async () => (await import('./requests/regularisation.ts')).regularisation,
+  ),
+  [ApprovalType.jobChange]: page(async () => (await import('./requests/job-change.ts')).jobChange),
+  [ApprovalType.resignation]: page(async () => (await import('./requests/resignation.ts')).resignation),
 }
 
 const templates: Record<string, Component> = {}

@@ -16,7 +16,7 @@ const CHANGES: Record<number, string> = { 1: '调班', 2: '换班', 3: '自调' 
 
 /** Requests that put right what the attendance records say, or plan. */
 export function attendanceRequests(house: House) {
-  const { service, people, approvals, leaves } = house
+  const { service, people, approvals } = house
   const punches = openPunches(house)
   const shifts = openShifts(house)
   const base = 'desktop/approval.StaffApproval'

@@ -30,6 +30,8 @@ export interface Field<R = Record<string, unknown>> {
   disabled?(record: R): boolean
   /** Of choices. */
   options?: readonly Option[] | ((record: R) => readonly Option[])
+  /** Of people: the service's name for those who can be picked, such as "probation_period". */
+  only?: string
   /** Of files: their types, as a browser knows them. Of people: what speaks against whom was picked, if anything. */
   accept?: string | ((picked: OrgMember, record: R) => Reason | Promise<Reason>)
   /** Holds the words for the value, where the record keeps them too: somebody's name beside his number. */
@@ -54,6 +56,8 @@ export interface Field<R = Record<string, unknown>> {
   check?(value: R[keyof R & string], record: R): string | undefined
   /** Runs after the person changed it. */
   changed?(record: R): void
+  /** A sentence below its control. */
+  hint?(record: R): string
   /** What is shown for it, where its value does not say it. */
   show?(record: R): string
   /** Takes a whole row where a form has several columns. */

@@ -1,0 +1,57 @@
+import { choice, notes } from '@/kit/form/fields.ts'
+import { senWorkovertimeApproval } from '../api.ts'
+import { mustHave } from '../form/must-have.ts'
+import { requestForm } from '../form/request-form.ts'
+import { byLength, endsOf, type Stretch, stretch } from '../form/stretch.ts'
+import { ApprovalType } from '../kinds.ts'
+import type { ApprovalFormSettings } from '../types.ts'
+
+interface Overtime extends Stretch {
+  /** 1 gives time off, 2 is paid. */
+  calculate: number
+  overtime_duration_unit: number
+  remarks: string
+}
+
+const IN_DAYS = 2
+/** As a rule of the company; otherwise the rule decides how it counts. */
+const EMPLOYEE_CHOOSES = 3
+const ruleOf = ({ info, overtime_change_list }: ApprovalFormSettings) => ({
+  mode: Number(info?.calculate ?? 0),
+  unit: Number(info?.overtime_duration_unit ?? 0),
+  modes: Object.entries((overtime_change_list ?? {}) as Record<string, string>).map(([mode, label]) => ({
+    value: Number(mode),
+    label,
+  })),
+})
+
+export const overtime = requestForm<Overtime>({
+  type: ApprovalType.overtime,
+  name: '加班',
+  defaults: () => ({ start_time: '', end_time: '', calculate: 1, overtime_duration_unit: 1, remarks: '' }),
+  restore({ record, settings }) {
+    const { mode, unit } = ruleOf(settings)
+    const isFixed = mode && mode !== EMPLOYEE_CHOOSES
+    record.calculate = isFixed ? mode : Number(record.calculate) || 1
+    record.overtime_duration_unit = unit || 1
+  },
+  fields(filling) {
+    const { mode, unit, modes } = ruleOf(filling.settings)
+    return [
+      ...stretch<Overtime>(filling, '加班', { inDays: unit === IN_DAYS }),
+      choice('calculate', '核算方式', modes, { disabled: () => mode !== EMPLOYEE_CHOOSES }),
+      ...mustHave(
+        filling,
+        [notes<Overtime>('remarks', '加班事由', { required: true })],
+        (name) => `请填写${name}`,
+      ),
+    ]
+  },
+  duration: ({ record: { calculate, overtime_duration_unit, ...record } }) => ({
+    ...endsOf(record),
+    calculate,
+    overtime_duration_unit,
+  }),
+  flow: byLength,
+  send: senWorkovertimeApproval,
+})
