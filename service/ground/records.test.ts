@@ -137,7 +137,7 @@ it('follows a description that changes, with what is there', () => {
   expect(days('2026-03-02', '')).toEqual(['02', '03'])
   expect(days('', '2026-03-01')).toEqual(['01'])
   expect(days('', '')).toHaveLength(4)
-  expect(() => pens.clear(boss, { day: '' })).toThrow()
+  for (const unclear of [{ day: '' }, {}]) expect(() => pens.clear(boss, unclear)).toThrow()
   pens.clear(boss, { day: '2026-03-03' })
   expect(pens.all(boss)).toHaveLength(3)
 })

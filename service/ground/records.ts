@@ -212,7 +212,8 @@ export function records<
   /** Removes all that is asked for, if there is any. */
   function clear(me: Reader, wanted: Where) {
     // What is empty means all, and nobody wants to lose them all by a value that is missing.
-    if (Object.values(wanted).some((value) => value === undefined || value === ''))
+    const given = Object.values(wanted)
+    if (!given.length || given.some((value) => value === undefined || value === ''))
       throw new Error(`It is not clear which ${table} to remove.`)
     const { from, values } = where(me, wanted)
     db.prepare(`DELETE FROM ${from}`).run(values)
