@@ -31,12 +31,20 @@ export function useLeaving() {
   return () => mayLeave(place)
 }
 
+type Place = ComponentInternalInstance | null
+
+/** Whether something is being written in the part of the page that begins with this component. */
+export const holdsEdits = (place?: Place) =>
+  [...edits].some(({ isDirty, at }) => isDirty() && (!place || isWithin(at, place)))
+
 /** Asks about the part of the page that begins with this component, or about the whole window. */
-export async function mayLeave(place?: ComponentInternalInstance | null): Promise<boolean> {
-  const lost = [...edits].some(({ isDirty, at }) => isDirty() && (!place || isWithin(at, place)))
-  return !lost || confirm('当前填写的内容尚未保存，离开后将丢失。', { ok: '离开', cancel: '继续填写' })
+export async function mayLeave(place?: Place): Promise<boolean> {
+  return (
+    !holdsEdits(place) ||
+    confirm('当前填写的内容尚未保存，离开后将丢失。', { ok: '离开', cancel: '继续填写' })
+  )
 }
-function isWithin(at: ComponentInternalInstance | null, place: ComponentInternalInstance) {
+function isWithin(at: Place, place: ComponentInternalInstance) {
   for (let one = at; one; one = one.parent) if (one === place) return true
   return false
 }
