@@ -4,12 +4,15 @@ import { requestsDecided, TrayKind } from '@/tray/open.ts'
 
 /** How many friends and groups the person has, and how many requests wait for him. */
 export const numbers = reactive({
-  friend_num: 0,
+  friend_num: undefined as number | undefined,
   wai_deal_apply_num: 0,
-  my_create_num: 0,
-  my_join_num: 0,
+  my_create_num: undefined as number | undefined,
+  my_join_num: undefined as number | undefined,
   wait_deal_num: 0,
 })
+/** A label with its number, once that is known. */
+export const withNumber = (label: string, number: number | undefined) =>
+  number === undefined ? label : `${label}(${number})`
 
 /** Counts anew. What can't be counted stays as it was. */
 export async function renewNumbers() {
