@@ -85,7 +85,7 @@ export function attendanceRequests(house: House) {
       const staff = scheduled(me, form.applicant, '请选择申请人')
       if (!change_date) refuse('请选择调班日期')
       const lines: [string, string, unknown][] = [
-        ['applicant', '申请人（员工姓名）', staff.real_name],
+        ['applicant', '申请人', staff.real_name],
         ['change_type', '类型', CHANGES[change_type] ?? refuse('请选择类型')],
       ]
       if (change_type === Change.shift) {

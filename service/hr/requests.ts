@@ -90,7 +90,7 @@ export function personnelRequests(house: House, employees: Employees) {
       return {
         condition: { depart_id: form.depart_id },
         lines: [
-          ['applicant_name', '申请人（员工姓名）', form.applicant_name],
+          ['applicant_name', '姓名', form.applicant_name],
           ['mobile', '手机号', form.mobile],
           ['sex', '性别', form.sex === 2 ? '女' : '男'],
           ['depart_id', '入职部门', named.depart(form.depart_id)],
@@ -133,7 +133,7 @@ export function personnelRequests(house: House, employees: Employees) {
         staff_id: staff.staff_id,
         condition: { staff_id: staff.staff_id },
         lines: [
-          ['applicant', '申请人（员工姓名）', staff.real_name],
+          ['applicant', '申请人', staff.real_name],
           ['entry_time', '入职日期', entry_time],
           [
             'expect_to_formal_time',
@@ -176,7 +176,7 @@ export function personnelRequests(house: House, employees: Employees) {
         staff_id,
         condition: { staff_id, depart_id, abnormal_type },
         lines: [
-          ['applicant', '申请人（员工姓名）', before.real_name],
+          ['applicant', '申请人', before.real_name],
           ['old_depart_cn', '原部门', before.depart_cn],
           ['old_post_cn', '原岗位', before.post_cn],
           ['old_job_cn', '原职务', before.job_cn],
@@ -240,7 +240,7 @@ export function personnelRequests(house: House, employees: Employees) {
         staff_id: staff.staff_id,
         condition: { staff_id: staff.staff_id },
         lines: [
-          ['applicant', '申请人（员工姓名）', staff.real_name],
+          ['applicant', '申请人', staff.real_name],
           ['depart_cn', '所在部门', staff.depart_name],
           ['entry_time', '入职日期', staff.entry_date],
           ['expect_dimission_date', '计划离职日期', form.expect_dimission_date],

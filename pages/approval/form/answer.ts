@@ -1,10 +1,11 @@
 import { nextTick, reactive, watch } from 'vue'
+import { useComeback } from '@/core/comeback.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 
 /**
  * Something that the service works out from what a form holds. It is asked again whenever the question
- * changes, and only the answer to the newest question counts.
+ * changes, and only the answer to the newest question counts. What nobody answered is asked again by itself.
  *
  *     const length = useAnswer(() => stretchOf(form), calculateDuration, { take: (found) => (shown.value = found) })
  *     if (await length.settled()) send()
@@ -25,16 +26,18 @@ export function useAnswer<Q extends object, A>(
   },
 ) {
   let newest = 0
+  const comeback = useComeback()
   let running: Promise<void> | undefined
   const answer = reactive({ busy: false, failed: false, settled })
 
-  async function run() {
+  async function run(unasked = false) {
     const mine = ++newest
+    comeback.forget()
     const asked = question()
     Object.assign(answer, { busy: Boolean(asked), failed: false })
     if (!asked) return none?.()
     const fail = (text: string, isRefusal: boolean) => {
-      if (text) toast.error(text)
+      if (text && !unasked) toast.error(text)
       answer.failed = true
       failed?.(isRefusal)
     }
@@ -44,7 +47,9 @@ export function useAnswer<Q extends object, A>(
       if (code === 200) take(data)
       else fail(msg, true)
     } catch (error) {
-      if (mine === newest) fail(failureText(error), false)
+      if (mine !== newest) return
+      fail(failureText(error), false)
+      comeback.after(error, () => (running = run(true)))
     } finally {
       if (mine === newest) answer.busy = false
     }

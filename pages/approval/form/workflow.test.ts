@@ -260,6 +260,18 @@ describe('a request form', () => {
     expect(vi.mocked(api.saveApprovalDraft).mock.lastCall?.[0].draft_id).toBe(draft_id)
   })
 
+  it('puts what somebody comes with over what the form is loaded with', async () => {
+    scope.stop()
+    scope = effectScope()
+    const hooks = { validate: async () => true, filled: vi.fn(), sent: vi.fn() }
+    const { state, bring } = scope.run(() => useStandardApprovalWorkflow(form, hooks))!
+    bring({ start_time: '2027-03-12 09:00' })
+    await vi.waitFor(() => expect(state.loading).toBe(false))
+    expect(state.record.start_time).toBe('2027-03-12 09:00')
+    bring({ start_time: '2027-03-13 09:00' })
+    expect(state.record.start_time).toBe('2027-03-13 09:00')
+  })
+
   it('says why it can not be filled in, and may be tried again; drafts it can do without', async () => {
     vi.mocked(api.fetchInitiateApprovalForm).mockReturnValueOnce(refused('该审批已停用'))
     vi.mocked(api.fetchApprovalDraft).mockRejectedValue(new Unreachable('offline'))

@@ -228,11 +228,21 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     Object.assign(state, { approvers: [], copies: [] })
     setPeople(state.settings)
     form.restore?.(state)
+    Object.assign(state.record, brought)
+    brought = undefined
     draft_id = staff_approval_draft_id
     state.savedAt = update_time
     untouched = written()
     round.fills++
     filled()
+  }
+
+  /** What somebody who sent the person here has filled in; it goes over what the form is loaded with. */
+  let brought: Partial<R> | undefined
+  function bring(values: Partial<R>) {
+    state.tab = 'form'
+    if (state.loading) brought = values
+    else Object.assign(state.record, values)
   }
 
   async function againSubmit(staff_approval_id: Id) {
@@ -352,6 +362,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     extras,
     load,
     refresh,
+    bring,
     againSubmit,
     useDraft,
     draftDeleted,

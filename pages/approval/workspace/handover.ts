@@ -5,6 +5,8 @@ import { reactive, watch } from 'vue'
 export interface Handover {
   /** A request to be made again. */
   staff_approval_id?: Id
+  /** Fields that are filled in already. */
+  filled?: object
 }
 const waiting = reactive(new Map<string, Handover>())
 
