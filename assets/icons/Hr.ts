@@ -2,4 +2,23 @@ import type { IconTable } from '../tints.ts'
 
 export default {
   'self-application1.png': ['people-add-20-filled', 'tile-sky'],
+  'todo.png': ['people-team-20-filled', 'primary'],
+
+  // The menu, each entry when it is chosen and otherwise.
+  'icon_left_01_.png': ['people-list-20-filled', 'primary'],
+  'icon_left_01.png': ['people-list-20-regular', 'muted'],
+  'icon_left_02_.png': ['person-add-20-filled', 'primary'],
+  'icon_left_02.png': ['person-add-20-regular', 'muted'],
+  'icon_left_3_.png': ['person-available-20-filled', 'primary'],
+  'icon_left_03.png': ['person-available-20-regular', 'muted'],
+  'icon_left_04_.png': ['people-swap-20-filled', 'primary'],
+  'icon_left_04.png': ['people-swap-20-regular', 'muted'],
+  'icon_left_05_.png': ['arrow-exit-20-filled', 'primary'],
+  'icon_left_05.png': ['arrow-exit-20-regular', 'muted'],
+  'icon_left_06_.png': ['heart-20-filled', 'primary'],
+  'icon_left_06.png': ['heart-20-regular', 'muted'],
+  'icon_left_07_.png': ['document-signature-20-filled', 'primary'],
+  'icon_left_07.png': ['document-signature-20-regular', 'muted'],
+
+  'roster-icon.png': ['re-order-dots-vertical-20-regular', 'faded'],
 } satisfies IconTable

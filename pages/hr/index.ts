@@ -2,9 +2,9 @@ import { type Module, notBuilt, page } from '@/kit/module.ts'
 
 export default {
   pages: [
-    page('hr', 'Hr', notBuilt, {
+    page('hr', 'Hr', () => import('./frame/HrFrame.vue'), {
       children: [
-        page('roster', 'Roster', notBuilt),
+        page('roster', 'Roster', () => import('./roster/Roster.vue')),
         page('selfhelp', 'SelfHelp', notBuilt),
         page('applicantsList', 'ApplicantsList', notBuilt),
         page('entry', 'Entry', notBuilt),
@@ -22,6 +22,7 @@ export default {
       ],
     }),
   ],
+  kept: ['HR'],
   navigation: [{ place: 4, path: '/hr', name: 'Hr', label: '智能人事', image: '02' }],
   windows: {
     EmpPrintDetail: notBuilt,

@@ -81,8 +81,12 @@ export const withReasons = (title: DictionaryTitle) =>
   dictionary(title).flatMap(({ dictionary: reasons = [], ...choice }) => [choice, ...reasons])
 
 /** How people read the code of a record; empty without one. */
-export const choiceTitle = (title: DictionaryTitle, id: number): string =>
-  withReasons(title).find((one) => one.id === id)?.title ?? ''
+export function choiceTitle(title: DictionaryTitle, id: number): string {
+  // Long lists ask for every row.
+  if (!titles.has(title)) titles.set(title, new Map(withReasons(title).map((one) => [one.id, one.title])))
+  return titles.get(title)!.get(id) ?? ''
+}
+const titles = new Map<DictionaryTitle, ReadonlyMap<number, string>>()
 
 /** All dictionaries, as forms get them. */
 export const dictionaries = () =>

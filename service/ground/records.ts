@@ -119,9 +119,11 @@ export function records<
     data: string
   }
   function read({ id, data, ...times }: Row): Shown {
-    const record = { ...blank, ...times, ...(JSON.parse(data) as Values<E>), [key]: id } as Stored
+    const record = complete(JSON.parse(data) as Stored, { ...times, ...blank })
+    Object.assign(record, { [key]: id })
     const employee = employees && people.staff((record as { staff_id?: number }).staff_id!)
-    return { ...(employee && employeeRow(employee)), ...record, ...description.show?.(record) } as Shown
+    if (employee) complete(record, employeeRow(employee))
+    return Object.assign(record, description.show?.(record)) as Shown
   }
 
   /** The records that somebody may see, narrowed to what he asks for. */
@@ -262,6 +264,13 @@ function narrowed(name: string, wanted: Wanted<string | number>): [sql: string, 
   const until = to?.length === 10 ? `${to} 23:59:59` : to
   const ends = { [`${name}_from`]: from || '0', [`${name}_to`]: until || '9' }
   return [`"${name}" BETWEEN @${name}_from AND @${name}_to`, ends]
+}
+
+/** Adds what a record lacks. Long lists have too many records, and these too many fields, to copy each. */
+function complete<R extends object>(record: R, missing: object): R {
+  for (const [name, value] of Object.entries(missing))
+    if (!(name in record)) (record as Record<string, unknown>)[name] = value
+  return record
 }
 
 const tryParse = (schema: unknown, value: unknown): unknown => {

@@ -87,6 +87,9 @@ export const employeeFields = {
   contract_signing_date: orDate,
 
   remarks_job: orText(),
+  /** When he was asked to use the client, and to register what the department must know. */
+  invite_time: orText(),
+  register_time: orText(),
   /** His answers to the company's own fields, as JSON. */
   custom: orText(),
 }

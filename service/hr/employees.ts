@@ -6,6 +6,7 @@ import type { House } from '../house.ts'
 import { num } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
 import { isMobile } from '../people/profile.ts'
+import { isDay } from './dates.ts'
 import { employeeFields } from './employee-fields.ts'
 import { firstFile } from './first-files.ts'
 
@@ -26,6 +27,12 @@ export type EmployeeChanges = Partial<
     entry_time: string
   }
 >
+
+/** An identity card's number holds the day of birth and the sex. */
+function toldBy(id_card: string) {
+  const [, year, month, day, order] = /^\d{6}(\d{4})(\d\d)(\d\d)(\d{3})[\dX]$/i.exec(id_card.trim()) ?? []
+  return year ? { birth: `${year}-${month}-${day}`, sex: Number(order) % 2 ? 1 : 2 } : undefined
+}
 
 /**
  * The employees of a company, as its personnel department knows them: one record for each, from his first day on.
@@ -86,7 +93,7 @@ export function openEmployees(house: House) {
       .all(me.customer_id, me.customer_id)
     for (const staff_id of came) {
       const { sex, birthday } = people.account(people.staff(staff_id)!.staff_account_id)!
-      files.add(me, { ...blank, staff_id, sex, birth: birthday, code: nextCode(me) })
+      files.add(me, { ...blank, staff_id, sex, birth: isDay(birthday) ? birthday : '', code: nextCode(me) })
     }
   }
 
@@ -165,16 +172,19 @@ export function openEmployees(house: House) {
 
   /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
   function add(me: Reader, employee: EmployeeChanges & { real_name: string; mobile: string }): number {
-    const { real_name, mobile } = employee
+    const { real_name, mobile, id_card_type = 1, id_card = '' } = employee
     const known = checkNew(me, employee)
+    const told = id_card_type === 1 ? toldBy(id_card) : undefined
+    const sex = employee.sex || told?.sex || 0
+    const birth = employee.birth || told?.birth || ''
     const staff_account_id =
       known?.staff_account_id ??
       people.addAccount({
         real_name,
         mobile,
         chat_no: `vq${randomInt(1e8, 1e9)}`,
-        sex: employee.sex === 2 ? 2 : 1,
-        birthday: employee.birth || '0000-00-00',
+        sex: sex === 2 ? 2 : 1,
+        birthday: birth || '0000-00-00',
         activated: 0,
       })
     const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
@@ -183,6 +193,8 @@ export function openEmployees(house: House) {
       dimission_time: '',
       dimission_reason: 0,
       ...employee,
+      sex,
+      birth,
       code: employee.code || nextCode(me),
     })
     return staff_id

@@ -70,6 +70,7 @@ it('takes in a new colleague, moves him, and lets him go', async () => {
   await expect(call('add', { ...newcomer, depart_id, mobile: '13800000007' })).rejects.toThrow('其他人')
   const { staff_id } = await named('叶知秋')
   const before = await list()
+  expect(before.list.data[0]).toMatchObject({ birth: '2000-01-01', sex: 1, code: 'ST0033' })
   expect(before.employee_type_list.list[2]!.count).toBe(1)
   expect(before.expiration_reminder_list.list[0]!.count).toBe(1)
 

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { InferOutput, ObjectSchema } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { dictionary } from '../ground/dictionaries.ts'
@@ -9,7 +10,7 @@ import { ids, must, num, orDate, orNum, orText } from '../input.ts'
 import { addDays } from './dates.ts'
 import type { CustomFields } from './custom-fields.ts'
 import type { Employee, EmployeeChanges, Employees } from './employees.ts'
-import { rosterColumns } from './roster-columns.ts'
+import { rosterColumns, type Value } from './roster-columns.ts'
 import type { Settings } from './settings.ts'
 import { rosterCounts } from './roster-counts.ts'
 
@@ -138,17 +139,30 @@ export function roster(
   post(
     'desktop/hr.Staff/list',
     { ...paging, ...rosterQuery, is_export: orNum(), field: orText() },
-    (me, { page, page_size, is_export, field, ...query }) => {
+    (me, { page, page_size, limit, is_export, field, ...query }) => {
       employees.takeIn(me)
       const wanted = where(me, query)
       if (is_export) {
         const known = [...rosterColumns(house, me), ...customColumns(me)]
         const columns = field.split(',').flatMap((name) => known.find((one) => one.field === name) ?? [])
         if (!columns.length) refuse('请选择要导出的字段')
-        const rows = employees.files.all(me, wanted)
-        return files.made(me, () => writeSheet('花名册', columns, rows))
+        return files.made(me, async () => {
+          // Others are answered in between.
+          const rows = new Map<number, Value[]>()
+          for (let page = 1, last = 1; page <= last; page++) {
+            const part = employees.files.list(me, { ...wanted, page, page_size: 250 })
+            for (const one of part.data) {
+              const values = columns.map(({ value }) => value(one))
+              rows.set(one.staff_id, values)
+            }
+            last = part.last_page
+            await setImmediate()
+          }
+          const titles = columns.map(({ title }, at) => ({ title, value: (row: Value[]) => row[at] }))
+          return writeSheet('花名册', titles, [...rows.values()])
+        })
       }
-      const found = employees.files.list(me, { ...wanted, page, page_size })
+      const found = employees.files.list(me, { ...wanted, page, page_size, limit })
       return {
         list: { ...found, data: found.data.map(present(me)) },
         custom_search: customColumns(me).map(({ field, title, type }) => ({ field, title, type })),
@@ -193,11 +207,18 @@ export function roster(
       company_age_start_time: orDate,
       employee_status: orNum(52),
       employee_type: orNum(43),
+      is_open_invite: orNum(),
+      is_register: orNum(),
     },
-    (me, employee) => {
+    (me, { is_open_invite, is_register, ...employee }) => {
       if (!employee.depart_id) refuse('请选择部门')
       if (employee.id_card_type === 1 && !employee.id_card) refuse('请输入身份证号')
-      return { staff_id: employees.add(me, employee) }
+      const now = service.clock.stamp()
+      const asked = {
+        ...(is_open_invite && { invite_time: now }),
+        ...(is_register && { register_time: now }),
+      }
+      return { staff_id: employees.add(me, { ...employee, ...asked }) }
     },
   )
 

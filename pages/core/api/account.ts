@@ -136,3 +136,11 @@ export interface PhoneBook {
   /** The people outside any department; the service spells it so. */
   not_in_department_staff_phone_nook: PhoneBookPerson[]
 }
+
+/** What the person may do, by module; `subs` has a 0 for each page that he may not see. */
+export interface Powers {
+  open: number
+  subs: Record<string, number | string>
+}
+export const fetchUserPermissions = () =>
+  httpGet<{ powers: Record<string, Powers> }>('desktop/home.power/getUserPermissions')

@@ -1,0 +1,79 @@
+import type { HrLists } from '@/core/api/records.ts'
+import { httpGet, httpPost } from '@/core/http.ts'
+import type { ImportState } from '@/kit/files/imports.ts'
+import type { MadeFile } from '@/kit/files/save-reply.ts'
+import type { Rules } from './formal-date.ts'
+import type { RosterQuery } from './query.ts'
+
+/** An employee in the list. Codes come in words; further columns are under the names that the service gives them. */
+export interface RosterRow {
+  staff_id: number
+  real_name: string
+  avatar: string
+  code: string
+  id_card: string
+  sex: number
+  mobile: string
+  entry_time: string
+  employee_type: string
+  employee_status: string
+  depart_id: string
+  post_id: string
+  transfer_status?: number
+  transfer_depart_name?: string
+  transfer_start?: string
+  transfer_end?: string
+  [more: string]: unknown
+}
+export interface FieldTitle {
+  field: string
+  title: string
+}
+export interface Reminder {
+  count: number
+  days: number
+  start_date: string
+  end_date: string
+}
+export interface RosterReply extends MadeFile {
+  list: { data: RosterRow[]; total: number }
+  /** The company's own fields. */
+  custom_search: FieldTitle[]
+  /** Columns that the company chose, and the others. */
+  customer_header: FieldTitle[]
+  add_header: FieldTitle[]
+  employee_type_list: { total_count: number; list: { count: number }[] }
+  employee_status_list: { list: { count: number }[] }
+  retire_count: number
+  expiration_reminder_list: { list: Reminder[] }
+}
+export const queryStaffList = (body: RosterQuery & { is_export?: 1; field?: string }) =>
+  httpPost<RosterReply>('/desktop/hr.Staff/list', body)
+export const saveStaffHeader = (body: { header_key: string }) =>
+  httpPost('/desktop/hr.Staff/saveHeader', body)
+
+export interface Named {
+  id: number
+  name: string
+}
+export type StaffForm = HrLists & { id_card_types: Named[]; personnel_rules_setting?: Rules }
+export const fetchStaffAddForm = () => httpGet<StaffForm>('/desktop/hr.Staff/add')
+export const fetchStaffDictionary = () =>
+  httpGet<{ marriage_list: Named[]; bred_list: Named[] }>('/desktop/hr.Staff/getDictionary')
+
+export const addStaff = (body: object) => httpPost('/desktop/hr.Staff/add', body)
+export const fetchStaffEditForm = <T>(query: { staff_id: number }) =>
+  httpGet<{ info: T }>('/desktop/hr.Staff/edit', query)
+export const editStaff = (body: object) => httpPost('/desktop/hr.Staff/edit', body)
+export const deleteStaff = (body: { staff_id: number[] }) => httpPost('/desktop/hr.Staff/delete', body)
+export const batchUpdateDepart = (body: object) => httpPost('/desktop/hr.Staff/batchUpdateDepart', body)
+export const addContractCompany = (body: { customer_id?: number; company_name: string }) =>
+  httpPost('/desktop/customer.CustomerContractCompany/add', body)
+
+export const createStaffImportTemplate = () =>
+  httpGet<MadeFile>('/desktop/excel.Excel/createStaffImportTemplate')
+export const importStaffInfo = (body: FormData) => httpPost('/desktop/excel.Excel/importStaffInfo', body)
+export const checkImportStaffInfo = () =>
+  httpGet<ImportState>('/desktop/excel.Excel/checkImportStaffInfo', { time: Date.now() })
+export const batchExcelDimission = (body: FormData) =>
+  httpPost('/desktop/excel.Excel/batchExcelDimission', body)

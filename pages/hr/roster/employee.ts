@@ -1,0 +1,160 @@
+import { choice, date, type Field, text, tree } from '@/kit/form/fields.ts'
+import type { hrOptions } from '@/kit/form/hr-options.ts'
+import type { Named, StaffForm } from './api.ts'
+import { computeFormalDate, NO_PROBATION } from './formal-date.ts'
+
+/** A new employee, as the form holds him. */
+export interface NewEmployee {
+  id_card_type: number
+  real_name: string
+  id_card: string
+  sex: string
+  marriage: number | ''
+  mobile: string
+  mailbox: string
+  entry_time: string
+  probation_type: number | ''
+  to_formal_time: string
+  company_age_start_time: string
+  employee_status: number | ''
+  employee_type: number | ''
+  customer_contract_company_id: number | ''
+  job_id: number | ''
+  depart_id: number | ''
+  post_id: number | ''
+  salary_type: number | ''
+  work_location: string
+  is_open_invite: 0 | 1
+  is_register: 0 | 1
+  name: string
+}
+export const nobody = (): NewEmployee => ({
+  id_card_type: 1,
+  real_name: '',
+  id_card: '',
+  sex: '',
+  marriage: '',
+  mobile: '',
+  mailbox: '',
+  entry_time: '',
+  probation_type: '',
+  to_formal_time: '',
+  company_age_start_time: '',
+  employee_status: '',
+  employee_type: '',
+  customer_contract_company_id: '',
+  job_id: '',
+  depart_id: '',
+  post_id: '',
+  salary_type: '',
+  work_location: '',
+  is_open_invite: 0,
+  is_register: 0,
+  name: '',
+})
+
+/** An employee as he is changed in a hurry. */
+export type QuickEdit = Pick<
+  NewEmployee,
+  | 'id_card_type'
+  | 'real_name'
+  | 'id_card'
+  | 'sex'
+  | 'mobile'
+  | 'entry_time'
+  | 'customer_contract_company_id'
+  | 'depart_id'
+  | 'post_id'
+  | 'job_id'
+  | 'salary_type'
+  | 'work_location'
+> & { staff_id: number; code: string }
+
+const SEXES = [
+  { value: 1, label: '男' },
+  { value: 2, label: '女' },
+]
+const SALARIES = [
+  { value: 1, label: '月薪' },
+  { value: 2, label: '日薪' },
+  { value: 3, label: '时薪' },
+]
+const named = (list: readonly Named[] = []) => list.map(({ id, name }) => ({ value: id, label: name }))
+const isCard = ({ id_card_type }: { id_card_type: number }) => Number(id_card_type) === 1
+
+type Options = ReturnType<typeof hrOptions>
+
+/** Who he is, and what he begins as. */
+export function newEmployeeFields(
+  options: Options,
+  form: StaffForm | undefined,
+  marriages: readonly Named[] = [],
+) {
+  const probations = options.dictionary('试用时间')
+  const propose = (employee: NewEmployee) => {
+    const probation = probations.find(({ value }) => value === employee.probation_type)
+    if (!employee.entry_time || !probation) return
+    const day = computeFormalDate(
+      employee.entry_time,
+      probation,
+      form?.personnel_rules_setting?.employment_rules,
+    )
+    if (day) employee.to_formal_time = day
+  }
+  const hasProbation = ({ probation_type: type }: NewEmployee) => type !== '' && type !== NO_PROBATION
+
+  const person: Field<NewEmployee>[] = [
+    text('real_name', '姓名', { required: '请输入姓名', placeholder: '请输入员工姓名' }),
+    choice('id_card_type', '证件类型', named(form?.id_card_types), { required: '请选择证件类型' }),
+    text<NewEmployee>('id_card', '身份证号', { required: '请输入身份证号', when: isCard }),
+    text('id_card', '证件号', { when: (employee) => !isCard(employee) }),
+    choice('sex', '性别', SEXES, { required: '请选择性别' }),
+    choice('marriage', '婚姻状况', named(marriages)),
+    text('mobile', '手机号码', { required: '请输入手机号' }),
+    text('mailbox', '个人邮箱', { placeholder: '请输入邮箱' }),
+  ]
+  const work: Field<NewEmployee>[] = [
+    date('entry_time', '入职日期', {
+      required: '请选择时间',
+      placeholder: '选择日期',
+      changed(employee) {
+        employee.company_age_start_time = employee.entry_time
+        propose(employee)
+      },
+    }),
+    choice('probation_type', '试用期', probations, {
+      changed(employee) {
+        if (hasProbation(employee)) propose(employee)
+        else employee.to_formal_time = ''
+      },
+    }),
+    date('to_formal_time', '转正日期', { placeholder: '选择日期', disabled: hasProbation }),
+    date('company_age_start_time', '司龄开始日期', { placeholder: '选择日期' }),
+    choice('employee_status', '员工状态', options.dictionary('员工状态'), { required: '请选择员工状态' }),
+    choice('employee_type', '员工类型', options.dictionary('员工类型'), { required: '请选择员工类型' }),
+    choice('customer_contract_company_id', '合同公司', options.companies, { required: '请选择合同公司' }),
+    choice('job_id', '职务', options.jobs),
+    tree('depart_id', '部门', options.departments, { required: '请选择部门' }),
+    choice('post_id', '岗位', options.posts),
+    choice('salary_type', '计薪方式', SALARIES),
+    text('work_location', '工作地点'),
+  ]
+  return { person, work }
+}
+
+export const quickFields = (options: Options, form: StaffForm | undefined): Field<QuickEdit>[] => [
+  text('real_name', '姓名', { required: '请输入姓名' }),
+  text('code', '工号'),
+  choice('id_card_type', '证件类型', named(form?.id_card_types), { required: '请选择证件类型' }),
+  text<QuickEdit>('id_card', '身份证号', { when: isCard }),
+  text('id_card', '证件号', { when: (employee) => !isCard(employee) }),
+  choice('sex', '性别', SEXES),
+  text('mobile', '手机号码', { required: '请输入手机号' }),
+  date('entry_time', '入职日期', { required: '请选择时间', placeholder: '选择日期' }),
+  choice('customer_contract_company_id', '合同公司', options.companies),
+  tree('depart_id', '部门', options.departments, { required: '请选择部门' }),
+  choice('post_id', '岗位', options.posts),
+  choice('job_id', '职务', options.jobs),
+  choice('salary_type', '计薪方式', SALARIES),
+  text('work_location', '工作地点'),
+]

@@ -1,0 +1,40 @@
+import { Chinese_to_Arabia } from '@/core/chinese-numbers.ts'
+
+/** When the company makes people regular: 1 the day before their probation ends, 2 that day, 3 the day after. */
+export interface Rules {
+  employment_rules?: number
+  day_status?: number
+}
+interface Probation {
+  value: unknown
+  label: string
+}
+/** The choice that stands for no probation. */
+export const NO_PROBATION = 69
+
+const shiftOf = (rule: number | undefined) => ({ 1: -1, 3: 1 })[Number(rule)] ?? 0
+const written = (day: Date) =>
+  `${day.getUTCFullYear()}-${[day.getUTCMonth() + 1, day.getUTCDate()].map((part) => String(part).padStart(2, '0')).join('-')}`
+
+/**
+ * The day on which somebody becomes a regular employee, as it is proposed; nothing where the probation can't be read.
+ *
+ *     computeFormalDate('2024-03-15', { value: 72, label: '三个月' }, rules.employment_rules) // 2024-06-15
+ *
+ * `dayStatus` is a second shift by the same codes.
+ */
+export function computeFormalDate(
+  entry: string,
+  probation: Probation | undefined,
+  rule?: number,
+  dayStatus?: number,
+): string | undefined {
+  const months = Chinese_to_Arabia(probation?.label.slice(0, -2) ?? '?')
+  const [year, month, date] = entry.split('-').map(Number)
+  if (Number.isNaN(months) || !year || !month || !date) return undefined
+  // Days past the end of a month are carried into the next, first one month on and then in the last.
+  const day = new Date(Date.UTC(year, month, date))
+  day.setUTCMonth(day.getUTCMonth() + months - 1)
+  day.setUTCDate(day.getUTCDate() + shiftOf(rule) + shiftOf(dayStatus))
+  return written(day)
+}
