@@ -172,7 +172,7 @@ function customRow(field: CustomField): Row {
           files: addresses.map((address, index) => ({ ...picture(address), ...named(fileName?.[index]) })),
         }
   if (tag === 'el-link' && type === 'approval')
-    return { label, approvals: (value ?? []) as RelatedApproval[] }
+    return { label, approvals: Array.isArray(value) ? (value as RelatedApproval[]) : [] }
   if (tag === 'fc-date-duration' && field.calculationMode) {
     const lines = [
       ['开始时间', field.startTime],
