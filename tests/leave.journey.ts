@@ -5,6 +5,7 @@ import { isWorked } from '../service/attendance/calendar.ts'
 import { publicHolidays } from '../service/attendance/holidays.ts'
 import { session } from './chat.ts'
 import { type Client, people, Service, until } from './client.ts'
+import { approvers, choose, decide, loaded, openRequest, pick, send } from './requests.ts'
 import { toTray, unreadAt } from './tray.ts'
 
 /** A leave request from the form to the decision, as both sides see it. */
@@ -25,28 +26,12 @@ const PICTURE = Buffer.from(
   'base64',
 )
 
-async function openLeave(main: Page) {
-  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: 'OA审批' }).click()
-  await main.getByRole('button', { name: '请假', exact: true }).first().click()
-  await loaded(main)
-}
-/** While a form loads, nothing can be typed into it. */
-const loaded = (main: Page) => main.locator('.request-form .scroller:not([inert]) form').waitFor()
+const openLeave = (main: Page) => openRequest(main, '请假')
 const reason = (main: Page) => main.getByLabel('请假事由')
-/** Drop-downs of the component kit: the input lies below the words that it shows. */
-async function pick(main: Page, select: ReturnType<Page['locator']>, option: RegExp | string) {
-  await select.click({ force: true })
-  await main.getByRole('option', { name: option }).locator('visible=true').click()
-}
-async function choose(main: Page, placeholder: string, day: string) {
-  const field = main.getByPlaceholder(placeholder)
-  await field.fill(day)
-  await field.press('Enter')
-}
 async function askFor(main: Page, { kind = /^年假/, why = '回家探亲' } = {}) {
   await pick(main, main.getByLabel('请假类型'), kind)
-  await choose(main, '请选择请假开始时间', FRIDAY)
-  await choose(main, '请选择请假结束时间', TUESDAY)
+  await choose(main.getByPlaceholder('请选择请假开始时间'), FRIDAY)
+  await choose(main.getByPlaceholder('请选择请假结束时间'), TUESDAY)
   await reason(main).fill(why)
 }
 /** Days of annual leave that are left. */
@@ -59,19 +44,6 @@ async function balance(main: Page) {
 }
 const untilDay = (main: Page, half: string) =>
   pick(main, main.locator('.el-form-item', { hasText: '结束时间' }).getByRole('combobox').last(), half)
-const approvers = (main: Page) => main.getByRole('list', { name: '审批人' })
-
-async function send(main: Page) {
-  await main.getByRole('button', { name: '发起审批' }).click()
-  await main.getByText('发起成功').waitFor()
-  await main.getByRole('button', { name: '确认', exact: true }).click()
-}
-async function decide(main: Page, verdict: '同意' | '拒绝', opinion: string) {
-  await main.getByRole('button', { name: verdict, exact: true }).click()
-  await main.getByPlaceholder('请输入审批意见').fill(opinion)
-  await main.getByRole('button', { name: `确认${verdict}` }).click()
-  await main.getByText('已完成审批操作').waitFor()
-}
 
 it('asks for leave with a picture, goes on after a restart, and hears that it was granted', async () => {
   const service = await Service.start()

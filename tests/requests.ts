@@ -1,0 +1,35 @@
+import type { Page } from 'playwright-core'
+
+/** Filling in request forms, sending them and deciding on them. */
+
+export async function openRequest(main: Page, kind: string) {
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: 'OA审批' }).click()
+  await main.getByPlaceholder('输入申请名称').fill(kind)
+  await main.getByRole('option', { name: kind }).first().click()
+  await loaded(main)
+}
+/** While a form loads, nothing can be typed into it. */
+export const loaded = (main: Page) => main.locator('.request-form .scroller:not([inert]) form').waitFor()
+
+/** Drop-downs of the component kit: the input lies below the words that it shows. */
+export async function pick(main: Page, select: ReturnType<Page['locator']>, option: RegExp | string) {
+  await select.click({ force: true })
+  await main.getByRole('option', { name: option }).locator('visible=true').click()
+}
+export async function choose(field: ReturnType<Page['locator']>, time: string) {
+  await field.fill(time)
+  await field.press('Enter')
+}
+export const approvers = (main: Page) => main.getByRole('list', { name: '审批人' })
+
+export async function send(main: Page) {
+  await main.getByRole('button', { name: '发起审批' }).click()
+  await main.getByText('发起成功').waitFor()
+  await main.getByRole('button', { name: '确认', exact: true }).click()
+}
+export async function decide(main: Page, verdict: '同意' | '拒绝', opinion: string) {
+  await main.getByRole('button', { name: verdict, exact: true }).click()
+  await main.getByPlaceholder('请输入审批意见').fill(opinion)
+  await main.getByRole('button', { name: `确认${verdict}` }).click()
+  await main.getByText('已完成审批操作').waitFor()
+}
