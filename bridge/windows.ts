@@ -65,6 +65,8 @@ export const closeAllChildren = notice('window.close-children')
 export const controlWindow = notice('window.control', windowControlRequest)
 export const childResult = notice('window.child-result', childWindowResult)
 export const childResultPush = push<ChildWindowResult>('window.child-result')
+/** Whether something is being written in a child window: then it stays when the person is led elsewhere. */
+export const editing = notice('window.editing', boolean())
 export const childExists = request<boolean>()('window.child-exists', string())
 export const childList = request<string[]>()('window.child-list')
 export const toggleDevTools = notice('window.devtools')

@@ -12,7 +12,7 @@ import {
 import { appendSessionDebugLog } from '../diagnostics/log.ts'
 import { on } from '../messages.ts'
 import { state } from '../state.ts'
-import { closeAllChildWindows } from '../windows/children.ts'
+import { leaveChildWindows } from '../windows/children.ts'
 import { focusPrimaryAppWindow } from '../windows/jumps.ts'
 import { loginWindow, mainWindow, primaryWindow, reveal } from '../windows/registry.ts'
 import { createTrayIcon, trayIcon } from './icon.ts'
@@ -90,7 +90,7 @@ export function serveTray() {
   on(trayEntryClicked, (key) => {
     appendSessionDebugLog('message-click', { new_M_id: key })
     removeTrayEntry(key)
-    closeAllChildWindows()
+    leaveChildWindows()
     focusPrimaryAppWindow('message-click')
   })
 }

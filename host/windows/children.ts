@@ -5,6 +5,7 @@ import {
   childResultPush,
   closeAllChildren,
   closeOverlays,
+  editing,
   openChild,
   overlay,
   writeChildWindowQuery,
@@ -17,7 +18,14 @@ import { handle, on, push } from '../messages.ts'
 import { centredOn } from './bounds.ts'
 import { pageAddress, webPreferences, windowConfigs } from './config.ts'
 import { tellMaximised } from './factory.ts'
-import { type ChildWindow, childWindow, mainWindow, reveal, windowInstances } from './registry.ts'
+import {
+  type ChildWindow,
+  childWindow,
+  childWindowOf,
+  mainWindow,
+  reveal,
+  windowInstances,
+} from './registry.ts'
 
 export function openChildWindow(request: ChildWindowRequest) {
   const { winId = 'default', disableMainWindow: modal = true, parentWindowId } = request
@@ -52,7 +60,7 @@ export function openChildWindow(request: ChildWindowRequest) {
     webPreferences,
   })
   tellMaximised(window)
-  const child = { winId, window, modal, opener }
+  const child = { winId, window, modal, opener, edited: false }
   windowInstances.childWindows.push(child)
   if (modal) {
     push(opener, overlay, true)
@@ -105,6 +113,16 @@ export function closeAllChildWindows() {
   push(main, closeOverlays)
 }
 
+/** The person is led elsewhere. Windows in which he is writing stay, with those that they were opened from. */
+export function leaveChildWindows() {
+  const { childWindows } = windowInstances
+  const isNeeded = (child: ChildWindow): boolean =>
+    child.edited || childWindows.some((other) => other.opener === child.window && isNeeded(other))
+  if (!childWindows.some(isNeeded)) return closeAllChildWindows()
+  childWindows.filter((child) => !isNeeded(child)).forEach(({ window }) => window.close())
+  push(mainWindow(), closeOverlays)
+}
+
 /** A child window's outcome goes to the main window and, where one child opened another, to that one too. */
 function relayResult(result: ChildWindowResult) {
   const main = mainWindow()
@@ -115,7 +133,8 @@ function relayResult(result: ChildWindowResult) {
 
 export function serveChildWindows() {
   on(openChild, openChildWindow)
-  on(closeAllChildren, closeAllChildWindows)
+  on(closeAllChildren, leaveChildWindows)
+  on(editing, (edited, page) => void Object.assign(childWindowOf(page) ?? {}, { edited }))
   on(childResult, relayResult)
   handle(childExists, (winId) => childWindow(winId) !== undefined)
   handle(childList, () => [...new Set(windowInstances.childWindows.map((child) => child.winId))])

@@ -3,7 +3,7 @@ import type { BrowserWindow } from '../../desktop/index.ts'
 import { appendSessionDebugLog } from '../diagnostics/log.ts'
 import { on, push } from '../messages.ts'
 import { hideMessageWindow } from '../tray/popup.ts'
-import { closeAllChildWindows } from './children.ts'
+import { leaveChildWindows } from './children.ts'
 import { loginWindow, mainWindow, reveal } from './registry.ts'
 
 export function focusPrimaryAppWindow(source = 'unknown'): BrowserWindow | undefined {
@@ -34,7 +34,7 @@ export function deliverExecuteJumpModule(window: BrowserWindow, request: JumpReq
 
 export function handleJumpToModule(request: JumpRequest) {
   hideMessageWindow()
-  closeAllChildWindows()
+  leaveChildWindows()
   const window = focusPrimaryAppWindow(requestJump.name)
   if (window) deliverExecuteJumpModule(window, request)
   else console.log('主窗口不存在或已销毁，无法执行跳转')

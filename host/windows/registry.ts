@@ -8,6 +8,8 @@ export interface ChildWindow {
   modal: boolean
   /** Where it was opened: another child window, else the main window. */
   opener: BrowserWindow | undefined
+  /** Something is being written in it. */
+  edited: boolean
 }
 
 /** The open windows. */

@@ -6,6 +6,7 @@ import {
   closeAllChildren,
   closeOverlays,
   controlWindow,
+  editing,
   jump,
   maximised,
   openChild,
@@ -181,6 +182,21 @@ describe('child windows', () => {
     expect(BrowserWindow.all.filter((window) => !window.destroyed)).toEqual([main])
     expect(main.enabled).toBe(true)
     expect(main.webContents.sent.at(-1)![0]).toBe(closeOverlays.name)
+  })
+})
+
+describe('a child window in which something is being written', () => {
+  it('stays when the person is led elsewhere, with the one that it was opened from', async () => {
+    const opener = await open({ winId: 'a' })
+    const form = await open({ winId: 'b', parentWindowId: 'a' })
+    const other = await open({ winId: 'c', disableMainWindow: false })
+    await tell(form.webContents, editing, true)
+    await tell(main.webContents, closeAllChildren)
+    expect([opener, form, other].map(({ destroyed }) => destroyed)).toEqual([false, false, true])
+    expect(main.enabled).toBe(false)
+    await tell(form.webContents, editing, false)
+    await tell(main.webContents, closeAllChildren)
+    expect([form.destroyed, main.enabled]).toEqual([true, true])
   })
 })
 

@@ -1,11 +1,11 @@
-import { type ComponentInternalInstance, getCurrentInstance, onScopeDispose } from 'vue'
+import { type ComponentInternalInstance, getCurrentInstance, onScopeDispose, shallowReactive } from 'vue'
 import { confirm } from '@/core/message.ts'
 
 interface Edits {
   isDirty(): boolean
   at: ComponentInternalInstance | null
 }
-const edits = new Set<Edits>()
+const edits = shallowReactive(new Set<Edits>())
 
 /**
  * Something is being written here. Whoever takes it away, such as a drawer, a tab, a page or a switch of company,
