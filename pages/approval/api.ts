@@ -170,6 +170,37 @@ export const sendConsuming = sendBy('sendConsuming')
 export const sendReimburse = sendBy('sendReimburse')
 export const sendPaying = sendBy('sendPaying')
 export const sendRewardPunishment = sendBy('sendRewardPunishment')
+export const sendEmploymentNeeds = sendBy('sendEmploymentNeeds')
+export const sendConfirmSalaryApprovalV2 = sendBy('sendConfirmSalaryApprovalV2')
+export const sendChangeSalaryApprovalV2 = sendBy('sendChangeSalaryApprovalV2')
+
+/** What is known of an employee, as far as a kind of request needs it. */
+export interface StaffInfo {
+  depart_cn?: string
+  post_cn?: string
+  job_cn?: string
+  company_cn?: string
+  entry_time?: string
+  /** "0000-00-00" without one. */
+  expect_to_formal_time?: string
+  to_formal_time?: string
+}
+export const fetchApprovalStaffInfo = (query: { staff_id: Id; approval_type: Id }) =>
+  httpGet<StaffInfo>(`${base}/staffInfo`, query)
+
+export interface SalaryTemplate {
+  pay_confirm_template_id: Id
+  template_name: string
+  /** With what the employee earns: `value1` on probation, `value2` after it; empty where nothing is known. */
+  template_item: { field_id: Id; name: string; value1: Id; value2: Id }[]
+}
+export interface SalaryInfo {
+  /** `employee_status` 52 is on probation, 53 regular. */
+  info: { pay_confirm_template_id: Id; employee_status: Id; employee_status_cn: string }
+  template_list: SalaryTemplate[]
+}
+export const getStaffChangeSalaryInfo = (body: { staff_id: Id }) =>
+  httpPost<SalaryInfo>(`/${base}/GetStaffChangeSalaryInfo`, body)
 
 /** Making a request again. */
 

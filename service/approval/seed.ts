@@ -5,7 +5,6 @@ import type { House } from '../house.ts'
 import type { Approvals } from './approvals.ts'
 import { ApprovalType } from './codes.ts'
 import { CAR_FORM } from './designed.ts'
-import { request } from './requests/request.ts'
 import { templateRequest } from './requests/template.ts'
 
 const DAY = 86_400_000
@@ -252,7 +251,6 @@ export function seedApprovals(house: House, approvals: Approvals) {
       const id = service.clock.at(time, () => carForm(house, approvals, memberOf(house, 27), day))
       conclude(house, approvals, id, time, true, '同意')
     })
-    approvals.quietly(() => raise(house, approvals, dayjs(`${day(-37)} 09:30`).valueOf()))
   })
 }
 
@@ -285,36 +283,6 @@ function conclude(
     const me = { staff_id: next.staff_id, staff_account_id, real_name, customer_id, session_id: 0 }
     service.clock.at(time, () => approvals.decide(me, id, agrees, opinion))
   }
-}
-
-/** A raise, as personnel files it; its form comes with the salary templates. */
-function raise(house: House, approvals: Approvals, time: number) {
-  const { people, service } = house
-  const about = people.staff(memberOf(house, 12).staff_id)!
-  const items = (basic: number, post: number) => [
-    { field_id: 1, name: '基本工资', salary: basic },
-    { field_id: 2, name: '岗位工资', salary: post },
-    { field_id: 3, name: '餐补', salary: 500 },
-  ]
-  const salaryChange = request({
-    type: ApprovalType.salaryChange,
-    call: '',
-    fields: {},
-    read: () => ({
-      staff_id: about.staff_id,
-      lines: [
-        ['applicant', '申请人（员工姓名）', about.real_name],
-        ['entry_time', '入职日期', about.entry_date],
-        ['change_salary_reason', '调整原因', '年度调薪'],
-        ['change_salary_date', '生效日期', service.clock.stamp(time + 20 * DAY).slice(0, 10)],
-      ],
-      details: { employee_status: 53, regular: items(9000, 4000), regular_after: items(9800, 4500) },
-    }),
-  })
-  const id = service.clock.at(time, () =>
-    approvals.send(memberOf(house, 32), salaryChange, {}, { approved_by: '', cc: [] }),
-  )
-  conclude(house, approvals, id, time, true, '同意')
 }
 
 const REASONS = [

@@ -38,6 +38,8 @@ export interface Ask<F, Answer> {
   /** What is asked; nothing while there is nothing to ask. */
   of(filling: F): object | undefined
   ask(question: never): Promise<ServiceReply<Answer>>
+  /** Puts what the service says into the record; it isn't what the person has written. */
+  take?(answer: Answer, filling: F): void
 }
 type Approvers = Pick<ApprovalFormSettings, 'default_approver' | 'default_cc' | 'steps'>
 export interface Source<R extends object> {

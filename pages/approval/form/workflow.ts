@@ -118,12 +118,17 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     },
   )
   const asks = (form.asks ?? {}) as Record<string, Ask<Filling<R, A>, unknown>>
-  const answers = Object.entries(asks).map(([name, { of, ask }]) => {
-    const take = (answer?: unknown) => Object.assign(state.answers, { [name]: answer })
+  const answers = Object.entries(asks).map(([name, { of, ask, take }]) => {
+    const keep = (answer?: unknown) => Object.assign(state.answers, { [name]: answer })
     return useAnswer(() => of(state), ask as (question: object) => Promise<ServiceReply<unknown>>, {
-      take,
-      none: take,
-      failed: () => take(),
+      take(answer) {
+        keep(answer)
+        const isOwn = isTouched()
+        take?.(answer, state)
+        if (!isOwn) untouched = written()
+      },
+      none: keep,
+      failed: () => keep(),
     })
   })
 

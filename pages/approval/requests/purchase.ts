@@ -58,6 +58,7 @@ export const purchase = requestForm<Purchase>({
       rows('items', '采购明细', itemFields, {
         more: '增加明细',
         total: { label: '总价格（元）', of: cost },
+        hint: () => '如需采购多种产品，请点击“增加明细”',
       }),
       notes('remarks', '备注'),
       related('relation_approval', '关联审批单', { wide: true }),

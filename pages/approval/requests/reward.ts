@@ -1,14 +1,12 @@
 import type { Id } from '@bridge'
-import { choice, date, notes, person, radio, text } from '@/kit/form/fields.ts'
+import { choice, date, notes, radio, text } from '@/kit/form/fields.ts'
 import { sendRewardPunishment } from '../api.ts'
-import { me } from '../form/applicant.ts'
+import { type About, aboutMe, applicant } from '../form/about.ts'
 import { optionsFrom } from '../form/options.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
 
-interface Reward {
-  applicant: Id
-  applicant_name: string
+interface Reward extends About {
   category_type: Id
   category_id: Id
   mode_type: Id
@@ -30,7 +28,7 @@ export const reward = requestForm<Reward>({
   type: ApprovalType.reward,
   name: '奖惩',
   defaults: () => ({
-    ...me(),
+    ...aboutMe(),
     category_type: '1',
     category_id: '',
     mode_type: '',
@@ -38,8 +36,8 @@ export const reward = requestForm<Reward>({
     money: '',
     remark: '',
   }),
-  fields: ({ record, settings }) => [
-    person('applicant', '申请人（员工姓名）', { ...must, named: 'applicant_name' }),
+  fields: (filling) => [
+    applicant(filling),
     radio('category_type', '奖励/惩罚', KINDS, {
       ...must,
       changed: (reward) => (reward.category_id = ''),
@@ -48,15 +46,15 @@ export const reward = requestForm<Reward>({
       'category_id',
       '奖惩类别',
       optionsFrom(
-        (settings.category_list as Category[] | undefined)?.filter(
-          ({ category_type }) => String(category_type) === String(record.category_type),
+        (filling.settings.category_list as Category[] | undefined)?.filter(
+          ({ category_type }) => String(category_type) === String(filling.record.category_type),
         ),
         'category_id',
         'category_name',
       ),
       must,
     ),
-    choice('mode_type', '奖惩方式', optionsFrom(settings.mode_list, 'dictionary_id', 'title'), must),
+    choice('mode_type', '奖惩方式', optionsFrom(filling.settings.mode_list, 'dictionary_id', 'title'), must),
     date('time', '奖惩日期', must),
     text('money', '奖惩金额'),
     notes('remark', '奖惩备注'),

@@ -34,7 +34,7 @@ export interface Field<R = Record<string, unknown>> {
   only?: string
   /** Of files: their types, as a browser knows them. Of people: what speaks against whom was picked, if anything. */
   accept?: string | ((picked: OrgMember, record: R) => Reason | Promise<Reason>)
-  /** Holds the words for the value, where the record keeps them too: somebody's name beside his number. */
+  /** Holds the words for the value, where the record keeps them too: a name beside its number. */
   named?: keyof R & string
   /** Of rows: what each of them holds. */
   items?: readonly Field[]

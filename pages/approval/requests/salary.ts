@@ -1,0 +1,172 @@
+import type { Id } from '@bridge'
+import { choice, date, type Field, isEmpty, itemsOf, notes, own, radio, shown } from '@/kit/form/fields.ts'
+import {
+  getStaffChangeSalaryInfo,
+  type SalaryInfo,
+  sendChangeSalaryApprovalV2,
+  sendConfirmSalaryApprovalV2,
+  type StaffInfo,
+} from '../api.ts'
+import { type About, applicant, knownOf } from '../form/about.ts'
+import { optionsFrom } from '../form/options.ts'
+import { type Filling, requestForm, type RequestForm } from '../form/request-form.ts'
+import { ApprovalType } from '../kinds.ts'
+import SalaryItems from './SalaryItems.vue'
+
+interface Salary extends About {
+  pay_confirm_template_id: Id
+  /** Amounts by pay item, while he is on probation and after it; only those of his present state are asked for. */
+  probation: Amounts
+  regular: Amounts
+  change_salary_reason?: Id
+  change_salary_date?: string
+  remarks: string
+  /** Shown only. */
+  entry_time?: undefined
+  expect_to_formal_time?: undefined
+  employee_status?: undefined
+}
+type Amounts = Record<string, Id>
+interface Answers {
+  who: StaffInfo
+  pay: SalaryInfo
+}
+type SalaryFilling = Filling<Salary, Answers>
+
+const STATES: Record<string, { key: 'probation' | 'regular'; name: string }> = {
+  52: { key: 'probation', name: '试用期' },
+  53: { key: 'regular', name: '转正后' },
+}
+const must = { required: true }
+const dayOf = (day = '') => (isEmpty(day) ? '' : day)
+const amounts = own(SalaryItems)
+const templateOf = ({ record, answers }: SalaryFilling) =>
+  answers.pay?.template_list.find(
+    (one) => String(one.pay_confirm_template_id) === String(record.pay_confirm_template_id),
+  )
+const sentItems = (filling: SalaryFilling, amounts: Amounts) =>
+  JSON.stringify(
+    (templateOf(filling)?.template_item ?? []).map(({ field_id }) => ({
+      field_id,
+      salary: Number(amounts[field_id]) || 0,
+    })),
+  )
+const fromItems = (items: unknown): Amounts =>
+  Object.fromEntries(
+    itemsOf<{ field_id: Id; salary: Id }>(items).map(({ field_id, salary }) => [field_id, salary]),
+  )
+
+/** What a new employee earns and what somebody earns from some day on are asked for alike. */
+const salaryForm = (
+  kind: Pick<RequestForm<Salary, Answers>, 'type' | 'name' | 'send'>,
+  {
+    only,
+    known,
+    table,
+    more = () => [],
+  }: {
+    /** Who can be chosen. */
+    only: string
+    known(answers: Partial<Answers>): Field<Salary>[]
+    table(state: string): string
+    more?(settings: SalaryFilling['settings']): Field<Salary>[]
+  },
+) =>
+  requestForm<Salary, Answers>({
+    ...kind,
+    defaults: () => ({
+      applicant: '',
+      applicant_name: '',
+      pay_confirm_template_id: '',
+      probation: {},
+      regular: {},
+      remarks: '',
+    }),
+    asks: {
+      who: knownOf(kind.type, ({ applicant }) => applicant),
+      pay: {
+        of: ({ record: { applicant } }) => (applicant ? { staff_id: applicant } : undefined),
+        ask: getStaffChangeSalaryInfo,
+        take({ info, template_list }, { record }) {
+          const items = template_list.flatMap(({ template_item }) => template_item)
+          const earned = (value: 'value1' | 'value2') =>
+            Object.fromEntries(items.map((item) => [item.field_id, item[value]]))
+          record.pay_confirm_template_id ||=
+            info.pay_confirm_template_id || (template_list[0]?.pay_confirm_template_id ?? '')
+          record.probation = { ...earned('value1'), ...record.probation }
+          record.regular = { ...earned('value2'), ...record.regular }
+        },
+      },
+    },
+    fields(filling) {
+      const { answers, settings } = filling
+      const state = STATES[String(answers.pay?.info.employee_status)]
+      const templates = optionsFrom(answers.pay?.template_list, 'pay_confirm_template_id', 'template_name')
+      const items = optionsFrom(templateOf(filling)?.template_item, 'field_id', 'name')
+      return [
+        applicant(filling, {
+          only,
+          wide: true,
+          changed: (record) =>
+            Object.assign(record, { pay_confirm_template_id: '', probation: {}, regular: {} }),
+        }),
+        ...known(answers),
+        ...(templates.length
+          ? [radio<Salary>('pay_confirm_template_id', '定薪模版', templates, { ...must, wide: true })]
+          : []),
+        ...(state && items.length
+          ? [amounts<Salary>(state.key, table(state.name), { options: items, wide: true })]
+          : []),
+        ...more(settings),
+        notes('remarks', '备注'),
+      ]
+    },
+    restore({ record }) {
+      const sent = record as { probation_item?: unknown; regular_item?: unknown }
+      record.probation = { ...fromItems(sent.probation_item), ...record.probation }
+      record.regular = { ...fromItems(sent.regular_item), ...record.regular }
+    },
+    flow: ({ record: { applicant: staff_id } }) => ({ staff_id }),
+    leaders: ({ record: { applicant: staff_id } }) => (staff_id ? { staff_id } : undefined),
+    payload(filling) {
+      const { probation, regular, ...record } = filling.record
+      return {
+        ...record,
+        probation_item: sentItems(filling, probation),
+        regular_item: sentItems(filling, regular),
+      }
+    },
+  })
+
+export const salarySetting = salaryForm(
+  { type: ApprovalType.salarySetting, name: '入职定薪', send: sendConfirmSalaryApprovalV2 },
+  {
+    only: 'not_induction_wage',
+    known: ({ who }) => [
+      shown('entry_time', '入职日期', { show: () => dayOf(who?.entry_time) }),
+      shown('expect_to_formal_time', '转正日期', { show: () => dayOf(who?.to_formal_time) }),
+    ],
+    table: (state) => `定薪明细（${state}，元/月）`,
+  },
+)
+
+/** The service's place for reasons among its dictionaries. */
+const REASONS = 23
+export const salaryChange = salaryForm(
+  { type: ApprovalType.salaryChange, name: '调薪', send: sendChangeSalaryApprovalV2 },
+  {
+    only: '0',
+    known: ({ who, pay }) => [
+      shown('entry_time', '入职日期', { show: () => dayOf(who?.entry_time) }),
+      shown('employee_status', '员工状态', { show: () => pay?.info.employee_status_cn ?? '' }),
+    ],
+    table: () => '调整后工资项（元/月）',
+    more({ dictionary_list }) {
+      const reasons = (dictionary_list as { dictionary: object[] }[] | undefined)?.[REASONS]?.dictionary
+      return [
+        choice('change_salary_reason', '调整原因', optionsFrom(reasons, 'dictionary_id', 'title'), must),
+        date('change_salary_date', '生效日期', must),
+      ]
+    },
+  },
+)
