@@ -125,6 +125,7 @@ export const staffing = requestForm<Staffing>({
       radio('sex_cn', label('sex', '性别'), SEXES),
       number('recruit_num', '招聘人数', { min: 0 }),
       number('min_age', `${label('age', '年龄要求')}（岁）`, {
+        placeholder: '请输入',
         min: 0,
         beside: number('max_age', '', { min: 0 }),
       }),
