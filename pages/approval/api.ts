@@ -131,6 +131,7 @@ export interface StaffInfo {
   entry_time?: string
   /** "0000-00-00" without one. */
   expect_to_formal_time?: string
+  to_formal_time?: string
 }
 export const fetchApprovalStaffInfo = (query: { staff_id: Id; approval_type: Id }) =>
   httpGet<StaffInfo>(`${base}/staffInfo`, query)
@@ -173,20 +174,6 @@ export const sendRewardPunishment = sendBy('sendRewardPunishment')
 export const sendEmploymentNeeds = sendBy('sendEmploymentNeeds')
 export const sendConfirmSalaryApprovalV2 = sendBy('sendConfirmSalaryApprovalV2')
 export const sendChangeSalaryApprovalV2 = sendBy('sendChangeSalaryApprovalV2')
-
-/** What is known of an employee, as far as a kind of request needs it. */
-export interface StaffInfo {
-  depart_cn?: string
-  post_cn?: string
-  job_cn?: string
-  company_cn?: string
-  entry_time?: string
-  /** "0000-00-00" without one. */
-  expect_to_formal_time?: string
-  to_formal_time?: string
-}
-export const fetchApprovalStaffInfo = (query: { staff_id: Id; approval_type: Id }) =>
-  httpGet<StaffInfo>(`${base}/staffInfo`, query)
 
 export interface SalaryTemplate {
   pay_confirm_template_id: Id

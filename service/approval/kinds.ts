@@ -109,14 +109,14 @@ const USUAL: Usual[] = [
   [ApprovalType.regularisation, 2, '转正', 'regular', '试用期满申请转为正式员工', [WITH_PERSONNEL]],
   [ApprovalType.jobChange, 2, '异动', 'change', '调整部门、岗位或职级', [WITH_PERSONNEL]],
   [ApprovalType.resignation, 2, '离职', 'leaving', '申请离开公司', LEAVE],
-  [ApprovalType.salarySetting, 2, '定薪', 'salary', '确定员工的薪资', [WITH_PERSONNEL]],
+  [ApprovalType.salarySetting, 2, '入职定薪', 'salary', '确定员工的薪资', [WITH_PERSONNEL]],
   [ApprovalType.salaryChange, 2, '调薪', 'raise', '调整员工的薪资', [WITH_PERSONNEL]],
   [ApprovalType.reward, 2, '奖惩', 'reward', '对员工进行奖励或处罚', [WITH_PERSONNEL]],
   [ApprovalType.staffing, 2, '用人需求', 'staffing', '申请招聘新同事', [WITH_PERSONNEL]],
   [ApprovalType.expense, 3, '报销', 'expense', '报销因公支出的费用', spending(1_000)],
-  [ApprovalType.payment, 3, '付款', 'payment', '向供应商或合作方付款', spending(10_000)],
+  [ApprovalType.payment, 3, '付款申请', 'payment', '向供应商或合作方付款', spending(10_000)],
   [ApprovalType.purchase, 4, '采购', 'purchase', '采购办公用品、设备或服务', spending(5_000)],
-  [ApprovalType.requisition, 4, '物品领用', 'requisition', '领用公司的物品', [LEADER]],
+  [ApprovalType.requisition, 4, '领用', 'requisition', '领用公司的物品', [LEADER]],
 ]
 
 type Row = Omit<Kind, 'settings'> & { settings: string }

@@ -53,6 +53,7 @@ export function personnelRequests(house: House, employees: Employees) {
         employee.employee_status === PROBATION && isDay(employee.to_formal_time)
           ? employee.to_formal_time
           : '0000-00-00',
+      to_formal_time: employee.to_formal_time,
       depart_cn: employee.depart_name,
       post_cn: employee.post_name,
       job_cn: named.job(me, employee.job_id),
