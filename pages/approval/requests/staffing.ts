@@ -55,7 +55,6 @@ const PLANS = [
 ]
 const SEXES = ['男', '女', '不限'].map((value) => ({ value, label: value }))
 const must = { required: true }
-const whole = { ...must, wide: true }
 
 type Entry = { id: number; pid: number; name: string }
 const treeOf = (list: unknown) => optionTree((list ?? []) as Entry[], 'id', 'pid', 'name')
