@@ -36,6 +36,8 @@ export function ensureMessageWindow(): Promise<void> {
     webPreferences,
   })
   messageWindow = window
+  // Also when the page starts anew.
+  window.webContents.on('did-finish-load', pushTrayList)
   ready = window.loadURL(`${pageAddress('/message-window')}?prewarm=1&messages=%5B%5D`)
   ready.catch(() => !window.isDestroyed() && window.destroy())
   return ready

@@ -176,6 +176,14 @@ describe('the popup', () => {
     expect(tray.tooltip).toBe('Velqa')
   })
 
+  it('a page that starts anew gets the list again', async () => {
+    await receive(1)
+    const { webContents } = popup()!
+    const before = webContents.heard(trayList).length
+    webContents.loaded()
+    expect(webContents.heard(trayList).slice(before)).toMatchObject([[{ chat_id: 1 }]])
+  })
+
   it('a passing pointer opens nothing', async () => {
     await receive(1)
     tray.emit('mouse-enter')
