@@ -8,6 +8,7 @@ export interface Endpoints {
   console: string
   api: string
   site: string
+  file: string
   socket: string
 }
 

@@ -2,6 +2,7 @@ interface ImportMetaEnv {
   readonly VITE_CONSOLE_URL: string
   readonly VITE_API_URL: string
   readonly VITE_SITE_URL: string
+  readonly VITE_FILE_URL: string
   readonly VITE_SOCKET_URL: string
   readonly VITE_STORAGE_PASSPHRASE: string
   readonly VITE_STORAGE_SALT: string

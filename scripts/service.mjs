@@ -10,6 +10,7 @@ export const endpoints = (origin) => ({
   VELQA_API_URL: `${origin}/`,
   VELQA_SITE_URL: `${origin}/`,
   VELQA_CONSOLE_URL: `${origin}/console/`,
+  VELQA_FILE_URL: `${origin}/#/pages/file/file`,
   VELQA_SOCKET_URL: `${origin.replace(/^http/, 'ws')}/ws`,
 })
 

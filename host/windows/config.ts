@@ -49,12 +49,13 @@ export const webPreferences: BrowserWindowOptions['webPreferences'] = {
  * the service is stands in front of the route, so that a page knows it from its first line on.
  */
 export function pageAddress(route: string) {
-  const { VELQA_API_URL, VELQA_SOCKET_URL, VELQA_SITE_URL, VELQA_CONSOLE_URL } = process.env
+  const { VELQA_API_URL, VELQA_SOCKET_URL, VELQA_SITE_URL, VELQA_CONSOLE_URL, VELQA_FILE_URL } = process.env
   const endpoints: Partial<Endpoints> = {
     api: VELQA_API_URL,
     socket: VELQA_SOCKET_URL,
     site: VELQA_SITE_URL,
     console: VELQA_CONSOLE_URL,
+    file: VELQA_FILE_URL,
   }
   const url = developing ? new URL('http://localhost:3000/') : pathToFileURL(pageEntry)
   for (const [name, address] of Object.entries(endpoints)) if (address) url.searchParams.set(name, address)

@@ -7,6 +7,7 @@ const shipped: Endpoints = {
   api: build.VITE_API_URL,
   site: build.VITE_SITE_URL,
   socket: build.VITE_SOCKET_URL,
+  file: build.VITE_FILE_URL,
 }
 
 /** Where the service is: as set on this machine, else as the host was configured, else as built. */
@@ -17,6 +18,8 @@ export const envConfig = {
   getBaseApiUrl: () => endpoint('dev_api_url', 'api'),
   /** The staff web site, with a trailing "/". */
   getSiteUrl: () => endpoint('dev_site_url', 'site'),
+  /** The web page on which people see their own personnel file. */
+  getFileUrl: () => endpoint('dev_file_url', 'file'),
   /** The push channel. */
   getWebSocketUrl: () => endpoint('dev_ws_url', 'socket'),
   getCurrentEnvironment: () => override('dev_env') || 'production',

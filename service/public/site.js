@@ -8,6 +8,7 @@ const PAGES = {
   '/pages/prove/prove': '开具证明',
   '/pages/growth_record/growth_record': '我的成长',
   '/pages/contract/contract': '我的合同',
+  '/pages/file/file': '我的档案',
 }
 
 /** The code in the address works once; a page that is loaded again goes on with what it got for it. */
@@ -30,8 +31,7 @@ function read(tempCode) {
   }
 }
 
-async function open() {
-  const query = Object.fromEntries(new URLSearchParams(location.hash.split('?')[1]))
+async function open(query) {
   if (!query.tempCode) return show('closed')
   try {
     const { staff, customer } = await enter(query)
@@ -48,5 +48,12 @@ async function open() {
   }
 }
 
-addEventListener('hashchange', open)
-void open()
+const openAddress = () => open(Object.fromEntries(new URLSearchParams(location.hash.split('?')[1])))
+addEventListener('hashchange', openAddress)
+void openAddress()
+
+/** The window around this page hands over the code, so that it stands in no address. */
+addEventListener('message', ({ source, data }) => {
+  if (source === parent && data?.type === 'entryCode')
+    void open({ ...data, targetPage: location.hash.slice(1).split('?')[0] })
+})

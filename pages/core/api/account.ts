@@ -66,6 +66,10 @@ export const JoinCompanyByCode = (body: { type: 1; code: string }) =>
 export const nonStaffApplyJoin = (body: { customer_id: number; real_name: string; apply_reason: string }) =>
   httpPost('desktop/staff.Company/nonStaffApplyJoin', body)
 
+/** A code that signs the person in once, on another page. */
+export const QuickLogin = (body: { customer_id: number; mobile: string }) =>
+  httpPost<{ token: string }>('/desktop/registration.Index/QuickLogin', body)
+
 export const getPhoneBook = (query: { get_user_type?: string } = {}) =>
   httpGet<PhoneBook>('/desktop/staff.Company/PhoneBook', query)
 export const fetchStaffDropDown = (query: { method: number; type: number }) =>

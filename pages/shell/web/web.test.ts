@@ -6,7 +6,7 @@ import { keepSession } from '@/core/session.ts'
 import { setAppSetting } from '@/core/settings.ts'
 import Diligence from './Diligence.vue'
 import ExtWeb from './ExtWeb.vue'
-import WebFrame from './WebFrame.vue'
+import WebFrame from '@/kit/WebFrame.vue'
 
 const props = { tempCode: 'a b&c', targetPage: '/pages/clock/index', staff_id: 7, customer_id: 3 }
 afterEach(() => localStorage.clear())

@@ -39,6 +39,14 @@ function openPage(address: unknown) {
   else toast.error('该应用的地址无法打开')
 }
 
+const openMyFile = () =>
+  openChildWindow({
+    type: 'ext-internal',
+    name: 'MyFile',
+    title: '我的档案',
+    bounds: { width: 450, height: 660, resizable: false },
+  })
+
 /** What each `type` of entry does. */
 const ways: Record<number, (entry: AppEntry, router: Router) => unknown> = {
   1: ({ field }) => openOnPhone(field in phonePages ? field : 'attendance'),
@@ -49,7 +57,11 @@ const ways: Record<number, (entry: AppEntry, router: Router) => unknown> = {
     field === 'questionnaire_fill'
       ? jumpToModule('questionnaire', { type: '', item: '', time: '' })
       : notYet(),
-  6: ({ field }) => (field === 'corporate_book' ? jumpToModule('addressBook') : openOnPhone(field)),
+  6({ field }) {
+    if (field === 'corporate_book') jumpToModule('addressBook')
+    else if (field === 'my_file') openMyFile()
+    else return openOnPhone(field)
+  },
   7: ({ redirct_url }) => openPage(redirct_url),
 }
 
