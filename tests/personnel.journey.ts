@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest'
+import { atWork, people } from './client.ts'
+
+it('keeps what a colleague works as and has worked as, part by part', async () => {
+  const { main } = await atWork(people.personnel)
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  await main.getByPlaceholder('姓名/手机号/员工编号').fill('陈思雨')
+  const file = main.getByRole('dialog', { name: '员工档案' })
+  const open = async () => {
+    await main
+      .getByRole('row', { name: /陈思雨/ })
+      .getByRole('button', { name: '查看' })
+      .click()
+    await file.getByText('工位号').waitFor()
+  }
+  const job = file.locator('.fold').first()
+  const history = file.locator('.fold').last()
+  await open()
+
+  await history.getByRole('button', { name: '添加' }).click()
+  await history.getByLabel('工作开始时间').fill('2024-05-01')
+  await history.getByLabel('工作结束时间').fill('2024-04-30')
+  await history.getByLabel('擅长领域').fill('带新人')
+  await history.getByRole('button', { name: '确定' }).click()
+  await history.getByText('开始时间不能大于结束时间').waitFor()
+  await history.getByText('请填写主要职责').waitFor()
+
+  // What stands beside it comes and goes on its own.
+  await job.getByRole('button', { name: '编辑' }).click()
+  await main.getByRole('button', { name: '直接编辑' }).click()
+  await job.getByLabel('工位号').fill('A12')
+  await job.getByRole('button', { name: '确定' }).click()
+  await job.getByText('A12').waitFor()
+  expect(await history.getByLabel('擅长领域').inputValue()).toBe('带新人')
+
+  await history.locator('.el-switch').click()
+  expect(await history.getByLabel('工作结束时间').isDisabled()).toBe(true)
+  await history.getByLabel('主要职责').fill('培养架构师')
+  await history.getByRole('button', { name: '确定' }).click()
+  await history.getByText('培养架构师').waitFor()
+
+  await file.getByRole('button', { name: '关闭此对话框' }).click()
+  await file.waitFor({ state: 'detached' })
+  await open()
+  const added = history.getByRole('article').filter({ hasText: '培养架构师' })
+  await added.getByRole('button', { name: '删除' }).click()
+  await main.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
+  await added.waitFor({ state: 'detached' })
+  expect(await job.getByText('A12').count()).toBe(1)
+})
