@@ -6,6 +6,7 @@ import { keepAttachment } from './attachments.ts'
 import { ApprovalStatus, type ApprovalType, Part } from './codes.ts'
 import { advance, decide, deciding, type Outcome, stop } from './flow.ts'
 import { Kinds } from './kinds.ts'
+import { filledFields, readFields } from './requests/template.ts'
 import { approvers, type Approvers, type Input, type Request } from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
 import { type Event, Telling } from './telling.ts'
@@ -60,7 +61,7 @@ export class Approvals {
         {
           ...(fields as ObjectEntries),
           ...approvers,
-          custom: optional(unknown()),
+          custom: optional(filledFields),
           fullStructure: optional(unknown()),
         },
         (me, { approved_by, cc, ...form }) => ({
@@ -134,7 +135,10 @@ export class Approvals {
     const made = request.read(form, staff, me)
     const about = made.staff_id ? people.staff(made.staff_id)! : staff
     const related = (made.related ?? []).filter((id) => this.forViewer(me, id))
-    const { naming, conditional } = kind.settings
+    const { naming, conditional, custom_field } = kind.settings
+    const { custom } = form as { custom?: Parameters<typeof readFields>[1] }
+    const extras = custom &&
+      custom_field && { custom: readFields(custom_field.fields, custom, this.#house.files, 'extra').shown }
 
     // A place that is still free has no id yet.
     const chosen = approved_by.split(',').map(Number).filter(Boolean)
@@ -159,7 +163,7 @@ export class Approvals {
         staged: Number(conditional),
         lines: made.lines.map(([key, name, value]) => [naming[key] ?? name, value]),
         hours: made.hours ?? 0,
-        details: made.details ?? {},
+        details: { ...made.details, ...extras },
         content: form,
         create_time: service.clock.stamp(),
       },

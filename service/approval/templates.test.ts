@@ -87,3 +87,27 @@ it("leads a company's own form by its own conditions, whatever number it has", a
   })
   expect((await applicant.get(call('getDraft'), { type: 343 })).data).toEqual({})
 })
+
+it('asks for what a company has added to a standard form, and shows it under its own names', async () => {
+  const house = openTestHouse()
+  const [head, applicant] = [house.as(25), house.as(27)]
+  const { kinds } = house.approvals
+  const out = kinds.find(1001, 345)!
+  const way = { vModel: 'way', label: '交通方式', tag: 'el-radio-group', required: true }
+  // Nobody can fill this in below a standard form.
+  const ticket = { vModel: 'ticket', label: '车票', tag: 'el-upload', type: 'upImg', required: true }
+  kinds.save({ ...out, settings: { ...out.settings, custom_field: { fields: [way, ticket] } } })
+
+  const send = (value: string) =>
+    applicant.post(call('sendOutApproval'), {
+      start_time: '2026-03-12 09:00',
+      end_time: '2026-03-12 11:00',
+      remarks: '布展',
+      custom: JSON.stringify([{ name: 'way', value, label: '伪造' }]),
+    })
+  expect((await send('')).msg).toBe('请检查交通方式')
+  const { staff_approval_id } = (await send('自驾')).data as Record<string, number>
+  expect((await head.get(call('details'), { staff_approval_id })).data).toMatchObject({
+    custom: [{ label: '交通方式', value: '自驾' }, { label: '车票' }],
+  })
+})

@@ -43,56 +43,72 @@ const asText = (definition: FieldDefinition, { value, startTime, endTime, timeDi
       ? value.map((one) => (typeof one === 'object' ? '' : String(one))).join('/')
       : String(value ?? '')
 
-/** What a company's own form comes to. Captions and kinds are the template's, whatever the client says. */
+/**
+ * What was filled into fields that a company has designed, as approvers read it. Captions and kinds are the
+ * company's, whatever the client says. Below a standard form, uploads and approvals have no input.
+ */
+export function readFields(
+  definitions: FieldDefinition[],
+  field: Filled[],
+  files: Files,
+  place: 'template' | 'extra',
+) {
+  const values = new Map(field.map((one) => [one.name, one]))
+  const related: number[] = []
+  const isAsked = ({ tag }: FieldDefinition) =>
+    place === 'template' || (tag !== 'el-upload' && tag !== 'el-link')
+
+  /** The record of one field; rows that were added carry the key with a suffix. */
+  const show = (definition: FieldDefinition, value: Filled, section = '') => {
+    if (isAsked(definition) && missing(definition, value)) refuse(`请检查${section}${definition.label}`)
+    const { label, tag, type = '', calculationMode } = definition
+    const own = { name: value.name, label, tag, type }
+    if (isUpload(definition)) {
+      // Only what was uploaded here; another address could lead anywhere.
+      const known = [value.value1 ?? []].flat().flatMap((one) => {
+        const file = files.find(String(one))
+        return file ? [{ path: String(one), name: file.name }] : []
+      })
+      return {
+        ...own,
+        value: '',
+        value1: known.map((file) => file.path),
+        fileName: known.map((file) => file.name),
+      }
+    }
+    if (tag === 'el-link' && type === 'approval') related.push(...idsOf(value.value))
+    return { ...value, ...own, calculationMode, sectionValue: undefined }
+  }
+  const shown = definitions.map((definition) => {
+    const value = values.get(definition.vModel) ?? { name: definition.vModel }
+    if (!isSection(definition)) return show(definition, value)
+    const { label, tag, type = 'default', layout, rowType, children = [] } = definition
+    const rows = (value.sectionValue ?? []).map((row) =>
+      children.map((child) => {
+        const own = row.find(({ name }) => name === child.vModel || name.startsWith(`${child.vModel}_`))
+        return show(child, own ?? { name: child.vModel }, label)
+      }),
+    )
+    const rowsIn = place === 'template' ? 'value1' : 'sectionValue'
+    return { name: definition.vModel, label, tag, type, layout, rowType, value: '', [rowsIn]: rows }
+  })
+  return { shown, related, values }
+}
+
+/** What a company's own form comes to. */
 export const templateRequest = ({ settings }: Kind, files: Files) =>
   request({
     type: ApprovalType.template,
     call: '',
     fields: { field: filledFields },
     read({ field }) {
-      const values = new Map(field.map((one) => [one.name, one]))
       const definitions = settings.template?.fields ?? []
+      const { shown, related, values } = readFields(definitions, field, files, 'template')
       const condition: Condition = {}
-      const related: number[] = []
-
-      /** The record of one field; rows that were added carry the key with a suffix. */
-      const show = (definition: FieldDefinition, value: Filled, section = '') => {
-        if (missing(definition, value)) refuse(`请检查${section}${definition.label}`)
-        const { label, tag, type = '', calculationMode } = definition
-        if (isUpload(definition)) {
-          // Only what was uploaded here; another address could lead anywhere.
-          const known = [value.value1 ?? []].flat().flatMap((one) => {
-            const file = files.find(String(one))
-            return file ? [{ path: String(one), name: file.name }] : []
-          })
-          const value1 = known.map((file) => file.path)
-          return {
-            name: value.name,
-            label,
-            tag,
-            type,
-            value: '',
-            value1,
-            fileName: known.map((file) => file.name),
-          }
-        }
-        if (tag === 'el-link' && type === 'approval') related.push(...idsOf(value.value))
-        return { ...value, label, tag, type, calculationMode, sectionValue: undefined }
+      for (const { vModel } of definitions) {
+        const { value } = values.get(vModel) ?? {}
+        condition[vModel] = typeof value === 'number' ? value : String(value ?? '')
       }
-      const approve_attr = definitions.map((definition) => {
-        const value = values.get(definition.vModel) ?? { name: definition.vModel }
-        condition[definition.vModel] =
-          typeof value.value === 'number' ? value.value : String(value.value ?? '')
-        if (!isSection(definition)) return show(definition, value)
-        const { label, tag, type = 'default', layout, rowType, children = [] } = definition
-        const rows = (value.sectionValue ?? []).map((row) =>
-          children.map((child) => {
-            const own = row.find(({ name }) => name === child.vModel || name.startsWith(`${child.vModel}_`))
-            return show(child, own ?? { name: child.vModel }, label)
-          }),
-        )
-        return { name: definition.vModel, label, tag, type, layout, rowType, value: '', value1: rows }
-      })
       return {
         condition,
         lines: definitions
@@ -104,7 +120,7 @@ export const templateRequest = ({ settings }: Kind, files: Files) =>
             definition.label,
             asText(definition, values.get(definition.vModel) ?? { name: '' }),
           ]),
-        details: { approve_attr },
+        details: { approve_attr: shown },
         related,
       }
     },
