@@ -42,6 +42,7 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
   await file.getByRole('button', { name: '关闭此对话框' }).click()
   await file.waitFor({ state: 'detached' })
   await open()
+  await history.getByRole('button', { name: '工作履历' }).click()
   const added = history.getByRole('article').filter({ hasText: '培养架构师' })
   await added.getByRole('button', { name: '删除' }).click()
   await main.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
