@@ -51,8 +51,14 @@ async function selectOnScreens(picture: NativeImage): Promise<Screenshot> {
     resizable: false,
     alwaysOnTop: true,
     skipTaskbar: true,
+    show: false,
   })
   void window.loadURL('about:blank')
+  // An empty window over everything would flash.
+  window.webContents.executeJavaScript(scriptOf(hasPicture)).then(
+    () => window.show(),
+    () => {},
+  )
   const gone = new Promise<Screenshot>((resolve) => window.once('closed', () => resolve({ type: 'cancel' })))
   try {
     return await Promise.race([select(window, picture), gone])
@@ -60,6 +66,16 @@ async function selectOnScreens(picture: NativeImage): Promise<Screenshot> {
     window.destroy()
   }
 }
+
+/** Runs in the page: answers once the picture lies in it. */
+const hasPicture = () =>
+  new Promise<void>((resolve) => {
+    const look = setInterval(() => {
+      if (!document.images[0]?.complete) return
+      clearInterval(look)
+      resolve()
+    }, 20)
+  })
 
 /** Until the screen shows what lay behind a window. */
 const HIDING_MS = 400
