@@ -61,11 +61,13 @@ export function useComeback() {
     })
   return {
     forget,
-    after(reason: unknown, again: () => unknown) {
-      if (gone || !isOutOfReach(reason)) return
+    /** False when it won't be repeated, because the service did answer. */
+    after(reason: unknown, again: () => unknown): boolean {
+      if (gone || !isOutOfReach(reason)) return false
       forget()
       waiting.add((waits = () => again()))
       wait()
+      return true
     },
   }
 }

@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { confirm, toast } from '@/core/message.ts'
+import { Unreachable } from '@/core/comeback.ts'
+import { type ExportState, useExportJob } from './export-job.ts'
+import { saveFileAs } from './files.ts'
+import { saveReply } from './save-reply.ts'
+
+vi.mock('@/core/message.ts')
+vi.mock('../dialogs/overlay.ts')
+vi.mock('./files.ts', async () => ({
+  ...(await import('./file-kinds.ts')),
+  saveFileAs: vi.fn(async () => ({ success: true })),
+}))
+vi.mock('@/core/endpoints.ts', () => ({ envConfig: { getBaseApiUrl: () => 'http://api/' } }))
+vi.mock('@/core/http.ts', () => ({ failureText: () => '网络连接失败' }))
+
+const reply = <T>(data: T, code = 200, msg = '') => ({ code, msg, data })
+const check = vi.fn<(id: number) => Promise<ReturnType<typeof reply<ExportState>>>>()
+const then = vi.fn()
+const open = () => useExportJob({ start: async (id: number) => reply(id), check, then })
+const later = () => vi.advanceTimersByTimeAsync(2500)
+const done = reply({ code: 1, path: 'exports/月报.xlsx' })
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.useFakeTimers()
+})
+
+it('follows an export, also over a lost connection, and saves its file', async () => {
+  const job = open()
+  await job.run(7)
+  check.mockResolvedValueOnce(reply({ code: 0, progress: { progress: 1, total: 4 } }))
+  await later()
+  expect([job.busy, job.percent]).toEqual([true, 25])
+  check.mockRejectedValueOnce(new Unreachable()).mockResolvedValue(done)
+  await later()
+  expect(job.busy).toBe(true)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(check).toHaveBeenLastCalledWith(7)
+  expect(saveFileAs).toHaveBeenCalledExactlyOnceWith('http://api/storage/exports/月报.xlsx', '')
+  expect([job.busy, then.mock.calls.length]).toEqual([false, 1])
+})
+
+it('goes on when it was handed off, and says when it is ready', async () => {
+  const job = open()
+  await job.run(7)
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  await job.handOff()
+  expect(job.busy).toBe(false)
+  check.mockResolvedValue(done)
+  await later()
+  expect(toast.success).toHaveBeenCalledWith('导出成功，可以在导出记录中查看')
+  expect(saveFileAs).not.toHaveBeenCalled()
+})
+
+it('ends with the reason when the service gives up', async () => {
+  const job = open()
+  await job.run(7)
+  check.mockResolvedValue(reply({}, 422, '没有数据'))
+  await later()
+  expect([job.busy, vi.mocked(toast.error).mock.calls]).toEqual([false, [['没有数据']]])
+})
+
+it.each([
+  ['a path', reply({ path: 'storage/a.xlsx' }), ['http://api/storage/a.xlsx', '花名册.xlsx']],
+  ['a refusal', reply({}, 422, '没有权限'), undefined],
+  ['a file as it is', new Blob(['a'], { type: 'text/plain' }), ['data:text/plain;base64,YQ==', '花名册']],
+  [
+    'a refusal in place of a file',
+    new Blob(['{"code":422,"msg":"没有权限"}'], { type: 'application/json' }),
+    undefined,
+  ],
+])('saves %s', async (_name, answer, saved) => {
+  vi.useRealTimers()
+  expect(await saveReply(async () => answer, '花名册')).toBe(Boolean(saved))
+  if (saved) expect(saveFileAs).toHaveBeenCalledWith(...saved)
+  else expect(toast.error).toHaveBeenCalledWith('没有权限')
+})

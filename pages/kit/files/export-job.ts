@@ -1,0 +1,92 @@
+import { reactive } from 'vue'
+import type { ServiceReply } from '@/core/http.ts'
+import { confirm, toast } from '@/core/message.ts'
+import { useAction } from '../action.ts'
+import { showOver } from '../dialogs/overlay.ts'
+import { useProgress } from './progress.ts'
+import { type MadeFile, saveMade } from './save-reply.ts'
+
+/** How far an export is; `code` 1 means that the file is there. */
+export interface ExportState extends MadeFile {
+  code?: number | string
+  progress?: { progress: number; total: number }
+}
+
+interface ExportJob<S, A extends unknown[]> {
+  /** Begins it; the reply names it for `check`. */
+  start(...args: A): Promise<ServiceReply<S>>
+  check(started: S): Promise<ServiceReply<ExportState>>
+  /** Runs once the file is saved. */
+  then?(): unknown
+  /** Where paths begin, below the service. */
+  folder?: string
+}
+
+const CHECK_MS = 2500
+
+/**
+ * An export that takes the service long. Its progress covers the window until the file is saved, or until the person
+ * hands it off: then it goes on by itself, and he is told when it is ready.
+ *
+ *     const report = useExportJob({ start: exportAllReport, check: (job) => fetchExportProgress(job), then: list.reload })
+ *     <el-button :loading="report.busy" @click="report.run(list.shown)">导出报表</el-button>
+ */
+export function useExportJob<S, A extends unknown[]>({
+  start,
+  check,
+  then,
+  folder = 'storage/',
+}: ExportJob<S, A>) {
+  let started: S
+  let close = () => {}
+  const job = reactive({
+    /** Neither ended nor handed off. */
+    busy: false,
+    percent: 0,
+    async run(...args: A) {
+      if (job.busy) return void toast.info('正在导出其他数据，请稍后')
+      job.busy = true
+      const reply = await begin.run(...args)
+      if (!reply) return void (job.busy = false)
+      started = reply.data
+      job.percent = 0
+      void showOver(() => import('./ExportProgress.vue'), {
+        job,
+        onReady: (end: () => void) => (close = end),
+      })
+      progress.follow()
+    },
+    async handOff() {
+      const agreed = await confirm('导出时间较长，可以后端运行导出程序，导出成功后可以在导出记录中查看？', {
+        ok: '确认后台导出',
+      })
+      if (agreed) hide()
+    },
+  })
+  const begin = useAction(start)
+  function hide() {
+    job.busy = false
+    close()
+  }
+
+  const progress = useProgress({
+    every: CHECK_MS,
+    ask: () => check(started),
+    told(state: ExportState) {
+      if (Number(state.code) !== 1) {
+        const { progress: done = 0, total = 0 } = state.progress ?? {}
+        if (state.progress) job.percent = total ? Math.min(100, (done / total) * 100) : 0
+        return false
+      }
+      if (job.busy) void saveMade(state, '', folder).then((saved) => saved && then?.())
+      else toast.success('导出成功，可以在导出记录中查看')
+      hide()
+      return true
+    },
+    failed(text) {
+      toast.error(text)
+      hide()
+    },
+  })
+  return job
+}
