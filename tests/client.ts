@@ -268,6 +268,13 @@ export class Client {
     return main
   }
 
+  /** Whoever signed in last needs no password. */
+  async signInAgain(): Promise<Page> {
+    const login = await this.window('login')
+    await login.getByRole('button', { name: '直接登录' }).click()
+    return this.window('main')
+  }
+
   /** Starts the program once more with the same data; the answer is its exit code. */
   startAgain(): Promise<number | null> {
     return this.#launch().ended

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest'
 import { isWorked } from '../service/attendance/calendar.ts'
 import { publicHolidays } from '../service/attendance/holidays.ts'
 import { session } from './chat.ts'
-import { type Client, people, Service, until } from './client.ts'
+import { people, Service, until } from './client.ts'
 import { approvers, choose, decide, loaded, openRequest, pick, send } from './requests.ts'
 import { toTray, unreadAt } from './tray.ts'
 
@@ -72,7 +72,7 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
   await client.screenshot(main, 'leave')
 
   await client.restart()
-  main = await signInAgain(client)
+  main = await client.signInAgain()
   await openLeave(main)
   await main.getByRole('img', { name: '车票.png' }).waitFor()
   expect(await reason(main).inputValue()).toBe('回家探亲')
@@ -160,9 +160,3 @@ it('makes a refused request again, and takes it back', async () => {
   await row.getByText('审批撤销').waitFor()
   await navigation.filter({ hasText: String(waiting) }).waitFor()
 })
-
-async function signInAgain(client: Client) {
-  const login = await client.window('login')
-  await login.getByRole('button', { name: '直接登录' }).click()
-  return client.window('main')
-}

@@ -82,25 +82,27 @@ export function openEmployees(house: House) {
     return `ST${String((last ?? 0) + 1).padStart(4, '0')}`
   }
 
+  function begin(me: Reader, staff_id: number) {
+    const { sex, birthday } = people.account(people.staff(staff_id)!.staff_account_id)!
+    const birth = isDay(birthday) ? birthday : ''
+    files.add(me, { ...blank, staff_id, sex, birth, code: nextCode(me) })
+  }
   /** People can also come by themselves, with an invitation or the company's code. */
-  function takeIn(me: Reader) {
-    const came = db
+  const takeIn = (me: Reader) =>
+    db
       .prepare<[number, number], number>(
         `SELECT staff_id FROM staff WHERE customer_id = ? AND staff_status <> ${LEFT}
            AND staff_id NOT IN (SELECT staff_id FROM employee_files WHERE customer_id = ?)`,
       )
       .pluck()
       .all(me.customer_id, me.customer_id)
-    for (const staff_id of came) {
-      const { sex, birthday } = people.account(people.staff(staff_id)!.staff_account_id)!
-      files.add(me, { ...blank, staff_id, sex, birth: isDay(birthday) ? birthday : '', code: nextCode(me) })
-    }
-  }
+      .forEach((staff_id) => begin(me, staff_id))
 
   function find(me: Reader, staff_id: number) {
     const known = files.all(me, { staff_id })[0]
-    if (known) return known
-    takeIn(me)
+    const staff = people.staff(staff_id)
+    if (known || staff?.customer_id !== me.customer_id || staff.staff_status === LEFT) return known
+    begin(me, staff_id)
     return files.all(me, { staff_id })[0]
   }
   const one = (me: Reader, staff_id: number) => find(me, staff_id) ?? refuse('员工不存在或已被删除')
@@ -188,15 +190,9 @@ export function openEmployees(house: House) {
         activated: 0,
       })
     const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
-    // Who comes back begins anew.
-    change(me, staff_id, {
-      dimission_time: '',
-      dimission_reason: 0,
-      ...employee,
-      sex,
-      birth,
-      code: employee.code || nextCode(me),
-    })
+    // Who comes back begins anew, but keeps his number.
+    const again = { dimission_time: '', dimission_reason: 0 }
+    change(me, staff_id, { ...again, ...employee, sex, birth, code: employee.code || undefined })
     return staff_id
   }
 
