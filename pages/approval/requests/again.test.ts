@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { type Component, defineComponent } from 'vue'
+import { expect, it, vi } from 'vitest'
+import type { Filling, RequestForm } from '../form/request-form.ts'
+import StandardRequestForm from '../form/StandardRequestForm.vue'
+import { purchase } from './purchase.ts'
+import { salaryChange } from './salary.ts'
+import { staffing } from './staffing.ts'
+
+vi.mock('@/core/session.ts', () => ({ currentStaff: () => ({ staff_id: 7, real_name: '林晓峰' }) }))
+vi.mock('../api.ts')
+vi.mock('../form/StandardRequestForm.vue', () => ({
+  default: defineComponent({ props: { form: Object }, setup: () => () => null }),
+}))
+
+const formOf = (page: Component) => {
+  const { form } = mount(page)
+    .findComponent(StandardRequestForm as Component)
+    .props() as { form: unknown }
+  return form as RequestForm<Record<string, unknown>>
+}
+
+const item = { field_id: 4, name: '餐补', value1: '', value2: 500 }
+const pay = {
+  info: { pay_confirm_template_id: 1, employee_status: 53 },
+  template_list: [{ pay_confirm_template_id: 1, template_name: '标准薪资', template_item: [item] }],
+}
+const name = (id: number, name: string, pid = 0) => ({ id, name, pid })
+
+it.each<[string, Component, record: object, known: Partial<Filling<object>>, sent: object]>([
+  [
+    'a purchase',
+    purchase,
+    { purchase_type: 2, items: [{ name: '显示器', number: 2, unit: '台', price: 0.1 }] },
+    { settings: { purchase_type: [name(2, '电子设备')] } },
+    { purchase_type: '电子设备', items: '[{"name":"显示器","number":2,"unit":"台","price":0.1}]' },
+  ],
+  [
+    'a colleague to be found',
+    staffing,
+    {
+      post_category: [1, 12],
+      post_categories: ['技术', '测试'],
+      work_addr: [32, 3205],
+      work_places: ['江苏省', '苏州市'],
+    },
+    { settings: {} },
+    {
+      applicant: 7,
+      post_category: '1.12',
+      post_category_cn: '测试',
+      work_province: 32,
+      work_city_cn: '苏州市',
+      work_area: '',
+    },
+  ],
+  [
+    'a raise',
+    salaryChange,
+    { pay_confirm_template_id: 1, regular: { 4: 600 } },
+    { settings: {}, answers: { pay } },
+    { probation_item: '[{"field_id":4,"salary":0}]', regular_item: '[{"field_id":4,"salary":600}]' },
+  ],
+])('makes %s again as it was sent', (_, page, own, known, sent) => {
+  const form = formOf(page)
+  const filling = (record: object) =>
+    ({ answers: {}, ...known, record: { ...form.defaults(), ...record } }) as never as Filling<
+      Record<string, unknown>
+    >
+  const payload = form.payload!(filling(own))
+  expect(payload).toMatchObject(sent)
+  const again = filling(payload)
+  form.restore!(again)
+  expect(form.payload!(again)).toEqual(payload)
+})
