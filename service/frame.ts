@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3'
 import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
+import { Changes, type Sources } from './ground/changes.ts'
 import { runSteps, type Step } from './ground/steps.ts'
 import type { Right } from './people/rights.ts'
 
@@ -83,7 +84,11 @@ export interface Route {
   method: 'GET' | 'POST'
   path: string
   caller: Caller
-  run(me: Member | null, input: unknown, files: UploadedFile[]): Promise<unknown>
+  run(
+    me: Member | null,
+    input: unknown,
+    files: UploadedFile[],
+  ): Promise<{ result: unknown; sources?: Sources }>
 }
 
 /** Callers write one path with and without a leading slash and `index.php`, and in any case. */
@@ -129,8 +134,14 @@ export class Service {
   readonly #controlled: boolean
   /** Set by the push channel: delivers a frame to the open windows of an account. */
   deliver: (account: number, frame: Frame) => void = () => {}
-  /** Set by those who know the people: whether somebody has a right. */
-  may: (staff_id: number, right: Right) => boolean = () => false
+  /** Set by those who know the people: whether somebody works in his company, and has a right there. */
+  may: (staff_id: number, right?: Right) => boolean = () => false
+  /** Tells open windows when what they show has changed. */
+  readonly changes = new Changes({
+    may: (staff_id, right) => this.may(staff_id, right),
+    deliver: (account, frame) => this.deliver(account, frame),
+    afterCommit: (work) => this.afterCommit(work),
+  })
 
   constructor(file = ':memory:', { control = false } = {}) {
     this.#controlled = control
@@ -157,6 +168,7 @@ export class Service {
       <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
         add(path, fields, (me, input, files) => {
           if (!this.may(me.staff_id, right)) refuse('您没有该操作的权限')
+          this.changes.needs(right)
           return handler(me, input, files)
         })
     return { get: guarded(this.get), post: guarded(this.post) }
@@ -235,9 +247,10 @@ export class Service {
           const issue = checked.issues[0]
           refuse(`参数错误：${issue.path?.map((step) => step.key).join('.') ?? ''}`, 400)
         }
-        const result = this.transact(() => handler(me, checked.output, files))
+        const answer = this.changes.follow(me, () => this.transact(() => handler(me, checked.output, files)))
         // What takes its time, such as a spreadsheet, is a function that runs after the commit.
-        return typeof result === 'function' ? (result as () => unknown)() : result
+        const { result } = answer
+        return typeof result === 'function' ? { result: await (result as () => unknown)() } : answer
       },
     })
   }

@@ -87,6 +87,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     absences: new Absences(service),
     close() {
       jobs.stop()
+      service.changes.stop()
       service.db.close()
       if (!data) rmSync(folder, { recursive: true, force: true })
     },

@@ -1,4 +1,5 @@
 import { type Member, normalisePath, Refusal, type Route, Said, type UploadedFile } from './frame.ts'
+import type { Sources } from './ground/changes.ts'
 import type { House } from './house.ts'
 import { presentWork } from './people/records.ts'
 
@@ -8,6 +9,8 @@ export interface Reply {
   data: unknown
   /** With code -1: "0" when the account has signed in elsewhere. */
   mode_type?: string
+  /** What `data` was made from, for whoever wants to know when it has changed. */
+  sources?: Sources
 }
 
 export interface Call {
@@ -46,9 +49,9 @@ export async function answer(
   files: UploadedFile[] = [],
 ): Promise<Reply> {
   try {
-    const result = await route.run(me, input, files)
+    const { result, sources } = await route.run(me, input, files)
     if (result instanceof Said) return { code: result.code, msg: result.msg, data: result.data }
-    return { code: 200, msg: 'success', data: result ?? null }
+    return { code: 200, msg: 'success', data: result ?? null, ...(sources && { sources }) }
   } catch (error) {
     if (error instanceof Refusal) return { code: error.code, msg: error.msg, data: error.data }
     // What went wrong inside is for the console, not for the caller.

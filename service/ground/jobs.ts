@@ -38,6 +38,7 @@ export class Jobs {
       fields: { kind: orText(), title: orText(), status: orNum(), result: unknown(), reason: orText() },
       by: ['kind', 'status'],
       own: true,
+      quiet: true,
     })
   }
 

@@ -16,6 +16,7 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ids, num, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
+import { PEOPLE } from './changes.ts'
 import {
   employeeQuery,
   type EmployeeQuery,
@@ -55,6 +56,8 @@ interface Description<
   show?(record: Values<E> & Key<K>): S
   /** Each person has his own and sees no others. */
   own?: boolean
+  /** Whoever shows them learns of changes in another way. */
+  quiet?: boolean
   /** Each is about the employee in `staff_id`: lists can ask for what he is, and show him with it. */
   employees?: A
 }
@@ -75,7 +78,7 @@ interface Description<
  *     post('desktop/hr.FormerJob/edit', jobs.changes, jobs.change)
  *     post('desktop/hr.FormerJob/delete', jobs.chosen, jobs.remove)
  *
- * A `staff_id` is always somebody of the same company. With `employees: true`, rows carry who he is, and lists can ask
+ * Open windows that show them learn when they change. A `staff_id` is always somebody of the same company. With `employees: true`, rows carry who he is, and lists can ask
  * for departments, posts or names, as most lists of the personnel department do. Fields may come, go and move between
  * `by` and `search` at any time; only what a field means must stay.
  */
@@ -94,8 +97,8 @@ export function records<
   } & (A extends true ? EmployeeQuery : unknown)
 
   const { service, people } = house
-  const { db, clock } = service
-  const { id: key, fields, by = [], search = [], order, check, own = false, employees } = description
+  const { db, clock, changes } = service
+  const { id: key, fields, by = [], search = [], order, check, own = false, quiet, employees } = description
   const columns = [...by, ...(own || employees ? ['staff_id'] : [])]
   makeTable(db, table, columns)
 
@@ -125,6 +128,15 @@ export function records<
     if (employee) complete(record, employeeRow(employee))
     return Object.assign(record, description.show?.(record)) as Shown
   }
+
+  /** Open windows hear of changes to what they were told of here. */
+  function seen({ customer_id, staff_id: me }: Reader, staff_id?: unknown) {
+    const whose = own ? me : typeof staff_id === 'number' ? staff_id : undefined
+    if (!quiet) changes.read(customer_id, table, whose)
+    if (employees) changes.read(customer_id, PEOPLE, whose)
+  }
+  const tell = ({ customer_id }: Reader, data: string) =>
+    quiet || changes.changed(customer_id, table, (JSON.parse(data) as { staff_id?: number }).staff_id)
 
   /** The records that somebody may see, narrowed to what he asks for. */
   function where(me: Reader, wanted = {} as Where) {
@@ -157,11 +169,13 @@ export function records<
   }
 
   const all = (me: Reader, wanted?: Where): Shown[] => {
+    seen(me, wanted?.['staff_id' as B])
     const { from, values } = where(me, wanted)
     return db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} ORDER BY ${sorted}`).all(values).map(read)
   }
 
   const list = (me: Reader, { page, page_size, limit, ...wanted }: Where & Paging): Page<Shown> => {
+    seen(me, (wanted as Where)['staff_id' as B])
     const { from, values } = where(me, wanted as Where)
     const found = selectPage<Row>(db, { rows, from, order: sorted }, values, { page, page_size, limit })
     return { ...found, data: found.data.map(read) }
@@ -170,7 +184,9 @@ export function records<
   function find(me: Reader, id: number): Shown | undefined {
     const { from, values } = where(me)
     const row = db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} AND id = @id`).get({ ...values, id })
-    return row && read(row)
+    const found = row && read(row)
+    seen(me, (found as { staff_id?: number } | undefined)?.staff_id)
+    return found
   }
   const one = (me: Reader, id: number) => find(me, id) ?? refuse('记录不存在或已被删除')
 
@@ -184,31 +200,34 @@ export function records<
   }
 
   function add(me: Reader, record: Values<E>): Key<K> {
+    const data = checked(me, record)
     const { lastInsertRowid } = db
       .prepare(
         `INSERT INTO ${table} (customer_id, create_time, update_time, data) VALUES (?, @now, @now, @data)`,
       )
-      .run(me.customer_id, { now: clock.stamp(), data: checked(me, record) })
+      .run(me.customer_id, { now: clock.stamp(), data })
+    tell(me, data)
     return { [key]: Number(lastInsertRowid) } as Key<K>
   }
 
   /** Changes the fields that are given. */
   function change(me: Reader, { [key]: id, ...changes }: Key<K> & Partial<Values<E>>) {
     const before = one(me, id as number)
-    db.prepare(`UPDATE ${table} SET update_time = ?, data = ? WHERE id = ?`).run(
-      clock.stamp(),
-      checked(me, { ...before, ...changes }),
-      id,
-    )
+    const data = checked(me, { ...before, ...changes })
+    db.prepare(`UPDATE ${table} SET update_time = ?, data = ? WHERE id = ?`).run(clock.stamp(), data, id)
+    tell(me, data)
   }
 
   /** What somebody else has removed meanwhile is no reason to stop, unless nothing is left. */
   function remove(me: Reader, { [key]: chosen }: { [name in K]: number[] }) {
     const { from, values } = where(me)
-    const { changes } = db
-      .prepare(`DELETE FROM ${from} AND id IN (SELECT value FROM json_each(@chosen))`)
-      .run({ ...values, chosen: JSON.stringify(chosen) })
-    if (!changes) refuse('记录不存在或已被删除')
+    const gone = db
+      .prepare<[object], Row>(
+        `DELETE FROM ${from} AND id IN (SELECT value FROM json_each(@chosen)) RETURNING data`,
+      )
+      .all({ ...values, chosen: JSON.stringify(chosen) })
+    for (const { data } of gone) tell(me, data)
+    if (!gone.length) refuse('记录不存在或已被删除')
   }
 
   /** Removes all that is asked for, if there is any. */
@@ -218,7 +237,8 @@ export function records<
     if (!given.length || given.some((value) => value === undefined || value === ''))
       throw new Error(`It is not clear which ${table} to remove.`)
     const { from, values } = where(me, wanted)
-    db.prepare(`DELETE FROM ${from}`).run(values)
+    for (const { data } of db.prepare<[object], Row>(`DELETE FROM ${from} RETURNING data`).all(values))
+      tell(me, data)
   }
 
   return {

@@ -1,4 +1,5 @@
 import type { Service } from '../frame.ts'
+import { PEOPLE } from '../ground/changes.ts'
 import { countFrom, NUMBERS_FROM } from '../numbers.ts'
 import { type Right, type Role, roleMay } from './rights.ts'
 
@@ -88,6 +89,7 @@ const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, se
 /** Who there is: accounts, companies, departments, and who works where. */
 export class People {
   readonly #db: Service['db']
+  readonly #changes: Service['changes']
   /** By staff id; set by the module that knows of leave and trips. */
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
   /** Whether his salary has been set; from the module that knows of pay. */
@@ -95,6 +97,7 @@ export class People {
 
   constructor(service: Service) {
     this.#db = service.db
+    this.#changes = service.changes
     service.may = (staff_id, right) => this.may(staff_id, right)
     service.steps('people', [
       `CREATE TABLE IF NOT EXISTS companies (
@@ -165,12 +168,14 @@ export class People {
       .get(staff_account_id, customer_id)
 
   /** Everybody who works in a company. */
-  colleagues = (customer_id: number) =>
-    this.#db
+  colleagues(customer_id: number) {
+    this.#changes.read(customer_id, PEOPLE)
+    return this.#db
       .prepare<[number], Staff>(
         `${STAFF} WHERE s.customer_id = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
       )
       .all(customer_id)
+  }
 
   /** Who works in any company. */
   everybody = () =>
@@ -236,6 +241,7 @@ export class People {
 
   /** All departments, parents before their children; the first is the company itself. */
   departments(customer_id: number): Department[] {
+    this.#changes.read(customer_id, PEOPLE)
     const all = this.#db
       .prepare<[number], Department>(
         'SELECT * FROM departments WHERE customer_id = ? ORDER BY sort, depart_id',
@@ -308,29 +314,53 @@ export class People {
 
   addDepartment = (
     department: Partial<Department> & Pick<Department, 'customer_id' | 'depart_name' | 'parent_id'>,
-  ) => this.#insert('departments', department)
+  ) => {
+    this.#changes.changed(department.customer_id, PEOPLE)
+    return this.#insert('departments', department)
+  }
 
   addStaff = (
     staff: Partial<
       Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
     > &
       Pick<Staff, 'staff_account_id' | 'customer_id'>,
-  ) => this.#insert('staff', staff)
+  ) => {
+    const staff_id = this.#insert('staff', staff)
+    this.#changes.changed(staff.customer_id, PEOPLE, staff_id)
+    return staff_id
+  }
 
-  setHead = (depart_id: number, staff_id: number) =>
+  setHead(depart_id: number, staff_id: number) {
     this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id })
+    this.#changes.changed(this.department(depart_id)!.customer_id, PEOPLE)
+  }
 
-  changeAccount = (
+  changeAccount(
     staff_account_id: number,
     change: Partial<Omit<Account, 'staff_account_id'>> & { password?: string },
-  ) => this.#update('accounts', 'staff_account_id', staff_account_id, change)
+  ) {
+    const before = this.account(staff_account_id)
+    this.#update('accounts', 'staff_account_id', staff_account_id, change)
+    // His colleagues see no more of him than this.
+    if (
+      !(['real_name', 'mobile', 'avatar', 'activated'] as const).some(
+        (name) => name in change && change[name] !== before?.[name],
+      )
+    )
+      return
+    for (const { customer_id } of this.companiesOf(staff_account_id))
+      this.#changes.changed(customer_id, PEOPLE, this.staffOf(staff_account_id, customer_id)!.staff_id)
+  }
 
-  changeStaff = (
+  changeStaff(
     staff_id: number,
     change: Partial<
       Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
     >,
-  ) => this.#update('staff', 'staff_id', staff_id, change)
+  ) {
+    this.#update('staff', 'staff_id', staff_id, change)
+    this.#changes.changed(this.staff(staff_id)!.customer_id, PEOPLE, staff_id)
+  }
 
   /** He has left the company; if he was working in it, he goes on in another of his, if there is one. */
   leave(staff_id: number) {
@@ -367,9 +397,14 @@ export class People {
       .run({ ...change, key: id })
   }
 
-  may(staff_id: number, right: Right): boolean {
+  /** Whether he works in his company, and has the right there. */
+  may(staff_id: number, right?: Right): boolean {
     const staff = this.staff(staff_id)
-    return staff !== undefined && staff.staff_status !== LEFT && roleMay(staff.role, right)
+    return (
+      staff !== undefined &&
+      staff.staff_status !== LEFT &&
+      (right === undefined || roleMay(staff.role, right))
+    )
   }
 }
 

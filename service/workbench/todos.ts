@@ -17,6 +17,7 @@ export function todos(house: House) {
     search: ['content'],
     order: 'date',
     own: true,
+    quiet: true,
     check({ content, date }) {
       if (!MOMENT.test(date)) refuse('日期格式不正确')
       if (content.length > LONGEST) refuse(`内容不能超过${LONGEST}个字符`)
