@@ -1,5 +1,6 @@
 import { toast } from './message.ts'
 import type { Company, StaffRecord } from './api/records.ts'
+import type { Sources } from './changes.ts'
 import { isOffline, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
 import { handleKickedOut, keepSession, sessionDebugLog, sessionToken } from './session.ts'
@@ -10,6 +11,8 @@ export interface ServiceReply<T = unknown> {
   msg: string
   data: T
   mode_type?: string | number
+  /** What `data` was made from; not every service says so. */
+  sources?: Sources
 }
 
 export interface RequestOptions {

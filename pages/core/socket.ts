@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { onScopeDispose } from 'vue'
 import { bindClient } from './api/account.ts'
+import { recordsChanged, type Sources } from './changes.ts'
 import { envConfig } from './endpoints.ts'
 import { currentStaff, isSessionKicked, sessionToken } from './session.ts'
 import type { SocketEvent } from './socket-event.ts'
@@ -293,9 +294,11 @@ export class WebSocketManager {
   }
 
   #spread(event: SocketEvent) {
+    if (event.action === 'record_changes') guard(() => recordsChanged(changeIn(event)), '记录更新处理错误:')
     for (const listener of [...this.state.messageListeners]) guard(() => listener(event), '消息回调处理错误:')
   }
   #catchUp() {
+    recordsChanged()
     for (const listener of [...this.state.reconnectListeners]) guard(listener, '重连回调处理错误:')
   }
 
@@ -429,6 +432,11 @@ function guard(work: () => unknown, failure: string) {
 /** Counts UTF-8 bytes only where the length leaves a doubt. */
 const isLarger = (text: string, bytes: number) =>
   text.length > bytes || (text.length * 3 > bytes && new TextEncoder().encode(text).length > bytes)
+
+/** A change that can't be read may be any. */
+function changeIn({ at, of }: SocketEvent): Sources | undefined {
+  return typeof at === 'number' && Array.isArray(of) ? { at, of: of.map(String) } : undefined
+}
 
 function readFrame(data: unknown, limit: number): SocketEvent | undefined {
   if (typeof data !== 'string' || !data) return void console.warn('[WS] 忽略空消息或二进制消息')

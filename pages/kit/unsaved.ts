@@ -4,17 +4,18 @@ import { confirm } from '@/core/message.ts'
 interface Edits {
   isDirty(): boolean
   at: ComponentInternalInstance | null
+  outlasts: boolean
 }
 const edits = shallowReactive(new Set<Edits>())
 
 /**
  * Something is being written here. Whoever takes it away, such as a drawer, a tab, a page or a switch of company,
- * asks first.
+ * asks first. Records that others change wait below it, unless what is written `outlasts` that they are loaded anew.
  *
  *     useUnsaved(() => JSON.stringify(form) !== before)
  */
-export function useUnsaved(isDirty: () => boolean) {
-  const own = { isDirty, at: getCurrentInstance() }
+export function useUnsaved(isDirty: () => boolean, { outlasts = false } = {}) {
+  const own = { isDirty, at: getCurrentInstance(), outlasts }
   edits.add(own)
   onScopeDispose(() => edits.delete(own))
 }
@@ -34,8 +35,11 @@ export function useLeaving() {
 type Place = ComponentInternalInstance | null
 
 /** Whether something is being written in the part of the page that begins with this component. */
-export const holdsEdits = (place?: Place) =>
-  [...edits].some(({ isDirty, at }) => isDirty() && (!place || isWithin(at, place)))
+export const holdsEdits = (place?: Place) => [...edits].some((one) => isIn(one, place))
+/** Whether loading the records there anew would take it away. */
+export const holdsFragileEdits = (place?: Place) =>
+  [...edits].some((one) => !one.outlasts && isIn(one, place))
+const isIn = ({ isDirty, at }: Edits, place?: Place) => isDirty() && (!place || isWithin(at, place))
 
 /** Asks about the part of the page that begins with this component, or about the whole window. */
 export async function mayLeave(place?: Place): Promise<boolean> {

@@ -1,14 +1,17 @@
-import { type MaybeRefOrGetter, reactive, toValue, watch } from 'vue'
+import { getCurrentInstance, type MaybeRefOrGetter, reactive, toValue, watch } from 'vue'
+import { useChanges } from '@/core/changes.ts'
 import { useComeback } from '@/core/comeback.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
+import { holdsEdits, holdsFragileEdits } from '../unsaved.ts'
 
 type Missing = '' | 0 | null | undefined
 
 /**
  * One record of the service, by its id. A new id clears the old record, a late reply is dropped, and
  * `data` is there only while `state` is "ready", so nothing can be saved that was not loaded. What the service
- * could not be asked is asked again when it is back.
+ * could not be asked is asked again when it is back, and what others change shows by itself, though never over
+ * something that is being written.
  *
  *     const staff = useRecord(() => props.staff_id, (staff_id) => fetchStaff({ staff_id }))
  *     <RecordView :record="staff" v-slot="{ data }">{{ data.real_name }}</RecordView>
@@ -19,19 +22,29 @@ export function useRecord<Id extends string | number, T>(
 ) {
   let newest = 0
   const comeback = useComeback()
+  const place = getCurrentInstance()
+  let isGone = false
+  const changes = useChanges(
+    () => fetchRecord(toValue(id), true),
+    () => (record.outdated = isGone ? holdsEdits(place) : holdsFragileEdits(place)),
+  )
   const record = reactive({
     data: undefined as T | undefined,
     /** "refused" means that the service said no, "failed" that it could not be asked. */
     state: 'none' as 'none' | 'loading' | 'ready' | 'refused' | 'failed',
     error: '',
+    /** Others have changed something, which waits until the person has finished writing. */
+    outdated: false,
     get loading(): boolean {
       return record.state === 'loading'
     },
     /** Asks again; what is shown stays, also when nobody answers. */
     reload: () => fetchRecord(toValue(id)),
   })
-  const show = (state: typeof record.state, data?: T, error = '') =>
-    Object.assign(record, { state, data, error })
+  function show(state: typeof record.state, data?: T, error = '') {
+    isGone = false
+    Object.assign(record, { state, data, error, outdated: false })
+  }
 
   async function fetchRecord(wanted: Id | Missing, unasked = false) {
     const mine = ++newest
@@ -39,10 +52,16 @@ export function useRecord<Id extends string | number, T>(
     if (!wanted) return void show('none')
     if (record.state !== 'ready' && !unasked) show('loading')
     try {
-      const { code, data, msg } = await load(wanted as Id)
+      const { code, data, msg, sources } = await load(wanted as Id)
       if (mine !== newest) return
-      if (code === 200) show('ready', data)
-      else show('refused', undefined, msg || '无法查看')
+      if (code === 200) {
+        show('ready', data)
+        changes.saw(sources)
+      } else if (unasked && record.state === 'ready' && holdsEdits(place)) {
+        // Somebody has removed it; what is being written stays for as long as the person wants it.
+        isGone = true
+        changes.wait()
+      } else show('refused', undefined, msg || '无法查看')
     } catch (error) {
       if (mine !== newest) return
       const text = failureText(error) || '加载失败'

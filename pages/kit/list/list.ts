@@ -1,7 +1,9 @@
-import { reactive } from 'vue'
+import { getCurrentInstance, reactive } from 'vue'
+import { useChanges } from '@/core/changes.ts'
 import { useComeback } from '@/core/comeback.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
+import { holdsFragileEdits } from '../unsaved.ts'
 
 /** The ways in which the service hands out a page of a list. */
 export type ListData<Row> =
@@ -63,7 +65,7 @@ export interface PagedList<Row, Query> extends Source {
 /**
  * A list of the service, page by page. The newest request wins, loading always ends, a failure keeps the
  * rows and says so, and is made good by itself when the service is back. A new search starts at page 1 and a
- * page past the end steps back.
+ * page past the end steps back. What others change shows by itself, without a sign of loading.
  *
  *     const list = usePagedList({ load: fetchResignations, query: { name: '', departs: [] } })
  *     list.query.name = '张'; list.search()
@@ -94,6 +96,8 @@ function pagedList<Row, Query extends object>({
   const initial = JSON.stringify(query)
   let newest = 0
   const comeback = useComeback()
+  const place = getCurrentInstance()
+  const changes = useChanges(renew, () => list.loading || holdsFragileEdits(place))
 
   const list = reactive({
     rows: [] as Row[],
@@ -138,19 +142,46 @@ function pagedList<Row, Query extends object>({
     },
   })
 
+  const copy = (query: unknown) => JSON.parse(JSON.stringify(query)) as Query
+  const ask = (query: Query, page: number) => load({ ...query, page, page_size: list.size, limit: list.size })
+
+  /** What is shown, as it is now: the same pages for the same query, whatever stands in the filters. */
+  async function renew() {
+    if (mode === 'pager') await fetchPage(list.page, true, list.shown as Query)
+    else await renewAll()
+    list.renewed++
+  }
+  async function renewAll() {
+    const mine = ++newest
+    try {
+      const pages = []
+      for (let page = 1; page <= list.page && !pages.at(-1)?.ended; page++) {
+        const reply = await ask(list.shown as Query, page)
+        if (mine !== newest || reply.code !== 200) return
+        pages.push(readPage(pick(reply), page, list.size))
+        changes.saw(reply.sources, page > 1)
+      }
+      const { total, ended } = pages.at(-1)!
+      const rows = (mode === 'up' ? pages.toReversed() : pages).flatMap((page) => page.rows)
+      Object.assign(list, { rows, total, ended, page: pages.length })
+    } catch (error) {
+      if (mine === newest) comeback.after(error, renewAll)
+    }
+  }
+
   /** `unasked`: nobody waits for it, so what is shown stays as it is until there is an answer. */
-  async function fetchPage(page: number, unasked = false): Promise<void> {
+  async function fetchPage(page: number, unasked = false, wanted = list.query as Query): Promise<void> {
     const mine = ++newest
     comeback.forget()
     if (!unasked) Object.assign(list, { loading: true, error: '' })
     try {
-      const query = JSON.parse(JSON.stringify(list.query)) as Query
-      const reply = await load({ ...query, page, page_size: list.size, limit: list.size })
+      const query = copy(wanted)
+      const reply = await ask(query, page)
       if (mine !== newest) return
       if (reply.code !== 200) return fail(reply.msg, unasked)
       const found = readPage(pick(reply), page, list.size)
       if (mode === 'pager' && page > 1 && found.rows.length === 0 && found.total > 0)
-        return await fetchPage(Math.min(page - 1, Math.ceil(found.total / list.size)), unasked)
+        return await fetchPage(Math.min(page - 1, Math.ceil(found.total / list.size)), unasked, wanted)
       const old = page === 1 || mode === 'pager' ? [] : (list.rows as Row[])
       list.rows = (mode === 'up' ? [...found.rows, ...old] : [...old, ...found.rows]) as typeof list.rows
       Object.assign(list, {
@@ -161,10 +192,11 @@ function pagedList<Row, Query extends object>({
         ready: true,
         error: '',
       })
+      changes.saw(reply.sources, page > 1 && mode !== 'pager')
     } catch (error) {
       if (mine !== newest) return
       fail(failureText(error), unasked)
-      comeback.after(error, () => fetchPage(page, true))
+      comeback.after(error, () => fetchPage(page, true, wanted))
     } finally {
       if (mine === newest) list.loading = false
     }

@@ -1,0 +1,83 @@
+import { getCurrentInstance, getCurrentScope, onActivated, onDeactivated, onScopeDispose } from 'vue'
+
+/** What the service made a reply from, and how new that was; or what has changed, and when. */
+export interface Sources {
+  at: number
+  of: string[]
+}
+
+/** Whoever changes something himself often loads it again before he could be told, in milliseconds. */
+const SOON = 300
+const LATER = 1_000
+interface Loader {
+  hear(change?: Sources): void
+  /** It may be in sight again. */
+  seen(): void
+}
+const loaders = new Set<Loader>()
+
+/** The service has told of a change, or may have done so while nobody could hear it. */
+export const recordsChanged = (change?: Sources) => loaders.forEach(({ hear }) => hear(change))
+globalThis.addEventListener?.('visibilitychange', () => loaders.forEach(({ seen }) => seen()))
+
+const isWithin = (one: string, other: string) => one === other || one.startsWith(`${other}/`)
+/** Kinds of record stand for those of every person: `20001/jobs` for `20001/jobs/30012`. */
+const touches = (some: string[], others: string[]) =>
+  some.some((one) => others.some((other) => isWithin(one, other) || isWithin(other, one)))
+
+/**
+ * For something that loads: loads it again when the service tells that it has changed. What is out of sight waits until
+ * it is seen, and what `isHeld` until it is free. Nothing is loaded that has been loaded since, and a service that names
+ * no sources is never asked again.
+ *
+ *     const changes = useChanges(() => load({ quietly: true }), () => isEdited)
+ *     changes.saw(reply.sources) // after each that is shown
+ */
+export function useChanges(reload: () => unknown, isHeld: () => boolean) {
+  let sources: Sources | undefined
+  /** The last change that isn't shown yet. */
+  let due = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isAway = false
+
+  const soon = (pause = SOON) => (timer ??= setTimeout(catchUp, pause))
+  function catchUp() {
+    timer = undefined
+    if (!due || isAway || globalThis.document?.hidden) return
+    if (isHeld()) soon(LATER)
+    else reload()
+  }
+  function hear(change?: Sources) {
+    if (!sources || (change && (change.at <= sources.at || !touches(sources.of, change.of)))) return
+    due = Math.max(due, change?.at ?? sources.at)
+    soon()
+  }
+  const seen = () => void (due && soon(0))
+
+  const loader = { hear, seen }
+  loaders.add(loader)
+  if (getCurrentScope())
+    onScopeDispose(() => {
+      clearTimeout(timer)
+      due = 0
+      loaders.delete(loader)
+    })
+  if (getCurrentInstance()) {
+    onDeactivated(() => (isAway = true))
+    onActivated(() => {
+      isAway = false
+      seen()
+    })
+  }
+
+  return {
+    /** Not yet, so once more a little later. */
+    wait: () => void soon(LATER),
+    /** `more`: it was added to what is shown already. */
+    saw(now: Sources | undefined, more = false) {
+      sources = more && now && sources ? { of: now.of, at: Math.min(now.at, sources.at) } : now
+      if (!sources || sources.at >= due) due = 0
+      else soon()
+    },
+  }
+}
