@@ -8,6 +8,7 @@ export interface Sources {
 }
 
 interface Call {
+  me: Member | null
   right?: Right
   /** By company and kind: whose records were looked at, 0 for everybody's. */
   of: Map<string, Set<number>>
@@ -24,8 +25,9 @@ interface Surroundings {
   afterCommit(work: () => void): void
 }
 
-/** The kind of record that tells who works where, and under which name. */
+/** Kinds of record that many others are shown with: who works where and under which name, and what departments there are. */
 export const PEOPLE = 'people'
+export const DEPARTMENTS = 'departments'
 
 /** What happens within this time is told at once, in milliseconds. */
 const TOGETHER = 200
@@ -61,7 +63,7 @@ export class Changes {
 
   /** Does what a call asks for, and gives what its answer was made from. */
   follow<T>(me: Member | null, work: () => T): { result: T; sources?: Sources } {
-    const call: Call = (this.#call = { of: new Map() })
+    const call: Call = (this.#call = { me, of: new Map() })
     try {
       const result = work()
       if (!me || !call.of.size) return { result }
@@ -79,7 +81,8 @@ export class Changes {
 
   /** The running call looks at records of a kind, perhaps only at those of one employee. */
   read(customer_id: number, kind: string, staff_id = EVERYBODY) {
-    if (this.#call) add(this.#call.of, `${customer_id}/${kind}`, staff_id)
+    const call = this.#call
+    if (call?.me?.customer_id === customer_id) add(call.of, `${customer_id}/${kind}`, staff_id)
   }
 
   /** Something is different once the running call has succeeded. */

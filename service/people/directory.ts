@@ -1,5 +1,5 @@
 import type { Service } from '../frame.ts'
-import { PEOPLE } from '../ground/changes.ts'
+import { DEPARTMENTS, PEOPLE } from '../ground/changes.ts'
 import { countFrom, NUMBERS_FROM } from '../numbers.ts'
 import { type Right, type Role, roleMay } from './rights.ts'
 
@@ -241,7 +241,7 @@ export class People {
 
   /** All departments, parents before their children; the first is the company itself. */
   departments(customer_id: number): Department[] {
-    this.#changes.read(customer_id, PEOPLE)
+    this.#changes.read(customer_id, DEPARTMENTS)
     const all = this.#db
       .prepare<[number], Department>(
         'SELECT * FROM departments WHERE customer_id = ? ORDER BY sort, depart_id',
@@ -315,7 +315,7 @@ export class People {
   addDepartment = (
     department: Partial<Department> & Pick<Department, 'customer_id' | 'depart_name' | 'parent_id'>,
   ) => {
-    this.#changes.changed(department.customer_id, PEOPLE)
+    this.#changes.changed(department.customer_id, DEPARTMENTS)
     return this.#insert('departments', department)
   }
 
@@ -332,7 +332,7 @@ export class People {
 
   setHead(depart_id: number, staff_id: number) {
     this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id })
-    this.#changes.changed(this.department(depart_id)!.customer_id, PEOPLE)
+    this.#changes.changed(this.department(depart_id)!.customer_id, DEPARTMENTS)
   }
 
   changeAccount(

@@ -7,6 +7,8 @@ export interface FieldsQuestion<R extends object, T> {
   fields: readonly Field<R>[]
   /** What the form begins with. */
   record?: Partial<R>
+  /** Loads what the form begins with, and again when somebody else changes it meanwhile. */
+  load?(): Promise<ServiceReply<Partial<R>>>
   send(values: R): Promise<ServiceReply<T>>
   /** What is said about success. */
   ok?: string
@@ -20,6 +22,8 @@ export interface FieldsQuestion<R extends object, T> {
  *
  *     const added = await askFields({ title: '新增合同公司', fields: [text('company_name', '公司名称', must)], send: addCompany })
  *     if (added) companies.reload()
+ *
+ *     askFields({ title: '编辑公司', fields, load: () => fetchCompany({ id }), send: editCompany })
  */
 export async function askFields<R extends object, T>(question: FieldsQuestion<R, T>) {
   let reply: ServiceReply<T> | null = null

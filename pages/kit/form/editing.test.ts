@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
+import { recordsChanged } from '@/core/changes.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { confirm, toast } from '@/core/message.ts'
 import { mayLeave } from '../unsaved.ts'
@@ -27,6 +28,8 @@ interface File {
 const fields = [text<Job>('duty', '职责')]
 const files = new Map<number, File>()
 const ok = { code: 200, msg: '', data: null }
+/** When anything was last changed. */
+let at = 1
 /** Each call waits for its answer. */
 let answers: ((reply: ServiceReply) => void)[]
 const later = () => new Promise<ServiceReply>((answer) => answers.push(answer))
@@ -37,7 +40,11 @@ async function open() {
   const person = ref(1)
   const page = mount(
     defineComponent(() => {
-      const file = useRecord(person, async (id) => ({ ...ok, data: structuredClone(files.get(id)!) }))
+      const file = useRecord(person, async (id): Promise<ServiceReply<File>> => {
+        const data = structuredClone(files.get(id))!
+        const isThere = files.has(id)
+        return { code: isThere ? 200 : 422, msg: '已删除', data, sources: { at, of: [`1/files/${id}`] } }
+      })
       return () => [
         h(EditSection<Pick<File, 'phone'>>, {
           title: '联系信息',
@@ -135,4 +142,40 @@ it('asks before edits are lost, and only then', async () => {
   expect(confirm).toHaveBeenCalledTimes(3)
   page.unmount()
   expect([await mayLeave(), vi.mocked(confirm).mock.calls.length]).toEqual([true, 3])
+})
+
+it('shows what others change, but for what is being written', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  async function elsewhere(file: File | undefined) {
+    if (file) files.set(1, file)
+    else files.delete(1)
+    recordsChanged({ at: ++at, of: ['1/files'] })
+    await vi.advanceTimersByTimeAsync(300)
+    await flushPromises()
+  }
+  const job = (id: number, duty: string) => ({ id, duty, post: '销售' })
+  const { contact, list, click, page } = await open()
+  await click(contact, '编辑')
+  await click(list, '编辑')
+  await elsewhere({ phone: '2', jobs: [job(11, '新'), job(12, '二')] })
+  const value = (part: typeof list) => part.get('input').element.value
+  expect([value(contact), value(list)]).toEqual(['2', '新'])
+
+  await contact.get('input').setValue('3')
+  await list.get('input').setValue('我的')
+  await elsewhere({ phone: '4', jobs: [job(12, '其他')] })
+  expect([value(contact), value(list), list.text()]).toEqual(['3', '我的', expect.stringContaining('其他')])
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  await click(contact, '确定')
+  expect(confirm).toHaveBeenLastCalledWith(expect.stringContaining('“电话”改为“4”'), expect.anything())
+  expect(send).not.toHaveBeenCalled()
+
+  await elsewhere(undefined)
+  expect([value(contact), value(list)]).toEqual(['3', '我的'])
+  await click(contact, '取消')
+  await click(list, '取消')
+  await vi.advanceTimersByTimeAsync(1_000)
+  await flushPromises()
+  expect(page.text()).toContain('已删除')
 })

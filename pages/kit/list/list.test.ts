@@ -1,5 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { recordsChanged } from '@/core/changes.ts'
 import { Unreachable, serviceIsBack } from '@/core/comeback.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
@@ -151,4 +152,49 @@ it.each<[ListData<number>, rows: number, total: number, ended: boolean]>([
 ])('reads a page as the service wraps it: %j', (data, rows, total, ended) => {
   const page = readPage(data, 1, 2)
   expect([page.rows.length, page.total, page.ended]).toEqual([rows, total, ended])
+})
+
+it('shows what others change without a sign, once, and only when somebody looks', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  let at = 1
+  const answer = (total: number) =>
+    load.mockImplementation(async (query) => ({
+      ...(await numbers(total)(query)),
+      sources: { at, of: ['1/jobs'] },
+    }))
+  const hear = async (of: string) => {
+    load.mockClear()
+    recordsChanged({ at: ++at, of: [of] })
+    await vi.advanceTimersByTimeAsync(300)
+  }
+  answer(5)
+  const [paged, growing] = [await open(), await open({ mode: 'down' })]
+  await Promise.all([paged.goTo(2), growing.more()])
+  paged.query.name = '还没有'
+  answer(4)
+  vi.stubGlobal('document', { hidden: true })
+  await hear('1/jobs/7')
+  expect(load).not.toHaveBeenCalled()
+  vi.unstubAllGlobals()
+  await hear('1/jobs/7')
+  expect([paged.rows, growing.rows, growing.ended, paged.loading]).toEqual([
+    [2, 3],
+    [0, 1, 2, 3],
+    true,
+    false,
+  ])
+  expect(load.mock.calls.map(([{ name, page }]) => [name, page])).toEqual([
+    ['', 2],
+    ['', 1],
+    ['', 2],
+  ])
+
+  await hear('1/job_levels')
+  expect(load).not.toHaveBeenCalled()
+  // Whoever made the change has loaded it already.
+  const told = hear('1/jobs')
+  await Promise.all([paged.reload(), growing.reload()])
+  await told
+  expect(load).toHaveBeenCalledTimes(2)
 })

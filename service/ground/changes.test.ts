@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { openTestHouse, type Person, type TestHouse } from '../testing.ts'
+
+let house: TestHouse
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  house = openTestHouse()
+})
+afterEach(() => {
+  house.close()
+  vi.useRealTimers()
+})
+
+const [boss, head, employee, personnel] = [1, 2, 3, 5]
+/** What a window has been told since the last time, without the company. */
+function heard({ pushed }: Person) {
+  vi.runAllTimers()
+  return pushed
+    .splice(0)
+    .filter(({ action }) => action === 'record_changes')
+    .map(({ of }) => (of as string[]).map((name) => name.replace(/^\d+\//, '')))
+}
+const historyOf = (reader: Person, { staff_id }: Person) =>
+  reader.get('desktop/hr.StaffJobWork/workList', { staff_id })
+
+it('tells who has read a kind of record and may do so, once for all that happens together', async () => {
+  const [reader, writer, other, subject] = [boss, personnel, head, employee].map(house.as) as [Person, Person, Person, Person] // prettier-ignore
+  const { sources } = await historyOf(reader, subject)
+  expect(sources!.of).toEqual([expect.stringMatching(`/work_history/${subject.staff_id}$`)])
+  // Without the right nobody reads, nor hears.
+  expect(await historyOf(other, subject)).toMatchObject({ code: 422 })
+  for (const duty of ['销售', '客户'])
+    await writer.post('desktop/hr.StaffJobWork/add', { staff_id: subject.staff_id, duty })
+  // Whom he hasn't looked at is none of his business, nor is what was refused.
+  await writer.post('desktop/hr.StaffJobWork/add', { staff_id: writer.staff_id, duty: '人事' })
+  expect([heard(reader), heard(other)]).toEqual([[[`work_history/${subject.staff_id}`]], []])
+  expect(await writer.post('desktop/hr.StaffJobWork/add', { staff_id: subject.staff_id })).toMatchObject({
+    code: 422,
+  })
+  expect(heard(reader)).toEqual([])
+
+  const { at } = (await historyOf(reader, subject)).sources!
+  expect(at).toBeGreaterThan(sources!.at)
+  house.people.changeStaff(reader.staff_id, { role: 'staff' })
+  await writer.post('desktop/hr.StaffJobWork/add', { staff_id: subject.staff_id, duty: '培训' })
+  expect(heard(reader)).toEqual([])
+})
+
+it('tells of names, places and departments without saying whose to those who need no right', async () => {
+  const [reader, personnelOfficer] = [house.as(employee), house.as(personnel)]
+  await reader.get('desktop/staff.Company/PhoneBook')
+  await personnelOfficer.post('desktop/hr.Staff/list')
+  heard(personnelOfficer)
+  heard(reader)
+  const { staff_id, staff_account_id } = house.as(head)
+  house.people.changeAccount(staff_account_id, { real_name: '王小明' })
+  expect([heard(reader), heard(personnelOfficer)]).toEqual([[['people']], [[`people/${staff_id}`]]])
+  // What nobody sees of him is nobody's business.
+  house.people.changeAccount(staff_account_id, { online_state: 2, password: 'x' })
+  expect(heard(reader)).toEqual([])
+})

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest'
+import { people, Service } from './client.ts'
+
+/** What an open window shows when somebody else changes it. */
+
+const EMPLOYEE = 300003
+
+it('shows what others change, and leaves what is being written to who writes it', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.boss)
+  const personnel = await service.phone(people.personnel)
+  const change = (job: object) =>
+    personnel.post('desktop/hr.Staff/modify', { method: 1, staff_id: EMPLOYEE, ...job })
+  const { info } = await personnel.get<{ info: { real_name: string; code: string } }>(
+    'desktop/hr.Staff/info',
+    {
+      type: 1,
+      staff_id: EMPLOYEE,
+    },
+  )
+
+  const modules = main.getByRole('navigation', { name: '主导航' })
+  await modules.getByRole('button', { name: '智能人事' }).click()
+  await main.getByPlaceholder('姓名/手机号/员工编号').fill(info.real_name)
+  const row = main.getByRole('row').filter({ hasText: info.real_name })
+  await row.getByText(info.code).waitFor()
+  await row.locator('.el-checkbox').click()
+  await change({ ...info, code: 'A-7' })
+  await row.getByText('A-7').waitFor()
+  await main.getByText('已选 1 项').waitFor()
+
+  await row.getByText('查看').click()
+  await main.getByRole('button', { name: '编辑', exact: true }).first().click()
+  await main.getByRole('button', { name: '直接编辑' }).click()
+  await main.getByLabel('工作地点').fill('三楼')
+  await change({ ...info, code: 'A-8', work_location: '五楼' })
+  await expect.poll(() => main.getByLabel('工号').inputValue()).toBe('A-8')
+  expect(await main.getByLabel('工作地点').inputValue()).toBe('三楼')
+  await main.getByRole('button', { name: '确定', exact: true }).click()
+  await main.getByText('他人已将“工作地点”改为“五楼”').waitFor()
+  await main.getByRole('button', { name: '保存', exact: true }).click()
+  await main.getByText('修改成功').waitFor()
+  const saved = await personnel.get<{ info: object }>('desktop/hr.Staff/info', {
+    type: 1,
+    staff_id: EMPLOYEE,
+  })
+  expect(saved.info).toMatchObject({ code: 'A-8', work_location: '三楼' })
+})
