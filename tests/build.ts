@@ -12,7 +12,11 @@ export default function setUp() {
   return async () => {
     // Browsers outlive the journeys for a moment, and still write.
     do {
-      rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+      try {
+        rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code !== 'ENOTEMPTY') throw error
+      }
       await pause(2000)
     } while (existsSync(folder))
   }

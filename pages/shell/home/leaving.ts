@@ -1,11 +1,7 @@
 import { onBeforeUnmount } from 'vue'
 import { useRouter } from 'vue-router'
-import { dismissChildWindow } from '@/core/windows.ts'
 import { mayLeave } from '@/kit/unsaved.ts'
-import { keptViews } from './modules.ts'
-
-/** The person closes a window by its frame or by a key. */
-export const leaveChildWindow = async () => void ((await mayLeave()) && dismissChildWindow())
+import { keptViews } from '../modules.ts'
 
 /** Asks before a page goes on which something is being written. Kept views only go out of sight. */
 export function useLeavingPages() {
