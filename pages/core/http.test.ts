@@ -104,6 +104,12 @@ describe('replies', () => {
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
     expect(failureText(await httpGet('x').catch((e: unknown) => e))).toContain('网络')
     expect(events()).toEqual(Array(3).fill('api-network-error'))
+
+    const complain = vi.spyOn(console, 'error').mockImplementation(() => {})
+    expect(failureText([])).toBe('操作失败，请稍后再试')
+    expect(complain).not.toHaveBeenCalled()
+    expect(failureText(new TypeError("reading 'list'"))).toBe('操作失败，请稍后再试')
+    expect(complain).toHaveBeenCalledOnce()
   })
 })
 

@@ -69,13 +69,13 @@ export function failureText(reason: unknown) {
   if (reason instanceof DOMException && reason.name === 'TimeoutError') return '服务响应超时，请稍后再试'
   if (isOffline(reason)) return '网络连接失败，请检查网络后重试'
   if (reason instanceof SyntaxError) return '服务返回了无法识别的内容'
-  if (reason instanceof Error && reason.message && !isFault(reason)) return reason.message
-  console.error('操作失败:', reason)
+  if (isFault(reason)) console.error('操作失败:', reason)
+  else if (reason instanceof Error && reason.message) return reason.message
   return '操作失败，请稍后再试'
 }
-/** What the browser says of a mistake in a page is of no use to a person. */
-const isFault = (error: Error) =>
-  [TypeError, ReferenceError, RangeError].some((kind) => error instanceof kind)
+/** A mistake in a page: what the browser says of it is of no use to a person. */
+const isFault = (reason: unknown) =>
+  [TypeError, ReferenceError, RangeError].some((kind) => reason instanceof kind)
 
 interface Call {
   url: string
