@@ -21,6 +21,9 @@ export const checkedText = (value: string, missing: string) => {
   return text
 }
 
+/** Who looks at approvals or decides on them. */
+type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
+
 /** What happens to approvals, and who may make it happen. */
 export class Approvals {
   readonly #house: Omit<House, 'approvals'>
@@ -79,12 +82,12 @@ export class Approvals {
   quietly = (work: () => void) => this.#telling.quietly(work)
 
   /** An approval that the person has to do with: as applicant, approver, copy recipient, or who manages them all. */
-  forViewer(me: Member, staff_approval_id: number): Approval {
+  forViewer(me: Viewer, staff_approval_id: number): Approval {
     const approval = this.store.get(staff_approval_id)
     return approval && this.maySee(me, approval) ? approval : refuse('暂无权限访问或已被删除')
   }
 
-  maySee(me: Member, approval: Approval): boolean {
+  maySee(me: Viewer, approval: Approval): boolean {
     const { store } = this
     const { staff_approval_id: id, promoter, staff_id, approval_status } = approval
     if (approval.customer_id !== me.customer_id) return false
@@ -106,7 +109,7 @@ export class Approvals {
   }
 
   /** Colleagues by their ids, in that order. Nobody is left out silently. */
-  #colleagues(me: Member, staff_ids: number[]): Staff[] {
+  #colleagues(me: Viewer, staff_ids: number[]): Staff[] {
     const { people } = this.#house
     return [...new Set(staff_ids)].map((id) => {
       const staff = people.staff(id)
@@ -181,7 +184,7 @@ export class Approvals {
   }
 
   /** Lets the running flow move, keeps what comes of it, and tells everybody concerned. */
-  #go(id: number, event: Event['what'], me: Member, move: (steps: StoredStep[]) => Outcome | void) {
+  #go(id: number, event: Event['what'], me: Viewer, move: (steps: StoredStep[]) => Outcome | void) {
     const before = this.store.get(id)!
     const steps = this.store.steps(before.flow_id)
     const had = new Set(steps.flatMap((step) => step.people.filter((one) => one.status === Part.deciding)))
@@ -238,7 +241,7 @@ export class Approvals {
   }
 
   /** Another decides in his place. */
-  transfer(me: Member, place_id: number, new_staff_id: number, remark: string) {
+  transfer(me: Viewer, place_id: number, new_staff_id: number, remark: string) {
     const id = this.store.approvalOfPlace(place_id) ?? refuse('该审批已结束，无法转交')
     const approval = this.forViewer(me, id)
     const place = this.turnOf(me, approval)
@@ -258,6 +261,16 @@ export class Approvals {
     this.store.saveSteps([{ ...there, people: [place] }])
     this.store.addPlaceBeside(place, heir.staff_id)
     this.#go(id, 'transferred', me, advance)
+  }
+
+  /** What waits for somebody who leaves is decided by his heir, unless he has a part in it already. */
+  inherit(leaver: Viewer, heir: number) {
+    for (const id of this.store.waitingFor(leaver.staff_id)) {
+      const approval = this.store.get(id)!
+      const place = this.turnOf(leaver, approval)
+      if (!place || approval.promoter === heir || this.store.deciders(id).includes(heir)) continue
+      this.transfer(leaver, place.staff_approval_cc_by_id, heir, '离职交接')
+    }
   }
 
   /**

@@ -1,6 +1,6 @@
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
-import type { ApprovalStatus, ApprovalType, Method, Origin } from './codes.ts'
+import { type ApprovalStatus, type ApprovalType, type Method, type Origin, Part } from './codes.ts'
 import type { Place, Step } from './flow.ts'
 import type { Entry, Plan } from './ways.ts'
 
@@ -318,4 +318,13 @@ export class ApprovalStore {
       .prepare<[number], number>('SELECT DISTINCT staff_id FROM approval_places WHERE staff_approval_id = ?')
       .pluck()
       .all(staff_approval_id)
+
+  /** What somebody has to decide on now. */
+  waitingFor = (staff_id: number) =>
+    this.#service.db
+      .prepare<[number], number>(
+        `SELECT DISTINCT staff_approval_id FROM approval_places WHERE staff_id = ? AND status = ${Part.deciding}`,
+      )
+      .pluck()
+      .all(staff_id)
 }

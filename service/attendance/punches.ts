@@ -15,12 +15,15 @@ export function openPunches({ service, people, leaves }: House) {
   }
   /** Now and then everybody has forgotten one. */
   function firstMisses() {
-    for (const [index, staff] of people.everybody().entries())
-      for (let ago = 1; ago <= 30; ago++) {
-        const date = clock.stamp(clock.now() - ago * DAY).slice(0, 10)
-        if ((index + ago) % 12 === 0 && isWorked(leaves.calendar(staff.customer_id), date))
-          miss(staff, `${date} ${ago % 2 ? '09:00:00' : '18:00:00'}`)
-      }
+    for (const [index, staff] of people.everybody().entries()) {
+      const calendar = leaves.calendar(staff.customer_id)
+      const worked = Array.from({ length: 30 }, (_, ago) =>
+        clock.stamp(clock.now() - (ago + 1) * DAY).slice(0, 10),
+      ).filter((date) => isWorked(calendar, date))
+      worked.forEach((date, ago) => {
+        if ((index + ago) % 9 === 0) miss(staff, `${date} ${ago % 2 ? '09:00:00' : '18:00:00'}`)
+      })
+    }
   }
   service.steps('punches', [
     `CREATE TABLE missing_punches (

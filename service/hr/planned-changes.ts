@@ -26,7 +26,7 @@ export function openPlannedChanges(house: House, employees: Employees) {
       change: unknown(),
       /** How it was, once it has changed. */
       before: unknown(),
-      /** Who leads his departments afterwards. */
+      /** Who leads his departments and decides in his place afterwards. */
       heir: orNum(),
     },
     by: ['staff_approval_id'],
@@ -47,6 +47,7 @@ export function openPlannedChanges(house: House, employees: Employees) {
     const led = people
       .departments(me.customer_id)
       .filter(({ head_staff_id }) => heir && head_staff_id === who)
+    if (heir) approvals.inherit({ staff_id: who, customer_id: me.customer_id }, heir)
     employees.change(me, who, change as EmployeeChanges)
     for (const { depart_id } of led) people.setHead(depart_id, heir)
     return { before }

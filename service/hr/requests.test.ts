@@ -85,7 +85,7 @@ it('lends somebody to another department and back, until the request is taken ba
   expect(about(xiao.staff_id)!.depart_id).toBe(home)
 })
 
-it('lets somebody go on his last day, and hands his department on', async () => {
+it('lets somebody go on his last day, and hands on his department and what he had to decide', async () => {
   const { house, to, boss, head, xiao, about } = open()
   const { staff_id, depart_id } = about(head.staff_id)!
   const form = { applicant: staff_id, expect_dimission_date: '2026-03-31', is_black: '2' }
@@ -95,7 +95,10 @@ it('lets somebody go on his last day, and hands his department on', async () => 
   await agree(boss, id)
   to('2026-03-12')
   expect(about(staff_id)).toMatchObject({ staff_status: 54 })
+  const trip = { start_time: '2026-04-01 09:00', end_time: '2026-04-01 18:00', remarks: '巡检' }
+  const waiting = idOf(await house.as(26).post(call('sendOutApproval'), trip))
   to('2026-03-31')
   expect(about(staff_id)).toMatchObject({ staff_status: 55 })
   expect(house.people.headOf(depart_id)?.staff_id).toBe(xiao.staff_id)
+  expect((await agree(xiao, waiting)).code).toBe(200)
 })

@@ -14,7 +14,7 @@ interface Overtime extends Stretch {
 }
 
 const IN_DAYS = 2
-/** As a rule of the company; otherwise the rule decides how it counts. */
+/** As the company's rule. */
 const EMPLOYEE_CHOOSES = 3
 const ruleOf = ({ info, overtime_change_list }: ApprovalFormSettings) => ({
   mode: Number(info?.calculate ?? 0),
@@ -25,15 +25,19 @@ const ruleOf = ({ info, overtime_change_list }: ApprovalFormSettings) => ({
   })),
 })
 
+/** How it counts: as the company's rule says, or as the employee chose where he may. */
+export function modeFor(settings: ApprovalFormSettings, chosen: unknown) {
+  const { mode } = ruleOf(settings)
+  return mode && mode !== EMPLOYEE_CHOOSES ? mode : Number(chosen) || 1
+}
+
 export const overtime = requestForm<Overtime>({
   type: ApprovalType.overtime,
   name: '加班',
   defaults: () => ({ start_time: '', end_time: '', calculate: 1, overtime_duration_unit: 1, remarks: '' }),
   restore({ record, settings }) {
-    const { mode, unit } = ruleOf(settings)
-    const isFixed = mode && mode !== EMPLOYEE_CHOOSES
-    record.calculate = isFixed ? mode : Number(record.calculate) || 1
-    record.overtime_duration_unit = unit || 1
+    record.calculate = modeFor(settings, record.calculate)
+    record.overtime_duration_unit = ruleOf(settings).unit || 1
   },
   fields(filling) {
     const { mode, unit, modes } = ruleOf(filling.settings)

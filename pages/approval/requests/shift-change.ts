@@ -146,7 +146,8 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
         when: is(Change.days),
         check: (date, change) =>
           date && date === change.change_date ? '两个日期不能相同' : inTime(date, change),
-        hint: () => outcome(filling, 'target_date'),
+        hint: ({ change_date, target_date }) =>
+          change_date === target_date ? '' : outcome(filling, 'target_date'),
       }),
       seen('old_shift_id', '原班次', answers.change_date && nameOf(answers.change_date.apply_list), () =>
         is(Change.shift)(record),

@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
+import { regularDate } from './onboarding.ts'
+import { modeFor } from './overtime.ts'
+import { outcome, type ShiftChange } from './shift-change.ts'
+
+vi.mock('../api.ts')
+vi.mock('../form/StandardRequestForm.vue', () => ({ default: {} }))
+
+it.each([
+  ['2024-01-31', 3, '2024-05-01'],
+  ['2024-01-31', 1, '2024-03-02'],
+  ['2023-12-15', 0, '2023-12-15'],
+  ['2023-11-30', 3, '2024-03-01'],
+])('lets who begins on %s become regular after %i months on %s', (entry, months, day) =>
+  expect(regularDate(entry, months)).toBe(day),
+)
+
+it('says what becomes of the shifts, once both sides are known', () => {
+  const [early, late] = [1, 2].map((id) => ({ shift_setting_id: id, shift_name: id === 1 ? '早班' : '晚班' }))
+  const record = { applicant_name: '董晓燕', change_name: '萧逸辰', new_shift_id: '2' } as ShiftChange
+  const say = (change_type: number, answers: object, day: 'change_date' | 'back_date' | 'target_date') =>
+    outcome(
+      {
+        record: { ...record, change_type, file: [], file_img: [] },
+        answers,
+        settings: { mode_list: [early, late] },
+      },
+      day,
+    )
+  const change_date = { apply_list: early!, change_list: late! }
+  const free = { apply_list: [] as [], change_list: [] as [] }
+  expect(say(1, { change_date }, 'change_date')).toBe('董晓燕当日将从“早班”换为“晚班”')
+  expect(say(1, { change_date: free }, 'change_date')).toBe('董晓燕当日将从“无班次”换为“晚班”')
+  expect(say(2, { change_date }, 'change_date')).toBe(
+    '董晓燕当日将从“早班”换为“晚班”，萧逸辰从"晚班"换为“早班”',
+  )
+  expect(say(2, { change_date }, 'back_date')).toBe('')
+  expect(say(3, { change_date }, 'target_date')).toBe('')
+  expect(say(3, { change_date, target_date: free }, 'target_date')).toBe('董晓燕将从"早班"换为"无班次"')
+})
+
+it.each([
+  [2, 1, 2],
+  [3, '2', 2],
+  [3, '', 1],
+  [undefined, '', 1],
+])('counts overtime under the rule %s, where %s was chosen, as %i', (calculate, chosen, mode) =>
+  expect(modeFor({ info: { calculate } }, chosen)).toBe(mode),
+)
