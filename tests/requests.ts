@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 
 export async function openRequest(main: Page, kind: string) {
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: 'OA审批' }).click()
+  await main.getByRole('tab', { name: 'OA审批' }).click()
   await main.getByPlaceholder('输入申请名称').fill(kind)
   await main.getByRole('option', { name: kind }).first().click()
   await loaded(main)
@@ -14,7 +15,7 @@ export const loaded = (main: Page) => main.locator('.request-form .scroller:not(
 /** Drop-downs of the component kit: the input lies below the words that it shows. */
 export async function pick(main: Page, select: ReturnType<Page['locator']>, option: RegExp | string) {
   await select.click({ force: true })
-  await main.getByRole('option', { name: option }).locator('visible=true').click()
+  await main.getByRole('option', { name: option }).locator('visible=true').first().click()
 }
 export async function choose(field: ReturnType<Page['locator']>, time: string) {
   await field.fill(time)

@@ -79,7 +79,7 @@ export const onboarding = requestForm<Onboarding>({
       choice('probation_type', '试用期', probations, { changed, when: () => probations.length > 0 }),
       date('expect_to_formal_time', '转正日期'),
       choice('customer_contract_company_id', '合同公司', options.companies),
-      text('post_duty', '岗位职责'),
+      text('post_duty', '岗位职责', { wide: true }),
     ]
   },
   restore: ({ record }) => void (record.sex = String(record.sex || '')),

@@ -36,7 +36,7 @@ export const regularisation = requestForm<Regularisation, { who: StaffInfo }>({
   fields(filling) {
     const { entry_time, expect_to_formal_time } = datesOf(filling.answers.who)
     return [
-      applicant(filling, { wide: true, only: 'probation_period' }),
+      applicant(filling, { wide: true, title: '选转正人员', only: 'probation_period' }),
       shown('entry_time', '入职日期', { show: () => entry_time || '暂无入职日期' }),
       shown('expect_to_formal_time', '计划转正日期', { show: () => expect_to_formal_time }),
       date('to_formal_time', '实际转正日期', { required: true }),

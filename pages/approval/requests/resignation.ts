@@ -60,6 +60,7 @@ export const resignation = requestForm<Resignation, { who: StaffInfo }>({
     const blacklist = label('is_black', '加入黑名单')
     return [
       applicant(filling, {
+        title: '选离职人员',
         accept: ({ mobile }, record) => void Object.assign(record, { mobile }),
       }),
       shown('mobile', '手机号'),
@@ -80,6 +81,7 @@ export const resignation = requestForm<Resignation, { who: StaffInfo }>({
         },
       ),
       person('inherit_staff_id', '离职转让人', {
+        title: '选转让人',
         named: 'transfer_name',
         hint: () => '选择人员审批通过后，排班、组织负责人、考勤负责人及审批权限会继承转移',
       }),

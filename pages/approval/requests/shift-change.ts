@@ -119,12 +119,13 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
     const seen = (key: keyof ShiftChange, name: string, text = '', when?: () => boolean) =>
       shown<ShiftChange>(key, name, { show: () => text, when })
     return [
-      applicant(filling, { wide: true, accept: objection, changed: clear }),
+      applicant(filling, { title: '选调班申请人', wide: true, accept: objection, changed: clear }),
       seen('applicant_depart', '部门', answers.who?.depart_cn),
       seen('applicant_post', '岗位', answers.who?.post_cn),
       radio('change_type', '类型', CHANGES, { wide: true, changed: clear }),
       person('change_staff_id', '替换人', {
         required: '请选择替换人',
+        title: '选替换人',
         wide: true,
         named: 'change_name',
         accept: objection,

@@ -32,6 +32,8 @@ export interface Field<R = Record<string, unknown>> {
   options?: readonly Option[] | ((record: R) => readonly Option[])
   /** Of people: the service's name for those who can be picked, such as "probation_period". */
   only?: string
+  /** Of people: what their picker is called. */
+  title?: string
   /** Of files: their types, as a browser knows them. Of people: what speaks against whom was picked, if anything. */
   accept?: string | ((picked: OrgMember, record: R) => Reason | Promise<Reason>)
   /** Holds the words for the value, where the record keeps them too: a name beside its number. */
