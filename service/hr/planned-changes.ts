@@ -37,11 +37,18 @@ export function openPlannedChanges(house: House, employees: Employees) {
     const plan = plans.one(me, id)
     plans.change(me, { planned_change_id: id, ...(plan.who ? changed(me, plan) : joined(me, plan)) })
   })
-  const joined = (me: Reader, { change }: Plan) => ({
-    who: employees.add(me, change as Newcomer),
-    before: { employee_status: LEFT },
-  })
+  /** He may have come on another way meanwhile. */
+  function joined(me: Reader, { change }: Plan) {
+    const newcomer = change as Newcomer
+    const account = people.accountByMobile(newcomer.mobile)
+    const there = account && people.staffOf(account.staff_account_id, me.customer_id)
+    return there
+      ? { who: there.staff_id }
+      : { who: employees.add(me, newcomer), before: { employee_status: LEFT } }
+  }
   function changed(me: Reader, { who, change, heir }: Plan) {
+    // Nothing brings somebody back who has left.
+    if (people.staff(who)!.staff_status === LEFT) return {}
     const now = employees.one(me, who) as Record<string, unknown>
     const before = Object.fromEntries(Object.keys(change as object).map((key) => [key, now[key]]))
     const led = people

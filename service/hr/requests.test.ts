@@ -57,6 +57,15 @@ it('makes somebody regular on his day, and only who is on probation', async () =
   expect(about(xiao.staff_id)).toMatchObject({ staff_status: PROBATION })
   to('2026-03-15')
   expect(about(xiao.staff_id)).toMatchObject({ staff_status: 53 })
+
+  // Who has left before his day doesn't come back by it.
+  const applicant = house.as(26).staff_id
+  house.people.changeStaff(applicant, { staff_status: PROBATION })
+  const later = await xiao.post(call('sendFormalApproval'), { applicant, to_formal_time: '2026-03-20' })
+  await agree(head, idOf(later))
+  house.people.leave(applicant)
+  to('2026-03-20')
+  expect(about(applicant)).toMatchObject({ staff_status: 55 })
 })
 
 it('lends somebody to another department and back, until the request is taken back', async () => {
@@ -90,6 +99,10 @@ it('lets somebody go on his last day, and hands on his department and what he ha
   const { staff_id, depart_id } = about(head.staff_id)!
   const form = { applicant: staff_id, expect_dimission_date: '2026-03-31', is_black: '2' }
   const send = (more: object) => head.post(call('sendDimissionApproval'), { ...form, ...more })
+  // Nobody lets his own people go alone.
+  const other = idOf(await send({ applicant: xiao.staff_id, dimission_reason: 241 }))
+  expect(house.approvals.store.get(other)!.approval_status).toBe(329)
+  await head.post(call('revoke'), { staff_approval_id: other })
   expect((await send({ dimission_reason: 7 })).msg).toBe('请选择离职原因')
   const id = idOf(await send({ dimission_reason: 241, inherit_staff_id: xiao.staff_id }))
   await agree(boss, id)
