@@ -5,12 +5,13 @@ import { defineComponent, h, ref } from 'vue'
 import { recordsChanged } from '@/core/changes.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { confirm, toast } from '@/core/message.ts'
-import { mayLeave } from '../unsaved.ts'
+import { mayLeave, useUnsaved } from '../unsaved.ts'
 import { partOf } from './editing.ts'
 import EditSection from './EditSection.vue'
 import { text } from './fields.ts'
 import { useRecord } from './record.ts'
 import RecordList from './RecordList.vue'
+import RecordView from './RecordView.vue'
 
 vi.mock('@/core/message.ts')
 vi.mock('@/core/api/account.ts')
@@ -178,4 +179,27 @@ it('shows what others change, but for what is being written', async () => {
   await vi.advanceTimersByTimeAsync(1_000)
   await flushPromises()
   expect(page.text()).toContain('已删除')
+})
+
+it('waits with what others change until a form of its own kind is done, and says so', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  let isDirty = true
+  let phone = '1'
+  const page = mount(
+    defineComponent(() => {
+      useUnsaved(() => isDirty)
+      const file = useRecord('file', async () => ({ ...ok, data: phone, sources: { at, of: ['1/files'] } }))
+      return () => h(RecordView<string>, { record: file }, { default: ({ data }: { data: string }) => data })
+    }),
+  )
+  await flushPromises()
+  phone = '2'
+  recordsChanged({ at: ++at, of: ['1/files/1'] })
+  await vi.advanceTimersByTimeAsync(300)
+  expect(page.text()).toMatch(/^他人刚刚更新了相关内容.*1$/)
+  isDirty = false
+  await vi.advanceTimersByTimeAsync(1_000)
+  await flushPromises()
+  expect(page.text()).toBe('2')
 })
