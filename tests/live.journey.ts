@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { session, write } from './chat.ts'
 import { people, Service } from './client.ts'
 
 /** What an open window shows when somebody else changes it. */
@@ -19,6 +20,23 @@ it('shows what others change, and leaves what is being written to who writes it'
       staff_id: EMPLOYEE,
     },
   )
+
+  // Another window of the same person.
+  await session(main, '松涛智能全员群').click()
+  await write(main, '明天上午开会')
+  await main.locator('article', { hasText: '明天上午开会' }).locator('.body').click({ button: 'right' })
+  await main.getByRole('menuitem', { name: '转发' }).click()
+  const forward = await client.window('Forward')
+  await forward.getByText('企业通讯录').click()
+  await forward.getByText(info.real_name, { exact: true }).waitFor()
+  const { info: file } = await personnel.get<{ info: object }>('desktop/hr.Staff/edit', {
+    staff_id: EMPLOYEE,
+  })
+  info.real_name = '陈新名'
+  await personnel.post('desktop/hr.Staff/edit', { ...file, real_name: info.real_name })
+  await forward.getByText(info.real_name, { exact: true }).waitFor()
+  await forward.getByRole('button', { name: '取消' }).click()
+  await client.gone('Forward')
 
   const modules = main.getByRole('navigation', { name: '主导航' })
   await modules.getByRole('button', { name: '智能人事' }).click()
