@@ -58,6 +58,7 @@ export function openEmployees(house: House) {
       'is_retire',
       'retire_time',
       'contract_end_time',
+      'birth',
     ],
     search: ['code', 'company_mobile'],
     employees: true,
@@ -69,6 +70,9 @@ export function openEmployees(house: House) {
         .everybody()
         .toSorted((a, b) => a.entry_date.localeCompare(b.entry_date))
         .forEach((staff, index) => files.add(staff, { ...blank, ...firstFile(house, staff, index + 1) })),
+    // The roster counts everybody each time; so it needs to open no file for it.
+    `CREATE INDEX employee_files_counted ON employee_files
+       (customer_id, staff_id, birth, is_retire, to_formal_time, dimission_time, contract_end_time, retire_time)`,
   ])
 
   const nextCode = ({ customer_id }: Reader) => {

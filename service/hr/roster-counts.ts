@@ -28,10 +28,10 @@ export function rosterCounts({ service }: House) {
     const to = addDays(clock.today(), days).slice(5)
     return db
       .prepare<[object], number>(
-        `SELECT f.staff_id FROM employee_files f JOIN staff s USING (staff_id), (SELECT @from AS a, @to AS z)
-         WHERE f.customer_id = @customer_id AND s.staff_status <> ${LEFT} AND length(f.data ->> 'birth') = 10
-           AND CASE WHEN a <= z THEN substr(f.data ->> 'birth', 6) BETWEEN a AND z
-             ELSE substr(f.data ->> 'birth', 6) >= a OR substr(f.data ->> 'birth', 6) <= z END`,
+        `SELECT f.staff_id FROM employee_files f INDEXED BY employee_files_counted JOIN staff s USING (staff_id), (SELECT @from AS a, @to AS z)
+         WHERE f.customer_id = @customer_id AND s.staff_status <> ${LEFT} AND length(f.birth) = 10
+           AND CASE WHEN a <= z THEN substr(f.birth, 6) BETWEEN a AND z
+             ELSE substr(f.birth, 6) >= a OR substr(f.birth, 6) <= z END`,
       )
       .pluck()
       .all({ customer_id, from, to })
@@ -47,7 +47,7 @@ export function rosterCounts({ service }: House) {
            sum(f.dimission_time BETWEEN @today AND @soon) AS departing,
            sum(f.contract_end_time BETWEEN @today AND @soon) AS expiring,
            sum(f.is_retire <> 1 AND f.retire_time BETWEEN @today AND @soon) AS retiring
-         FROM employee_files f JOIN staff s USING (staff_id) WHERE f.customer_id = @customer_id GROUP BY 1, 2`,
+         FROM employee_files f INDEXED BY employee_files_counted JOIN staff s USING (staff_id) WHERE f.customer_id = @customer_id GROUP BY 1, 2`,
       )
       .all({ customer_id, today, soon })
     const present = groups.filter(({ status }) => status !== LEFT)
