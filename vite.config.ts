@@ -50,8 +50,7 @@ export default defineConfig({
     components({
       dirs: [],
       dts: false,
-      // Unit tests run without styles, which Node.js can't load.
-      resolvers: [ElementPlusResolver({ importStyle: process.env.VITEST ? false : 'css' })],
+      resolvers: [ElementPlusResolver({ importStyle: 'css' })],
     }),
   ],
   build: {

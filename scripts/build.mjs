@@ -84,8 +84,7 @@ export async function buildPages() {
   execFileSync(
     process.execPath,
     [join(root, 'node_modules/vite/bin/vite.js'), 'build', '--logLevel', 'warn', '--bypass-lock'],
-    // Unit tests leave the styles out; a build that tests start must not.
-    { cwd: root, stdio: 'inherit', env: { ...process.env, VITEST: '' } },
+    { cwd: root, stdio: 'inherit' },
   )
 }
 
