@@ -1,5 +1,6 @@
 import { approval } from './approval/index.ts'
 import { attendance } from './attendance/index.ts'
+import { bulletins } from './bulletins/index.ts'
 import { chat } from './chat/index.ts'
 import { clockControl } from './ground/clock.ts'
 import type { House } from './house.ts'
@@ -18,6 +19,7 @@ export const modules: ((house: House) => void)[] = [
   approval,
   attendance,
   hr,
+  bulletins,
   workbench,
   clockControl,
 ]

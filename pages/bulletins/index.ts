@@ -1,15 +1,12 @@
-import { group, type Module, notBuilt, page } from '@/kit/module.ts'
+import { group, type Module, page } from '@/kit/module.ts'
 
 export default {
   pages: [
-    page('customerInstitutionNew', 'CustomerInstitutionNew', notBuilt, {
-      children: [group('institution', 'Institution', [page('infor', undefined, notBuilt)])],
+    page('customerInstitutionNew', 'CustomerInstitutionNew', () => import('./Institutions.vue'), {
+      children: [group('institution', 'Institution', [group('infor', 'CustomerInstitutionDetail', [])])],
     }),
-    page('customerNoticeNew', 'CustomerNoticeNew', notBuilt, {
-      children: [
-        page('customer_notice', 'CustomerNotice', notBuilt),
-        group('notice', 'Notice', [page('infor', undefined, notBuilt)]),
-      ],
+    page('customerNoticeNew', 'CustomerNoticeNew', () => import('./Notices.vue'), {
+      children: [group('notice', 'Notice', [group('infor', 'CustomerNoticeDetail', [])])],
     }),
   ],
   kept: ['CustomerInstitutionNew', 'CustomerNoticeNew'],

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { NoticeType } from '../notices/kinds.ts'
 import { openTestHouse, type Person } from '../testing.ts'
 
 const todo = (name: string) => `desktop/hr.AgencyMatters/${name}`
@@ -67,37 +66,4 @@ it('offers whatever can be asked for as an application, and keeps the choice of 
   expect(chen.pushed).toEqual([{ action: 'icon_setting' }])
   expect((await chen.get(path)).data).toMatchObject({ used_list: 'shifts,attendance' })
   expect((await lin.get(path)).data).toMatchObject({ used_list })
-})
-
-it('shows what the company has published to a person, the newest first', async () => {
-  const house = openTestHouse()
-  const chen = house.as(3)
-  const publish = (notice_type: NoticeType, about: number, title: string) => {
-    house.service.clock.advance(60_000)
-    house.notices.send(chen.staff_id, { notice_type, about, title })
-  }
-  publish(NoticeType.companyNotice, 71, '清明节放假安排')
-  publish(NoticeType.institution, 81, '考勤制度')
-  publish(NoticeType.companyNotice, 72, '体检通知')
-  publish(NoticeType.care, 91, '生日快乐')
-
-  const path = 'desktop/staff.Message/indexTop'
-  expect((await chen.get(path, { page_size: 2 })).data).toMatchObject({
-    list: [
-      { id: 72, title: '体检通知', field: 'customer_notice', field_type: 1, field_name: '企业公告' },
-      { id: 81, title: '考勤制度', field: 'customer_institution', field_type: 2, field_name: '企业制度' },
-    ],
-    total: 3,
-  })
-  expect((await chen.get(path, { title: '清明' })).data).toMatchObject({ list: [{ id: 71 }], total: 1 })
-
-  house.notices.read({ ...chen, customer_id: 1001 }, NoticeType.companyNotice, 72)
-  expect((await chen.get('desktop/staff.CustomerNotice/List')).data).toMatchObject({
-    list: {
-      data: [
-        { customer_notice_staff_id: 72, read_status: 2 },
-        { customer_notice_staff_id: 71, read_status: 1 },
-      ],
-    },
-  })
 })

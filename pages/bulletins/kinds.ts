@@ -1,0 +1,23 @@
+/** Notices and institutions, where they differ. */
+export const kinds = {
+  notice: {
+    kind: 'notice',
+    name: '公告',
+    title: '企业公告',
+    field: 'customer_notice',
+    /** The page of the module, and the one of a single bulletin. */
+    page: 'CustomerNoticeNew',
+    detail: 'CustomerNoticeDetail',
+  },
+  institution: {
+    kind: 'institution',
+    name: '制度',
+    title: '企业制度',
+    field: 'customer_institution',
+    page: 'CustomerInstitutionNew',
+    detail: 'CustomerInstitutionDetail',
+  },
+} as const
+export type Kind = (typeof kinds)[keyof typeof kinds]
+export type Field = Kind['field']
+export const kindOf = (field: Field) => (field === 'customer_notice' ? kinds.notice : kinds.institution)
