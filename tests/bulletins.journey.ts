@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { pause, people, Service } from './client.ts'
+
+/** What a company publishes, and what its people confirm. */
+
+async function open(main: Page, name: '企业公告' | '企业制度' | '工作台') {
+  const navigation = main.getByRole('navigation', { name: '主导航' })
+  const entry = navigation.getByRole('button', { name, exact: true })
+  if (!(await entry.isVisible())) await navigation.getByRole('button', { name: '更多' }).click()
+  await entry.click()
+}
+async function sign(main: Page) {
+  await main.getByText('点击签名').click()
+  const pad = main.getByRole('dialog', { name: '电子签名' })
+  const { x, y } = (await pad.getByLabel('在此签名').boundingBox())!
+  await main.mouse.move(x + 80, y + 60)
+  await main.mouse.down()
+  await main.mouse.move(x + 300, y + 140, { steps: 10 })
+  await main.mouse.up()
+  await pad.getByRole('button', { name: '确定' }).click()
+}
+
+it('shows a new notice at once, and keeps the signature until the receipt has arrived', async () => {
+  const service = await Service.start('--control')
+  const boss = await service.phone(people.boss)
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  await open(main, '企业公告')
+  const row = (title: string) => main.locator('li', { hasText: title })
+  await row('关于办公区空调检修的通知').waitFor()
+  await client.screenshot(main, 'bulletins-list')
+
+  const publish = (title: string) =>
+    boss.post('control/publish', {
+      kind: 'notice',
+      title,
+      content: '<p>请全体员工签字确认。</p><script>document.title = "taken"</script>',
+      is_sign_receive: 1,
+      is_hand_sign: 1,
+      range: { all: 1 },
+    })
+  await publish('关于搬迁办公地点的通知')
+  await row('关于搬迁办公地点的通知').getByRole('button', { name: '待签收' }).waitFor()
+
+  await open(main, '工作台')
+  await main.locator('aside').getByText('关于搬迁办公地点的通知').click()
+  await main.getByText('请全体员工签字确认。').waitFor()
+  await main.getByRole('button', { name: '立即签收' }).click()
+  const receipt = main.getByRole('dialog', { name: '公告签收' })
+  await receipt.getByRole('button', { name: '确认签收' }).click()
+  await main.getByText('请先签名').waitFor()
+  await sign(main)
+  await receipt.getByAltText('手写签名').waitFor()
+  await client.screenshot(main, 'bulletins-receipt')
+
+  await service.program.end('SIGKILL')
+  await receipt.getByRole('button', { name: '确认签收' }).click()
+  await main.getByText('网络连接失败，请检查网络后重试').first().waitFor()
+  await receipt.getByAltText('手写签名').waitFor()
+  await service.start()
+  await pause(main)
+  await receipt.getByRole('button', { name: '确认签收' }).click()
+  await main.getByText('签收成功').waitFor()
+  await receipt.waitFor({ state: 'detached' })
+  await main.getByText('已签收 1').waitFor()
+  expect(await main.getByRole('button', { name: '立即签收' }).count()).toBe(0)
+  await client.screenshot(main, 'bulletins-detail')
+
+  await open(main, '企业公告')
+  await row('关于搬迁办公地点的通知').getByRole('button', { name: '已签收' }).waitFor()
+  await main.getByRole('button', { name: '全部标记已读' }).click()
+  await main.getByRole('button', { name: '确定' }).click()
+  await expect.poll(() => main.getByTitle('未读', { exact: true }).count()).toBe(0)
+  client.errors.splice(0)
+})
+
+it('finds institutions by type and title, and opens each in its place', async () => {
+  const service = await Service.start('--control')
+  const client = await service.client()
+  const main = await client.signIn(people.colleague)
+  await open(main, '企业制度')
+  await main.getByText('差旅费用管理规定').waitFor()
+  await main.getByRole('button', { name: '考勤制度' }).click()
+  await main.getByText('差旅费用管理规定').waitFor({ state: 'detached' })
+  await main.getByText('员工考勤管理办法').click()
+  await main.getByRole('heading', { name: '第一条' }).waitFor()
+  await client.screenshot(main, 'bulletins-institution')
+  await main.getByRole('button', { name: '返回' }).click()
+  await main.getByRole('button', { name: '全部制度' }).click()
+  await main.getByRole('searchbox').fill('没有这样的制度')
+  await main.getByRole('button', { name: '搜索' }).click()
+  await main.getByText('暂无内容').waitFor()
+  await main.getByRole('searchbox').fill('')
+  await main.getByText('差旅费用管理规定').waitFor()
+})
