@@ -7,15 +7,12 @@ import type { Kind } from './kinds.ts'
 /**
  * Lets a person confirm that he has received a bulletin, with his signature where that is asked for.
  *
- *     const receive = useReceipt(kind, list.reload)
- *     <el-button @click="receive(bulletin)">签收</el-button>
+ *     const receive = useReceipt(list.reload)
+ *     <el-button @click="receive(kind, bulletin)">签收</el-button>
  */
-export function useReceipt(kind: Kind, then: () => unknown) {
-  const send = useAction((bulletin: Bulletin, sign: string) => receiveBulletin(kind, bulletin, sign), {
-    ok: '签收成功',
-    then,
-  })
-  return (bulletin: Bulletin) => {
+export function useReceipt(then: () => unknown) {
+  const send = useAction(receiveBulletin, { ok: '签收成功', then })
+  return (kind: Kind, bulletin: Bulletin) => {
     if (bulletin.isReceived) return
     if (bulletin.byFace && !bulletin.byHand)
       return toast.warning('请去手机APP签收,目前不支持在桌面端进行人脸签收')
@@ -23,7 +20,7 @@ export function useReceipt(kind: Kind, then: () => unknown) {
       title: bulletin.byHand ? `${kind.name}签收` : undefined,
       text: `我已知晓，确认签收此${kind.name}?`,
       mode: bulletin.byHand ? 'sign' : 'confirm',
-      send: (sign) => send.run(bulletin, sign),
+      send: (sign) => send.run(kind, bulletin, sign),
     })
   }
 }

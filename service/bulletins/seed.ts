@@ -117,13 +117,13 @@ export function seedBulletins({ service, people, files }: House, bulletins: Bull
       )
     }
 
-  // Most colleagues have seen them; those one signs in as still have them before them.
+  // Most colleagues have seen them all; those one signs in as have the last ones before them.
   service.db
     .prepare(
       `UPDATE bulletin_recipients SET read_time = b.time, receive_time = iif(b.is_sign_receive, b.time, NULL)
        FROM bulletins b WHERE b.bulletin_id = bulletin_recipients.bulletin_id AND recipient_id % 7
-         AND staff_id NOT IN (SELECT staff_id FROM staff JOIN accounts USING (staff_account_id)
-           WHERE mobile <= '13800000006')`,
+         AND (b.time < @recent OR staff_id NOT IN (SELECT staff_id FROM staff JOIN accounts USING (staff_account_id)
+           WHERE mobile <= '13800000006'))`,
     )
-    .run()
+    .run({ recent: dayjs(service.clock.now()).subtract(20, 'day').format('YYYY-MM-DD') })
 }
