@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { pause, people, Service } from './client.ts'
+import { atWork, pause, people, Service } from './client.ts'
 
 /** What a company publishes, and what its people confirm. */
 
@@ -76,9 +76,7 @@ it('shows a new notice at once, and keeps the signature until the receipt has ar
 })
 
 it('finds institutions by type and title, and opens each in its place', async () => {
-  const service = await Service.start('--control')
-  const client = await service.client()
-  const main = await client.signIn(people.colleague)
+  const { client, main } = await atWork(people.colleague)
   await open(main, '企业制度')
   await main.getByText('差旅费用管理规定').waitFor()
   await main.getByRole('button', { name: '考勤制度', exact: true }).click()
