@@ -1,12 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { session } from './chat.ts'
 import { atWork, pause, people, Service } from './client.ts'
 
 /** What a company publishes, and what its people confirm. */
 
-async function open(main: Page, name: '企业公告' | '企业制度' | '工作台') {
+async function open(main: Page, name: '企业公告' | '企业制度' | '工作台' | '消息') {
   const navigation = main.getByRole('navigation', { name: '主导航' })
-  const entry = navigation.getByRole('button', { name, exact: true })
+  const entry = navigation.getByRole('button', { name })
   if (!(await entry.isVisible())) await navigation.getByRole('button', { name: '更多' }).click()
   await entry.click()
 }
@@ -69,6 +70,14 @@ it('shows a new notice at once, and keeps the signature until the receipt has ar
 
   await open(main, '企业公告')
   await row('关于搬迁办公地点的通知').getByRole('button', { name: '已签收' }).waitFor()
+  await open(main, '消息')
+  await session(main, '企业公告').click()
+  await main.locator('article', { hasText: '公告类型：放假通知' }).click()
+  await main.getByRole('heading', { name: '查看公告' }).waitFor()
+  await main.getByText('已签收', { exact: true }).waitFor()
+  await client.screenshot(main, 'bulletins-panel')
+
+  await open(main, '企业公告')
   await main.getByRole('button', { name: '全部标记已读' }).click()
   await main.getByRole('button', { name: '确定' }).click()
   await expect.poll(() => main.getByTitle('未读', { exact: true }).count()).toBe(0)

@@ -5,11 +5,13 @@ import type { ListData } from '@/kit/list/list.ts'
 export interface NoticeItem {
   id: number
   title: string
-  content?: string
+  content?: string | { field: string; value: string }[]
   is_read?: number
   /** The approval that it is about, and who asked for it. */
   approval_id?: number
   approval_staff_id?: number
+  /** The company notice or institution that it is about. */
+  relation_id?: number
   create_time?: string | number
   send_time?: string
   apply_time?: string
@@ -47,3 +49,7 @@ export const fetchNotices = (type: number, { page, deal_type }: { page: number; 
 
 export const timeOf = ({ create_time, send_time, apply_time }: NoticeItem) =>
   create_time ?? send_time ?? apply_time
+
+/** What it says; some kinds say it in rows. */
+export const textOf = ({ content = '' }: NoticeItem) =>
+  typeof content === 'string' ? content : content.map(({ field, value }) => `${field}：${value}`).join('\n')
