@@ -190,5 +190,7 @@ it('shows outside pages without giving them the host, local files or its own pla
     place: 'refused',
     window: 'refused',
   })
+  // The browser writes down what it refused, this last.
+  await until('the last refusal', () => client.errors.some((error) => error.includes('navigation')))
   client.errors.length = 0
 })
