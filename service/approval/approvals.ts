@@ -5,7 +5,7 @@ import type { Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
 import { ApprovalStatus, type ApprovalType, Part } from './codes.ts'
 import { advance, decide, deciding, type Outcome, stop } from './flow.ts'
-import { Kinds } from './kinds.ts'
+import { Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
 import { approvers, type Approvers, type Input, type Request } from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
@@ -159,7 +159,7 @@ export class Approvals {
         approval_type: kind.approval_type,
         template_id: kind.template_id,
         approval_name: kind.approval_name,
-        approval_title: `${about.real_name}的${kind.approval_name.replace(/申请$/, '')}申请`,
+        approval_title: `${about.real_name}的${stemOf(kind)}申请`,
         promoter: me.staff_id,
         staff_id: about.staff_id,
         approval_status: ApprovalStatus.running,

@@ -4,6 +4,7 @@ import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { json, num, orNum, orText } from '../input.ts'
 import type { Approvals } from './approvals.ts'
+import { stemOf } from './kinds.ts'
 
 const LONGEST = 2_000_000
 
@@ -37,11 +38,11 @@ export function drafts(house: House, { kinds }: Approvals) {
     'desktop/approval.StaffApproval/saveDraft',
     { ...kind, draft_id: orNum(), content: json(union([array(unknown()), record(string(), unknown())])) },
     (me, { type, template_id, draft_id, content }) => {
-      const { approval_name } = kinds.find(me.customer_id, type, template_id) ?? refuse('该审批不存在')
+      const kind = kinds.find(me.customer_id, type, template_id) ?? refuse('该审批不存在')
       if (JSON.stringify(content).length > LONGEST) refuse('草稿内容过大')
       const before = drafts.find(me, draft_id)
       if (before?.type !== type || before.template_id !== template_id)
-        return drafts.add(me, { type, template_id, title: `${me.real_name}的${approval_name}申请`, content })
+        return drafts.add(me, { type, template_id, title: `${me.real_name}的${stemOf(kind)}申请`, content })
       drafts.change(me, { staff_approval_draft_id: draft_id, content })
       return { staff_approval_draft_id: draft_id }
     },

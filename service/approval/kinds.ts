@@ -64,6 +64,9 @@ export interface Kind {
   settings: KindSettings
 }
 
+/** What its requests are called before the word 申请, with which some names end already. */
+export const stemOf = ({ approval_name }: Pick<Kind, 'approval_name'>) => approval_name.replace(/申请$/, '')
+
 const GROUPS = { 1: '假勤', 2: '人事', 3: '财务', 4: '行政' } as const
 type Group = keyof typeof GROUPS
 

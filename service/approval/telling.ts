@@ -2,6 +2,7 @@ import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { ApprovalStatus, Part } from './codes.ts'
+import { stemOf } from './kinds.ts'
 import type { Approval, ApprovalStore } from './store.ts'
 
 /** What has happened to an approval. */
@@ -61,7 +62,8 @@ export class Telling {
 
   tell(approval: Approval, event: Event) {
     if (this.#quiet) return
-    const { staff_approval_id: id, promoter, approval_title, approval_name } = approval
+    const { staff_approval_id: id, promoter, approval_title } = approval
+    const stem = stemOf(approval)
     const running = approval.approval_status === ApprovalStatus.running
     const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
     const people = this.#store.steps(approval.flow_id).flatMap((step) => step.people)
@@ -89,11 +91,10 @@ export class Telling {
     if (event.what === 'transferred')
       send(event.next, Action.transferred, `${name(event.by)}转交给您：${approval_title}`, forDecision)
     else if (event.next.length)
-      send(event.next, Action.decide, `${applicant}的${approval_name}${wish}申请需要您审批`, forDecision)
+      send(event.next, Action.decide, `${applicant}的${stem}${wish}申请需要您审批`, forDecision)
 
-    if (event.what === 'sent')
-      send(this.#store.copies(id), Action.copy, `${applicant}的${approval_name}申请抄送给您`)
-    if (event.what === 'urged') send(deciding, Action.urge, `${applicant}催您处理${approval_name}申请`)
+    if (event.what === 'sent') send(this.#store.copies(id), Action.copy, `${applicant}的${stem}申请抄送给您`)
+    if (event.what === 'urged') send(deciding, Action.urge, `${applicant}催您处理${stem}申请`)
     if (event.what === 'commented')
       send(
         [
@@ -119,9 +120,9 @@ export class Telling {
         : approval_status === ApprovalStatus.approved
           ? '已通过'
           : '被拒绝'
-      send([promoter], Action.result, `您的${approval_name}申请${result}`)
+      send([promoter], Action.result, `您的${stem}申请${result}`)
       if (approval.staff_id !== promoter && approval_status === ApprovalStatus.approved)
-        send([approval.staff_id], Action.result, `关于您的${approval_name}申请已通过`)
+        send([approval.staff_id], Action.result, `关于您的${stem}申请已通过`)
     }
   }
 

@@ -19,9 +19,8 @@ export const aboutMe = (): About => {
 
 export const applicant = <R extends About>(
   { label }: Pick<Filling<R>, 'label'>,
-  more: Partial<ReturnType<typeof person<R>>> = {},
+  { label: name = '申请人（员工姓名）', ...more }: Partial<ReturnType<typeof person<R>>> = {},
 ) => {
-  const name = '申请人（员工姓名）'
   const placeholder = `请点击选择${label('applicant', name)}`
   return person<R>('applicant', name, { named: 'applicant_name', required: true, placeholder, ...more })
 }

@@ -37,7 +37,7 @@ export const reward = requestForm<Reward>({
     remark: '',
   }),
   fields: (filling) => [
-    applicant(filling),
+    applicant(filling, { title: '选奖惩人员' }),
     radio('category_type', '奖励/惩罚', KINDS, {
       ...must,
       changed: (reward) => (reward.category_id = ''),

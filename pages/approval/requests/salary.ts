@@ -60,11 +60,13 @@ const fromItems = (items: unknown): Amounts =>
 const salaryForm = (
   kind: Pick<RequestForm<Salary, Answers>, 'type' | 'name' | 'send'>,
   {
+    label,
     only,
     known,
     table,
     more = () => [],
   }: {
+    label?: string
     /** Who can be chosen. */
     only: string
     known(answers: Partial<Answers>): Field<Salary>[]
@@ -105,7 +107,10 @@ const salaryForm = (
       const items = optionsFrom(templateOf(filling)?.template_item, 'field_id', 'name')
       return [
         applicant(filling, {
+          ...(label && { label }),
+          title: '选申请人',
           only,
+          required: '请选择申请人',
           wide: true,
           changed: (record) =>
             Object.assign(record, { pay_confirm_template_id: '', probation: {}, regular: {} }),
@@ -141,6 +146,7 @@ const salaryForm = (
 export const salarySetting = salaryForm(
   { type: ApprovalType.salarySetting, name: '入职定薪', send: sendConfirmSalaryApprovalV2 },
   {
+    label: '申请人',
     only: 'not_induction_wage',
     known: ({ who }) => [
       shown('entry_time', '入职日期', { show: () => dayOf(who?.entry_time) }),

@@ -98,3 +98,31 @@ it('asks whom a reward is about to confirm it, once it is decided', async () => 
     rp_feedback: [{ real_name: '萧逸辰', content: '谢谢！' }],
   })
 })
+
+it('says 申请 once, also of a kind whose name ends with it', async () => {
+  const house = openTestHouse()
+  const [leader, applicant] = [25, 27].map(house.as) as [Person, Person]
+  const kind = { type: 367, template_id: 0 }
+  await applicant.post(call('saveDraft'), { ...kind, content: '{}' })
+  const drafts = (await applicant.get(call('getDraftList'), kind)).data
+  expect(drafts).toMatchObject([{ title: '萧逸辰的付款申请' }])
+
+  const id = idOf(
+    await applicant.post(call('sendPaying'), {
+      reason: '尾款',
+      expend: '客户服务部',
+      code: 'KF',
+      is_advance: 0,
+      is_invoice: 1,
+      all_money: 120,
+      pay_time: '2026-03-16 09:00',
+      pay_type: 1,
+      pay_way: 3,
+      account: '6222',
+    }),
+  )
+  const heard = (person: Person) => person.pushed.at(-1)
+  expect(heard(leader)).toMatchObject({ notice_data: { content: '萧逸辰的付款申请需要您审批' } })
+  await agree(leader, id)
+  expect(heard(applicant)).toMatchObject({ notice_data: { content: '您的付款申请已通过' } })
+})
