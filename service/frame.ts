@@ -77,6 +77,17 @@ export type Frame = { action: string } & Record<string, unknown>
 type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 type Handler<E extends ObjectEntries, M> = (me: M, input: Input<E>, files: UploadedFile[]) => unknown
 
+/** What a call was given, as it is described; refuses what doesn't fit. */
+export function readInput<E extends ObjectEntries>(
+  schema: ObjectSchema<E, undefined>,
+  input: unknown,
+): Input<E> {
+  const checked = safeParse(schema, input)
+  if (checked.success) return checked.output
+  const [issue] = checked.issues
+  return refuse(`参数错误：${issue.path?.map((step) => step.key).join('.') ?? ''}`, 400)
+}
+
 /** Who may call: anybody, who is signed in, or who also works in a company. */
 export type Caller = 'anybody' | 'account' | 'member'
 
@@ -242,12 +253,8 @@ export class Service {
       path: normalisePath(path),
       caller,
       run: async (me, input, files) => {
-        const checked = safeParse(schema, input ?? {})
-        if (!checked.success) {
-          const issue = checked.issues[0]
-          refuse(`参数错误：${issue.path?.map((step) => step.key).join('.') ?? ''}`, 400)
-        }
-        const answer = this.changes.follow(me, () => this.transact(() => handler(me, checked.output, files)))
+        const checked = readInput(schema, input ?? {})
+        const answer = this.changes.follow(me, () => this.transact(() => handler(me, checked, files)))
         // What takes its time, such as a spreadsheet, is a function that runs after the commit.
         const { result } = answer
         return typeof result === 'function' ? { result: await (result as () => unknown)() } : answer

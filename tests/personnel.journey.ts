@@ -13,8 +13,10 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
       .click()
     await file.getByText('工位号').waitFor()
   }
-  const job = file.locator('.fold').first()
-  const history = file.locator('.fold').last()
+  const part = (title: string) =>
+    file.locator('.fold').filter({ has: main.getByRole('button', { name: title, exact: true }) })
+  const job = part('在职信息')
+  const history = part('工作履历')
   await open()
 
   await history.getByRole('button', { name: '添加' }).click()

@@ -1,8 +1,13 @@
 import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
 import { httpGet, httpPost } from '@/core/http.ts'
-import type { Definitions } from './file/company-fields.ts'
+import type { Certificate, SelfEvaluation } from './file/abilities.ts'
+import type { Background } from './file/background.ts'
+import type { CompanyFields, Definitions } from './file/company-fields.ts'
+import type { Contact } from './file/contact.ts'
+import type { Employment, Retirement } from './file/employment.ts'
 import type { Employee, Job } from './file/job.ts'
+import type { Person } from './file/person.ts'
 import type { Reward, RewardCategory } from './file/rewards.ts'
 import type { Period } from './file/work-history.ts'
 
@@ -12,7 +17,34 @@ export const fetchStaffInfo = <T = { info: Employee }>(query: { type: number; st
 /** `method` names what is changed. */
 export const modifyStaff = (body: { method: number; staff_id: Id }) =>
   httpPost('/desktop/hr.Staff/modify', body)
-export type JobReply = HrLists & { info: Job & { custom: string }; custom: Definitions }
+/** A part with fields of the company's own. All parts keep these in one text, so they go into the newest. */
+export async function modifyPart(body: { method: number; staff_id: Id }, own: CompanyFields) {
+  const newest = await fetchStaffInfo<JobReply>({ type: 1, staff_id: body.staff_id })
+  return newest.code === 200 ? modifyStaff(own.take(body, newest.data.info.custom)) : newest
+}
+export type JobReply = HrLists & {
+  info: Job & Employment & Retirement & { custom: string }
+  custom: Definitions
+}
+export interface ContactReply {
+  info: Contact & { staffJob?: { custom: string } }
+  custom?: Definitions
+}
+export type PersonReply = HrLists & {
+  info: Person & Background & { staffJob?: { custom: string } }
+  custom?: Definitions
+}
+
+const checkIsRetire = (body: { staff_id: Id }) => httpPost('/desktop/hr.StaffJob/isRetire', body)
+/** Whoever may not retire yet is shown as he was. */
+export async function saveRetirement(retirement: Retirement, staff_id: Id) {
+  if (Number(retirement.is_retire)) {
+    const answer = await checkIsRetire({ staff_id })
+    if (answer.code === 422) retirement.is_retire = 0
+    if (answer.code !== 200) return { ...answer, msg: answer.msg || '请先查询是否退休' }
+  }
+  return modifyStaff({ ...retirement, method: 3, staff_id })
+}
 
 export const fetchRewardPunishmentCategoryDic = () =>
   httpGet<{ category_list: RewardCategory[] }>('/desktop/hr.StaffRewardPunishment/categoryDic')
@@ -29,3 +61,17 @@ export const addStaffJobWork = (body: Period) => httpPost('/desktop/hr.StaffJobW
 export const editStaffJobWork = (body: Period) => httpPost('/desktop/hr.StaffJobWork/edit', body)
 export const deleteStaffJobWork = (body: { job_work_id: Id }) =>
   httpPost('/desktop/hr.StaffJobWork/delete', body)
+
+export const fetchStaffContinueEducationList = (query: { staff_id: Id }) =>
+  httpGet<{ list: Certificate[] }>('/desktop/hr.StaffContinueEducation/list', query)
+export const addStaffContinueEducation = (body: Certificate & { staff_id: Id }) =>
+  httpPost('/desktop/hr.StaffContinueEducation/add', body)
+export const editStaffContinueEducation = (body: Certificate) =>
+  httpPost('/desktop/hr.StaffContinueEducation/edit', body)
+export const deleteStaffContinueEducation = (query: { continue_education_id: Id }) =>
+  httpGet('/desktop/hr.StaffContinueEducation/delete', query)
+
+export const fetchStaffSelfEvaluationInfo = (query: { staff_id: Id }) =>
+  httpGet<{ info: SelfEvaluation | null }>('/desktop/hr.StaffSelfEvaluation/info', query)
+export const editStaffSelfEvaluation = (body: Partial<SelfEvaluation> & { staff_id: Id }) =>
+  httpPost('/desktop/hr.StaffSelfEvaluation/edit', body)

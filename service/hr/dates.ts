@@ -11,3 +11,11 @@ export const isDay = (day: string) => day !== '' && day !== '0000-00-00'
 /** Whole years between two days; none without a first day. */
 export const yearsBetween = (from: string, to: string) =>
   isDay(from) ? Math.max(0, dayjs(to).diff(from, 'year')) : 0
+
+/** How long it has been, in words; empty without a first day or before it. */
+export function lengthBetween(from: string, to: string) {
+  const months = isDay(from) ? dayjs(to).diff(from, 'month') : -1
+  if (months < 0) return ''
+  const years = Math.floor(months / 12)
+  return [years && `${years}年`, (months % 12 || !years) && `${months % 12}个月`].filter(Boolean).join('')
+}

@@ -1,30 +1,38 @@
-import { optional } from 'valibot'
+import { optional, unknown } from 'valibot'
 import type { House } from '../house.ts'
-import { refuse } from '../frame.ts'
+import { type Member, refuse } from '../frame.ts'
+import { choiceTitle } from '../ground/dictionaries.ts'
 import { regions } from '../ground/regions.ts'
-import { ids, num, orNum, orText, text } from '../input.ts'
+import { ids, must, num, orDate, orNum, orText, text } from '../input.ts'
+import { LEFT } from '../people/directory.ts'
+import type { Background } from './background.ts'
 import type { CustomFields } from './custom-fields.ts'
-import type { Employees } from './employees.ts'
+import { lengthBetween, yearsBetween } from './dates.ts'
+import type { Employee, Employees } from './employees.ts'
+import { type FileChange, fileChange } from './file-change.ts'
 
-/** What a call to read or to change somebody's file is about. */
-const JOB = 1
+/** The parts in which a file is read, by the numbers that callers know them by. */
+const Part = { job: 1, person: 2, contact: 3 }
 
 const nameOf = (code: number) => regions().find((region) => region.code === code)?.name ?? ''
+const namesOf = (codes: number[]) => codes.map(nameOf)
+const DOCUMENTS = ['', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照', '其他']
 
 /** The file of an employee, in the parts in which it is shown and changed. */
 export function staffFile(
   { service, options }: House,
-  { employees, customFields }: { employees: Employees; customFields: CustomFields },
+  {
+    employees,
+    customFields,
+    background,
+  }: { employees: Employees; customFields: CustomFields; background: Background },
 ) {
   const { get, post } = service.for('staff_roster')
-  get('desktop/hr.Staff/info', { type: orNum(), staff_id: num }, (me, { type, staff_id }) => {
-    const employee = employees.one(me, staff_id)
-    const { depart_name: depart_cn, post_name: post_cn, code, work_city_ids, work_city_cns } = employee
-    if (type !== JOB) return { info: { ...employee, depart_cn, post_cn, staffJob: { code } } }
+  const today = () => service.clock.today()
 
-    const [work_province = 0, work_city = 0, work_area = 0] = work_city_ids.map(Number)
-    const [work_province_cn, work_city_cn, work_area_cn] = work_city_cns
-    const place = { work_province, work_city, work_area, work_province_cn, work_city_cn, work_area_cn }
+  function jobPart(me: Member, employee: Employee) {
+    const [work_province = 0, work_city = 0, work_area = 0] = employee.work_city_ids.map(Number)
+    const [work_province_cn, work_city_cn, work_area_cn] = employee.work_city_cns
     const { contract_company_list: contract_list, ...lists } = options.dropDown(
       me,
       'depart_list',
@@ -33,34 +41,182 @@ export function staffFile(
       'contract_company_list',
     )
     return {
-      info: { ...employee, depart_cn, ...place },
-      custom: customFields.byPart(me),
+      info: {
+        ...{ work_province, work_city, work_area, work_province_cn, work_city_cn, work_area_cn },
+        probation_type_cn: choiceTitle('试用时间', employee.probation_type),
+        si_ling: lengthBetween(employee.company_age_start_time || employee.entry_time, today()),
+      },
       contract_list,
       ...lists,
     }
+  }
+  function personPart(me: Member, employee: Employee) {
+    const [native_province_cn, native_city_cn] = employee.native_city_cns
+    const [census_register_province_cn, census_register_city_cn, census_register_area_cn] = employee.city_cns
+    return {
+      info: {
+        ...{ native_province_cn, native_city_cn },
+        ...{ census_register_province_cn, census_register_city_cn, census_register_area_cn },
+        native_city_ids: employee.native_city_ids.map(Number),
+        city_ids: employee.city_ids.map(Number),
+        id_card_type_name: DOCUMENTS[employee.id_card_type] ?? '',
+        marriage_cn: choiceTitle('婚姻状况', employee.marriage),
+        bred_cn: choiceTitle('生育状况', employee.bred),
+        nation_cn: choiceTitle('民族', employee.nation),
+        face_cn: choiceTitle('政治面貌', employee.face),
+        census_register_cn: choiceTitle('户籍性质', employee.census_register),
+        age: yearsBetween(employee.birth, today()),
+        working_years: yearsBetween(employee.first_working_time, today()),
+        ...background.of(me, employee.staff_id),
+      },
+      ...options.dropDown(me, 'dictionary_list'),
+    }
+  }
+
+  get('desktop/hr.Staff/info', { type: orNum(), staff_id: num }, (me, { type, staff_id }) => {
+    const employee = employees.one(me, staff_id)
+    const { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox } = employee
+    const about = {
+      ...employee,
+      depart_cn: employee.depart_name,
+      post_cn: employee.post_name,
+      staffJob: { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox },
+    }
+    const part =
+      type === Part.job ? jobPart(me, employee) : type === Part.person ? personPart(me, employee) : undefined
+    if (!part && type !== Part.contact) return { info: about }
+    return { ...part, info: { ...about, ...part?.info }, custom: customFields.byPart(me) }
   })
 
+  /** The age from which people may retire. */
+  function checkRetirement({ sex, birth }: Employee) {
+    if (!birth || !sex) refuse('请先完善员工的性别和出生日期')
+    const age = sex === 2 ? 50 : 60
+    if (yearsBetween(birth, today()) < age) refuse(`该员工未满${age}周岁，不能设置为已退休`)
+  }
+  post('desktop/hr.StaffJob/isRetire', { staff_id: num }, (me, { staff_id }) =>
+    checkRetirement(employees.one(me, staff_id)),
+  )
+
+  const custom = optional(text)
+  const changes: Record<number, FileChange> = {
+    1: fileChange(
+      {
+        code: orText(),
+        customer_contract_company_id: orNum(),
+        depart_id: orNum(),
+        post_id: orNum(),
+        /** Province, city and district. */
+        city_ids: ids,
+        work_location: orText(),
+        salary_type: orNum(),
+        job_id: orNum(),
+        custom,
+      },
+      (me, staff_id, { city_ids, ...job }) => {
+        if (!job.depart_id) refuse('请选择部门')
+        employees.change(me, staff_id, {
+          ...job,
+          work_city_ids: city_ids,
+          work_city_cns: namesOf(city_ids),
+        })
+      },
+    ),
+    2: fileChange(
+      {
+        employee_type: orNum(),
+        employee_status: orNum(),
+        dimission_reason: orNum(),
+        dimission_time: orDate,
+        entry_time: orDate,
+        probation_type: orNum(),
+        to_formal_time: orDate,
+        company_age_start_time: orDate,
+      },
+      (me, staff_id, status) => {
+        if (!status.employee_type) refuse('请选择员工类型')
+        if (!status.employee_status) refuse('请选择员工状态')
+        if (!status.entry_time) refuse('请选择日期')
+        if (status.employee_status === LEFT && !status.dimission_reason) refuse('请选择离职原因')
+        if (status.employee_status === LEFT && !status.dimission_time) refuse('请选择离职日期')
+        employees.change(me, staff_id, status)
+      },
+    ),
+    3: fileChange(
+      {
+        is_retire: orNum(),
+        retire_time: orDate,
+        policy_enjoy_date_start: orDate,
+        policy_enjoy_date_end: orDate,
+      },
+      (me, staff_id, retirement) => {
+        const employee = employees.one(me, staff_id)
+        if (retirement.is_retire && !employee.is_retire) checkRetirement(employee)
+        employees.change(me, staff_id, retirement)
+      },
+    ),
+    4: fileChange(
+      {
+        real_name: must('请输入姓名'),
+        name_used_before: orText(),
+        english_name: orText(),
+        id_card_type: orNum(),
+        id_card: orText(),
+        id_card_effect: orDate,
+        is_long: orNum(),
+        id_card_validity: orDate,
+        sex: orNum(),
+        birth: orDate,
+        marriage: orNum(),
+        bred: orNum(),
+        nation: orNum(),
+        face: orNum(),
+        native_city_ids: ids,
+        city_ids: ids,
+        census_register: orNum(),
+        permanent_address: orText(),
+        first_working_time: orDate,
+        specialty: orText(),
+        health_certificate_start: orDate,
+        health_certificate_validity: orDate,
+        custom,
+      },
+      (me, staff_id, person) => {
+        if (!person.id_card_type) refuse('请选择证件类型')
+        employees.change(me, staff_id, {
+          ...person,
+          native_city_cns: namesOf(person.native_city_ids),
+          city_cns: namesOf(person.city_ids),
+        })
+      },
+    ),
+    9: fileChange(
+      {
+        qq: orText(),
+        wechat_number: orText(),
+        mailbox: orText(),
+        work_phone: orText(),
+        work_qq: orText(),
+        work_wechat_number: orText(),
+        work_mailbox: orText(),
+        current_address: orText(),
+        urgent_contact: orText(),
+        urgent_contact_number: orText(),
+        urgent_relation: orText(),
+        custom,
+      },
+      employees.change,
+    ),
+    ...background.changes,
+  }
+  // Fields of one name can mean different things, so each change reads its own.
+  const names = Object.values(changes).flatMap(({ fields }) => Object.keys(fields))
   post(
     'desktop/hr.Staff/modify',
-    {
-      method: num,
-      staff_id: num,
-      code: orText(),
-      customer_contract_company_id: orNum(),
-      depart_id: orNum(),
-      post_id: orNum(),
-      /** Province, city and district. */
-      city_ids: ids,
-      work_location: orText(),
-      salary_type: orNum(),
-      job_id: orNum(),
-      custom: optional(text),
-    },
-    (me, { method, staff_id, city_ids, ...job }) => {
-      if (method !== JOB) refuse('暂不支持修改该信息')
-      if (!job.depart_id) refuse('请选择部门')
-      const place = { work_city_ids: city_ids, work_city_cns: city_ids.map(nameOf) }
-      employees.change(me, staff_id, { ...job, ...place })
+    { ...Object.fromEntries(names.map((name) => [name, optional(unknown())])), method: num, staff_id: num },
+    (me, given) => {
+      const { run } = changes[given.method] ?? refuse('暂不支持修改该信息')
+      run(me, given.staff_id, given)
     },
   )
 }

@@ -1,4 +1,5 @@
 import type { House } from '../house.ts'
+import { openBackground } from './background.ts'
 import { openCustomFields } from './custom-fields.ts'
 import { openEmployees } from './employees.ts'
 import { staffFile } from './file.ts'
@@ -21,7 +22,7 @@ export function hr(house: House) {
   rosterImport(house, employees)
   personnelRequests(house, employees)
   rewards(house)
-  staffFile(house, { employees, customFields })
+  staffFile(house, { employees, customFields, background: openBackground(house, employees) })
   pay(house)
   workHistory(house)
 }

@@ -30,9 +30,26 @@ it('asks for one part and keeps what was answered in the others', () => {
   expect(fieldText(contact.fields[0]!, contact.values as never)).toBe('公交')
 })
 
-it.each(['', 'null', '{', '[{}]'])(
-  'begins with empty answers where nothing sensible is stored: %s',
-  (stored) => expect(companyFields('post', definitions, stored).values).toEqual({ company_1: '' }),
+it('puts only what was changed here into what others have stored meanwhile', () => {
+  const { take, values } = companyFields('post', definitions, JSON.stringify([{ ...seat, v: 'A1' }]))
+  const newest = JSON.stringify([
+    { ...seat, v: 'B2' },
+    { ...way, v: ['地铁'] },
+  ])
+  const stored = (given: object) =>
+    (JSON.parse(take(given, newest).custom) as CustomFieldEntry[]).map(({ v }) => v)
+  expect(stored(values)).toEqual(['B2', ['地铁']])
+  expect(stored({ company_1: 'C3' })).toEqual(['C3', ['地铁']])
+  expect(stored({ company_1: '' })).toEqual(['', ['地铁']])
+})
+
+it.each(['', '[]', '[{}]'])('begins with empty answers where none are stored: %s', (stored) =>
+  expect(companyFields('post', definitions, stored).values).toEqual({ company_1: '' }),
 )
+it.each(['null', '{'])('leaves alone what it cannot read: %s', (stored) => {
+  const { fields, take } = companyFields('post', definitions, stored)
+  expect(fields).toEqual([])
+  expect(take({ code: '7' })).toEqual({ code: '7', custom: stored })
+})
 it('hides what was hidden for this person', () =>
   expect(companyFields('post', definitions, JSON.stringify([{ ...seat, h: 0 }])).fields).toEqual([]))

@@ -1,4 +1,6 @@
-import { boxes, choice, type Field, text } from '@/kit/form/fields.ts'
+import type { CustomFieldDefinition } from '@/kit/custom/definition.ts'
+import { customForm } from '@/kit/custom/form.ts'
+import type { Field } from '@/kit/form/fields.ts'
 
 /** A field that the company added to a part of its employees' files, with somebody's answer. */
 export interface CustomFieldEntry {
@@ -16,38 +18,38 @@ export interface CustomFieldEntry {
 export type Definitions = Readonly<Record<string, CustomFieldEntry[]>>
 type Values = Record<string, string | string[]>
 
+const TAGS = { input: 'el-input', select: 'el-select', checkbox: 'el-checkbox-group' }
 const keyOf = ({ k }: CustomFieldEntry) => `company_${k}`
+const designed = (entry: CustomFieldEntry): CustomFieldDefinition => ({
+  vModel: keyOf(entry),
+  label: entry.n,
+  tag: TAGS[entry.t] ?? TAGS.input,
+  placeholder: entry.p,
+  options: entry.i?.map((label) => ({ label })),
+})
 
 /** The company's fields as they are now, with the answers. Those to fields that are gone are kept. */
-function answered(definitions: Definitions = {}, stored = ''): CustomFieldEntry[] {
+function answered(definitions: Definitions, stored: readonly CustomFieldEntry[]): CustomFieldEntry[] {
   const fields = new Map(
     Object.values(definitions)
       .flat()
       .map((field) => [String(field.k), field]),
   )
-  for (const entry of read(stored)) {
+  for (const entry of stored) {
     const { v, h } = entry
     const known = fields.get(String(entry.k))
     fields.set(String(entry.k), known ? { ...known, v, h: h ?? known.h } : entry)
   }
   return [...fields.values()]
 }
-function read(stored: string): CustomFieldEntry[] {
+/** Nothing where it can't be read. */
+function read(stored = ''): CustomFieldEntry[] | undefined {
   try {
-    const entries = JSON.parse(stored) as unknown
-    return Array.isArray(entries) ? (entries as CustomFieldEntry[]).filter(({ k }) => k) : []
+    const entries = JSON.parse(stored || '[]') as unknown
+    return Array.isArray(entries) ? (entries as CustomFieldEntry[]).filter(({ k }) => k) : undefined
   } catch {
-    return []
+    return undefined
   }
-}
-
-function fieldOf(entry: CustomFieldEntry): Field<Values> {
-  const { n: label, t: kind, p, i = [] } = entry
-  const options = i.map((one) => ({ value: one, label: one }))
-  const more = p ? { placeholder: p } : {}
-  if (kind === 'select') return choice(keyOf(entry), label, options, more)
-  if (kind === 'checkbox') return boxes(keyOf(entry), label, options)
-  return text(keyOf(entry), label, more)
 }
 
 /**
@@ -55,23 +57,42 @@ function fieldOf(entry: CustomFieldEntry): Field<Values> {
  *
  *     const own = companyFields('post', reply.custom, reply.info.custom)
  *     <EditSection :source="partOf(file, ({ info }) => ({ ...info, ...own.values }))" :fields="[...jobFields, ...own.fields]"
- *       :send="(values) => modifyStaff({ method: 1, staff_id, ...own.take(values) })" />
+ *       :send="(values) => modifyPart({ method: 1, staff_id, ...values }, own)" />
  */
-export function companyFields<R = Values>(part: string, definitions?: Definitions, stored?: string) {
-  const entries = answered(definitions, stored)
-  const shown = entries.filter(({ l, h }) => l === part && Number(h) === 1)
+export function companyFields<R = Values>(part: string, definitions: Definitions = {}, stored?: string) {
+  const known = read(stored)
+  const shown = known ? answered(definitions, known).filter(({ l, h }) => l === part && Number(h) === 1) : []
+  const form = customForm(shown.map(designed), 'extra')
+  const values = form.read(shown.map((entry) => ({ name: keyOf(entry), value: entry.v }))) as Values
+  const before = Object.fromEntries(shown.map((entry) => [keyOf(entry), values[keyOf(entry)] ?? '']))
   return {
-    fields: shown.map(fieldOf) as object[] as Field<R>[],
-    values: Object.fromEntries(shown.map((entry) => [keyOf(entry), entry.v ?? ''])),
-    /** What a form gave back, with the answers where the service keeps them: all parts in one text. */
-    take<V extends object>(values: V) {
-      const given = { ...values } as Values
-      const custom = entries.map((entry) => {
-        const answer = given[keyOf(entry)] ?? entry.v ?? ''
-        delete given[keyOf(entry)]
-        return { ...entry, v: typeof answer === 'string' ? answer.trim() : answer }
-      })
-      return { ...(given as object as V), custom: JSON.stringify(custom) }
+    fields: form.fields as object[] as Field<R>[],
+    values: before,
+    /**
+     * What a form gave back, with the answers where the service keeps them: those of all parts in one text. Only what
+     * was changed here goes into it; the rest is as it was stored last.
+     */
+    take<V extends object>(given: V, newest = stored) {
+      const others = { ...given } as Values
+      const changed = new Map<string, string | string[]>()
+      for (const [key, was] of Object.entries(before)) {
+        const answer = others[key]
+        delete others[key]
+        if (answer !== undefined && JSON.stringify(answer) !== JSON.stringify(was))
+          changed.set(key, typeof answer === 'string' ? answer.trim() : answer)
+      }
+      const entries = read(newest)
+      const custom = entries
+        ? JSON.stringify(
+            answered(definitions, entries).map((entry) => ({
+              ...entry,
+              v: changed.get(keyOf(entry)) ?? entry.v ?? '',
+            })),
+          )
+        : // What can't be read isn't this form's to replace.
+          newest!
+      return { ...(others as object as V), custom }
     },
   }
 }
+export type CompanyFields = Pick<ReturnType<typeof companyFields>, 'take'>

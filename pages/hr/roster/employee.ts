@@ -1,7 +1,7 @@
 import { choice, date, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 import type { Named, StaffForm } from './api.ts'
-import { computeFormalDate, NO_PROBATION } from './formal-date.ts'
+import { formalDateSteps, hasProbation } from './formal-date.ts'
 
 /** A new employee, as the form holds him. */
 export interface NewEmployee {
@@ -91,17 +91,8 @@ export function newEmployeeFields(
   marriages: readonly Named[] = [],
 ) {
   const probations = options.dictionary('试用时间')
-  const propose = (employee: NewEmployee) => {
-    const probation = probations.find(({ value }) => value === employee.probation_type)
-    if (!employee.entry_time || !probation) return
-    const day = computeFormalDate(
-      employee.entry_time,
-      probation,
-      form?.personnel_rules_setting?.employment_rules,
-    )
-    if (day) employee.to_formal_time = day
-  }
-  const hasProbation = ({ probation_type: type }: NewEmployee) => type !== '' && type !== NO_PROBATION
+  const employment_rules = form?.personnel_rules_setting?.employment_rules
+  const { entryChanged, probationChanged } = formalDateSteps(probations, { employment_rules })
 
   const person: Field<NewEmployee>[] = [
     text('real_name', '姓名', { required: '请输入姓名', placeholder: '请输入员工姓名' }),
@@ -114,21 +105,13 @@ export function newEmployeeFields(
     text('mailbox', '个人邮箱', { placeholder: '请输入邮箱' }),
   ]
   const work: Field<NewEmployee>[] = [
-    date('entry_time', '入职日期', {
+    date<NewEmployee>('entry_time', '入职日期', {
       required: '请选择时间',
       placeholder: '选择日期',
-      changed(employee) {
-        employee.company_age_start_time = employee.entry_time
-        propose(employee)
-      },
+      changed: entryChanged,
     }),
-    choice('probation_type', '试用期', probations, {
-      changed(employee) {
-        if (hasProbation(employee)) propose(employee)
-        else employee.to_formal_time = ''
-      },
-    }),
-    date('to_formal_time', '转正日期', { placeholder: '选择日期', disabled: hasProbation }),
+    choice<NewEmployee>('probation_type', '试用期', probations, { changed: probationChanged }),
+    date<NewEmployee>('to_formal_time', '转正日期', { placeholder: '选择日期', disabled: hasProbation }),
     date('company_age_start_time', '司龄开始日期', { placeholder: '选择日期' }),
     choice('employee_status', '员工状态', options.dictionary('员工状态'), { required: '请选择员工状态' }),
     choice('employee_type', '员工类型', options.dictionary('员工类型'), { required: '请选择员工类型' }),

@@ -10,7 +10,7 @@ interface Probation {
   label: string
 }
 /** The choice that stands for no probation. */
-export const NO_PROBATION = 69
+const NO_PROBATION = 69
 
 const shiftOf = (rule: number | undefined) => ({ 1: -1, 3: 1 })[Number(rule)] ?? 0
 const written = (day: Date) =>
@@ -38,3 +38,33 @@ export function computeFormalDate(
   day.setUTCDate(day.getUTCDate() + shiftOf(rule) + shiftOf(dayStatus))
   return written(day)
 }
+
+interface Beginner {
+  entry_time: string
+  probation_type: number | ''
+  to_formal_time: string
+  company_age_start_time: string
+}
+/** What a form does about the formal date when somebody's first day or probation is changed in it. */
+export function formalDateSteps(probations: readonly Probation[], rules: Rules = {}) {
+  function propose(employee: Beginner) {
+    const probation = probations.find(({ value }) => value === employee.probation_type)
+    const day =
+      employee.entry_time &&
+      probation &&
+      computeFormalDate(employee.entry_time, probation, rules.employment_rules, rules.day_status)
+    if (day) employee.to_formal_time = day
+  }
+  return {
+    entryChanged(employee: Beginner) {
+      employee.company_age_start_time = employee.entry_time
+      propose(employee)
+    },
+    probationChanged(employee: Beginner) {
+      if (hasProbation(employee)) propose(employee)
+      else employee.to_formal_time = ''
+    },
+  }
+}
+export const hasProbation = ({ probation_type: type }: Pick<Beginner, 'probation_type'>) =>
+  Number(type) !== 0 && type !== NO_PROBATION
