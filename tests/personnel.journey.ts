@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { atWork, people } from './client.ts'
 
 it('keeps what a colleague works as and has worked as, part by part', async () => {
-  const { main } = await atWork(people.personnel)
+  const { main, service } = await atWork(people.personnel)
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
   await main.getByPlaceholder('姓名/手机号/员工编号').fill('陈思雨')
   const file = main.getByRole('dialog', { name: '员工档案' })
@@ -50,4 +50,36 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
   await main.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
   await added.waitFor({ state: 'detached' })
   expect(await job.getByText('A12').count()).toBe(1)
+
+  // A colleague answers another of the company's questions at the same time: both answers are kept.
+  await file.getByRole('tab', { name: '联系信息' }).click()
+  const contact = part('联系信息')
+  await contact.getByRole('button', { name: '编辑' }).click()
+  await contact.getByText('骑行').click()
+  const phone = await service.phone(people.personnel)
+  const { list } = await phone.post<{ list: { data: { staff_id: number; real_name: string }[] } }>(
+    'desktop/hr.Staff/list',
+    { search_value: '陈思雨' },
+  )
+  const { staff_id } = list.data.find(({ real_name }) => real_name === '陈思雨')!
+  const read = async () =>
+    (await phone.get<{ info: { custom: string } }>('desktop/hr.Staff/info', { type: 1, staff_id })).info
+  const info = await read()
+  const custom = info.custom.replace('A12', 'B34')
+  await phone.post('desktop/hr.Staff/modify', { ...info, method: 4, custom })
+  await contact.getByRole('button', { name: '确定' }).click()
+  await contact.getByRole('button', { name: '编辑' }).waitFor()
+  expect((await read()).custom).toMatch(/B34.*骑行"\]/)
+
+  // What he did before he came here.
+  await file.getByRole('tab', { name: '个人信息' }).click()
+  const studies = part('教育经历')
+  await studies.getByRole('button', { name: '添加' }).click()
+  await studies.getByLabel('毕业院校').fill('滨海夜校')
+  await studies.getByRole('button', { name: '确定' }).click()
+  await studies.getByText('请选择学历情况').last().waitFor()
+  await studies.getByLabel('学历情况').click()
+  await main.getByRole('option', { name: '其他学历' }).click()
+  await studies.getByRole('button', { name: '确定' }).click()
+  await studies.getByRole('article').filter({ hasText: '滨海夜校' }).waitFor()
 })

@@ -1,4 +1,4 @@
-import { optional, unknown } from 'valibot'
+import { object, optional, pick, unknown } from 'valibot'
 import type { House } from '../house.ts'
 import { type Member, refuse } from '../frame.ts'
 import { choiceTitle } from '../ground/dictionaries.ts'
@@ -9,6 +9,7 @@ import type { Background } from './background.ts'
 import type { CustomFields } from './custom-fields.ts'
 import { lengthBetween, yearsBetween } from './dates.ts'
 import type { Employee, Employees } from './employees.ts'
+import { employeeFields } from './employee-fields.ts'
 import { type FileChange, fileChange } from './file-change.ts'
 
 /** The parts in which a file is read, by the numbers that callers know them by. */
@@ -17,6 +18,8 @@ const Part = { job: 1, person: 2, contact: 3 }
 const nameOf = (code: number) => regions().find((region) => region.code === code)?.name ?? ''
 const namesOf = (codes: number[]) => codes.map(nameOf)
 const DOCUMENTS = ['', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照', '其他']
+
+const known = object(employeeFields)
 
 /** The file of an employee, in the parts in which it is shown and changed. */
 export function staffFile(
@@ -124,14 +127,16 @@ export function staffFile(
     ),
     2: fileChange(
       {
+        ...pick(known, [
+          'dimission_reason',
+          'dimission_time',
+          'probation_type',
+          'to_formal_time',
+          'company_age_start_time',
+        ]).entries,
         employee_type: orNum(),
         employee_status: orNum(),
-        dimission_reason: orNum(),
-        dimission_time: orDate,
         entry_time: orDate,
-        probation_type: orNum(),
-        to_formal_time: orDate,
-        company_age_start_time: orDate,
       },
       (me, staff_id, status) => {
         if (!status.employee_type) refuse('请选择员工类型')
@@ -143,12 +148,7 @@ export function staffFile(
       },
     ),
     3: fileChange(
-      {
-        is_retire: orNum(),
-        retire_time: orDate,
-        policy_enjoy_date_start: orDate,
-        policy_enjoy_date_end: orDate,
-      },
+      pick(known, ['is_retire', 'retire_time', 'policy_enjoy_date_start', 'policy_enjoy_date_end']).entries,
       (me, staff_id, retirement) => {
         const employee = employees.one(me, staff_id)
         if (retirement.is_retire && !employee.is_retire) checkRetirement(employee)
@@ -157,28 +157,30 @@ export function staffFile(
     ),
     4: fileChange(
       {
+        ...pick(known, [
+          'name_used_before',
+          'english_name',
+          'id_card',
+          'id_card_effect',
+          'is_long',
+          'id_card_validity',
+          'sex',
+          'birth',
+          'marriage',
+          'bred',
+          'nation',
+          'face',
+          'census_register',
+          'permanent_address',
+          'first_working_time',
+          'specialty',
+          'health_certificate_start',
+          'health_certificate_validity',
+        ]).entries,
         real_name: must('请输入姓名'),
-        name_used_before: orText(),
-        english_name: orText(),
         id_card_type: orNum(),
-        id_card: orText(),
-        id_card_effect: orDate,
-        is_long: orNum(),
-        id_card_validity: orDate,
-        sex: orNum(),
-        birth: orDate,
-        marriage: orNum(),
-        bred: orNum(),
-        nation: orNum(),
-        face: orNum(),
         native_city_ids: ids,
         city_ids: ids,
-        census_register: orNum(),
-        permanent_address: orText(),
-        first_working_time: orDate,
-        specialty: orText(),
-        health_certificate_start: orDate,
-        health_certificate_validity: orDate,
         custom,
       },
       (me, staff_id, person) => {
@@ -192,17 +194,19 @@ export function staffFile(
     ),
     9: fileChange(
       {
-        qq: orText(),
-        wechat_number: orText(),
-        mailbox: orText(),
-        work_phone: orText(),
-        work_qq: orText(),
-        work_wechat_number: orText(),
-        work_mailbox: orText(),
-        current_address: orText(),
-        urgent_contact: orText(),
-        urgent_contact_number: orText(),
-        urgent_relation: orText(),
+        ...pick(known, [
+          'qq',
+          'wechat_number',
+          'mailbox',
+          'work_phone',
+          'work_qq',
+          'work_wechat_number',
+          'work_mailbox',
+          'current_address',
+          'urgent_contact',
+          'urgent_contact_number',
+          'urgent_relation',
+        ]).entries,
         custom,
       },
       employees.change,

@@ -1,4 +1,4 @@
-import { choice, date, type Field, notes, radio, text, yesNo } from '@/kit/form/fields.ts'
+import { choice, date, type Field, isEmpty, notes, radio, text, yesNo } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 
 /** Something that an employee brings with him, such as a former job, with the company's own fields. */
@@ -26,6 +26,8 @@ const YES_NO = [
   { value: 0, label: '否' },
 ]
 const narrow = { wide: false, placeholder: '' }
+const isSoFar = ({ is_so_far }: Entry) => Number(is_so_far) === 1
+const dayOf = (day: unknown) => (isEmpty(day) ? '' : String(day))
 const inOrder = {
   check: (_: unknown, { start_date, end_date }: Entry) =>
     start_date && end_date && String(start_date) > String(end_date) ? '开始时间不能大于结束时间' : undefined,
@@ -50,7 +52,11 @@ export const backgroundKinds = ({ dictionary }: ReturnType<typeof hrOptions>): K
       text('work_unit', '工作单位', { required: true }),
       text('job', '职务'),
       date('start_date', '工作开始时间', { required: '请选择日期' }),
-      date('end_date', '工作结束时间', { disabled: ({ is_so_far }) => Number(is_so_far) === 1, ...inOrder }),
+      date('end_date', '工作结束时间', {
+        disabled: isSoFar,
+        show: (job) => (isSoFar(job) ? '至今' : dayOf(job.end_date)),
+        ...inOrder,
+      }),
       yesNo('is_so_far', '至今', { wide: true, changed: (job) => void (job.end_date = '') }),
       text('witness', '证明人'),
       text('witness_phone', '证明人联系方式', { placeholder: '请输入联系方式' }),

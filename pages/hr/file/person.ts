@@ -113,6 +113,7 @@ export const personView: Field<Person>[] = [
     when: (one) => !isEmpty(one.id_card_validity) && !one.is_long,
   },
   known('sex', '性别', ({ sex }) => ['', '男', '女'][sex] ?? ''),
+  { ...known('birth', '生日'), show: ({ birth }) => birth.slice(5) },
   known('birth', '出生日期'),
   known('age', '年龄'),
   known('marriage_cn', '婚姻状况'),
