@@ -78,7 +78,7 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
   await studies.getByLabel('毕业院校').fill('滨海夜校')
   await studies.getByRole('button', { name: '确定' }).click()
   await studies.getByText('请选择学历情况').last().waitFor()
-  await studies.getByLabel('学历情况').click()
+  await studies.getByLabel('学历情况').press('Enter')
   await main.getByRole('option', { name: '其他学历' }).click()
   await studies.getByRole('button', { name: '确定' }).click()
   await studies.getByRole('article').filter({ hasText: '滨海夜校' }).waitFor()
