@@ -15,7 +15,11 @@ const row = (main: Page, name: string) => main.getByRole('row').filter({ hasText
 const card = (main: Page, name: RegExp) => main.getByRole('button', { name, pressed: false })
 async function pick(dialog: ReturnType<Page['locator']>, label: string, option: string) {
   await dialog.getByLabel(label, { exact: true }).press('Enter')
-  const options = dialog.page().locator('[role=option], [role=treeitem]').filter({ hasText: option })
+  // The list of another field may still be closing.
+  const options = dialog
+    .page()
+    .locator('[role=option], [role=treeitem]')
+    .filter({ hasText: new RegExp(`^\\s*${option}`) })
   await options.locator('visible=true').last().click()
 }
 const more = async (main: Page, name: string) => {
