@@ -15,7 +15,10 @@ export const loaded = (main: Page) => main.locator('.request-form .scroller:not(
 /** Drop-downs of the component kit: the input lies below the words that it shows. */
 export async function pick(main: Page, select: ReturnType<Page['locator']>, option: RegExp | string) {
   await select.click({ force: true })
-  await main.getByRole('option', { name: option }).locator('visible=true').first().click()
+  const found = main.getByRole('option', { name: option }).locator('visible=true').first()
+  await found.click()
+  // While the list closes, it still takes the clicks on what lies below it.
+  await found.waitFor({ state: 'hidden' })
 }
 export async function choose(field: ReturnType<Page['locator']>, time: string) {
   await field.fill(time)
