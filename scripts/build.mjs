@@ -84,7 +84,8 @@ export async function buildPages() {
   execFileSync(
     process.execPath,
     [join(root, 'node_modules/vite/bin/vite.js'), 'build', '--logLevel', 'warn', '--bypass-lock'],
-    { cwd: root, stdio: 'inherit' },
+    // Tests build, too, and what they build stays.
+    { cwd: root, stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } },
   )
 }
 
