@@ -115,6 +115,9 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
   await main.context().setOffline(false)
   await row.getByText('审批通过').waitFor()
   await details.getByText('审批通过', { exact: true }).first().waitFor()
+  // Whatever the window asked for while the line was cut failed, and may say so.
+  const others = client.errors.splice(0).filter((error) => !/DISCONNECTED|Failed to fetch/.test(error))
+  expect(others).toEqual([])
   await details.getByRole('button', { name: '下载' }).click()
   await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
   await main.getByText('文件保存成功').waitFor()
