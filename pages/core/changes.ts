@@ -16,14 +16,23 @@ interface Loader {
 }
 const loaders = new Set<Loader>()
 
+/** The latest changes: one may be told of while the answer to a first question is still on its way. */
+const latest: Sources[] = []
+const MOST_LATEST = 50
+
 /** The service has told of a change, or may have done so while nobody could hear it. */
-export const recordsChanged = (change?: Sources) => loaders.forEach(({ hear }) => hear(change))
+export function recordsChanged(change?: Sources) {
+  if (change) latest.push(change)
+  if (latest.length > MOST_LATEST) latest.shift()
+  loaders.forEach(({ hear }) => hear(change))
+}
 globalThis.addEventListener?.('visibilitychange', () => loaders.forEach(({ seen }) => seen()))
 
 const isWithin = (one: string, other: string) => one === other || one.startsWith(`${other}/`)
 /** Kinds of record stand for those of every person: `20001/jobs` for `20001/jobs/30012`. */
 const touches = (some: string[], others: string[]) =>
   some.some((one) => others.some((other) => isWithin(one, other) || isWithin(other, one)))
+const isNews = (change: Sources, than: Sources) => change.at > than.at && touches(than.of, change.of)
 
 /**
  * For something that loads: loads it again when the service tells that it has changed. What is out of sight waits until
@@ -48,7 +57,7 @@ export function useChanges(reload: () => unknown, isHeld: () => boolean) {
     else reload()
   }
   function hear(change?: Sources) {
-    if (!sources || (change && (change.at <= sources.at || !touches(sources.of, change.of)))) return
+    if (!sources || (change && !isNews(change, sources))) return
     due = Math.max(due, change?.at ?? sources.at)
     soon()
   }
@@ -76,6 +85,8 @@ export function useChanges(reload: () => unknown, isHeld: () => boolean) {
     /** `more`: it was added to what is shown already. */
     saw(now: Sources | undefined, more = false) {
       sources = more && now && sources ? { of: now.of, at: Math.min(now.at, sources.at) } : now
+      const missed = latest.filter((change) => sources && isNews(change, sources))
+      due = Math.max(due, ...missed.map(({ at }) => at))
       if (!sources || sources.at >= due) due = 0
       else soon()
     },

@@ -198,3 +198,19 @@ it('shows what others change without a sign, once, and only when somebody looks'
   await told
   expect(load).toHaveBeenCalledTimes(2)
 })
+
+it('shows a change of which it was told before its first answer came', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const at = Date.now()
+  const made = (at: number) => ({ ...reply({ data: [at] }), sources: { at, of: ['1/files'] } })
+  let answer!: () => void
+  load.mockReturnValueOnce(new Promise((resolve) => (answer = () => resolve(made(at)))))
+  load.mockResolvedValue(made(at + 1))
+  const opened = open()
+  recordsChanged({ at: at + 1, of: ['1/files'] })
+  answer()
+  await opened
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(load).toHaveBeenCalledTimes(2)
+})
