@@ -62,6 +62,22 @@ export const fetchApprovalFlow = (query: { approval_type: Id; condition: string 
 export const fetchApprovalHeaderList = (query: { approval_type: Id; staff_id?: Id; depart_id?: Id }) =>
   httpGet<ApproverEntry[]>(`${base}/getApprovalHeaderList`, query)
 
+/** The same for forms of the personnel department, which may be about somebody who is still to come. */
+export interface ConsentQuery {
+  type: Id
+  staff_id: Id
+  depart_id?: Id
+}
+export const fetchHrInitiateApprovalForm = (query: ConsentQuery) =>
+  httpGet<
+    Pick<ApprovalFormSettings, 'icon_path' | 'approval_describe'> & { approval_method_describe: string }
+  >('/desktop/hr.StaffApproval/initiateApproval', query)
+export const queryStaffApprovalHeaderList = ({ type: approval_type, ...about }: ConsentQuery) =>
+  httpPost<Pick<ApprovalFormSettings, 'default_approver' | 'default_cc'>>(
+    '/desktop/hr.Staff/getApprovalHeaderList',
+    { approval_type, ...about },
+  )
+
 export interface DurationQuery {
   type: Id
   start_time: string

@@ -6,6 +6,13 @@ import type { ApprovalPanelMode } from './detail/actions.ts'
 /** An approval with its decisions, for a column of another page. */
 export const ApprovalDetailPanel = defineAsyncComponent(() => import('./detail/ApprovalDetailPanel.vue'))
 
+/** The section of a form that may need consent. */
+export const ApprovalInitiationPanel = defineAsyncComponent(
+  () => import('./form/ApprovalInitiationPanel.vue'),
+)
+export { useApprovalBlock } from './form/consent.ts'
+export { ApprovalType } from './kinds.ts'
+
 /** Shows an approval beside the list that it stands in; ends when it is closed, and tells whether it changed. */
 export async function showApproval(itemId: Id, activeName: ApprovalPanelMode) {
   let changed = false

@@ -11,6 +11,8 @@ export interface ApproverEntry {
   /** How he got there; other values than these come from the administrator and stay as they are. */
   approved_by?: number
   node_title?: string
+  /** Says who it will be, while the company's own place holds nobody. */
+  describe?: string
   /** The step that he belongs to, where a request goes by steps. */
   step?: Id
 }

@@ -183,6 +183,24 @@ export class Approvals {
     return id
   }
 
+  /**
+   * What a personnel form comes to: a request if its approval is switched on; if not, it takes effect at once, by the
+   * same rules.
+   *
+   *     service.for('entry_employee').post(
+   *       'desktop/hr.StaffEmployee/induction',
+   *       { ...hire.fields, ...consent },
+   *       (me, { approval_status, approved_by, cc, ...form }, files) =>
+   *         approvals.carryOut(me, hire, form, approval_status ? { approved_by, cc, files } : undefined),
+   *     )
+   */
+  carryOut<E extends ObjectEntries>(me: Member, request: Request<E>, form: Input<E>, consent?: Approvers) {
+    if (consent) return void this.send(me, request, form, consent)
+    const staff = this.#house.people.staff(me.staff_id)!
+    request.read(form, staff, me)
+    request.approved?.(0, form, staff)
+  }
+
   /** Lets the running flow move, keeps what comes of it, and tells everybody concerned. */
   #go(id: number, event: Event['what'], me: Viewer, move: (steps: StoredStep[]) => Outcome | void) {
     const before = this.store.get(id)!

@@ -1,5 +1,6 @@
 import type { House } from '../house.ts'
 import { openBackground } from './background.ts'
+import { consent } from './consent.ts'
 import { openCustomFields } from './custom-fields.ts'
 import { openEmployees } from './employees.ts'
 import { staffFile } from './file.ts'
@@ -18,6 +19,7 @@ export function hr(house: House) {
   const customFields = openCustomFields(house)
   const settings = openSettings(house)
   hrOptions(house)
+  consent(house)
   roster(house, { employees, customFields, settings })
   rosterImport(house, employees)
   personnelRequests(house, employees)

@@ -2,7 +2,7 @@ import type { InferOutput, ObjectEntries, ObjectSchema } from 'valibot'
 import type { Absences } from '../../attendance/absences.ts'
 import type { Leaves } from '../../attendance/leaves.ts'
 import type { Member, UploadedFile } from '../../frame.ts'
-import { ids, orText } from '../../input.ts'
+import { ids, orNum, orText } from '../../input.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { ApprovalType } from '../codes.ts'
 import type { Condition } from '../kinds.ts'
@@ -32,6 +32,8 @@ export interface Made {
 
 /** What every form sends beside its own fields. */
 export const approvers = { approved_by: orText(), cc: ids }
+/** The same for forms that may do without consent. */
+export const consent = { ...approvers, approval_status: orNum() }
 /** Some forms bring their files along instead of uploading them before. */
 export type Approvers = Input<typeof approvers> & { files?: UploadedFile[] }
 
