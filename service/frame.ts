@@ -67,6 +67,8 @@ export class Clock {
 }
 
 export interface UploadedFile {
+  /** The field of the form that it came in. */
+  field?: string
   name: string
   type: string
   bytes: Buffer

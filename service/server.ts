@@ -215,6 +215,7 @@ async function content(request: FastifyRequest): Promise<{ input: unknown; files
 }
 
 const uploaded = async (part: MultipartFile): Promise<UploadedFile> => ({
+  field: part.fieldname,
   name: part.filename,
   type: part.mimetype,
   bytes: await part.toBuffer(),

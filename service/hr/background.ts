@@ -166,7 +166,7 @@ export function openBackground(house: House, employees: Employees) {
       education_type,
       education_full_time,
     }
-    employees.change(me, staff_id, degree)
+    employees.follow(me, staff_id, degree)
   }
 
   /** One record is saved at a time; without a number it is new. */

@@ -82,6 +82,7 @@ export const employeeFields = {
   contract_no: orText(),
   contract_type: orNum(),
   contract_period: orNum(),
+  contract_company_id: orNum(),
   contract_start_time: orDate,
   contract_end_time: orDate,
   contract_signing_date: orDate,

@@ -8,6 +8,7 @@ import { LEFT } from '../people/directory.ts'
 import { isMobile } from '../people/profile.ts'
 import { isDay } from './dates.ts'
 import { employeeFields } from './employee-fields.ts'
+import { openFileLog } from './file-log.ts'
 import { firstFile } from './first-files.ts'
 
 const blank = parse(object(employeeFields), {})
@@ -75,6 +76,8 @@ export function openEmployees(house: House) {
        (customer_id, staff_id, birth, is_retire, to_formal_time, dimission_time, contract_end_time, retire_time)`,
   ])
 
+  const log = openFileLog(house)
+
   const nextCode = ({ customer_id }: Reader) => {
     const last = db
       .prepare<[number], number>(
@@ -114,7 +117,8 @@ export function openEmployees(house: House) {
   const isTaken = (me: Reader, code: string, staff_id: number) =>
     files.all(me, { code }).some((other) => other.staff_id !== staff_id)
 
-  function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
+  /** His record follows what others tell, such as his contracts: nobody has touched it. */
+  function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)
     const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
       changes
@@ -167,6 +171,12 @@ export function openEmployees(house: House) {
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file), company_mobile })
   }
 
+  function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
+    const before = one(me, staff_id)
+    follow(me, staff_id, changes)
+    log.compare(me, before, one(me, staff_id))
+  }
+
   /** Refuses who can't begin here; gives his account if he has one. */
   function checkNew(me: Reader, { real_name, mobile }: { real_name: string; mobile: string }) {
     if (!isMobile(mobile)) refuse('请输入正确的手机号')
@@ -196,7 +206,8 @@ export function openEmployees(house: House) {
     const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
     // Who comes back begins anew, but keeps his number.
     const again = { dimission_time: '', dimission_reason: 0 }
-    change(me, staff_id, { ...again, ...employee, sex, birth, code: employee.code || undefined })
+    follow(me, staff_id, { ...again, ...employee, sex, birth, code: employee.code || undefined })
+    log.note(me, staff_id, '新增了员工')
     return staff_id
   }
 
@@ -209,7 +220,7 @@ export function openEmployees(house: House) {
     files.remove(me, { employee_file_id: [employee_file_id] })
   }
 
-  return { files, takeIn, find, one, change, checkNew, add, remove }
+  return { files, log, takeIn, find, one, change, follow, checkNew, add, remove }
 }
 export type Employees = ReturnType<typeof openEmployees>
 /** An employee with all that the company keeps of him. */

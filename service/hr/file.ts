@@ -6,14 +6,28 @@ import { regions } from '../ground/regions.ts'
 import { ids, must, num, orDate, orNum, orText, text } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
 import type { Background } from './background.ts'
+import type { Contracts } from './contracts.ts'
 import type { CustomFields } from './custom-fields.ts'
 import { lengthBetween, yearsBetween } from './dates.ts'
 import type { Employee, Employees } from './employees.ts'
 import { employeeFields } from './employee-fields.ts'
+import type { Documents } from './documents.ts'
 import { type FileChange, fileChange } from './file-change.ts'
+import type { Growth } from './growth.ts'
+import type { Taxes } from './tax.ts'
 
 /** The parts in which a file is read, by the numbers that callers know them by. */
-const Part = { job: 1, person: 2, contact: 3 }
+const Part = {
+  overview: 0,
+  job: 1,
+  person: 2,
+  contact: 3,
+  contracts: 5,
+  documents: 6,
+  moves: 7,
+  log: 8,
+  tax: 9,
+}
 
 const nameOf = (code: number) => regions().find((region) => region.code === code)?.name ?? ''
 const namesOf = (codes: number[]) => codes.map(nameOf)
@@ -23,12 +37,24 @@ const known = object(employeeFields)
 
 /** The file of an employee, in the parts in which it is shown and changed. */
 export function staffFile(
-  { service, options }: House,
+  { service, options, people }: House,
   {
     employees,
     customFields,
     background,
-  }: { employees: Employees; customFields: CustomFields; background: Background },
+    contracts,
+    documents,
+    growth,
+    taxes,
+  }: {
+    employees: Employees
+    customFields: CustomFields
+    background: Background
+    contracts: Contracts
+    documents: Documents
+    growth: Growth
+    taxes: Taxes
+  },
 ) {
   const { get, post } = service.for('staff_roster')
   const today = () => service.clock.today()
@@ -76,19 +102,46 @@ export function staffFile(
     }
   }
 
+  /** Who he is at a glance, and how he came that far. */
+  function overview(me: Member, employee: Employee) {
+    const { info } = personPart(me, employee)
+    const si_ling = lengthBetween(employee.company_age_start_time || employee.entry_time, today())
+    return {
+      info: { ...info, si_ling, education_cn: choiceTitle('学历', employee.education) },
+      list_top: si_ling && `${employee.employee_status === LEFT ? '曾' : '已'}在公司工作${si_ling}`,
+      list: growth.of(me, employee),
+    }
+  }
+
+  const parts: Record<number, (me: Member, employee: Employee) => { info: object }> = {
+    [Part.overview]: overview,
+    [Part.job]: jobPart,
+    [Part.person]: personPart,
+    [Part.contact]: () => ({ info: {} }),
+  }
+  /** These come without the rest of him. */
+  const apart: Record<number, (me: Member, employee: Employee) => object> = {
+    [Part.contracts]: (me, { staff_id }) => ({ list: contracts.of(me, staff_id) }),
+    [Part.documents]: (me, { staff_id }) => ({ info: documents.of(me, staff_id) }),
+    [Part.moves]: (me, { staff_id }) => ({ list: growth.moves(me, staff_id) }),
+    [Part.log]: (me, { staff_id }) => ({ data: employees.log.of(me, staff_id) }),
+    [Part.tax]: (me, employee) => ({ info: taxes.of(me, employee) }),
+  }
   get('desktop/hr.Staff/info', { type: orNum(), staff_id: num }, (me, { type, staff_id }) => {
     const employee = employees.one(me, staff_id)
+    if (apart[type]) return apart[type](me, employee)
+    const part = (parts[type] ?? refuse('暂不支持查看该信息'))(me, employee)
     const { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox } = employee
     const about = {
       ...employee,
       depart_cn: employee.depart_name,
       post_cn: employee.post_name,
-      staffJob: { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox },
+      staffJob: {
+        ...{ code, custom, work_phone, work_qq, work_wechat_number, work_mailbox },
+        is_open_client: people.staff(staff_id)!.activated,
+      },
     }
-    const part =
-      type === Part.job ? jobPart(me, employee) : type === Part.person ? personPart(me, employee) : undefined
-    if (!part && type !== Part.contact) return { info: about }
-    return { ...part, info: { ...about, ...part?.info }, custom: customFields.byPart(me) }
+    return { ...part, info: { ...about, ...part.info }, custom: customFields.byPart(me) }
   })
 
   /** The age from which people may retire. */
@@ -211,6 +264,7 @@ export function staffFile(
       },
       employees.change,
     ),
+    13: documents.upload,
     ...background.changes,
   }
   // Fields of one name can mean different things, so each change reads its own.
@@ -218,9 +272,9 @@ export function staffFile(
   post(
     'desktop/hr.Staff/modify',
     { ...Object.fromEntries(names.map((name) => [name, optional(unknown())])), method: num, staff_id: num },
-    (me, given) => {
+    (me, given, sent) => {
       const { run } = changes[given.method] ?? refuse('暂不支持修改该信息')
-      run(me, given.staff_id, given)
+      run(me, given.staff_id, given, sent)
     },
   )
 }

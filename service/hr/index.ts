@@ -1,9 +1,12 @@
 import type { House } from '../house.ts'
 import { openBackground } from './background.ts'
 import { consent } from './consent.ts'
+import { openContracts } from './contracts.ts'
 import { openCustomFields } from './custom-fields.ts'
+import { openDocuments } from './documents.ts'
 import { openEmployees } from './employees.ts'
 import { staffFile } from './file.ts'
+import { openGrowth } from './growth.ts'
 import { hrOptions } from './options.ts'
 import { personnelRequests } from './requests.ts'
 import { roster } from './roster.ts'
@@ -11,6 +14,7 @@ import { rosterImport } from './roster-import.ts'
 import { openSettings } from './settings.ts'
 import { pay } from './pay.ts'
 import { rewards } from './rewards.ts'
+import { taxes } from './tax.ts'
 import { workHistory } from './work-history.ts'
 
 /** Personnel files and what happens to people between their first and last day. */
@@ -23,8 +27,14 @@ export function hr(house: House) {
   roster(house, { employees, customFields, settings })
   rosterImport(house, employees)
   personnelRequests(house, employees)
-  rewards(house)
-  staffFile(house, { employees, customFields, background: openBackground(house, employees) })
+  staffFile(house, {
+    employees,
+    customFields,
+    background: openBackground(house, employees),
+    contracts: openContracts(house, employees),
+    documents: openDocuments(house, employees),
+    growth: openGrowth({ rewards: rewards(house), history: workHistory(house) }),
+    taxes: taxes(house, employees),
+  })
   pay(house)
-  workHistory(house)
 }

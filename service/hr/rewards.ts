@@ -87,4 +87,6 @@ export function rewards({ service, people, approvals }: House) {
       rewards.add(staff, { ...form, staff_id, staff_approval_id, content: '', reason: '' }),
     undone: (staff_approval_id, staff) => rewards.clear(staff, { staff_approval_id }),
   })
+  return rewards
 }
+export type Rewards = ReturnType<typeof rewards>

@@ -24,7 +24,7 @@ const place =
  * Everything that the roster shows and exports of an employee, in the order in which workbooks have it, under the
  * names that clients know it by.
  */
-export function rosterColumns({ service, options }: House, me: Member) {
+export function rosterColumns({ service, options }: House, me: Pick<Member, 'staff_id' | 'customer_id'>) {
   const today = service.clock.today()
   const jobs = new Map(options.jobs.all(me).map(({ job_id, job_name }) => [job_id, job_name]))
   const companies = new Map(
@@ -33,6 +33,8 @@ export function rosterColumns({ service, options }: House, me: Member) {
       .map(({ customer_contract_company_id: id, company_name }) => [id, company_name]),
   )
   const company: Show = ({ customer_contract_company_id: id }) => companies.get(id) ?? ''
+  const signedBy: Show = (one) =>
+    one.contract_no ? (companies.get(one.contract_company_id) ?? company(one)) : ''
 
   const columns: Record<string, readonly [title: string, show?: Show]> = {
     code: ['工号'],
@@ -87,7 +89,7 @@ export function rosterColumns({ service, options }: House, me: Member) {
     urgent_contact_number: ['紧急联系人电话'],
     education: ['最高学历', coded('学历', 'education')],
     school: ['毕业院校'],
-    c_company_ame: ['合同签约公司', company],
+    c_company_ame: ['合同签约公司', signedBy],
     contract_no: ['现合同编号'],
     contract_type: ['现合同类型', coded('合同类型', 'contract_type')],
     start_date: ['现合同开始日期', ({ contract_start_time }) => contract_start_time],

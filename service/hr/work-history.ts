@@ -40,4 +40,6 @@ export function workHistory(house: House) {
         .everybody()
         .forEach((staff) => workedHere(staff).forEach((period) => history.add(staff, period))),
   ])
+  return history
 }
+export type WorkHistory = ReturnType<typeof workHistory>

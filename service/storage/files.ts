@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { readFile } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { Service, UploadedFile } from '../frame.ts'
@@ -131,6 +132,8 @@ export class Files {
     this.#service.db
       .prepare<[string], StoredFile>('SELECT key, name, type, size FROM files WHERE key = ?')
       .get(key)
+
+  read = (key: string) => readFile(this.#path(key))
 
   /** By its key, with or without `storage/` in front, or by its full address. */
   find = (address: string) =>

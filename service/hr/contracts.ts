@@ -1,0 +1,236 @@
+import { array, nullish, string } from 'valibot'
+import { type Member, refuse, type UploadedFile } from '../frame.ts'
+import { choiceTitle } from '../ground/dictionaries.ts'
+import { records } from '../ground/records.ts'
+import type { House } from '../house.ts'
+import { must, num, orDate, orNum, orText } from '../input.ts'
+import { addDays } from './dates.ts'
+import type { Employees } from './employees.ts'
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
+/** Where a contract stands, as the dictionary 合同状态 numbers it. */
+export const ContractState = { running: 122, expired: 123, notBegun: 124 } as const
+/** Contracts for good, or until some work is done, have neither a last day nor a term. */
+export const isOpenEnded = (contract_type: number) => contract_type === 102 || contract_type === 103
+
+interface Dates {
+  contract_type: number
+  contract_status: number
+  start_date: string
+  end_date: string
+  contract_dimission_date: string
+}
+const lastDay = ({ end_date, contract_dimission_date }: Dates) => contract_dimission_date || end_date
+
+/** What the dates don't tell, because there is no last day or it is today, is as the department has it. */
+export function stateOf(contract: Dates, today: string) {
+  const last = lastDay(contract)
+  if (last && last < today) return ContractState.expired
+  if (contract.start_date > today) return ContractState.notBegun
+  const isOver = contract.contract_status === ContractState.expired && !(last > today)
+  return isOver ? ContractState.expired : ContractState.running
+}
+
+/** What is written down of a contract. */
+const written = {
+  contract_no: must('请输入合同编号'),
+  contract_type: orNum(),
+  contract_period: orNum(),
+  contract_status: orNum(),
+  start_date: orDate,
+  end_date: orDate,
+  customer_contract_company_id: orNum(),
+  contract_signing_date: orDate,
+  is_expiration_reminder: orNum(),
+  contract_remarks: orText(),
+}
+
+/**
+ * What employees have signed with the companies of their employer, one record for each contract: not yet in force, in
+ * force, expired (dealt with or not) or ended before its time. It follows the calendar by itself, and the employee's
+ * own record always knows his present one.
+ *
+ *     const { staff_contract_id } = contracts.add(me, { staff_id, contract_no: 'HT2026001', contract_type: 101, … })
+ *     contracts.change(me, { staff_contract_id, contract_dimission_date: '2026-06-30' })
+ *     contracts.store.list(me, { contract_status: ContractState.expired, is_processed: 0, page: 1, page_size: 10 })
+ */
+export function openContracts(house: House, employees: Employees) {
+  const { service, people, options, jobs, files } = house
+  const { clock } = service
+
+  const store = records(house, 'contracts', {
+    id: 'staff_contract_id',
+    fields: {
+      staff_id: num,
+      ...written,
+      /** Where its files lie. */
+      contract_annex: nullish(array(string()), []),
+      /** 0 on paper, 1 signed online. */
+      contract_create_type: orNum(),
+      /** The day on which it was ended before its time. */
+      contract_dimission_date: orDate,
+      /** 1 once an expired one has been dealt with. */
+      is_processed: orNum(),
+      /** Which one it is among those of the employee, from 1. */
+      num: orNum(),
+      /** Who entered or sent it, and who is to mind its end. */
+      admin_user_id: orNum(),
+      server_user_id: orNum(),
+    },
+    by: [
+      'staff_id',
+      'contract_no',
+      'contract_type',
+      'contract_status',
+      'start_date',
+      'end_date',
+      'customer_contract_company_id',
+      'contract_signing_date',
+      'is_expiration_reminder',
+      'contract_create_type',
+      'is_processed',
+      'num',
+      'admin_user_id',
+      'server_user_id',
+    ],
+    order: 'start_date DESC',
+    employees: true,
+    check({ contract_type, start_date, end_date, customer_contract_company_id }) {
+      if (!contract_type) refuse('请选择合同类型')
+      if (!start_date || (!end_date && !isOpenEnded(contract_type))) refuse('请选择日期')
+      if (end_date && start_date >= end_date) refuse('合同开始时间要小于合同结束时间')
+      if (!customer_contract_company_id) refuse('请选择合同签约公司')
+    },
+    show({ contract_type, contract_period, contract_status, admin_user_id, server_user_id }) {
+      const titled = (title: '合同类型' | '合同期限' | '合同状态', dictionary_id: number) =>
+        dictionary_id ? { dictionary_id, title: choiceTitle(title, dictionary_id) } : null
+      return {
+        contractType: titled('合同类型', contract_type),
+        contractPeriod: titled('合同期限', contract_period),
+        contractStatus: titled('合同状态', contract_status),
+        admin_name: people.staff(admin_user_id)?.real_name ?? '',
+        server_name: people.staff(server_user_id)?.real_name ?? '',
+      }
+    },
+  })
+  type Contract = ReturnType<typeof store.one>
+  type Whole = Parameters<typeof store.add>[1]
+  type New = Partial<Whole> & { staff_id: number }
+
+  /** With the company that signed it. */
+  function named(me: Reader) {
+    const companies = new Map(
+      options.contractCompanies.all(me).map((one) => [one.customer_contract_company_id, one.company_name]),
+    )
+    return (contract: Contract) => {
+      const { customer_contract_company_id: id } = contract
+      return {
+        ...contract,
+        customerContractCompany: { customer_contract_company_id: id, company_name: companies.get(id) ?? '' },
+      }
+    }
+  }
+
+  /** Its first day, and the one after its last, change how it stands. */
+  const turning = jobs.later('contracts', ({ me }: { me: Reader; day: string }) => settle(me))
+  function watch({ customer_id, staff_id }: Reader, contract: Dates) {
+    const last = lastDay(contract)
+    for (const day of [contract.start_date, last && addDays(last, 1)])
+      if (day > clock.today()) turning.at(day, { me: { staff_id, customer_id }, day })
+  }
+
+  /** Brings the contracts of an employee, and his own record, up to the day. */
+  function settle({ customer_id, staff_id }: Reader) {
+    const me = { customer_id, staff_id }
+    const all = store.all(me, { staff_id }).toReversed()
+    for (const [at, contract] of all.entries()) {
+      const now = { num: at + 1, contract_status: stateOf(contract, clock.today()) }
+      if (now.num !== contract.num || now.contract_status !== contract.contract_status)
+        store.change(me, { staff_contract_id: contract.staff_contract_id, ...now })
+    }
+    const present = all.findLast(({ start_date }) => start_date <= clock.today()) ?? all[0]
+    // Who was deleted has no record any more.
+    if (employees.find(me, staff_id))
+      employees.follow(me, staff_id, {
+        contract_no: present?.contract_no ?? '',
+        contract_type: present?.contract_type ?? 0,
+        contract_period: present?.contract_period ?? 0,
+        contract_company_id: present?.customer_contract_company_id ?? 0,
+        contract_start_time: present?.start_date ?? '',
+        contract_end_time: present ? lastDay(present) : '',
+        contract_signing_date: present?.contract_signing_date ?? '',
+      })
+  }
+  function settled(me: Reader, { staff_id, ...contract }: Contract) {
+    watch({ customer_id: me.customer_id, staff_id }, contract)
+    settle({ customer_id: me.customer_id, staff_id })
+  }
+
+  function add(me: Reader, contract: New) {
+    const by = { admin_user_id: me.staff_id, server_user_id: me.staff_id }
+    const added = store.add(me, { ...by, ...contract } as Whole)
+    settled(me, store.one(me, added.staff_contract_id))
+    return added
+  }
+  function change(me: Reader, changes: Parameters<typeof store.change>[1]) {
+    store.change(me, changes)
+    settled(me, store.one(me, changes.staff_contract_id))
+  }
+
+  service.steps('contracts', [
+    () => {
+      for (const staff of people.everybody()) {
+        const known = employees.find(staff, staff.staff_id)
+        if (!known?.contract_no || !known.customer_contract_company_id) continue
+        const { contract_start_time: start_date, contract_end_time: end_date } = known
+        const { contract_no, contract_type, contract_period, contract_signing_date } = known
+        const contract = {
+          ...{ staff_id: staff.staff_id, contract_no, contract_type, contract_period, start_date, end_date },
+          ...{ contract_signing_date, contract_status: 0, contract_dimission_date: '' },
+          customer_contract_company_id: known.customer_contract_company_id,
+          ...{ num: 1, is_expiration_reminder: 1 },
+        }
+        store.add(staff, { ...contract, contract_status: stateOf(contract, clock.today()) } as Whole)
+        watch(staff, contract)
+      }
+    },
+  ])
+
+  const { get, post } = service.for('staff_roster')
+  get('desktop/hr.StaffContract/add', {}, (me) =>
+    options.dropDown(
+      me,
+      'contract_company_list',
+      'contract_type_list',
+      'contract_period_list',
+      'contract_status_list',
+      'dictionary_list',
+    ),
+  )
+  const kept = (me: Member, sent: UploadedFile[]) =>
+    sent.map((file) => files.keep('contracts', file, me.staff_account_id).path)
+  const form = { ...written, contract_annex: orText() }
+  post('desktop/hr.StaffContract/add', { ...form, staff_id: num }, (me, contract, sent) =>
+    add(me, { ...contract, contract_annex: kept(me, sent) }),
+  )
+  post(
+    'desktop/hr.StaffContract/edit',
+    { ...form, staff_contract_id: num },
+    (me, { contract_annex: named, ...contract }, sent) => {
+      const { contract_annex } = store.one(me, contract.staff_contract_id)
+      const files = contract_annex!.filter((path) => named.split(',').includes(path))
+      change(me, { ...contract, contract_annex: [...files, ...kept(me, sent)] })
+    },
+  )
+
+  return {
+    store,
+    add,
+    change,
+    /** Those of an employee, the newest first, as his file shows them. */
+    of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),
+    named,
+  }
+}
+export type Contracts = ReturnType<typeof openContracts>
