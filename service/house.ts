@@ -10,6 +10,7 @@ import { Service } from './frame.ts'
 import { Jobs } from './ground/jobs.ts'
 import { type Options, openOptions } from './ground/options.ts'
 import { Notices } from './notices/notices.ts'
+import { Departures } from './people/departures.ts'
 import { People } from './people/directory.ts'
 import { seedPeople } from './people/seed.ts'
 import { Sessions } from './people/sessions.ts'
@@ -25,6 +26,7 @@ import { Files } from './storage/files.ts'
 export interface House {
   service: Service
   people: People
+  departures: Departures
   sessions: Sessions
   sms: SmsCodes
   channel: PushChannel
@@ -75,6 +77,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
   const house: Omit<House, 'approvals'> = {
     service,
     people,
+    departures: new Departures(people),
     sessions,
     sms: new SmsCodes(service.clock, smsCode),
     channel,

@@ -3,8 +3,8 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
-import { ApprovalStatus, type ApprovalType, Part } from './codes.ts'
-import { advance, decide, deciding, type Outcome, stop } from './flow.ts'
+import { ApprovalStatus, type ApprovalType, Part, StepStatus } from './codes.ts'
+import { advance, decide, deciding, type Outcome, type Place, stop } from './flow.ts'
 import { Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
 import { approvers, type Approvers, type Input, type Request } from './requests/request.ts'
@@ -20,6 +20,8 @@ export const checkedText = (value: string, missing: string) => {
   if (text.length > LONGEST_TEXT) refuse('内容过长，请精简后重试')
   return text
 }
+
+const isOpen = ({ status }: Place) => status === Part.waiting || status === Part.deciding
 
 /** Who looks at approvals or decides on them. */
 type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
@@ -270,8 +272,7 @@ export class Approvals {
     if (heir.staff_id === approval.promoter) refuse('不能转交给发起人')
     const steps = this.store.steps(approval.flow_id)
     const there = steps.find((step) => step.step_id === place.step_id)!
-    const open = [Part.waiting, Part.deciding] as Part[]
-    if (there.people.some((one) => one.staff_id === heir.staff_id && open.includes(one.status)))
+    if (there.people.some((one) => one.staff_id === heir.staff_id && isOpen(one)))
       refuse(`${heir.real_name}已是本步骤的审批人`)
 
     place.status = Part.transferred
@@ -281,14 +282,54 @@ export class Approvals {
     this.#go(id, 'transferred', me, advance)
   }
 
-  /** What waits for somebody who leaves is decided by his heir, unless he has a part in it already. */
-  inherit(leaver: Viewer, heir: number) {
-    for (const id of this.store.waitingFor(leaver.staff_id)) {
+  /** What somebody has still to decide on, now or when its flow comes to him. */
+  #openTo = ({ staff_id }: Viewer) =>
+    this.store.running(staff_id).flatMap((id) => {
       const approval = this.store.get(id)!
-      const place = this.turnOf(leaver, approval)
-      if (!place || approval.promoter === heir || this.store.deciders(id).includes(heir)) continue
-      this.transfer(leaver, place.staff_approval_cc_by_id, heir, '离职交接')
+      const steps = this.store.steps(approval.flow_id)
+      const there = steps
+        .filter(({ status }) => status === StepStatus.waiting || status === StepStatus.running)
+        .flatMap(({ people }) => people.filter((one) => one.staff_id === staff_id && isOpen(one)))
+      return there.length ? [{ approval, steps, there }] : []
+    })
+  titlesFor = (viewer: Viewer) => this.#openTo(viewer).map(({ approval }) => approval.approval_title)
+
+  /**
+   * What somebody who leaves had to decide on is his heir's. Whoever asked for it can't be the one who grants it: then
+   * his leader does. Who has a part in it anyway gets no second one.
+   */
+  inherit(leaver: Staff, heir: Staff) {
+    const { people } = this.#house
+    const candidates = [
+      heir,
+      ...people.leadersOf(heir.staff_id),
+      ...people.withRole(heir.customer_id, 'owner'),
+    ]
+    for (const { approval, steps, there } of this.#openTo(leaver)) {
+      const next = candidates.find(
+        ({ staff_id }) => staff_id !== approval.promoter && staff_id !== leaver.staff_id,
+      )
+      if (!next) continue
+      const takesPart = steps.some(({ people }) =>
+        people.some((one) => one.staff_id === next.staff_id && (isOpen(one) || one.status === Part.agreed)),
+      )
+      for (const place of there) {
+        place.status = Part.transferred
+        place.approval_opinion = `离职交接给${next.real_name}`
+      }
+      this.store.saveSteps(steps)
+      if (!takesPart) this.store.addPlaceBeside(there[0]!, next.staff_id)
+      this.#go(approval.staff_approval_id, 'transferred', leaver, advance)
     }
+  }
+
+  /** What was asked for has been settled in another way, so nobody has to decide on it any more. */
+  drop(me: Viewer, id: number) {
+    const approval = this.store.get(id)
+    if (approval?.approval_status !== ApprovalStatus.running) return
+    this.#end(id, ApprovalStatus.revoked)
+    this.#requests.get(approval.approval_type)?.undone?.(id, this.#house.people.staff(approval.promoter)!)
+    this.#go(id, 'revoked', me, (steps) => stop(steps, false))
   }
 
   /**
@@ -297,7 +338,7 @@ export class Approvals {
    */
   revoke(me: Member, id: number, remarks: string) {
     const approval = this.own(me, id)
-    const { approval_status, approval_type } = approval
+    const { approval_status } = approval
     if (approval_status === ApprovalStatus.approved) {
       const reason = checkedText(remarks, '填写撤销理由')
       const [first] = this.store.flows(id)
@@ -310,10 +351,9 @@ export class Approvals {
       return this.#go(id, 'revoking', me, advance)
     }
     if (approval_status !== ApprovalStatus.running) refuse('该审批已结束，无法撤销')
-    const revoking = this.isRevoking(approval)
-    this.#end(id, revoking ? ApprovalStatus.approved : ApprovalStatus.revoked)
-    if (!revoking) this.#requests.get(approval_type)?.undone?.(id, this.#house.people.staff(me.staff_id)!)
-    this.#go(id, revoking ? 'kept' : 'revoked', me, (steps) => stop(steps, revoking))
+    if (!this.isRevoking(approval)) return this.drop(me, id)
+    this.#end(id, ApprovalStatus.approved)
+    this.#go(id, 'kept', me, (steps) => stop(steps, true))
   }
 
   commented = (me: Member, approval: Approval, comment: Event['comment']) =>

@@ -12,8 +12,9 @@ import { templates } from './templates.ts'
 
 /** Requests of the company's people, and those who decide on them. */
 export function approval(house: House) {
-  const { approvals, people, absences } = house
+  const { approvals, people, absences, departures } = house
   people.away = absences.now
+  departures.duty('approval', { held: approvals.titlesFor, pass: (from, to) => approvals.inherit(from, to) })
   for (const request of allRequests(house)) approvals.register(request)
   house.badges.add('approval_num', ({ staff_id }) => countWaiting(house.service, staff_id))
   forms(house, approvals)

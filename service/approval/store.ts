@@ -1,6 +1,6 @@
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
-import { type ApprovalStatus, type ApprovalType, type Method, type Origin, Part } from './codes.ts'
+import { ApprovalStatus, type ApprovalType, type Method, type Origin } from './codes.ts'
 import type { Place, Step } from './flow.ts'
 import type { Entry, Plan } from './ways.ts'
 
@@ -319,11 +319,12 @@ export class ApprovalStore {
       .pluck()
       .all(staff_approval_id)
 
-  /** What somebody has to decide on now. */
-  waitingFor = (staff_id: number) =>
+  /** Running requests in which somebody has a place. */
+  running = (staff_id: number) =>
     this.#service.db
       .prepare<[number], number>(
-        `SELECT DISTINCT staff_approval_id FROM approval_places WHERE staff_id = ? AND status = ${Part.deciding}`,
+        `SELECT DISTINCT staff_approval_id FROM approval_places JOIN approvals a USING (staff_approval_id)
+         WHERE approval_places.staff_id = ? AND a.approval_status = ${ApprovalStatus.running}`,
       )
       .pluck()
       .all(staff_id)

@@ -54,7 +54,7 @@ export function openPlannedChanges(house: House, employees: Employees) {
     const led = people
       .departments(me.customer_id)
       .filter(({ head_staff_id }) => heir && head_staff_id === who)
-    if (heir) approvals.inherit({ staff_id: who, customer_id: me.customer_id }, heir)
+    if (heir) approvals.inherit(people.staff(who)!, people.staff(heir)!)
     employees.change(me, who, change as EmployeeChanges)
     for (const { depart_id } of led) people.setHead(depart_id, heir)
     return { before }

@@ -94,6 +94,8 @@ export class People {
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
   /** Whether his salary has been set; from the module that knows of pay. */
   isPaid: (staff: Staff) => boolean = () => true
+  /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
+  leaving: (staff: Staff) => void = () => {}
 
   constructor(service: Service) {
     this.#db = service.db
@@ -222,7 +224,10 @@ export class People {
       .prepare('INSERT OR IGNORE INTO invitations (staff_account_id, customer_id) VALUES (?, ?)')
       .run(staff_account_id, customer_id)
 
-  /** He begins to work in a company, on probation and outside any department; who comes back keeps his number. */
+  /**
+   * He begins to work in a company, on probation and outside any department. Who comes back keeps his number, but leads
+   * nobody any more.
+   */
   join(staff_account_id: number, customer_id: number, entry_date: string): number {
     const start = { depart_id: 0, post_id: 0, role: 'staff', staff_status: PROBATION, entry_date } as const
     const before = this.#db
@@ -230,7 +235,11 @@ export class People {
         'SELECT staff_id FROM staff WHERE staff_account_id = ? AND customer_id = ?',
       )
       .get(staff_account_id, customer_id)
-    if (before) this.changeStaff(before.staff_id, start)
+    if (before) {
+      for (const { depart_id, head_staff_id } of this.departments(customer_id))
+        if (head_staff_id === before.staff_id) this.setHead(depart_id, 0)
+      this.changeStaff(before.staff_id, start)
+    }
     const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
     this.#db
       .prepare('DELETE FROM invitations WHERE staff_account_id = ? AND customer_id = ?')
@@ -364,8 +373,10 @@ export class People {
 
   /** He has left the company; if he was working in it, he goes on in another of his, if there is one. */
   leave(staff_id: number) {
+    const staff = this.staff(staff_id)!
+    if (staff.staff_status !== LEFT) this.leaving(staff)
     this.changeStaff(staff_id, { staff_status: LEFT })
-    const { staff_account_id, customer_id } = this.staff(staff_id)!
+    const { staff_account_id, customer_id } = staff
     if (this.account(staff_account_id)!.customer_id === customer_id)
       this.changeAccount(staff_account_id, {
         customer_id: this.companiesOf(staff_account_id)[0]?.customer_id ?? 0,

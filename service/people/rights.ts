@@ -30,7 +30,7 @@ export type Right = Module | (typeof MODULES)[Module][number]
 export type Role = 'owner' | 'admin' | 'personnel' | 'staff'
 
 /** What a role brings along; heading a department needs no right, `headOf` and `leadersOf` tell. */
-const ROLES: Record<Role, readonly Module[]> = {
+export const MODULES_OF: Record<Role, readonly Module[]> = {
   owner: ['hr_open', 'attendance_open', 'company_open'],
   admin: ['hr_open', 'attendance_open', 'company_open'],
   personnel: ['hr_open', 'attendance_open'],
@@ -38,7 +38,11 @@ const ROLES: Record<Role, readonly Module[]> = {
 }
 
 export function roleMay(role: Role, right: Right): boolean {
-  return ROLES[role].some(
+  return MODULES_OF[role].some(
     (module) => module === right || (MODULES[module] as readonly string[]).includes(right),
   )
 }
+
+/** Of two roles the one that may do more. */
+export const widerRole = (one: Role, other: Role): Role =>
+  MODULES_OF[one].length > MODULES_OF[other].length ? one : other

@@ -1,0 +1,67 @@
+import { LEFT, type People, type Staff } from './directory.ts'
+import { MODULES_OF, widerRole } from './rights.ts'
+
+/** What people are responsible for until somebody else takes it over, under the names that callers know it by. */
+export type Duty = 'approval' | 'manage_power' | 'attendance_group_head' | 'department_head' | 'journal'
+
+interface Rules {
+  /** What somebody holds of it, a title for each. */
+  held(staff: Staff): string[]
+  pass(from: Staff, to: Staff): void
+}
+
+/**
+ * What ends and what passes on when somebody leaves a company, whichever way he leaves. Modules say what theirs is:
+ *
+ *     departures.duty('attendance_group_head', {
+ *       held: ({ staff_id }) => groupsLedBy(staff_id).map((group) => group.name),
+ *       pass: (from, to) => groupsLedBy(from.staff_id).forEach((group) => setHead(group, to.staff_id)),
+ *     })
+ *     departures.ends((staff) => removeFromGroups(staff))
+ */
+export class Departures {
+  readonly #people: People
+  readonly #duties = new Map<Duty, Rules>()
+  readonly #ends: ((staff: Staff) => void)[] = []
+  /** Who takes over which duty, by `staff_id`; set by those who keep the resignations. */
+  heirs: (staff: Staff) => Partial<Record<Duty, number>> = () => ({})
+
+  constructor(people: People) {
+    this.#people = people
+    people.leaving = (staff) => {
+      this.passOn(staff)
+      this.#ends.forEach((end) => end(staff))
+    }
+    const ledBy = ({ customer_id, staff_id }: Staff) =>
+      people.departments(customer_id).filter(({ head_staff_id }) => head_staff_id === staff_id)
+    this.duty('department_head', {
+      held: (staff) => ledBy(staff).map(({ depart_name }) => depart_name),
+      pass: (from, to) => ledBy(from).forEach(({ depart_id }) => people.setHead(depart_id, to.staff_id)),
+    })
+    this.duty('manage_power', {
+      held: ({ role }) => [...MODULES_OF[role]],
+      pass(from, to) {
+        people.changeStaff(to.staff_id, { role: widerRole(from.role, to.role) })
+        people.changeStaff(from.staff_id, { role: 'staff' })
+      },
+    })
+  }
+
+  duty = (name: Duty, rules: Rules) => void this.#duties.set(name, rules)
+  ends = (end: (staff: Staff) => void) => void this.#ends.push(end)
+
+  held = (name: Duty, staff: Staff): string[] => this.#duties.get(name)?.held(staff) ?? []
+
+  /** Hands a duty over, unless the heir has left himself. */
+  give(name: Duty, from: Staff, heir: number) {
+    const to = this.#people.staff(heir)
+    if (to && to.staff_status !== LEFT && heir !== from.staff_id && this.held(name, from).length)
+      this.#duties.get(name)!.pass(from, to)
+  }
+
+  /** Gives each duty to its heir. */
+  passOn(staff: Staff) {
+    for (const [name, heir] of Object.entries(this.heirs(staff)) as [Duty, number][])
+      this.give(name, staff, heir)
+  }
+}
