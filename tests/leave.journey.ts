@@ -89,7 +89,7 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
   await unread.getByRole('button', { name: /陈思雨的请假申请/ }).click()
   await until('the main window', () => office.isShown(head))
   await expect.poll(() => session(head, '审批助手').getAttribute('aria-selected')).toBe('true')
-  await head.getByRole('article').filter({ hasText: '陈思雨的请假申请需要您审批' }).click()
+  await head.getByRole('article').filter({ hasText: '陈思雨的请假申请' }).last().click()
   await head.locator('.approval-panel').getByText('回家探亲').waitFor()
   await office.screenshot(head, 'leave-notice')
   await decide(head, '同意', '注意交接')

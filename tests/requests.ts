@@ -35,8 +35,9 @@ export async function send(main: Page) {
   await main.getByText('发起成功').waitFor()
   await main.getByRole('button', { name: '确认', exact: true }).click()
 }
+/** In the details of a request; the list beside them may offer the same. */
 export async function decide(main: Page, verdict: '同意' | '拒绝', opinion: string) {
-  await main.getByRole('button', { name: verdict, exact: true }).click()
+  await main.getByRole('button', { name: verdict, exact: true }).last().click()
   await main.getByPlaceholder('请输入审批意见').fill(opinion)
   await main.getByRole('button', { name: `确认${verdict}` }).click()
   await main.getByText('已完成审批操作').waitFor()

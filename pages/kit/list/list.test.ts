@@ -129,7 +129,7 @@ it('leaves a refusal as it is', async () => {
 
 it.each([
   ['down', [0, 1, 2, 3, 4]],
-  ['up', [4, 2, 3, 0, 1]],
+  ['up', [4, 3, 2, 1, 0]],
 ] as const)('grows %s until its end', async (mode, rows) => {
   load.mockImplementation(numbers(5))
   const list = await open({ mode })

@@ -21,8 +21,13 @@ export interface PagedListOptions<Row, Query extends object, Data = ListData<Row
   pick?: (reply: ServiceReply<Data>) => ListData<Row>
   /** What the list starts with, and what a reset returns to. */
   query?: Query
-  /** `pager` shows one page, `down` appends older ones below, `up` puts them above. */
+  /**
+   * `pager` shows one page, `down` appends the next ones below. `up` is for what is read like a conversation: the
+   * service begins with the newest row, which stands last, and older pages come above.
+   */
   mode?: 'pager' | 'down' | 'up'
+  /** What tells rows apart, for a list that moves on while it grows: a row that comes again isn't shown twice. */
+  key?: (row: Row) => unknown
   size?: number
   /** False: the first page waits for `reload`. */
   immediate?: boolean
@@ -90,11 +95,14 @@ function pagedList<Row, Query extends object>({
   pick = ({ data }) => data,
   query = {} as Query,
   mode = 'pager',
+  key,
   size = 20,
   immediate = true,
 }: PagedListOptions<Row, Query>) {
   const initial = JSON.stringify(query)
   let newest = 0
+  /** What has changed comes before anything is added to it. */
+  let renewal: Promise<void> | undefined
   const comeback = useComeback()
   const place = getCurrentInstance()
   const changes = useChanges(renew, () => list.loading || holdsFragileEdits(place))
@@ -136,8 +144,11 @@ function pagedList<Row, Query extends object>({
       list.size = size
       return fetchPage(1)
     },
+    /** What is shown, as the service has it now, without a sign of loading. */
+    renew,
     /** The next page of a list that grows. */
     async more() {
+      await renewal
       if (!list.loading && !list.ended) await fetchPage(list.page + 1)
     },
   })
@@ -145,10 +156,16 @@ function pagedList<Row, Query extends object>({
   const copy = (query: unknown) => JSON.parse(JSON.stringify(query)) as Query
   const ask = (query: Query, page: number) => load({ ...query, page, page_size: list.size, limit: list.size })
 
+  /** The rows with the next page. */
+  function grown(rows: Row[], next: Row[]) {
+    const known = key && new Set(rows.map(key))
+    const added = known ? next.filter((row) => !known.has(key(row))) : next
+    return mode === 'up' ? [...added.toReversed(), ...rows] : [...rows, ...added]
+  }
+
   /** What is shown, as it is now: the same pages for the same query, whatever stands in the filters. */
   async function renew() {
-    if (mode === 'pager') await fetchPage(list.page, true, list.shown as Query)
-    else await renewAll()
+    await (renewal = mode === 'pager' ? fetchPage(list.page, true, list.shown as Query) : renewAll())
     list.renewed++
   }
   async function renewAll() {
@@ -162,10 +179,12 @@ function pagedList<Row, Query extends object>({
         changes.saw(reply.sources, page > 1)
       }
       const { total, ended } = pages.at(-1)!
-      const rows = (mode === 'up' ? pages.toReversed() : pages).flatMap((page) => page.rows)
-      Object.assign(list, { rows, total, ended, page: pages.length })
+      const rows = pages.reduce<Row[]>((rows, page) => grown(rows, page.rows), [])
+      Object.assign(list, { rows, total, ended, page: pages.length, error: '' })
     } catch (error) {
       if (mine === newest) comeback.after(error, renewAll)
+    } finally {
+      if (mine === newest) list.loading = false
     }
   }
 
@@ -183,7 +202,7 @@ function pagedList<Row, Query extends object>({
       if (mode === 'pager' && page > 1 && found.rows.length === 0 && found.total > 0)
         return await fetchPage(Math.min(page - 1, Math.ceil(found.total / list.size)), unasked, wanted)
       const old = page === 1 || mode === 'pager' ? [] : (list.rows as Row[])
-      list.rows = (mode === 'up' ? [...found.rows, ...old] : [...old, ...found.rows]) as typeof list.rows
+      list.rows = grown(old, found.rows) as typeof list.rows
       Object.assign(list, {
         shown: query,
         page,

@@ -1,0 +1,120 @@
+import { type Component, defineAsyncComponent } from 'vue'
+import { ApprovalDetailPanel } from '@/approval/open.ts'
+import { BulletinPanel } from '@/bulletins/open.ts'
+import { currentStaff } from '@/core/session.ts'
+import * as cards from './cards.ts'
+import type { ApprovalNotice, Card, Notice } from './cards.ts'
+
+/** All that differs from one kind of notice to the next. */
+export interface Kind<N extends Notice = Notice> {
+  /** The call that lists them; one call serves several kinds, told apart by `remind_type`. */
+  list: string
+  remind_type?: number | string
+  /** The field of a notice that names the record it is about. The panel gets it as `itemId`. */
+  key: string
+  /** Head of the panel. */
+  title?: string
+  /**
+   * Shows that record beside the list. It gets `itemId`, and tells by `changed` when the record was read or has
+   * changed at the service, and by `close` when there is nothing left to show.
+   */
+  panel?: Component
+  /** What the panel needs besides. */
+  props?(notice: N): object
+  card(notice: N): Card
+}
+const kind = <N extends Notice>(one: Kind<N>) => one as unknown as Kind
+
+export const APPROVALS = 1
+export const EFFICIENCY = 8
+const reminders = 'desktop/staff.Message/systemRemindListNew'
+const isMine = ({ approval_staff_id }: ApprovalNotice) =>
+  String(approval_staff_id) === String(currentStaff()?.staff_id)
+
+/** The kinds of notices by their number on the wire. */
+export const kinds: Readonly<Record<number, Kind>> = {
+  0: kind({
+    list: 'desktop/staff.Message/systemUpdateList',
+    key: 'content_id',
+    title: '查看详情',
+    panel: defineAsyncComponent(() => import('./panels/UpdatePanel.vue')),
+    card: cards.updateCard,
+  }),
+  [APPROVALS]: kind({
+    list: 'desktop/mit.chat/getApproveNoticeList',
+    key: 'approval_id',
+    title: '查看审批详情',
+    panel: ApprovalDetailPanel,
+    props: (notice: ApprovalNotice) => ({ isTitle: true, activeName: isMine(notice) ? 3 : 1 }),
+    card: cards.approvalCard,
+  }),
+  2: kind({
+    list: 'desktop/staff.Message/systemRemindListSlip',
+    remind_type: '3,4',
+    key: 'encry_relation_id',
+    title: '工资条提醒',
+    panel: defineAsyncComponent(() => import('./payslip/PaySlipPanel.vue')),
+    card: cards.paySlipCard,
+  }),
+  3: kind({
+    list: 'desktop/platform.MessageReminder/notifyList',
+    key: 'staff_approval_id',
+    title: '查看审批详情',
+    panel: ApprovalDetailPanel,
+    props: () => ({ isTitle: true, activeName: 3 }),
+    card: cards.exceptionCard,
+  }),
+  4: kind({
+    list: 'desktop/staff.Message/attendanceConfirmList',
+    key: 'confirm_send_id',
+    title: '考勤确认详情',
+    panel: defineAsyncComponent(() => import('./panels/ConfirmationPanel.vue')),
+    card: cards.confirmationCard,
+  }),
+  5: kind({
+    list: 'desktop/staff.Message/certificateList',
+    key: 'staff_table_preview_id',
+    title: '证明查收',
+    panel: defineAsyncComponent(() => import('./panels/CertificatePanel.vue')),
+    card: cards.certificateCard,
+  }),
+  6: kind({
+    list: reminders,
+    remind_type: 1,
+    key: 'relation_id',
+    title: '查看公告',
+    panel: BulletinPanel,
+    props: () => ({ field: 'customer_notice' }),
+    card: cards.bulletinCard,
+  }),
+  7: kind({
+    list: reminders,
+    remind_type: 2,
+    key: 'relation_id',
+    title: '查看制度',
+    panel: BulletinPanel,
+    props: () => ({ field: 'customer_institution' }),
+    card: cards.bulletinCard,
+  }),
+  9: kind({
+    list: 'desktop/staff.Message/archivesList',
+    key: 'complete_archives_id',
+    card: cards.invitationCard,
+  }),
+  10: kind({
+    list: reminders,
+    remind_type: 5,
+    key: 'jump_url',
+    title: '祝福详情',
+    panel: defineAsyncComponent(() => import('./panels/GreetingPanel.vue')),
+    card: cards.careCard,
+  }),
+  11: kind({
+    list: 'desktop/staff.Message/journalHelper',
+    key: 'journal_id',
+    title: '查看日志',
+    panel: defineAsyncComponent(() => import('./panels/JournalPanel.vue')),
+    props: (notice) => ({ notice }),
+    card: cards.journalCard,
+  }),
+}
