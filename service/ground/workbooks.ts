@@ -118,6 +118,14 @@ function parse(schema: GenericSchema, value: string): { output: unknown } | { re
   }
 }
 
+/** The first few faults in words. */
+export const reasonsOf = (faults: Fault[]) =>
+  faults
+    .toSorted((a, b) => a.row - b.row)
+    .slice(0, 5)
+    .map(({ row, reason }) => `第${row}行：${reason}`)
+    .join('；')
+
 const { resolve: pathOf } = createRequire(import.meta.url)
 
 /** Thousands of rows take seconds, in which the service has to answer others. */

@@ -1,9 +1,10 @@
 import type { ObjectEntries } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
-import { choiceTitle } from '../ground/dictionaries.ts'
+import { choiceTitle, dictionary } from '../ground/dictionaries.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, num, orDate, orNum, orText } from '../input.ts'
+import type { Told } from './candidate-fields.ts'
 import type { Employees } from './employees.ts'
 import { type FileChange, fileChange } from './file-change.ts'
 import { firstBackground } from './first-background.ts'
@@ -16,6 +17,8 @@ const inOrder = ({ start_date, end_date }: { start_date: string; end_date: strin
   void (start_date && end_date && start_date > end_date && refuse('开始时间不能大于结束时间'))
 /** The kind of education that counts as somebody's highest. */
 const HIGHEST = 37
+const OTHER_EDUCATION = 38
+const noDuties = { duty: '', achievements: '', skill: '', honor: '' }
 
 interface Store {
   fields: ObjectEntries
@@ -195,7 +198,28 @@ export function openBackground(house: House, employees: Employees) {
   const [saveFamily, removeFamily] = ways('staff_family_id', family)
   const [saveTraining, removeTraining] = ways('staff_training_id', training)
 
+  /** What somebody brings along on his first day, as he wrote it down before. */
+  function begin(me: Reader, staff_id: number, told: Told) {
+    const highest = Math.max(...told.staffEducation.map((one) => one.education))
+    for (const one of told.staffEducation)
+      education.add(me, {
+        ...one,
+        staff_id,
+        education_type: one.education === highest ? HIGHEST : OTHER_EDUCATION,
+        full_time: 0,
+      })
+    for (const one of told.staffWork) jobs.add(me, { ...noDuties, ...one, staff_id, is_so_far: one.is_long })
+    for (const one of told.staffFamily) {
+      const relations = dictionary('关系(家人)')
+      const known = relations.find(({ title }) => title === one.self_relation) ?? relations.at(-1)!
+      family.add(me, { ...one, staff_id, self_relation_id: known.id })
+    }
+    for (const one of told.staffTraining) training.add(me, { ...one, staff_id })
+    followEducation(me, staff_id)
+  }
+
   return {
+    begin,
     of: (me: Reader, staff_id: number) => ({
       staffWork: jobs.all(me, { staff_id }),
       staffEducation: education.all(me, { staff_id }),

@@ -47,6 +47,8 @@ export const employeeFields = {
   company_age_start_time: orDate,
   dimission_reason: orNum(),
   dimission_time: orDate,
+  /** 1 for somebody who left and is not to come back. */
+  is_black: orNum(),
   is_retire: orNum(),
   retire_time: orDate,
   policy_enjoy_date_start: orDate,

@@ -56,6 +56,7 @@ export function openEmployees(house: House) {
       'customer_contract_company_id',
       'to_formal_time',
       'dimission_time',
+      'is_black',
       'is_retire',
       'retire_time',
       'contract_end_time',
@@ -178,11 +179,20 @@ export function openEmployees(house: House) {
   }
 
   /** Refuses who can't begin here; gives his account if he has one. */
-  function checkNew(me: Reader, { real_name, mobile }: { real_name: string; mobile: string }) {
+  function checkNew(
+    me: Reader,
+    { real_name, mobile, id_card = '' }: { real_name: string; mobile: string; id_card?: string },
+  ) {
     if (!isMobile(mobile)) refuse('请输入正确的手机号')
     const known = people.accountByMobile(mobile)
     if (known && people.staffOf(known.staff_account_id, me.customer_id)) refuse('该手机号的员工已在花名册中')
     if (known && known.real_name !== real_name) refuse('该手机号属于其他人，请核对姓名和手机号')
+    const isHe = (one: Employee) =>
+      one.mobile === mobile ||
+      people.staff(one.staff_id)!.staff_account_id === known?.staff_account_id ||
+      (id_card !== '' && one.id_card === id_card)
+    if (files.all(me, { is_black: 1 }).some(isHe))
+      refuse(`${real_name}在离职黑名单中，如需入职，请先解除黑名单`)
     return known
   }
 

@@ -1,10 +1,12 @@
 import type { House } from '../house.ts'
 import { openBackground } from './background.ts'
+import { openCandidates } from './candidates.ts'
 import { consent } from './consent.ts'
 import { openContracts } from './contracts.ts'
 import { openCustomFields } from './custom-fields.ts'
 import { openDocuments } from './documents.ts'
 import { openEmployees } from './employees.ts'
+import { entry } from './entry.ts'
 import { staffFile } from './file.ts'
 import { openGrowth } from './growth.ts'
 import { hrOptions } from './options.ts'
@@ -22,6 +24,8 @@ export function hr(house: House) {
   const employees = openEmployees(house)
   const customFields = openCustomFields(house)
   const settings = openSettings(house)
+  const background = openBackground(house, employees)
+  const candidates = openCandidates(house, { employees, background })
   hrOptions(house)
   consent(house)
   roster(house, { employees, customFields, settings })
@@ -30,11 +34,12 @@ export function hr(house: House) {
   staffFile(house, {
     employees,
     customFields,
-    background: openBackground(house, employees),
+    background,
     contracts: openContracts(house, employees),
     documents: openDocuments(house, employees),
     growth: openGrowth({ rewards: rewards(house), history: workHistory(house) }),
     taxes: taxes(house, employees),
   })
+  entry(house, { employees, candidates, settings })
   pay(house)
 }

@@ -256,9 +256,11 @@ export function personnelRequests(house: House, employees: Employees) {
         ],
       }
     },
-    approved(id, { applicant, expect_dimission_date: date, dimission_reason, inherit_staff_id }, me) {
+    approved(id, form, me) {
+      const { applicant, expect_dimission_date: date, dimission_reason, inherit_staff_id } = form
       planned.change(id, me, service.clock.today(), applicant, { employee_status: LEAVING })
-      const left = { employee_status: LEFT, dimission_time: date, dimission_reason }
+      const is_black = Number(form.is_black === 1)
+      const left = { employee_status: LEFT, dimission_time: date, dimission_reason, is_black }
       planned.change(id, me, date, applicant, left, inherit_staff_id)
     },
     undone: planned.undo,

@@ -23,7 +23,7 @@ export function companies({ service, people, sessions }: House) {
 
   service.personal('GET', 'desktop/staff.Company/GetMyCompany', {}, (me) =>
     people
-      .companiesOf(me.staff_account_id)
+      .openFor(me.staff_account_id)
       .map((company) => companyRecord(company, people.staffOf(me.staff_account_id, company.customer_id))),
   )
 
@@ -34,7 +34,8 @@ export function companies({ service, people, sessions }: House) {
     'desktop/staff.Company/SwitchCompany',
     { customer_id: num, request_id: orText() },
     (me, { customer_id, request_id }) => {
-      if (!people.staffOf(me.staff_account_id, customer_id)) refuse('您不在该企业中')
+      const staff = people.staffOf(me.staff_account_id, customer_id) ?? refuse('您不在该企业中')
+      if (!staff.opened) refuse('该企业尚未为您开通员工端')
       if (customer_id === me.customer_id) refuse('您已在当前企业')
       return workIn(me, customer_id, request_id)
     },

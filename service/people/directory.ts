@@ -66,6 +66,8 @@ export interface Staff {
   mobile: string
   avatar: string
   activated: number
+  /** 0 as long as the company hasn't opened the client for him. */
+  opened: number
 }
 
 /** Why somebody is not at his desk at the moment, as the phone book shows it. */
@@ -79,7 +81,8 @@ export const PROBATION = 52
 export const LEFT = 55
 
 const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id, IFNULL(d.depart_name, '') AS depart_name,
-    s.post_id, IFNULL(p.post_name, '') AS post_name, s.role, s.staff_type, s.staff_status, s.entry_date, a.real_name, a.mobile, a.avatar, a.activated
+    s.post_id, IFNULL(p.post_name, '') AS post_name, s.role, s.staff_type, s.staff_status, s.entry_date, s.opened,
+    a.real_name, a.mobile, a.avatar, a.activated
   FROM staff s JOIN accounts a USING (staff_account_id) LEFT JOIN departments d USING (depart_id)
     LEFT JOIN posts p USING (post_id)`
 
@@ -135,6 +138,7 @@ export class People {
       UPDATE staff SET post_id = IFNULL((SELECT post_id FROM posts p
         WHERE p.customer_id = staff.customer_id AND p.post_name = staff.post_name), 0);
       ALTER TABLE staff DROP COLUMN post_name`,
+      `ALTER TABLE staff ADD COLUMN opened INTEGER NOT NULL DEFAULT 1`,
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
@@ -207,6 +211,12 @@ export class People {
          WHERE s.staff_account_id = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
       )
       .all(staff_account_id)
+
+  /** The companies in which he may use the client. */
+  openFor = (staff_account_id: number) =>
+    this.companiesOf(staff_account_id).filter(
+      ({ customer_id }) => this.staffOf(staff_account_id, customer_id)!.opened,
+    )
 
   /** Companies that he may join: those open to everybody, and those that invited him. */
   companiesFor = (staff_account_id: number) =>
@@ -364,7 +374,7 @@ export class People {
   changeStaff(
     staff_id: number,
     change: Partial<
-      Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
+      Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date' | 'opened'>
     >,
   ) {
     this.#update('staff', 'staff_id', staff_id, change)
@@ -379,7 +389,7 @@ export class People {
     const { staff_account_id, customer_id } = staff
     if (this.account(staff_account_id)!.customer_id === customer_id)
       this.changeAccount(staff_account_id, {
-        customer_id: this.companiesOf(staff_account_id)[0]?.customer_id ?? 0,
+        customer_id: this.openFor(staff_account_id)[0]?.customer_id ?? 0,
       })
   }
 

@@ -73,7 +73,7 @@ const phoneBookEntry = (staff: Staff, department: Department | undefined, parent
   transfer_status: 0,
   is_admin: Number(staff.role === 'admin'),
   is_super_admin: Number(staff.role === 'owner'),
-  is_open_client: staff.activated,
+  is_open_client: staff.activated && staff.opened,
   approval_type_cn: '',
   approval_type_time: '',
 })

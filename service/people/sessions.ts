@@ -78,7 +78,8 @@ export class Sessions {
     // A page of the staff site stays with the company that it was opened for.
     if (row.device !== 'site' && row.customer_id !== account.customer_id)
       return { state: 'stale', staff_account_id, session_id }
-    const staff = this.#people.staffOf(staff_account_id, row.customer_id)
+    const work = this.#people.staffOf(staff_account_id, row.customer_id)
+    const staff = work?.opened ? work : undefined
     const me = {
       staff_id: staff?.staff_id ?? 0,
       staff_account_id,

@@ -21,7 +21,9 @@ export function signIn(house: House) {
   const codes = new QrCodes(service.clock)
 
   function begin(account: Account, device: Device, byClient?: string) {
-    const works = people.companiesOf(account.staff_account_id).map((company) => company.customer_id)
+    const works = people.openFor(account.staff_account_id).map((company) => company.customer_id)
+    if (!works.length && people.companiesOf(account.staff_account_id).length)
+      refuse('您的员工端尚未开通，请联系人事部门')
     const customer_id = works.includes(account.customer_id) ? account.customer_id : (works[0] ?? 0)
     people.changeAccount(account.staff_account_id, { customer_id, activated: 1 })
     const token = { 'X-Token': sessions.begin(account.staff_account_id, device, customer_id, byClient) }
