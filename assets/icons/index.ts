@@ -3,6 +3,7 @@ import AddressBook from './AddressBook.ts'
 import Approval from './Approval.ts'
 import Dashboard from './Dashboard.ts'
 import Hr from './Hr.ts'
+import WorkAttendances from './WorkAttendances.ts'
 import fileType from './fileType.ts'
 import home from './home.ts'
 import login from './login.ts'
@@ -17,6 +18,7 @@ export const tables: Readonly<Record<string, IconTable>> = {
   Approval,
   Dashboard,
   Hr,
+  WorkAttendances,
   fileType,
   index: home,
   login,

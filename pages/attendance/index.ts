@@ -2,7 +2,7 @@ import { type Module, notBuilt, page } from '@/kit/module.ts'
 
 export default {
   pages: [
-    page('workAttendance', 'WorkAttendance', notBuilt, {
+    page('workAttendance', 'WorkAttendance', () => import('./frame/AttendanceFrame.vue'), {
       children: [
         page('shift', 'Shift', notBuilt, { meta: { keepAlive: true } }),
         page('holiday', 'Holiday', notBuilt),

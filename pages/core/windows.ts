@@ -15,6 +15,7 @@ import { envConfig } from './endpoints.ts'
 import { hasHost, host, tell } from './host.ts'
 import { failureText } from './http.ts'
 import { currentStaff } from './session.ts'
+import { copyToClipboard } from './utils.ts'
 import { closeChildWindow } from './window-control.ts'
 
 export { closeChildWindow, resizeMainWindow, sendWindowControl } from './window-control.ts'
@@ -194,6 +195,13 @@ export async function openExternalUrl(url: unknown): Promise<boolean> {
     console.error('打开失败:', error)
     return false
   }
+}
+
+/** Opens an address in the browser; where that fails, the person has it to paste there. */
+export async function openInBrowser(address: string) {
+  if (await openExternalUrl(address)) return
+  copyToClipboard(address)
+  toast.error('打开失败,正在复制链接请手动前往')
 }
 
 /** The modules that any window can ask for, with the path that shows each. Modules declare them. */

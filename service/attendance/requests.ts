@@ -4,6 +4,7 @@ import type { House } from '../house.ts'
 import { must, num, orDate, orNum } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { openPunches } from './punches.ts'
+import type { ShiftSettings } from './shift-settings.ts'
 import { openShifts } from './shifts.ts'
 
 /** Kinds of attendance groups. */
@@ -15,10 +16,10 @@ const Change = { shift: 1, colleague: 2, days: 3 } as const
 const CHANGES: Record<number, string> = { 1: '调班', 2: '换班', 3: '自调' }
 
 /** Requests that put right what the attendance records say, or plan. */
-export function attendanceRequests(house: House) {
+export function attendanceRequests(house: House, shiftSettings: ShiftSettings) {
   const { service, people, approvals } = house
   const punches = openPunches(house)
-  const shifts = openShifts(house)
+  const shifts = openShifts(house, shiftSettings)
   const base = 'desktop/approval.StaffApproval'
 
   service.get(`${base}/getLackOfCardsList`, {}, ({ staff_id }) => punches.missing(staff_id))

@@ -1,20 +1,14 @@
 import type { House } from '../house.ts'
-import { records } from '../ground/records.ts'
-import { must, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { isWorked } from './calendar.ts'
+import type { ShiftSettings } from './shift-settings.ts'
 
 const WEEK = 7 * 86_400_000
 
 /** Who works which shift on a day, where a company plans them. */
-export function openShifts(house: House) {
+export function openShifts(house: House, settings: ShiftSettings) {
   const { service, people, leaves } = house
   const { db } = service
-  const settings = records(house, 'shift_settings', {
-    id: 'shift_setting_id',
-    fields: { shift_name: must('请输入班次名称'), start: orText(), end: orText() },
-    order: 'start',
-  })
   service.steps('shifts', [
     `CREATE TABLE scheduled_staff (staff_id INTEGER PRIMARY KEY);
      CREATE TABLE changed_shifts (
@@ -23,12 +17,6 @@ export function openShifts(house: House) {
      CREATE INDEX changed_shifts_on ON changed_shifts (staff_id, date)`,
     // Those who answer customers work in turns.
     () => {
-      for (const { customer_id } of people.companies()) {
-        const company = { customer_id, staff_id: 0 }
-        settings.add(company, { shift_name: '早班', start: '08:00', end: '16:00' })
-        settings.add(company, { shift_name: '中班', start: '12:00', end: '20:00' })
-        settings.add(company, { shift_name: '晚班', start: '16:00', end: '24:00' })
-      }
       const add = db.prepare('INSERT INTO scheduled_staff VALUES (?)')
       for (const staff of people.everybody()) if (staff.depart_name === '客户服务部') add.run(staff.staff_id)
     },
@@ -41,7 +29,8 @@ export function openShifts(house: House) {
   function on(staff: Pick<Staff, 'staff_id' | 'customer_id'>, date: string) {
     const { staff_id, customer_id } = staff
     if (!isScheduled(staff_id)) return undefined
-    const shifts = settings.all(staff)
+    const all = settings.all(staff)
+    const shifts = all.filter((shift) => !shift.is_default)
     const changed = db
       .prepare<[number, string], number>(
         `SELECT shift_setting_id FROM changed_shifts WHERE staff_id = ? AND date = ?
@@ -49,7 +38,7 @@ export function openShifts(house: House) {
       )
       .pluck()
       .get(staff_id, date)
-    if (changed !== undefined) return shifts.find(({ shift_setting_id: id }) => id === changed)
+    if (changed !== undefined) return all.find(({ shift_setting_id: id }) => id === changed)
     if (!isWorked(leaves.calendar(customer_id), date)) return undefined
     return shifts[(Math.floor(Date.parse(date) / WEEK) + staff_id) % shifts.length]
   }

@@ -2,7 +2,7 @@ import { envConfig } from '@/core/endpoints.ts'
 import { copyAttachmentFile } from '@/kit/files/files.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { copyToClipboard } from '@/core/utils.ts'
-import { openDiligenceWindow, openExternalUrl, webAddress } from '@/core/windows.ts'
+import { openDiligenceWindow, openInBrowser, webAddress } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
 import { copyPicture } from '@/kit/files/media.ts'
 import type { MenuEntry } from '@/kit/dialogs/menu.ts'
@@ -30,10 +30,7 @@ export async function followLink(url: string) {
   if (!target) return
   if ('id' in target) return target.kind === 'group' ? openGroupCard(target.id) : openBusinessCard(target.id)
   if (target.kind === 'page') return openDiligenceWindow(target.address, 'Velqa')
-  if (!(await openExternalUrl(target.address))) {
-    copyToClipboard(target.address)
-    toast.error('打开失败,正在复制链接请手动前往')
-  }
+  await openInBrowser(target.address)
 }
 
 function copy({ type, content, file_info, preview }: ChatMessage, selected: string) {

@@ -10,6 +10,23 @@ export interface MenuEntry {
   images: readonly [string, string]
 }
 
+/** A module that has many pages, and a menu for them. */
+export interface ModulePages {
+  /** The service's name for the right to use it. */
+  module: string
+  /** The path of the module; those of the entries lie below it. */
+  home: string
+  title: string
+  /** The image folder of the module. */
+  folder: string
+  image: string
+  entries: readonly MenuEntry[]
+  /** What stands below the entries and opens elsewhere. */
+  others?: readonly { title: string; image: string; open(): unknown }[]
+  /** All pages stay as they were left, each record's on its own; otherwise those that are named like their entry. */
+  keepsAll?: boolean
+}
+
 /** The entries that somebody may open. One that the service doesn't speak of is for everybody. */
 export const permitted = (entries: readonly MenuEntry[], subs: Powers['subs'] = {}) =>
   entries.filter(({ right }) => subs[right] === undefined || Number(subs[right]) !== 0)

@@ -1,0 +1,106 @@
+import { array, type InferOutput, length, object, optional, pipe } from 'valibot'
+import { readInput, refuse } from '../frame.ts'
+import { records } from '../ground/records.ts'
+import type { House } from '../house.ts'
+import { json, must, num, orNum, orText } from '../input.ts'
+import { timeOfDay } from './shift.ts'
+
+/** The kinds of day, in the order in which a rule holds them. */
+export const OvertimeMode = { workday: 1, restDay: 2, holiday: 3 } as const
+const MODES = ['工作日', '休息日', '节假日']
+
+export const OvertimeChange = { timeOff: 1, pay: 2, chosen: 3 } as const
+
+/** What counts as overtime on one kind of day, and what it is worth. Lengths are minutes. */
+const mode = object({
+  overtime_mode: orNum(OvertimeMode.workday),
+  is_allow_overtime: orNum(1),
+  /** 1 before and after the shift, 2 only before, 3 only after it. */
+  overtime_type: orNum(1),
+  /** 1 what was approved, 3 what was clocked. */
+  calculation_method: orNum(1),
+  start_time_of_overtime: optional(orNum()),
+  before_less: optional(orNum()),
+  after_less: optional(orNum()),
+  total_less: orNum(),
+  is_deduct_rest_time: orNum(),
+  rest_time_range: optional(array(object({ start_time: timeOfDay(), end_time: timeOfDay() })), []),
+  is_open: orNum(1),
+  overtime_change: orNum(OvertimeChange.timeOff),
+  /** Hours off for an hour of overtime, and yuan for it. */
+  overtime_change_value: orNum(1),
+  overtime_change_value_fee: orNum(10),
+  more_settings: orNum(),
+  /** 1 hours, 2 days. */
+  overtime_duration_unit: orNum(1),
+  /** 1 two decimals, 2 down, 3 up, 4 to the nearest whole one. */
+  overtime_duration_method: orNum(1),
+  /** What counts as a day. */
+  hour: orNum(8),
+  minute: orNum(),
+  is_clock_in_required: orNum(),
+})
+export type OvertimeDay = InferOutput<typeof mode>
+
+/** A rule in a few words, a line for each kind of day. */
+export const overtimeLines = (value: readonly OvertimeDay[]) =>
+  value.map((one, index) => {
+    if (!one.is_allow_overtime) return `${MODES[index]}：不允许加班`
+    const timeOff = `按1:${one.overtime_change_value}计为调休`
+    const pay = `按每小时${one.overtime_change_value_fee}元计为加班费`
+    const worth = { 1: timeOff, 2: pay, 3: `${timeOff}或${pay}，员工自选` }[one.overtime_change]
+    return [
+      `${MODES[index]}：${one.calculation_method === 1 ? '按审批时长计算' : '无需审批，按打卡时长计算'}`,
+      ...(one.is_open && worth ? [worth] : []),
+    ].join('，')
+  })
+
+/** How a company counts overtime, and what it gives for it. */
+export function openOvertimeRules(house: House) {
+  const rules = records(house, 'overtime_rules', {
+    id: 'overtime_rule_id',
+    fields: { overtime_name: must('请填写规则名称'), value: json(pipe(array(mode), length(3))) },
+    search: ['overtime_name'],
+    order: 'create_time',
+    check: ({ value }) => {
+      for (const { overtime_change_value, overtime_change_value_fee } of value) {
+        if (overtime_change_value < 0) refuse('调休比例不能小于0')
+        if (overtime_change_value_fee < 0) refuse('加班费不能小于0')
+      }
+    },
+    show: ({ value }) => ({ rule_content: overtimeLines(value) }),
+  })
+  house.service.steps('overtime_rules', [
+    () => {
+      const value = [1, 2, 3].map((overtime_mode) => ({
+        overtime_mode,
+        overtime_change: OvertimeChange.chosen,
+      }))
+      for (const { customer_id } of house.people.companies())
+        rules.add(
+          { customer_id, staff_id: 0 },
+          readInput(object(rules.fields), { overtime_name: '通用加班规则', value }),
+        )
+    },
+  ])
+  return rules
+}
+export type OvertimeRules = ReturnType<typeof openOvertimeRules>
+
+export function overtimeRuleCalls({ service }: House, rules: OvertimeRules) {
+  const { get, post } = service.for('attendance_group')
+  const base = 'desktop/customer.CustomerOvertimeRule'
+  get(`${base}/list`, { ...rules.query, overtime_name: orText() }, (me, { overtime_name, ...query }) =>
+    rules.list(me, { ...query, search_value: overtime_name }),
+  )
+  get(
+    `${base}/edit`,
+    { overtime_rule_id: num, overtime_mode: orNum(OvertimeMode.workday) },
+    (me, { overtime_rule_id, overtime_mode }) => {
+      const { overtime_name, value } = rules.one(me, overtime_rule_id)
+      return { info: { ...value[overtime_mode - 1], overtime_name } }
+    },
+  )
+  post(`${base}/add`, rules.fields, rules.add)
+  post(`${base}/edit`, rules.changes, rules.change)
+}

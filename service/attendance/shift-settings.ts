@@ -1,0 +1,172 @@
+import { object } from 'valibot'
+import { type Member, readInput, refuse } from '../frame.ts'
+import { records } from '../ground/records.ts'
+import type { House } from '../house.ts'
+import { json, must, num, orNum, orText } from '../input.ts'
+import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
+
+const WINDOWS = [
+  'start_work_before',
+  'start_work_after',
+  'start_closing_before',
+  'start_closing_after',
+] as const
+
+/** The shifts that a company works in. */
+export function openShiftSettings(house: House) {
+  const { service, people } = house
+  const { db } = service
+  const types = records(house, 'shift_types', {
+    id: 'shift_type_id',
+    fields: { name: must('请输入班次类型') },
+  })
+
+  const settings = records(house, 'shift_settings', {
+    id: 'shift_setting_id',
+    fields: {
+      shift_name: must('请输入班次名称'),
+      shift_color: orText('#C2C2C2'),
+      shift_type: orText(),
+      depart_id: orNum(),
+      values: json(segments),
+      show_clock_in_period: orNum(),
+      open_rest_time: orNum(),
+      rest_start_time: timeOfDay('12:00'),
+      rest_end_time: timeOfDay('13:00'),
+      shift_hours: orNum(1),
+      relaxed_open: orNum(),
+      clock_relax_once: orNum(1),
+      clock_relax_on_h: orNum(),
+      clock_relax_on_m: orNum(),
+      clock_relax_off_h: orNum(),
+      clock_relax_off_m: orNum(),
+      more_setting: orNum(),
+      minutes_seriously_late: orNum(30),
+      minutes_of_serious_miners: orNum(120),
+      /** The one that a company can't do without. */
+      is_default: orNum(),
+    },
+    by: ['depart_id'],
+    search: ['shift_name'],
+    order: 'is_default DESC',
+    check(shift, me) {
+      checkTimes(shift)
+      if (shift.show_clock_in_period && shift.values.some((one) => WINDOWS.some((window) => !one[window])))
+        refuse('打卡时段开启后，打卡时段必选')
+      if (shift.shift_hours < 0.5 || shift.shift_hours > 1) refuse('请输入班次工时')
+      const departments = people.departments(me.customer_id)
+      if (departments.length && !departments.some(({ depart_id }) => depart_id === shift.depart_id))
+        refuse('请选择所属组织')
+    },
+    show: (shift) => ({
+      id: shift.shift_setting_id,
+      values_cn: shift.values.map(segmentText),
+      rest_time_range: shift.open_rest_time ? `${shift.rest_start_time}-${shift.rest_end_time}` : '',
+      relaxed_data: {
+        clock_relax_once: shift.clock_relax_once,
+        clock_relax_on_h: shift.clock_relax_on_h,
+        clock_relax_on_m: shift.clock_relax_on_m,
+        clock_relax_off_h: shift.clock_relax_off_h,
+        clock_relax_off_m: shift.clock_relax_off_m,
+      },
+    }),
+  })
+
+  const make = (customer_id: number, shift: object) =>
+    readInput(object(settings.fields), {
+      depart_id: people.departments(customer_id)[0]?.depart_id,
+      ...shift,
+    })
+  const daily = (start: string, end: string) => [
+    {
+      work_time: start,
+      closing_time: end === '24:00' ? '00:00' : end,
+      closing_type: end === '24:00' ? 2 : 1,
+    },
+  ]
+  service.steps('shift_settings', [
+    () => {
+      // They used to be a name with two times.
+      const old = db
+        .prepare<[], { id: number; customer_id: number; data: string }>(
+          `SELECT id, customer_id, data FROM shift_settings WHERE data ->> 'start' IS NOT NULL`,
+        )
+        .all()
+      for (const { id, customer_id, data } of old) {
+        const { shift_name, start, end } = JSON.parse(data) as Record<'shift_name' | 'start' | 'end', string>
+        const shift = make(customer_id, { shift_name, values: daily(start, end) })
+        db.prepare('UPDATE shift_settings SET data = ? WHERE id = ?').run(JSON.stringify(shift), id)
+      }
+      for (const { customer_id } of people.companies()) {
+        const add = (shift_name: string, start: string, end: string, more: object) =>
+          settings.add(
+            { customer_id, staff_id: 0 },
+            make(customer_id, { shift_name, values: daily(start, end), ...more }),
+          )
+        if (!old.length) {
+          add('晚班', '16:00', '24:00', { shift_color: '#1e90ff' })
+          add('中班', '12:00', '20:00', { shift_color: '#ff8c00' })
+          add('早班', '08:00', '16:00', { shift_color: '#00ced1' })
+        }
+        add('标准班', '09:00', '18:00', { open_rest_time: 1, is_default: 1 })
+      }
+    },
+  ])
+
+  /** The number of a type by its name; a new name becomes a new type. */
+  function typeOf(me: Member, given: string): string {
+    const name = given.trim()
+    const known = types.all(me).find((type) => name === String(type.shift_type_id) || name === type.name)
+    return name && String(known?.shift_type_id ?? types.add(me, { name }).shift_type_id)
+  }
+
+  return { ...settings, types, typeOf }
+}
+export type ShiftSettings = ReturnType<typeof openShiftSettings>
+
+const DAYS = { 1: '当日', 2: '次日' }
+
+export function shiftSettingCalls({ service }: House, shifts: ShiftSettings) {
+  const { get, post } = service.for('attendance_manage')
+  const base = 'desktop/customer.customer_shift_setting'
+  const named = (me: Member) => {
+    const names = new Map(
+      shifts.types.all(me).map(({ shift_type_id, name }) => [String(shift_type_id), name]),
+    )
+    return <S extends { shift_type: string }>(shift: S) => ({
+      ...shift,
+      shift_type_cn: names.get(shift.shift_type) ?? '',
+    })
+  }
+
+  get(
+    `${base}/list`,
+    { ...shifts.query, shift_name: orText() },
+    (me, { shift_name: search_value, ...query }) => {
+      const list = shifts.list(me, { ...query, search_value })
+      return { ...list, data: list.data.map(named(me)) }
+    },
+  )
+  get(`${base}/add`, {}, (me) => ({
+    shift_type: Object.fromEntries(shifts.types.all(me).map((type) => [type.shift_type_id, type.name])),
+    work_shift: DAYS,
+  }))
+  get(`${base}/edit`, { shift_setting_id: num }, (me, { shift_setting_id }) => ({
+    info: named(me)(shifts.one(me, shift_setting_id)),
+  }))
+  post(`${base}/add`, shifts.fields, (me, shift) =>
+    shifts.add(me, { ...shift, shift_type: shifts.typeOf(me, shift.shift_type), is_default: 0 }),
+  )
+  post(`${base}/edit`, { ...shifts.fields, id: num }, (me, { id, is_default: _, ...shift }) =>
+    shifts.change(me, { ...shift, shift_setting_id: id, shift_type: shifts.typeOf(me, shift.shift_type) }),
+  )
+  post(`${base}/delete`, { shift_setting_id: num }, (me, { shift_setting_id }) => {
+    if (shifts.one(me, shift_setting_id).is_default) refuse('默认班次不能删除')
+    shifts.remove(me, { shift_setting_id: [shift_setting_id] })
+  })
+
+  /** What plans choose from. */
+  service
+    .for('attendance_open')
+    .get('desktop/customer.CustomerShiftSetting/list', shifts.query, (me, query) => shifts.list(me, query))
+}
