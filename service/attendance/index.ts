@@ -1,5 +1,9 @@
 import type { House } from '../house.ts'
 import { cardRuleCalls, openCardRules } from './card-rules.ts'
+import { attendanceGroupCalls } from './groups-calls.ts'
+import { clockPlaceCalls, openClockPlaces } from './groups-places.ts'
+import { seedGroups } from './groups-seed.ts'
+import { openAttendanceGroups } from './groups.ts'
 import { openOvertimeRules, overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
 import { openShiftSettings, shiftSettingCalls } from './shift-settings.ts'
@@ -9,9 +13,15 @@ export function attendance(house: House) {
   const shifts = openShiftSettings(house)
   const overtimeRules = openOvertimeRules(house)
   const cardRules = openCardRules(house)
+  const places = openClockPlaces(house)
+  const groups = openAttendanceGroups(house, shifts)
+  const rules = { shifts, overtime: overtimeRules, cards: cardRules, places }
+  seedGroups(house, groups, rules)
 
   shiftSettingCalls(house, shifts)
   overtimeRuleCalls(house, overtimeRules)
   cardRuleCalls(house, cardRules)
-  attendanceRequests(house, shifts)
+  clockPlaceCalls(house, places)
+  attendanceGroupCalls(house, groups, rules)
+  attendanceRequests(house, shifts, groups)
 }

@@ -3,23 +3,21 @@ import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { must, num, orDate, orNum } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
+import type { AttendanceGroups } from './groups.ts'
+import { GroupType } from './groups-plans.ts'
 import { openPunches } from './punches.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 import { openShifts } from './shifts.ts'
-
-/** Kinds of attendance groups. */
-const FIXED_HOURS = 1
-const SHIFTS = 2
 
 /** Works another shift; changes with a colleague, and perhaps back; changes two of his own days. */
 const Change = { shift: 1, colleague: 2, days: 3 } as const
 const CHANGES: Record<number, string> = { 1: '调班', 2: '换班', 3: '自调' }
 
 /** Requests that put right what the attendance records say, or plan. */
-export function attendanceRequests(house: House, shiftSettings: ShiftSettings) {
+export function attendanceRequests(house: House, shiftSettings: ShiftSettings, groups: AttendanceGroups) {
   const { service, people, approvals } = house
   const punches = openPunches(house)
-  const shifts = openShifts(house, shiftSettings)
+  const shifts = openShifts(house, shiftSettings, groups)
   const base = 'desktop/approval.StaffApproval'
 
   service.get(`${base}/getLackOfCardsList`, {}, ({ staff_id }) => punches.missing(staff_id))
@@ -44,15 +42,18 @@ export function attendanceRequests(house: House, shiftSettings: ShiftSettings) {
   function scheduled({ customer_id }: Pick<Staff, 'customer_id'>, staff_id: number, missing: string): Staff {
     const staff = people.staff(staff_id)
     if (staff?.customer_id !== customer_id) return refuse(missing)
-    if (!shifts.isScheduled(staff_id)) refuse('非排班制不允许调换班')
+    if (!shifts.isScheduled(staff)) refuse('非排班制不允许调换班')
     return staff
   }
   const nameOn = (staff: Staff, date: string) => shifts.on(staff, date)?.shift_name ?? '无班次'
 
-  service.post(`${base}/getAttendanceGroupId`, { staff_id: num }, (_, { staff_id }) => ({
-    attendance_group_id: 1,
-    attendance_type: shifts.isScheduled(staff_id) ? SHIFTS : FIXED_HOURS,
-  }))
+  service.post(`${base}/getAttendanceGroupId`, { staff_id: num }, (me, { staff_id }) => {
+    const group = groups.plans(me).group(staff_id, service.clock.today())
+    return {
+      attendance_group_id: group?.attendance_group_id ?? 0,
+      attendance_type: group?.attendance_type ?? GroupType.fixed,
+    }
+  })
   service.get(`${base}/getChangeShiftList`, { staff_id: num }, (me) => ({ list: shifts.settings.all(me) }))
   service.get(
     `${base}/getChangeShiftInfo`,

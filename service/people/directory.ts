@@ -99,6 +99,8 @@ export class People {
   isPaid: (staff: Staff) => boolean = () => true
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
   leaving: (staff: Staff) => void = () => {}
+  /** Called when somebody is new or has another department than before; set by the module that knows of attendance. */
+  moved: (staff: Staff, from_depart_id: number) => void = () => {}
 
   constructor(service: Service) {
     this.#db = service.db
@@ -346,6 +348,7 @@ export class People {
   ) => {
     const staff_id = this.#insert('staff', staff)
     this.#changes.changed(staff.customer_id, PEOPLE, staff_id)
+    this.moved(this.staff(staff_id)!, 0)
     return staff_id
   }
 
@@ -377,8 +380,11 @@ export class People {
       Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date' | 'opened'>
     >,
   ) {
+    const before = this.staff(staff_id)!.depart_id
     this.#update('staff', 'staff_id', staff_id, change)
-    this.#changes.changed(this.staff(staff_id)!.customer_id, PEOPLE, staff_id)
+    const staff = this.staff(staff_id)!
+    this.#changes.changed(staff.customer_id, PEOPLE, staff_id)
+    if (staff.depart_id !== before) this.moved(staff, before)
   }
 
   /** He has left the company; if he was working in it, he goes on in another of his, if there is one. */

@@ -1,0 +1,222 @@
+import { array, type InferOutput, object, optional, pipe, transform, union } from 'valibot'
+import { readInput } from '../frame.ts'
+import { ids, num, orDate, orNum, orText, text } from '../input.ts'
+import {
+  lengthOf,
+  minutesOf,
+  type Segment,
+  segments,
+  type ShiftTimes,
+  type Stretch,
+  timeOfDay,
+  workOf,
+} from './shift.ts'
+
+/** How the people of a group work. */
+export const GroupType = { fixed: 1, shifts: 2, free: 3 } as const
+export type GroupType = (typeof GroupType)[keyof typeof GroupType]
+
+const DAY = 24 * 60
+const DAY_MS = 86_400_000
+
+/** Boxes travel as "1" and "0", some of them as numbers. */
+const box = (usual: '0' | '1') =>
+  pipe(
+    orText(usual),
+    transform((value) => (Number(value) ? '1' : '0')),
+  )
+/** The shift of a day: 0 on a free one, nothing where none has been chosen yet. */
+const shiftId = pipe(
+  orText(),
+  transform((value) => (value === '' ? '' : Number(value) || 0)),
+)
+const weekday = { weekday: text, weekday_cn: orText(), check: box('0') }
+
+/** The times that a day was given when it was planned; a free one says "休息" there. */
+const times = optional(array(union([segments.item, text])), [])
+
+/** The same week again and again, with dates that are different. */
+export const fixedWeek = object({
+  weekday: array(object({ ...weekday, shift_setting_id: shiftId, date: times })),
+  legal_holidays_auto_rest: box('1'),
+  must_punch_date: optional(array(object({ date: orDate, shift_setting_id: num, values: times })), []),
+  no_must_punch_date: optional(array(object({ date: orDate, values: orText('无需打卡') })), []),
+  is_no_allow_clock_invalid: orNum(),
+})
+export type FixedWeek = InferOutput<typeof fixedWeek>
+
+export const CycleType = { days: 1, week: 2 } as const
+const cycle = object({
+  /** 0 until it is stored. */
+  shift_cycle_id: orNum(),
+  cycle_name: text,
+  cycle_type: orNum(CycleType.days),
+  cycle_days: num,
+  set_shift: array(
+    object({
+      day: optional(num),
+      weekday: optional(text),
+      weekday_cn: optional(text),
+      check: optional(text),
+      shift_setting_id: shiftId,
+      shift_setting_cn: orText(),
+    }),
+  ),
+  legal_holidays_auto_rest: box('1'),
+  is_overwrite: orNum(),
+  is_auto_monthly: orNum(),
+})
+export type Cycle = InferOutput<typeof cycle>
+
+/** Everybody's days are planned, from these shifts. */
+export const shiftGroup = object({
+  shift_setting_ids: pipe(
+    ids,
+    transform((all) => all.join()),
+  ),
+  no_rostering_clock_in_rules: orText(),
+  shift_cycle: optional(array(cycle), []),
+  shift_line: orNum(),
+  shift_line_work_type: orNum(2),
+  is_no_allow_clock_invalid: orNum(),
+})
+export type ShiftGroup = InferOutput<typeof shiftGroup>
+
+/** People come and go as they like; what counts is how long they were there. */
+export const freeHours = object({
+  weekday: array(object(weekday)),
+  legal_holidays_auto_rest: box('1'),
+  working_hours_switch: box('1'),
+  working_hours_open: orNum(1),
+  working_hours: orNum(8),
+  working_hours_half_open: orNum(),
+  working_hours_half: orNum(4),
+  working_day_start: timeOfDay('00:00'),
+  working_clock_type: orNum(1),
+})
+export type FreeHours = InferOutput<typeof freeHours>
+
+/** How a group works; the plan is that of its type. */
+export type Plan =
+  | { attendance_type: typeof GroupType.fixed; attendance_value: FixedWeek }
+  | { attendance_type: typeof GroupType.shifts; attendance_value: ShiftGroup }
+  | { attendance_type: typeof GroupType.free; attendance_value: FreeHours }
+
+/** Reads a plan as it travels. */
+export function readPlan(attendance_type: number, attendance_value: unknown): Plan {
+  if (attendance_type === GroupType.shifts)
+    return { attendance_type, attendance_value: readInput(shiftGroup, attendance_value) }
+  if (attendance_type === GroupType.free)
+    return { attendance_type, attendance_value: readInput(freeHours, attendance_value) }
+  return { attendance_type: GroupType.fixed, attendance_value: readInput(fixedWeek, attendance_value) }
+}
+
+export interface Shift extends ShiftTimes {
+  shift_setting_id: number
+  shift_name: string
+  /** How many days of attendance it counts for: 1 or 0.5. */
+  shift_hours: number
+}
+
+/** What somebody has to do on a day. */
+export interface PlannedDay {
+  /** Nothing where people come and go as they like. */
+  shift?: Shift
+  /** When he works, in minutes since that day's midnight; empty on a free day. */
+  work: readonly Stretch[]
+  /** What makes up his whole day, in minutes. */
+  minutes: number
+  /** How many days of attendance it counts for. */
+  days: number
+}
+export const FREE_DAY: PlannedDay = { work: [], minutes: 0, days: 0 }
+
+/** For who attends in no group. */
+export const USUAL = readPlan(GroupType.fixed, {
+  weekday: [1, 2, 3, 4, 5].map((weekday) => ({
+    weekday,
+    check: 1,
+    date: [
+      { work_time: '09:00', closing_time: '12:00' },
+      { work_time: '13:00', closing_time: '18:00' },
+    ],
+  })),
+})
+
+/** What plans are read with. */
+export interface Means {
+  shift(shift_setting_id: number): Shift | undefined
+  /** Days that the state sets: true is a worked one of a weekend, false a holiday. */
+  holidays: ReadonlyMap<string, boolean>
+}
+
+const dayNumber = (date: string) => Date.parse(date) / DAY_MS
+/** 1 is Monday. */
+const weekdayOf = (date: string) => ((((dayNumber(date) + 3) % 7) + 7) % 7) + 1
+/** A weekend's day that is worked for a holiday goes by the plan of the weekday beside it. */
+export const workDateOf = (date: string) =>
+  new Date(Date.parse(date) + (weekdayOf(date) === 6 ? -DAY_MS : DAY_MS)).toISOString().slice(0, 10)
+
+/** By which weekday a date goes, if the plan follows holidays; nothing on a holiday. */
+function weekdayBy(date: string, legal_holidays_auto_rest: string, { holidays }: Means) {
+  const worked = legal_holidays_auto_rest === '1' ? holidays.get(date) : undefined
+  return worked === false ? undefined : String(weekdayOf(worked ? workDateOf(date) : date))
+}
+
+const shiftDay = (shift: Shift): PlannedDay => {
+  const work = workOf(shift)
+  return work.length ? { shift, work, minutes: lengthOf(work), days: shift.shift_hours } : FREE_DAY
+}
+
+/** A shift that is gone leaves the times that the plan has copied from it. */
+const copied = (shift_setting_id: number, values: readonly (Segment | string)[]): Shift => ({
+  shift_setting_id,
+  shift_name: '',
+  shift_hours: 1,
+  values: values.filter((one) => typeof one !== 'string'),
+  open_rest_time: 0,
+  rest_start_time: '',
+  rest_end_time: '',
+})
+
+function fixedDay(plan: FixedWeek, date: string, means: Means): PlannedDay {
+  const planned = (id: number, values: readonly (Segment | string)[]) =>
+    shiftDay(means.shift(id) ?? copied(id, values))
+  const must = plan.must_punch_date.find((one) => one.date === date)
+  if (must) return planned(must.shift_setting_id, must.values)
+  if (plan.no_must_punch_date.some((one) => one.date === date)) return FREE_DAY
+  const weekday = weekdayBy(date, plan.legal_holidays_auto_rest, means)
+  const day = plan.weekday.find((one) => one.weekday === weekday)
+  return day?.check === '1' ? planned(Number(day.shift_setting_id), day.date) : FREE_DAY
+}
+
+function freeDay(plan: FreeHours, date: string, means: Means): PlannedDay {
+  const weekday = weekdayBy(date, plan.legal_holidays_auto_rest, means)
+  if (!plan.weekday.some((one) => one.weekday === weekday && one.check === '1')) return FREE_DAY
+  const begins = minutesOf(plan.working_day_start)
+  const converts = plan.working_hours_switch === '1' && plan.working_hours_open === 1
+  return { work: [[begins, begins + DAY]], minutes: (converts ? plan.working_hours : 8) * 60, days: 1 }
+}
+
+/** The shift that a cycle brings on a date, 0 for a free day. It begins with its first day on `start`. */
+export function shiftInCycle(cycle: Cycle, start: string, date: string, means: Means): number {
+  const weekday = weekdayBy(date, cycle.legal_holidays_auto_rest, means)
+  if (!weekday) return 0
+  const { cycle_type, set_shift } = cycle
+  const day =
+    cycle_type === CycleType.week
+      ? set_shift.find((one) => one.weekday === weekday)
+      : set_shift[(dayNumber(date) - dayNumber(start)) % set_shift.length]
+  return Number(day?.shift_setting_id)
+}
+
+/**
+ * What somebody has to do on a date by the plan of his group. `scheduled` is his shift where each person's days are
+ * planned; 0 is a free day.
+ */
+export function dayBy(plan: Plan, date: string, means: Means, scheduled = 0): PlannedDay {
+  if (plan.attendance_type === GroupType.fixed) return fixedDay(plan.attendance_value, date, means)
+  if (plan.attendance_type === GroupType.free) return freeDay(plan.attendance_value, date, means)
+  const shift = means.shift(scheduled)
+  return shift ? shiftDay(shift) : FREE_DAY
+}

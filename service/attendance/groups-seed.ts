@@ -1,0 +1,87 @@
+import { object } from 'valibot'
+import { readInput } from '../frame.ts'
+import type { House } from '../house.ts'
+import type { CardRules } from './card-rules.ts'
+import { type AttendanceGroups, groupFields } from './groups.ts'
+import { CycleType, GroupType, shiftGroup } from './groups-plans.ts'
+import type { OvertimeRules } from './overtime-rules.ts'
+import type { ShiftSettings } from './shift-settings.ts'
+
+const FIRST_DAY = '2000-01-01'
+const WEEK = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
+/** Sales people are often out, and those who answer customers work in turns. */
+const SALES = '市场销售部'
+const SERVICE = '客户服务部'
+
+/** Companies work from Monday to Friday until they decide otherwise. */
+export function seedGroups(
+  { service, people }: House,
+  groups: AttendanceGroups,
+  rules: { shifts: ShiftSettings; overtime: OvertimeRules; cards: CardRules },
+) {
+  const begin = ({ customer_id }: { customer_id: number }) => {
+    const me = { customer_id, staff_id: 0 }
+    const departments = people.departments(customer_id)
+    const [company] = departments
+    const shifts = rules.shifts.all(me)
+    const usual = shifts.find((shift) => shift.is_default)
+    if (!company || !usual) return
+
+    const weekly = (shift: typeof usual) =>
+      WEEK.map((weekday_cn, index) => {
+        const works = index < 5
+        return {
+          weekday: String(index + 1),
+          weekday_cn,
+          check: works ? '1' : '0',
+          shift_setting_id: works ? shift.shift_setting_id : '0',
+          shift_setting_cn: works ? shift.shift_name : '休息',
+          date: works ? shift.values : ['休息'],
+        }
+      })
+    const add = (attendance_group_name: string, departs: number[], more: object = {}) =>
+      groups.save(
+        me,
+        readInput(object(groupFields), {
+          attendance_group_name,
+          depart_id: company.depart_id,
+          join_attendance_depart: departs,
+          auto_join_depart_ids: departs,
+          attendance_head: [people.withRole(customer_id, 'personnel')[0]?.staff_id ?? company.head_staff_id],
+          overtime_rule_id: rules.overtime.all(me)[0]?.overtime_rule_id,
+          card_replacement_rule_id: rules.cards.all(me)[0]?.card_replacement_rule_id,
+          attendance_type: GroupType.fixed,
+          attendance_value: { weekday: weekly(usual) },
+          ...more,
+        }),
+        { staff: [], leftOut: [] },
+        FIRST_DAY,
+      )
+
+    const named = (name: string) => departments.find((one) => one.depart_name === name)?.depart_id
+    add('总部考勤组', [company.depart_id])
+    const sales = named(SALES)
+    if (sales) add('销售考勤组', [sales], { allow_clock_in_type: '2,3' })
+    const answering = named(SERVICE)
+    if (!answering) return
+    const turns = shifts.filter((shift) => shift !== usual)
+    const { attendance_group_id } = add('客服排班组', [answering], {
+      attendance_type: GroupType.shifts,
+      attendance_value: {
+        shift_setting_ids: turns.map((shift) => shift.shift_setting_id),
+        shift_cycle: turns.map((shift) => ({
+          cycle_name: `${shift.shift_name}周`,
+          cycle_type: CycleType.week,
+          cycle_days: 7,
+          set_shift: weekly(shift),
+        })),
+      },
+    })
+    const { shift_cycle } = readInput(shiftGroup, groups.one(me, attendance_group_id).attendance_value)
+    let turn = 0
+    for (const [staff_id, member] of groups.members(me))
+      if (member.attendance_group_id === attendance_group_id)
+        groups.follow(staff_id, shift_cycle[turn++ % shift_cycle.length]!.shift_cycle_id, FIRST_DAY)
+  }
+  service.steps('first_attendance_groups', [() => people.companies().forEach(begin)])
+}

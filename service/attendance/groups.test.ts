@@ -1,0 +1,181 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../testing.ts'
+import { openAttendanceGroups } from './groups.ts'
+import { openShiftSettings } from './shift-settings.ts'
+
+const call = (name: string) => `desktop/customer.CustomerAttendanceGroup/${name}`
+const ok = async (reply: ReturnType<Person['get']>) => {
+  const { code, msg, data } = await reply
+  expect([code, msg]).toEqual([200, 'success'])
+  return data as never
+}
+
+/** Someone who plans attendance, and what he sees of it. */
+function open() {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const groups = openAttendanceGroups(house, openShiftSettings(house))
+  const me = house.people.staff(personnel.staff_id)!
+  interface Row {
+    attendance_group_id: number
+    attendance_group_name: string
+    customer_attendance_group_personnel_count: number
+  }
+  const rows = async (): Promise<Row[]> =>
+    ((await ok(personnel.get(call('list'), { type: 1 }))) as { data: Row[] }).data
+  const row = async (name: string) => (await rows()).find((one) => one.attendance_group_name === name)!
+  return {
+    house,
+    personnel,
+    rows,
+    row,
+    counts: async () =>
+      Object.fromEntries(
+        (await rows()).map((one) => [
+          one.attendance_group_name,
+          one.customer_attendance_group_personnel_count,
+        ]),
+      ),
+    /** What the editor loads, as it sends it back. */
+    async form(name: string) {
+      const { attendance_group_id } = await row(name)
+      const { info, join_depart, join_personnel, no_join_personnel, head } = (await ok(
+        personnel.get(call('edit'), { attendance_group_id }),
+      )) as Record<'info' | 'join_depart' | 'join_personnel' | 'no_join_personnel' | 'head', object>
+      return {
+        ...info,
+        attendance_group_id,
+        join_attendance_depart: String(join_depart),
+        join_attendance_personnel: String(join_personnel),
+        no_join_attendance_personnel: String(no_join_personnel),
+        attendance_head: String(head),
+      }
+    },
+    groupOf: (ending: number, date = '2026-03-11') =>
+      groups.plans(me).group(house.as(ending).staff_id, date)?.attendance_group_name,
+    on: (ending: number, date: string) => groups.plans(me).on(house.as(ending).staff_id, date),
+  }
+}
+
+const TODAY = '2026-03-11'
+const TOMORROW = '2026-03-12'
+const [HQ, SALES, SERVICE] = ['总部考勤组', '销售考勤组', '客服排班组']
+
+it('lets everybody attend in one group at most, whoever takes him over, and from the day on that was said', async () => {
+  const { house, personnel, counts, form, groupOf } = open()
+  const id = (ending: number) => house.as(ending).staff_id
+  const save = async (name: string, changes: object) =>
+    ok(personnel.post(call('edit'), { ...(await form(name)), effect_type: 1, ...changes }))
+  expect([3, 22, 26].map((ending) => groupOf(ending))).toEqual([HQ, SALES, SERVICE])
+  const first = await counts()
+
+  // A colleague from sales and one from headquarters, who is to come tomorrow.
+  const { attendance_group_id: _, ...sales } = await form(SALES)
+  const add = {
+    ...sales,
+    attendance_group_name: '新组',
+    join_attendance_depart: '',
+    attendance_value: '{"weekday":[]}',
+  }
+  expect((await personnel.post(call('add'), add)).msg).toBe('请选择参与考勤人员')
+  await ok(personnel.post(call('add'), { ...add, join_attendance_personnel: id(22) }))
+  await save('新组', { join_attendance_personnel: `${id(22)},${id(3)}`, effect_type: 2 })
+  expect([22, 3].map((ending) => groupOf(ending))).toEqual(['新组', HQ])
+  expect([22, 3].map((ending) => groupOf(ending, TOMORROW))).toEqual(['新组', '新组'])
+  expect(await counts()).toEqual({ ...first, [HQ]: first[HQ]! - 1, [SALES]: first[SALES]! - 1, 新组: 2 })
+
+  // Those who have lost him don't take him back by another change, nor does a change of the name move anybody.
+  const before = await counts()
+  for (const name of [HQ, SALES, SERVICE, '新组'])
+    await save(name, { attendance_group_name: name, effect_type: 2 })
+  await save('新组', { attendance_group_name: '另一组', effect_type: 2 })
+  expect(await counts()).toEqual({ ...before, 新组: undefined, 另一组: 2 })
+  expect([groupOf(22), groupOf(22, TOMORROW), groupOf(3)]).toEqual(['新组', '另一组', HQ])
+
+  // He needn't come after all, and she is where she was.
+  await save('另一组', {
+    join_attendance_personnel: id(22),
+    no_join_attendance_personnel: id(22),
+    join_attendance_depart: '',
+  })
+  expect([22, 3].map((ending) => groupOf(ending, TOMORROW))).toEqual([undefined, HQ])
+
+  await ok(personnel.post(call('delete'), { attendance_group_id: (await form(SERVICE)).attendance_group_id }))
+  expect([groupOf(26, '2026-03-10'), groupOf(26)]).toEqual([SERVICE, undefined])
+})
+
+it('lets newcomers of a department join its group, unless they attend by themselves or it takes in nobody', async () => {
+  const { house, personnel, form, groupOf } = open()
+  const { people } = house
+  const id = (ending: number) => house.as(ending).staff_id
+  const depart = (ending: number) => people.staff(id(ending))!.depart_id
+  const move = (who: number, to: number) => people.changeStaff(id(who), { depart_id: depart(to) })
+
+  move(3, 22)
+  move(23, 4)
+  expect([groupOf(3), groupOf(23), groupOf(3, '2026-03-10')]).toEqual([SALES, HQ, HQ])
+
+  const sales = await form(SALES)
+  const change = {
+    ...sales,
+    not_in_child: id(3),
+    join_attendance_personnel: id(16),
+    auto_join_depart_ids: '',
+    effect_type: 1,
+  }
+  await ok(personnel.post(call('edit'), change))
+  expect([groupOf(3), groupOf(16)]).toEqual([undefined, SALES])
+  // Another desk in the same place changes nothing, and sales doesn't take in newcomers any more.
+  move(3, 24)
+  move(16, 26)
+  move(12, 22)
+  expect([groupOf(3), groupOf(16), groupOf(12)]).toEqual([undefined, SALES, undefined])
+})
+
+it('says whom a department brings, and who attends elsewhere', async () => {
+  const { house, personnel, row } = open()
+  const id = (ending: number) => house.as(ending).staff_id
+  const departs = ['市场销售部', '研发中心'].map(
+    (name) =>
+      house.people
+        .departments(house.people.staff(id(5))!.customer_id)
+        .find((one) => one.depart_name === name)!.depart_id,
+  )
+  const { attendance_group_id } = await row(SALES)
+  const rows = async (input: object) =>
+    (
+      (await ok(personnel.get(call('staffNotAttendList'), input))) as {
+        in_child: number[]
+        not_in_child: number[]
+        auto_join_state: number
+      }[]
+    ).map((one) => [one.in_child.length, one.not_in_child.length, one.auto_join_state])
+  // Of its own department all, of another nobody yet.
+  expect(await rows({ attendance_group_id, join_attendance_depart: departs.join() })).toEqual([
+    [5, 0, 1],
+    [0, 9, 1],
+  ])
+  const others = await ok(
+    personnel.get(call('otherAttendanceGroups'), { attendance_group_id, staff_id: [22, 3].map(id).join() }),
+  )
+  expect(others).toMatchObject({
+    depart_list: [],
+    staff_list: [{ staff_id: id(3), attendance_group_name: HQ }],
+  })
+})
+
+it('knows what everybody has to do on a day', () => {
+  const { house, on } = open()
+  expect(on(3, TODAY)).toMatchObject({
+    work: [
+      [540, 720],
+      [780, 1080],
+    ],
+    minutes: 480,
+    days: 1,
+  })
+  const turns = [25, 26, 27].map((ending) => on(ending, TODAY).shift?.shift_name)
+  expect(new Set(turns)).toEqual(new Set(['早班', '中班', '晚班']))
+  expect(on(26, '2026-03-14').work).toEqual([])
+  expect(house.service.clock.today()).toBe(TODAY)
+})

@@ -1,0 +1,325 @@
+import { type InferOutput, type ObjectSchema, unknown } from 'valibot'
+import { type Member, refuse } from '../frame.ts'
+import { records } from '../ground/records.ts'
+import type { House } from '../house.ts'
+import { ids, orNum, orText } from '../input.ts'
+import { publicHolidays } from './holidays.ts'
+import { attendants, newcomerAt, type Place, type Scope, throughDepartment } from './groups-members.ts'
+import {
+  dayBy,
+  GroupType,
+  type Means,
+  type Plan,
+  type PlannedDay,
+  readPlan,
+  shiftInCycle,
+  USUAL,
+} from './groups-plans.ts'
+import type { ShiftSettings } from './shift-settings.ts'
+import { timeOfDay } from './shift.ts'
+
+type Company = Pick<Member, 'staff_id' | 'customer_id'>
+
+/** Since when somebody attends in a group, and through which of its departments; 0 stands for none. */
+interface Membership {
+  staff_id: number
+  from_date: string
+  attendance_group_id: number
+  depart_id: number
+}
+
+export const groupFields = {
+  attendance_group_name: orText(),
+  depart_id: orNum(),
+  join_attendance_depart: ids,
+  auto_join_depart_ids: ids,
+  no_join_attendance_personnel: ids,
+  attendance_head: ids,
+  lack_clock_remind: orNum(),
+  clock_in_mode_setting_id: ids,
+  clock_in_mode_open: orNum(),
+  clock_in_out_open: orNum(),
+  overtime_rule_id: orNum(),
+  card_replacement_rule_id: orNum(),
+  /** On free days: when a new one begins, and how people clock in. */
+  start_time: timeOfDay('05:00'),
+  type: orNum(1),
+  need_approval: orText('0'),
+  approval_method: orText('1'),
+  allow_clock_in: orNum(1),
+  allow_clock_in_type: ids,
+  allow_clock_in_approval: orNum(),
+  allow_clock_in_out_approval: orNum(),
+  allow_clock_in_evection_approval: orNum(),
+  allow_clock_in_no_approval_depart: ids,
+  allow_clock_in_no_approval_personnel: ids,
+  take_picture: orNum(),
+  take_remarks: orNum(),
+  face_check_open: orNum(),
+  attendance_type: orNum(GroupType.fixed),
+  /** The plan of its type. */
+  attendance_value: unknown(),
+}
+
+export type GroupRecord = InferOutput<ObjectSchema<typeof groupFields, undefined>>
+
+export const planOf = ({ attendance_type, attendance_value }: GroupRecord) =>
+  readPlan(attendance_type, attendance_value)
+
+const first = <T extends { from_date: string }>(newestFirst: readonly T[], date: string) =>
+  newestFirst.find((one) => one.from_date <= date)
+
+/** Keeps what is asked for again and again. */
+function once<K, V>(find: (key: K) => V) {
+  const found = new Map<K, V>()
+  return (key: K): V => {
+    if (!found.has(key)) found.set(key, find(key))
+    return found.get(key)!
+  }
+}
+
+/**
+ * Who attends together, and by which rules. A person attends in one group at most. Every change counts from a date
+ * on, and the days before it keep what was true on them.
+ */
+export function openAttendanceGroups({ service, people }: House, shifts: ShiftSettings) {
+  const { db, clock, changes } = service
+  /** As they will be once the last change counts. */
+  const groups = records({ service, people }, 'attendance_groups', {
+    id: 'attendance_group_id',
+    fields: groupFields,
+    check(group) {
+      if (!group.attendance_group_name) refuse('请填写考勤组名称')
+      if (!group.attendance_head.length) refuse('请选择考勤负责人')
+      if (group.clock_in_mode_open && !group.clock_in_mode_setting_id.length)
+        refuse('开启地点打卡后必须选择打卡地点')
+      if (!group.overtime_rule_id) refuse('请选择加班规则')
+      if (!group.card_replacement_rule_id) refuse('请选择补卡规则')
+      const { attendance_type, attendance_value: plan } = planOf(group)
+      if (attendance_type === GroupType.shifts && !plan.shift_line && !plan.shift_setting_ids)
+        refuse('考勤时间选择固定排班制时，考勤班次必选一项')
+    },
+  })
+  service.steps('attendance_groups', [
+    `CREATE TABLE attendance_rules (
+       attendance_group_id INTEGER NOT NULL, from_date TEXT NOT NULL, data TEXT NOT NULL,
+       PRIMARY KEY (attendance_group_id, from_date)) WITHOUT ROWID;
+     CREATE TABLE attendance_members (
+       staff_id INTEGER NOT NULL, from_date TEXT NOT NULL, attendance_group_id INTEGER NOT NULL,
+       depart_id INTEGER NOT NULL, PRIMARY KEY (staff_id, from_date)) WITHOUT ROWID;
+     CREATE TABLE shift_cycles (
+       shift_cycle_id INTEGER PRIMARY KEY AUTOINCREMENT);
+     CREATE TABLE running_cycles (
+       staff_id INTEGER PRIMARY KEY, shift_cycle_id INTEGER NOT NULL, start_date TEXT NOT NULL)`,
+  ])
+
+  /** A department with those above it. */
+  function departsOf(customer_id: number) {
+    const above = new Map(people.departments(customer_id).map((one) => [one.depart_id, one.parent_id]))
+    const upFrom = once((depart_id: number): number[] =>
+      above.has(depart_id) ? [depart_id, ...upFrom(above.get(depart_id)!)] : [],
+    )
+    return upFrom
+  }
+  function places(customer_id: number): Place[] {
+    const departs = departsOf(customer_id)
+    return people
+      .colleagues(customer_id)
+      .map(({ staff_id, depart_id }) => ({ staff_id, departs: departs(depart_id) }))
+  }
+
+  const memberships = (staff_id: number) =>
+    db
+      .prepare<[number], Membership>(
+        'SELECT * FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC',
+      )
+      .all(staff_id)
+
+  /** Who attends where once the last change counts. */
+  const members = ({ customer_id }: Company) =>
+    new Map(
+      places(customer_id).flatMap(({ staff_id }) => {
+        const [last] = memberships(staff_id)
+        return last?.attendance_group_id ? [[staff_id, last] as const] : []
+      }),
+    )
+
+  const join = (staff_id: number, from_date: string, attendance_group_id: number, depart_id: number) =>
+    db
+      .prepare('INSERT OR REPLACE INTO attendance_members VALUES (?, ?, ?, ?)')
+      .run(staff_id, from_date, attendance_group_id, depart_id)
+
+  /** From that date on he attends there, whatever was planned before. */
+  function attend(staff_id: number, from_date: string, attendance_group_id: number, depart_id: number) {
+    db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date >= ?').run(
+      staff_id,
+      from_date,
+    )
+    const [before] = memberships(staff_id)
+    if (before?.attendance_group_id !== attendance_group_id || before.depart_id !== depart_id)
+      join(staff_id, from_date, attendance_group_id, depart_id)
+  }
+  /** From that date on he doesn't attend there; where he hasn't begun yet, he stays where he is. */
+  function leave(staff_id: number, from_date: string, attendance_group_id: number) {
+    db.prepare(
+      'DELETE FROM attendance_members WHERE staff_id = ? AND from_date > ? AND attendance_group_id = ?',
+    ).run(staff_id, clock.today(), attendance_group_id)
+    if (memberships(staff_id)[0]?.attendance_group_id === attendance_group_id) join(staff_id, from_date, 0, 0)
+  }
+
+  /** The plan of a group; its cycles get the numbers by which people follow them. */
+  function numbered(group: GroupRecord): Plan {
+    const plan = planOf(group)
+    if (plan.attendance_type === GroupType.shifts)
+      for (const cycle of plan.attendance_value.shift_cycle)
+        cycle.shift_cycle_id ||= Number(
+          db.prepare('INSERT INTO shift_cycles DEFAULT VALUES').run().lastInsertRowid,
+        )
+    return plan
+  }
+
+  /** From that date on the group works by these rules. */
+  function rule(group: GroupRecord & { attendance_group_id: number }, from_date: string) {
+    const { attendance_group_id } = group
+    db.prepare('DELETE FROM attendance_rules WHERE attendance_group_id = ? AND from_date >= ?').run(
+      attendance_group_id,
+      from_date,
+    )
+    db.prepare('INSERT INTO attendance_rules VALUES (?, ?, ?)').run(
+      attendance_group_id,
+      from_date,
+      JSON.stringify(group),
+    )
+  }
+
+  /** Newcomers of a department join one group at most: the last that wanted them. */
+  function takeNewcomers(me: Company, attendance_group_id: number, departs: readonly number[]) {
+    for (const other of groups.all(me)) {
+      const left = other.auto_join_depart_ids.filter((one) => !departs.includes(one))
+      if (
+        other.attendance_group_id !== attendance_group_id &&
+        left.length < other.auto_join_depart_ids.length
+      )
+        groups.change(me, { attendance_group_id: other.attendance_group_id, auto_join_depart_ids: left })
+    }
+  }
+
+  /**
+   * Adds a group, or changes one, from a date on. Who is meant leaves the group that he was in; whom the group doesn't
+   * mean any more is in none.
+   */
+  function save(
+    me: Company,
+    changed: GroupRecord,
+    scope: Pick<Scope, 'staff' | 'leftOut'>,
+    from_date = clock.today(),
+    known = 0,
+  ) {
+    const { join_attendance_depart: departs, no_join_attendance_personnel: exempt } = changed
+    if (!departs.length && !scope.staff.length) refuse('请选择参与考勤人员')
+    const before = members(me)
+    const group = { ...changed, ...numbered(changed) }
+    if (known) groups.change(me, { ...group, attendance_group_id: known })
+    const attendance_group_id = known || groups.add(me, group).attendance_group_id
+    rule({ ...group, attendance_group_id }, from_date)
+    takeNewcomers(me, attendance_group_id, group.auto_join_depart_ids)
+
+    const meant = attendants({ departs, exempt, ...scope }, places(me.customer_id))
+    for (const [staff_id, depart_id] of meant) attend(staff_id, from_date, attendance_group_id, depart_id)
+    for (const [staff_id, { attendance_group_id: there }] of before)
+      if (there === attendance_group_id && !meant.has(staff_id)) leave(staff_id, from_date, there)
+    return { attendance_group_id }
+  }
+
+  /** Its people attend in no group from now on; the days before stay as they were. */
+  function remove(me: Company, attendance_group_id: number) {
+    groups.remove(me, { attendance_group_id: [attendance_group_id] })
+    for (const [staff_id, { attendance_group_id: there }] of members(me))
+      if (there === attendance_group_id) leave(staff_id, clock.today(), there)
+  }
+
+  /** Who has a new place in the company attends where the people there do, unless he attends by himself. */
+  people.moved = ({ staff_id, customer_id, depart_id }, from_depart_id) => {
+    const [last] = memberships(staff_id)
+    if (last?.attendance_group_id && !last.depart_id) return
+    const all = groups.all({ staff_id, customer_id })
+    const departs = departsOf(customer_id)
+    const here = newcomerAt({ departs: departs(depart_id) }, all)
+    if (here.depart_id === newcomerAt({ departs: departs(from_depart_id) }, all).depart_id) return
+    if (last?.attendance_group_id) leave(staff_id, clock.today(), last.attendance_group_id)
+    if (here.attendance_group_id) attend(staff_id, clock.today(), here.attendance_group_id, here.depart_id)
+  }
+
+  /**
+   * What the people of a company have to do, and in which group; ask it for one person and day, or for all of a year:
+   *
+   *     const plans = groups.plans(me)
+   *     plans.on(staff_id, '2026-03-11').work // [[540, 720], [780, 1080]]
+   *     plans.group(staff_id, '2026-03-11')?.overtime_rule_id
+   */
+  function plans(me: Company) {
+    const all = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
+    const means: Means = { shift: (id) => all.get(id), holidays: publicHolidays }
+    changes.read(me.customer_id, 'attendance_groups')
+    const rules = once((attendance_group_id: number) =>
+      db
+        .prepare<[number], { from_date: string; data: string }>(
+          'SELECT from_date, data FROM attendance_rules WHERE attendance_group_id = ? ORDER BY from_date DESC',
+        )
+        .all(attendance_group_id)
+        .map(({ from_date, data }) => ({
+          from_date,
+          rules: JSON.parse(data) as GroupRecord & Plan & { attendance_group_id: number },
+        })),
+    )
+    const attended = once(memberships)
+    const cycle = once((staff_id: number) =>
+      db
+        .prepare<[number], { shift_cycle_id: number; start_date: string }>(
+          'SELECT shift_cycle_id, start_date FROM running_cycles WHERE staff_id = ?',
+        )
+        .get(staff_id),
+    )
+
+    /** The rules of his group on that day; nothing for who attends in none. */
+    function group(staff_id: number, date: string) {
+      const id = first(attended(staff_id), date)?.attendance_group_id
+      return id ? first(rules(id), date)?.rules : undefined
+    }
+    /** By the cycle that he follows, unless that day was changed. */
+    function scheduled(staff_id: number, date: string, plan: Plan) {
+      if (plan.attendance_type !== GroupType.shifts) return 0
+      const changed = opened.changedShift(staff_id, date)
+      if (changed !== undefined) return changed
+      const { shift_cycle_id, start_date } = cycle(staff_id) ?? {}
+      const his = plan.attendance_value.shift_cycle.find((one) => one.shift_cycle_id === shift_cycle_id)
+      return his && start_date! <= date ? shiftInCycle(his, start_date!, date, means) : 0
+    }
+    function on(staff_id: number, date: string): PlannedDay {
+      const plan = group(staff_id, date) ?? USUAL
+      return dayBy(plan, date, means, scheduled(staff_id, date, plan))
+    }
+    return { group, on }
+  }
+
+  /** From a date on somebody's shifts follow a cycle of his group. */
+  const follow = (staff_id: number, shift_cycle_id: number, start_date: string) =>
+    void db
+      .prepare('INSERT OR REPLACE INTO running_cycles VALUES (?, ?, ?)')
+      .run(staff_id, shift_cycle_id, start_date)
+
+  const opened = {
+    one: groups.one,
+    all: groups.all,
+    members,
+    places,
+    save,
+    remove,
+    follow,
+    plans,
+    /** The shift that was changed for somebody on a day, 0 for a free day; set by who keeps changes. */
+    changedShift: (_staff_id: number, _date: string): number | undefined => undefined,
+  }
+  return opened
+}
+export type AttendanceGroups = ReturnType<typeof openAttendanceGroups>
