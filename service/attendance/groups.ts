@@ -4,7 +4,7 @@ import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { ids, orNum, orText } from '../input.ts'
 import { publicHolidays } from './holidays.ts'
-import { attendants, newcomerAt, type Place, type Scope, throughDepartment } from './groups-members.ts'
+import { attendants, newcomerAt, type Place, type Scope } from './groups-members.ts'
 import {
   dayBy,
   GroupType,
