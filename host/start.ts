@@ -13,7 +13,6 @@ import { serveSettings } from './settings.ts'
 import { state } from './state.ts'
 import { serveScreenshots } from './system/screenshot.ts'
 import { serveSettingsPage } from './system/settings-requests.ts'
-import { destroyTray } from './tray/icon.ts'
 import { createTray, serveTray } from './tray/tray.ts'
 import { UpdateOrchestrator } from './update/index.ts'
 import { serveChildWindows } from './windows/children.ts'
@@ -51,9 +50,7 @@ function start() {
   on(connectionTest, (originalMessage, sender) =>
     push(sender, connectionTestReply, { status: 'success', timestamp: Date.now(), originalMessage }),
   )
-  const updates = new UpdateOrchestrator()
-  updates.getFullUpdater().setBeforeInstall(destroyTray, createTray)
-  updates.init()
+  new UpdateOrchestrator().init()
   createTray()
   void serveDatabase()
 

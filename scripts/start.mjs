@@ -1,7 +1,6 @@
 import { join } from 'node:path'
-import { dataOf, endpoints, originOf, useService } from './service.mjs'
+import { endpoints, originOf, useService } from './service.mjs'
 import { buildIfChanged, dist, prepare } from './setup.mjs'
-import { publicKey } from './update-key.mjs'
 
 /** Starts the client with all that it needs. */
 prepare()
@@ -14,9 +13,7 @@ loadEnvironment()
 const elsewhere = ['API', 'SOCKET', 'SITE', 'CONSOLE'].some((name) => process.env[`VELQA_${name}_URL`])
 const port = process.env.VELQA_SERVICE_PORT || 7300
 if (!elsewhere) {
-  const { UPDATE_SERVER } = process.env
-  Object.assign(process.env, endpoints(originOf(port)), UPDATE_SERVER && { UPDATE_SERVER })
-  process.env.HOT_UPDATE_PUBLIC_KEY ??= publicKey(dataOf(port)) ?? ''
+  Object.assign(process.env, endpoints(originOf(port)))
   useService(port).catch((error) => console.error(`The service does not start: ${error.message}`))
 }
 let opened = false

@@ -255,7 +255,8 @@ export class Service {
       path: normalisePath(path),
       caller,
       run: async (me, input, files) => {
-        const checked = readInput(schema, input ?? {})
+        // Some calls send nothing but a list.
+        const checked = readInput(schema, Array.isArray(input) ? { list: input } : (input ?? {}))
         const answer = this.changes.follow(me, () => this.transact(() => handler(me, checked, files)))
         // What takes its time, such as a spreadsheet, is a function that runs after the commit.
         const { result } = answer

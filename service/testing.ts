@@ -18,6 +18,8 @@ export interface Person {
 export interface TestHouse extends House {
   /** The demo account 138000000xx at its desktop; always the same session. */
   as(ending: number): Person
+  /** Morning of that day: what fell due until then is done. */
+  to(day: string): void
   /** A new sign-in of that account. */
   signIn(ending: number, device?: Device): Person
 }
@@ -63,6 +65,10 @@ export function openTestHouse(options: HouseOptions = {}): TestHouse {
   return {
     ...house,
     signIn,
+    to(day) {
+      service.clock.set(Date.parse(`${day}T08:00:00+08:00`))
+      house.jobs.catchUp()
+    },
     as(ending) {
       if (!desktops.has(ending)) desktops.set(ending, signIn(ending))
       return desktops.get(ending)!

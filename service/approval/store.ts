@@ -1,6 +1,6 @@
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
-import { ApprovalStatus, type ApprovalType, type Method, type Origin } from './codes.ts'
+import { ApprovalStatus, type ApprovalType, type Method, type Origin, Part } from './codes.ts'
 import type { Place, Step } from './flow.ts'
 import type { Entry, Plan } from './ways.ts'
 
@@ -328,4 +328,13 @@ export class ApprovalStore {
       )
       .pluck()
       .all(staff_id)
+
+  /** How many requests others decide on in his place. */
+  handedOn = (staff_id: number) =>
+    this.#service.db
+      .prepare<[number], number>(
+        `SELECT count(DISTINCT staff_approval_id) FROM approval_places WHERE staff_id = ? AND status = ${Part.transferred}`,
+      )
+      .pluck()
+      .get(staff_id)!
 }

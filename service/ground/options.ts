@@ -60,13 +60,17 @@ export function openOptions(house: Pick<House, 'service' | 'people'>) {
   }
   type Lists = typeof lists
 
+  const dropDown = <P extends keyof Lists>(me: Company, ...parts: P[]) =>
+    Object.fromEntries(parts.map((part) => [part, lists[part](me)])) as {
+      [part in P]: ReturnType<Lists[part]>
+    }
   return {
     contractCompanies,
     jobs,
-    dropDown: <P extends keyof Lists>(me: Company, ...parts: P[]) =>
-      Object.fromEntries(parts.map((part) => [part, lists[part](me)])) as {
-        [part in P]: ReturnType<Lists[part]>
-      },
+    dropDown,
+    /** What forms about somebody's place choose from. */
+    places: (me: Company) =>
+      dropDown(me, 'depart_list', 'post_list', 'job_list', 'contract_company_list', 'dictionary_list'),
   }
 }
 export type Options = ReturnType<typeof openOptions>

@@ -116,8 +116,9 @@ export const candidateFields = {
   secret: orText(),
   /** 1 when he becomes an employee by himself on his first day. */
   is_auto: orNum(),
-  /** The employee that he has become. */
+  /** The employee that he has become, and the one that he was before. */
   hired: orNum(),
+  worked_as: orNum(),
   staff_approval_id: orNum(),
   give_up_reason: orNum(),
   give_up_remarks: orText(),

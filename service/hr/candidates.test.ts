@@ -28,10 +28,7 @@ function open() {
     const reply = await me.post(call('add'), hire)
     return { ...reply, id: (reply.data as { staff_employee_id: number } | null)?.staff_employee_id ?? 0 }
   }
-  const to = (day: string) => {
-    house.service.clock.set(Date.parse(`${day}T08:00:00+08:00`))
-    house.jobs.catchUp()
-  }
+  const { to } = house
   const depart_id = house.people.staff(house.as(25).staff_id)!.depart_id
   return { house, me, rows, names, found, add, to, depart_id }
 }

@@ -77,9 +77,9 @@ export function openCandidates(
   }
 
   /** Refuses who can't come: who works here already, is waited for already, or is on the blacklist. */
-  function check(me: Reader, one: Offer & { id_card?: string }, id = 0) {
+  function check(me: Reader, one: Offer & { id_card?: string; worked_as?: number }, id = 0) {
     const { mobile } = one
-    employees.checkNew(me, one)
+    employees.checkNew(me, one, one.worked_as)
     if (store.all(me, { mobile, state: 'pending' }).some((other) => other.staff_employee_id !== id))
       refuse('该手机号的员工已在待入职列表中')
   }
@@ -164,7 +164,8 @@ export function openCandidates(
     const isRegistered = one.register_status === Registration.filledIn
     const changes = { ...placeOf(one), ...(isRegistered && told(one)) }
     const staff_id =
-      one.hired || employees.add(me, { ...changes, real_name: one.real_name, mobile: one.mobile })
+      one.hired ||
+      employees.add(me, { ...changes, real_name: one.real_name, mobile: one.mobile }, one.worked_as)
     if (one.hired) employees.change(me, staff_id, changes)
     // His client is opened when everything else is settled.
     else people.changeStaff(staff_id, { opened: 0 })

@@ -115,6 +115,24 @@ export function openEmployees(house: House) {
   }
   const one = (me: Reader, staff_id: number) => find(me, staff_id) ?? refuse('员工不存在或已被删除')
 
+  /** Whose files say so, for lists of other records; without a condition there is nothing to narrow. */
+  function whose(
+    { customer_id }: Reader,
+    wanted: {
+      [name in 'job_id' | 'customer_contract_company_id' | 'probation_type' | 'is_black']?: number | string
+    },
+  ) {
+    const asked = Object.entries(wanted).flatMap(([name, value]) => (value ? [[name, String(value)]] : []))
+    if (!asked.length) return ''
+    const conditions = asked.map(([name]) => `AND ifnull(data ->> '${name}', 0) || '' = @${name}`).join(' ')
+    return db
+      .prepare<[object], number>(
+        `SELECT staff_id FROM employee_files WHERE customer_id = @customer_id ${conditions}`,
+      )
+      .pluck()
+      .all({ ...Object.fromEntries(asked), customer_id })
+  }
+
   const isTaken = (me: Reader, code: string, staff_id: number) =>
     files.all(me, { code }).some((other) => other.staff_id !== staff_id)
 
@@ -148,9 +166,9 @@ export function openEmployees(house: House) {
       else people.changeAccount(staff_account_id, { mobile })
     }
 
-    if (employee_status === LEFT && before.employee_status !== LEFT) {
+    const isLeaving = employee_status === LEFT && before.employee_status !== LEFT
+    if (isLeaving) {
       if (role === 'owner') refuse('超级管理员不能离职，请先转让企业')
-      people.leave(staff_id)
       file.dimission_time ||= clock.today()
     }
     // Who comes back after all works here again.
@@ -165,11 +183,13 @@ export function openEmployees(house: House) {
       depart_id,
       post_id,
       staff_type: employee_type,
-      staff_status: employee_status,
+      staff_status: isLeaving ? undefined : employee_status,
       entry_date: entry_time,
     })
     if (Object.keys(place).length) people.changeStaff(staff_id, place)
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file), company_mobile })
+    // What ends with him goes by what his file says.
+    if (isLeaving) people.leave(staff_id)
   }
 
   function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
@@ -178,15 +198,24 @@ export function openEmployees(house: House) {
     log.compare(me, before, one(me, staff_id))
   }
 
-  /** Refuses who can't begin here; gives his account if he has one. */
+  /**
+   * Refuses who can't begin here; gives his account if he has one. `before` is the number of somebody who is known to
+   * have worked here, whatever he is called now.
+   */
   function checkNew(
     me: Reader,
     { real_name, mobile, id_card = '' }: { real_name: string; mobile: string; id_card?: string },
+    before = 0,
   ) {
     if (!isMobile(mobile)) refuse('请输入正确的手机号')
-    const known = people.accountByMobile(mobile)
+    const own = before ? people.account(people.staff(before)!.staff_account_id) : undefined
+    const found = people.accountByMobile(mobile)
+    const known = own ?? found
     if (known && people.staffOf(known.staff_account_id, me.customer_id)) refuse('该手机号的员工已在花名册中')
-    if (known && known.real_name !== real_name) refuse('该手机号属于其他人，请核对姓名和手机号')
+    if (
+      own ? found && found.staff_account_id !== own.staff_account_id : found && found.real_name !== real_name
+    )
+      refuse('该手机号属于其他人，请核对姓名和手机号')
     const isHe = (one: Employee) =>
       one.mobile === mobile ||
       people.staff(one.staff_id)!.staff_account_id === known?.staff_account_id ||
@@ -197,9 +226,13 @@ export function openEmployees(house: House) {
   }
 
   /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
-  function add(me: Reader, employee: EmployeeChanges & { real_name: string; mobile: string }): number {
+  function add(
+    me: Reader,
+    employee: EmployeeChanges & { real_name: string; mobile: string },
+    before = 0,
+  ): number {
     const { real_name, mobile, id_card_type = 1, id_card = '' } = employee
-    const known = checkNew(me, employee)
+    const known = checkNew(me, employee, before)
     const told = id_card_type === 1 ? toldBy(id_card) : undefined
     const sex = employee.sex || told?.sex || 0
     const birth = employee.birth || told?.birth || ''
@@ -226,11 +259,11 @@ export function openEmployees(house: House) {
     const { employee_file_id } = one(me, staff_id)
     if (staff_id === me.staff_id) refuse('不能删除自己')
     if (people.staff(staff_id)!.role === 'owner') refuse('不能删除超级管理员')
-    people.leave(staff_id)
     files.remove(me, { employee_file_id: [employee_file_id] })
+    people.leave(staff_id)
   }
 
-  return { files, log, takeIn, find, one, change, follow, checkNew, add, remove }
+  return { files, log, takeIn, find, one, whose, change, follow, checkNew, add, remove }
 }
 export type Employees = ReturnType<typeof openEmployees>
 /** An employee with all that the company keeps of him. */

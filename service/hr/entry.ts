@@ -41,8 +41,7 @@ export function entry(
 
   service.steps('candidates', [() => firstCandidates(house, candidates)])
 
-  const lists = (me: Member) =>
-    options.dropDown(me, 'depart_list', 'post_list', 'job_list', 'contract_company_list', 'dictionary_list')
+  const lists = (me: Member) => options.places(me)
 
   function row(me: Member, candidate: Candidate) {
     const { depart_id, post_id, hired, employee_type, register_status } = candidate

@@ -38,7 +38,10 @@ export function openGrowth({
           date: time,
           describe: `${category_type_cn}：${[category_name, content].filter(Boolean).join('，')}`,
         })),
-        ...moves(me, staff_id).map(({ date, abnormal_details }) => ({ date, describe: abnormal_details })),
+        // His file tells since when he is a regular employee.
+        ...moves(me, staff_id)
+          .filter(({ abnormalType }) => abnormalType?.title !== '转正')
+          .map(({ date, abnormal_details }) => ({ date, describe: abnormal_details })),
         { date: employee_status === PROBATION ? '' : to_formal_time, describe: '转正' },
         { date: employee_status === LEFT ? dimission_time : '', describe: '离职' },
         { date: entry_time, describe: '入职' },

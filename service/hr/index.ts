@@ -1,6 +1,7 @@
 import type { House } from '../house.ts'
 import { openBackground } from './background.ts'
 import { openCandidates } from './candidates.ts'
+import { openChanges } from './changes.ts'
 import { consent } from './consent.ts'
 import { openContracts } from './contracts.ts'
 import { openCustomFields } from './custom-fields.ts'
@@ -9,8 +10,15 @@ import { openEmployees } from './employees.ts'
 import { entry } from './entry.ts'
 import { staffFile } from './file.ts'
 import { openGrowth } from './growth.ts'
+import { handover } from './handover.ts'
+import { leaving } from './leaving.ts'
+import { moves } from './moves.ts'
 import { hrOptions } from './options.ts'
+import { openPeopleKnown } from './people-known.ts'
+import { openPlannedChanges } from './planned-changes.ts'
+import { regularising } from './regularising.ts'
 import { personnelRequests } from './requests.ts'
+import { openResignations } from './resignations.ts'
 import { roster } from './roster.ts'
 import { rosterImport } from './roster-import.ts'
 import { openSettings } from './settings.ts'
@@ -30,14 +38,23 @@ export function hr(house: House) {
   consent(house)
   roster(house, { employees, customFields, settings })
   rosterImport(house, employees)
-  personnelRequests(house, employees)
+  const known = openPeopleKnown(house, employees)
+  const planned = openPlannedChanges(house, employees)
+  const contracts = openContracts(house, employees)
+  const changes = openChanges(house, { employees, known, planned })
+  const resignations = openResignations(house, { employees, contracts, known, planned })
+  personnelRequests(house, { employees, known, planned })
+  moves(house, { employees, known, changes, settings })
+  regularising(house, { employees, known, changes, settings })
+  leaving(house, { employees, candidates, known, resignations, settings })
+  handover(house, { employees, resignations })
   staffFile(house, {
     employees,
     customFields,
     background,
-    contracts: openContracts(house, employees),
+    contracts,
     documents: openDocuments(house, employees),
-    growth: openGrowth({ rewards: rewards(house), history: workHistory(house) }),
+    growth: openGrowth({ rewards: rewards(house), history: workHistory(house), moves: changes.of }),
     taxes: taxes(house, employees),
   })
   entry(house, { employees, candidates, settings })

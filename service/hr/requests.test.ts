@@ -9,10 +9,7 @@ const agree = (person: Person, staff_approval_id: number) =>
 
 function open() {
   const house = openTestHouse()
-  const to = (day: string) => {
-    house.service.clock.set(Date.parse(`${day}T08:00:00+08:00`))
-    house.jobs.catchUp()
-  }
+  const { to } = house
   const [boss, head, xiao, personnel] = [1, 25, 27, 31].map(house.as) as [Person, Person, Person, Person]
   const about = (staff_id: number) => house.people.staff(staff_id)
   return { house, to, boss, head, xiao, personnel, about }
@@ -74,7 +71,8 @@ it('lends somebody to another department and back, until the request is taken ba
   const change_department = about(house.as(3).staff_id)!.depart_id
   const move = { applicant: xiao.staff_id, abnormal_type: 385, change_department, date: '2026-03-12' }
   const send = (end_date: string) => xiao.post(call('sendAbnormalApproval'), { ...move, end_date })
-  expect((await send('')).msg).toBe('借调结束日期必须晚于生效日期')
+  expect((await send('')).msg).toBe('请选择借调结束日期')
+  expect((await send('2026-03-11')).msg).toBe('借调截止日期必须大于等于生效日期')
   const id = idOf(await send('2026-03-20'))
   // The head of the new department.
   expect((await agree(head, id)).code).toBe(422)

@@ -178,14 +178,7 @@ export function roster(
 
   // Other forms of the department offer the same choices.
   service.for('hr_open').get('desktop/hr.Staff/add', {}, (me) => ({
-    ...options.dropDown(
-      me,
-      'depart_list',
-      'post_list',
-      'job_list',
-      'contract_company_list',
-      'dictionary_list',
-    ),
+    ...options.places(me),
     id_card_types: [
       ...dictionary('证件类型').map(({ id, title: name }) => ({ id, name })),
       { id: 5, name: '其他' },

@@ -93,14 +93,7 @@ export function directory({ service, people, options }: House) {
 
   // `type` 2 lists the people as well, below their departments.
   service.get('desktop/hr.Staff/dropDown', { type: orNum() }, (me, { type }) => {
-    const lists = options.dropDown(
-      me,
-      'depart_list',
-      'post_list',
-      'job_list',
-      'contract_company_list',
-      'dictionary_list',
-    )
+    const lists = options.places(me)
     const members = type === 2 ? people.colleagues(me.customer_id).map(flatMember) : []
     return { ...lists, depart_list: [...lists.depart_list, ...members] }
   })

@@ -1,2 +1,0 @@
-export function publicKey(data: string): string | undefined
-export function signatureOf(data: string, lines: (string | number)[]): string
