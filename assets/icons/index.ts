@@ -6,6 +6,7 @@ import Hr from './Hr.ts'
 import WorkAttendances from './WorkAttendances.ts'
 import fileType from './fileType.ts'
 import home from './home.ts'
+import journal from './journal.ts'
 import login from './login.ts'
 import message from './message.ts'
 import more from './more.ts'
@@ -21,6 +22,7 @@ export const tables: Readonly<Record<string, IconTable>> = {
   WorkAttendances,
   fileType,
   index: home,
+  journal,
   login,
   message,
   more,

@@ -7,4 +7,16 @@ export default {
   'customer_journal.png': ['notepad-20-filled', 'primary'],
   'icon_look.png': ['eye-20-regular', 'muted'],
   'edit.png': ['signature-20-regular', 'muted'],
+
+  // Designing forms: what can be done with a question, and the kinds of questions.
+  'icon_copy.png': ['copy-20-regular', 'muted'],
+  'ico_del.png': ['delete-20-regular', 'muted'],
+  'icon_1.png': ['radio-button-20-filled', 'soft-primary'],
+  'icon_2.png': ['checkbox-checked-20-filled', 'soft-primary'],
+  'icon_3.png': ['text-paragraph-20-filled', 'soft-primary'],
+  'icon_4.png': ['phone-20-filled', 'soft-primary'],
+  'icon_5.png': ['contact-card-20-filled', 'soft-primary'],
+  'icon_6.png': ['image-20-filled', 'soft-primary'],
+  'icon_7.png': ['location-20-filled', 'soft-primary'],
+  'icon_8.png': ['calendar-ltr-20-filled', 'soft-primary'],
 } satisfies IconTable
