@@ -4,7 +4,7 @@ export default {
   pages: [
     page('workAttendance', 'WorkAttendance', () => import('./frame/AttendanceFrame.vue'), {
       children: [
-        page('shift', 'Shift', notBuilt, { meta: { keepAlive: true } }),
+        page('shift', 'Shift', () => import('./shift/Shifts.vue')),
         page('holiday', 'Holiday', notBuilt),
         page('holidayDetail', 'HolidayDetail', notBuilt),
         page('grouping', 'Grouping', notBuilt),
