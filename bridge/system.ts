@@ -37,14 +37,47 @@ export interface VersionInfo {
   platform: string
   arch: string
   buildDate: string
+  updateChannel: string
+  buildEnvironment: string
 }
-export const checkForUpdates =
-  request<Answer<{ isLatest: boolean; version: string; currentVersion: string }>>()('update.check')
+export interface UpdateCheckReply {
+  isLatest: boolean
+  /** The newest one there is. */
+  version: string
+  currentVersion: string
+  skipped: boolean
+  reason: string
+}
+export const checkForUpdates = request<Answer<UpdateCheckReply>>()('update.check')
 export const versionInfo = request<VersionInfo>()('update.version')
+export type UpdateEventName = 'checking' | 'available' | 'not-available' | 'error' | 'progress' | 'downloaded'
 export const updateEvent = push<{
-  event: 'available' | 'not-available' | 'error' | 'progress' | 'downloaded'
+  event: UpdateEventName
   data?: unknown
-  timestamp: number
+  timestamp: string
   version?: string
+  releaseNotes?: string
+  files?: unknown[]
 }>('update.event')
-export const previewUpdatePrompt = notice('update.preview', optional(picklist(['full', 'hot'])))
+
+export interface UpdateProgress {
+  percent: number
+  bytesPerSecond: number
+  transferred: number
+  total: number
+}
+/** All that the window of a forced update shows. */
+export interface UpdatePrompt {
+  version: string
+  releaseNotes: string
+  stage: 'found' | 'downloading' | 'installing' | 'failed'
+  progress?: UpdateProgress & { remainingTime: string }
+  /** Why it failed. The person may go on with the version that runs. */
+  error?: string
+  /** Nothing keeps the person from closing it. */
+  closable: boolean
+}
+export const updatePrompt = push<UpdatePrompt>('update.prompt')
+export const answerUpdatePrompt = notice('update.answer', picklist(['again', 'close']))
+/** Shows developers what the window looks like. */
+export const previewUpdatePrompt = notice('update.preview')

@@ -1,4 +1,10 @@
-export const message = (error: unknown) => (error instanceof Error ? error.message : String(error))
+/** How Node.js says that a line can't be had, or has broken. */
+const LINE = /^(fetch failed|terminated)$/
+
+export function message(error: unknown) {
+  if (error instanceof TypeError && LINE.test(error.message)) return '网络连接中断，请检查网络后重试'
+  return error instanceof Error ? error.message : String(error)
+}
 
 /** Some pages look for the text in one field, some in the other. */
 interface Outcome {

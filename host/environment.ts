@@ -33,6 +33,11 @@ export interface BuildInfo {
   buildId?: string
   buildVersion?: string
   buildDate?: string
+  /** Which releases the build gets: production, staging or development. */
+  buildEnvironment?: string
+  buildSuffix?: string
+  /** Where updates are announced, unless a setting says otherwise. */
+  updateServer?: string
 }
 
 /** What the build wrote about itself; nothing in a run from source. */

@@ -1,10 +1,10 @@
 import { launch } from '../desktop/launch.ts'
 import { loadEnvironment } from './environment.ts'
-import { pageAddress, webPreferences, windowConfigs } from './windows/config.ts'
+import { primaryAddress, webPreferences, windowConfigs } from './windows/config.ts'
 
 loadEnvironment()
 
 // The browser opens the sign-in window while the rest of the host is read.
 const { route, width, height } = windowConfigs.login
-launch({ url: pageAddress(route), preload: webPreferences?.preload, width, height })
+launch({ url: primaryAddress(route), preload: webPreferences?.preload, width, height })
 await import('./start.ts')

@@ -28,6 +28,12 @@ export function readSetting(key: string, defaultValue: unknown): unknown {
   }
 }
 
+/** Whether something is being written there that would be lost with the page. */
+export function holdsEdits(): unknown {
+  const { __holdsEdits: ask } = globalThis as { __holdsEdits?: () => boolean }
+  return ask?.() ?? false
+}
+
 /** Before the reload of a company switch: the overlay stays up, and the route stays without its query. */
 export function prepareCompanySwitch() {
   sessionStorage.setItem('velqx_company_switch_loading', '1')

@@ -13,6 +13,7 @@ import { serveSettings } from './settings.ts'
 import { state } from './state.ts'
 import { serveScreenshots } from './system/screenshot.ts'
 import { serveSettingsPage } from './system/settings-requests.ts'
+import { destroyTray } from './tray/icon.ts'
 import { createTray, serveTray } from './tray/tray.ts'
 import { UpdateOrchestrator } from './update/index.ts'
 import { serveChildWindows } from './windows/children.ts'
@@ -50,7 +51,9 @@ function start() {
   on(connectionTest, (originalMessage, sender) =>
     push(sender, connectionTestReply, { status: 'success', timestamp: Date.now(), originalMessage }),
   )
-  new UpdateOrchestrator().init()
+  const updates = new UpdateOrchestrator()
+  updates.getFullUpdater().setBeforeInstall(destroyTray, createTray)
+  updates.init()
   createTray()
   void serveDatabase()
 

@@ -24,6 +24,8 @@ export async function buildPrograms() {
       buildId: `${version}-${Date.now().toString(36)}`,
       buildVersion: version,
       buildDate: new Date().toISOString(),
+      buildEnvironment: process.env.VELQA_ENV,
+      updateServer: process.env.UPDATE_SERVER,
     }),
   )
 }
@@ -40,15 +42,19 @@ function buildForWindows() {
     format: 'iife',
     logLevel: 'warning',
   }
-  const own = { panel: 'panel/panel.html', dialog: 'dialogs/dialog.html' }
-  mkdirSync(join(out, 'desktop'), { recursive: true })
-  for (const [name, file] of Object.entries(own))
-    copyFileSync(join(root, 'desktop', file), join(out, `desktop/${name}.html`))
+  const own = {
+    'desktop/panel': 'desktop/panel/panel.html',
+    'desktop/dialog': 'desktop/dialogs/dialog.html',
+    'host/prompt': 'host/update/prompt/prompt.html',
+  }
+  for (const folder of ['desktop', 'host']) mkdirSync(join(out, folder), { recursive: true })
+  for (const [name, file] of Object.entries(own)) copyFileSync(join(root, file), join(out, `${name}.html`))
   return Promise.all([
     build({
       ...common,
       entryPoints: {
         'host/preload': 'host/preload.ts',
+        'host/prompt': 'host/update/prompt/page.ts',
         'desktop/panel': 'desktop/panel/page.ts',
         'desktop/dialog': 'desktop/dialogs/page.ts',
       },

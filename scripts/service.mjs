@@ -12,9 +12,14 @@ export const endpoints = (origin) => ({
   VELQA_CONSOLE_URL: `${origin}/console/`,
   VELQA_FILE_URL: `${origin}/#/pages/file/file`,
   VELQA_SOCKET_URL: `${origin.replace(/^http/, 'ws')}/ws`,
+  UPDATE_SERVER: `${origin}/desktop/pc`,
 })
 
 export const originOf = (port) => `http://127.0.0.1:${port}`
+
+/** Where the service that clients start keeps its state. */
+export const dataOf = (port) =>
+  join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), `velqa/service-${port}`)
 
 async function nameOf(origin) {
   try {
@@ -50,7 +55,7 @@ export async function useService(port) {
 
 /** Resolves when the service can be reached; false when it could not start. */
 async function start(port) {
-  const data = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), `velqa/service-${port}`)
+  const data = dataOf(port)
   mkdirSync(data, { recursive: true })
   chmodSync(data, 0o700)
   // The service inherits the lock: never do two work on the same state.

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
-import { endpoints, originOf, useService } from './service.mjs'
+import { dataOf, endpoints, originOf, useService } from './service.mjs'
 import { buildIfChanged, dist, prepare } from './setup.mjs'
+import { publicKey } from './update-key.mjs'
 
 /** Starts the client with all that it needs. */
 prepare()
@@ -13,7 +14,9 @@ loadEnvironment()
 const elsewhere = ['API', 'SOCKET', 'SITE', 'CONSOLE'].some((name) => process.env[`VELQA_${name}_URL`])
 const port = process.env.VELQA_SERVICE_PORT || 7300
 if (!elsewhere) {
-  Object.assign(process.env, endpoints(originOf(port)))
+  const { UPDATE_SERVER } = process.env
+  Object.assign(process.env, endpoints(originOf(port)), UPDATE_SERVER && { UPDATE_SERVER })
+  process.env.HOT_UPDATE_PUBLIC_KEY ??= publicKey(dataOf(port)) ?? ''
   useService(port).catch((error) => console.error(`The service does not start: ${error.message}`))
 }
 let opened = false

@@ -12,6 +12,7 @@ import { type House, type HouseOptions, openHouse } from './house.ts'
 import { modules } from './modules.ts'
 import { handleCall, type Reply } from './reply.ts'
 import { MAX_FILE, UploadRefused } from './storage/files.ts'
+import { updatesFolder } from './updates.ts'
 
 export interface ServerOptions extends HouseOptions {
   /** 0 takes any free port. */
@@ -73,6 +74,10 @@ export async function startService({
   await app.register(multipart, { limits: { fileSize: MAX_FILE, files: 20 } })
   await app.register(websocket, { options: { maxPayload: 1024 * 1024 } })
   await app.register(statics, { root: pages, wildcard: false, cacheControl: false })
+  if (options.data) {
+    const root = updatesFolder(options.data)
+    await app.register(statics, { root, prefix: '/desktop/pc/', cacheControl: false, decorateReply: false })
+  }
   app.addContentTypeParser(
     'application/x-www-form-urlencoded',
     { parseAs: 'string' },

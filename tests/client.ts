@@ -26,6 +26,7 @@ const addresses: Record<string, string> = {
   main: '#/home',
   unread: '#/message-window',
   tray: 'desktop/panel.html',
+  prompt: 'host/prompt.html',
   dialog: 'desktop/dialog.html',
 }
 

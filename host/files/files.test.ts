@@ -111,7 +111,7 @@ describe('the file cache', () => {
   it.each([
     ['/missing', 'HTTP请求失败，状态码: 404'],
     ['/empty', '下载的文件大小为0，可能是下载失败'],
-    ['/broken', 'terminated'],
+    ['/broken', '网络连接中断，请检查网络后重试'],
   ])('leaves nothing behind after %s', async (url, error) => {
     const before = filesIn(folders.userData)
     expect(await ask(page, cacheFile, { url: site + url, fileName: 'a.pdf' })).toMatchObject({

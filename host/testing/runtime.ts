@@ -53,6 +53,8 @@ class Page extends EventEmitter {
 export class BrowserWindow extends EventEmitter {
   static all: BrowserWindow[] = []
   static fromWebContents = (page: Page) => page.window
+  static getAllWindows = () => BrowserWindow.all.filter((window) => !window.destroyed)
+  static getFocusedWindow = () => null
   readonly webContents = new Page(this)
   visible: boolean
   minimized = false
@@ -212,6 +214,9 @@ const home = mkdtempSync(join(tmpdir(), 'velqa-host-'))
 afterAll(() => rmSync(home, { recursive: true, force: true }))
 export const folders = { userData: join(home, 'data'), downloads: join(home, 'downloads') }
 export const app = Object.assign(new EventEmitter(), {
+  isPackaged: true,
+  getName: () => 'velqa',
+  getVersion: () => '1.1.2',
   getPath: (name: keyof typeof folders) => folders[name],
   quit: vi.fn(() => {
     app.emit('before-quit')

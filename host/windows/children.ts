@@ -95,11 +95,14 @@ export function openChildWindow(request: ChildWindowRequest) {
 const covers = (opener: BrowserWindow | undefined) => (child: ChildWindow) =>
   child.modal && child.opener === opener
 
-/** After a modal window the person goes on where it was opened; the main window waits for the last one. */
+/** The main window waits for the last modal one. */
+export const lockMainWindow = () =>
+  mainWindow()?.setEnabled(!windowInstances.childWindows.some((child) => child.modal))
+
+/** After a modal window the person goes on where it was opened. */
 function unlock(parent: BrowserWindow | undefined) {
-  const main = mainWindow()
-  if (!windowInstances.childWindows.some((child) => child.modal)) main?.setEnabled(true)
-  const next = parent && !parent.isDestroyed() ? parent : main
+  lockMainWindow()
+  const next = parent && !parent.isDestroyed() ? parent : mainWindow()
   if (!next) return
   reveal(next)
   next.moveTop()

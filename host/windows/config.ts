@@ -2,8 +2,10 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Endpoints } from '../../bridge/index.ts'
 import type { BrowserWindowOptions } from '../../desktop/index.ts'
+import { program, userDataFolder } from '../../desktop/program.ts'
 import { developing } from '../environment.ts'
 import { clientFolder, pageEntry } from '../places.ts'
+import { getRendererEntryPath } from '../update/release.ts'
 
 interface WindowConfig {
   width: number
@@ -48,7 +50,7 @@ export const webPreferences: BrowserWindowOptions['webPreferences'] = {
  * The address of a page: a route of the one page application, from its files or the development server. Where
  * the service is stands in front of the route, so that a page knows it from its first line on.
  */
-export function pageAddress(route: string) {
+export function pageAddress(route: string, entry = pageEntry) {
   const { VELQA_API_URL, VELQA_SOCKET_URL, VELQA_SITE_URL, VELQA_CONSOLE_URL, VELQA_FILE_URL } = process.env
   const endpoints: Partial<Endpoints> = {
     api: VELQA_API_URL,
@@ -57,7 +59,11 @@ export function pageAddress(route: string) {
     console: VELQA_CONSOLE_URL,
     file: VELQA_FILE_URL,
   }
-  const url = developing ? new URL('http://localhost:3000/') : pathToFileURL(pageEntry)
+  const url = developing ? new URL('http://localhost:3000/') : pathToFileURL(entry)
   for (const [name, address] of Object.entries(endpoints)) if (address) url.searchParams.set(name, address)
   return `${url.href}#${route}`
 }
+
+/** The main and the sign-in window show newer pages once there are some; all others stay with the shipped ones. */
+export const primaryAddress = (route: string) =>
+  pageAddress(route, getRendererEntryPath(userDataFolder(), program.version) ?? pageEntry)

@@ -5,7 +5,7 @@ import { push } from '../messages.ts'
 import { state } from '../state.ts'
 import { shortcutsWhileFocused } from '../system/shortcuts.ts'
 import { keepZoom } from '../system/zoom.ts'
-import { pageAddress, webPreferences, windowConfigs } from './config.ts'
+import { primaryAddress, webPreferences, windowConfigs } from './config.ts'
 import { windowInstances } from './registry.ts'
 
 /** Keeps the window's title bar right, also that of a page which has only just been loaded. */
@@ -50,7 +50,7 @@ export function createWindow(windowType: 'main' | 'login'): BrowserWindow {
   }
 
   if (developing) window.webContents.openDevTools({ mode: 'detach' })
-  window.loadURL(pageAddress(config.route)).catch((error: unknown) => {
+  window.loadURL(primaryAddress(config.route)).catch((error: unknown) => {
     console.error(`页面加载失败 (${windowType}):`, error)
   })
   return window

@@ -39,6 +39,15 @@ export const holdsEdits = (place?: Place) => [...edits].some((one) => isIn(one, 
 /** Whether loading the records there anew would take it away. */
 export const holdsFragileEdits = (place?: Place) =>
   [...edits].some((one) => !one.outlasts && isIn(one, place))
+
+declare global {
+  interface Window {
+    /** The host asks before it restarts the client. */
+    __holdsEdits?: () => boolean
+  }
+}
+if (globalThis.window) window.__holdsEdits = () => holdsEdits()
+
 const isIn = ({ isDirty, at }: Edits, place?: Place) => isDirty() && (!place || isWithin(at, place))
 
 /** Asks about the part of the page that begins with this component, or about the whole window. */
