@@ -12,3 +12,5 @@ const all = Object.entries<Record<string, string>>(places).flatMap(([parent, wit
 
 /** Provinces, their cities and districts, each with the one that it belongs to; provinces have 0. */
 export const regions = () => all
+export const regionNames = (codes: number[]) =>
+  codes.map((code) => all.find((region) => region.code === code)?.name ?? '')

@@ -174,3 +174,7 @@ export type Brought = keyof typeof broughtFields
 export type Told = {
   [part in Brought]: Values<(typeof broughtFields)[part]>[]
 }
+
+/** The named fields of a record. */
+export const only = (record: object, names: readonly string[]): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(record).filter(([name]) => names.includes(name)))

@@ -17,6 +17,7 @@ import {
   registrationFields,
   type Told,
 } from './candidate-fields.ts'
+import type { Documents } from './documents.ts'
 import type { EmployeeChanges, Employees } from './employees.ts'
 
 type Reader = Parameters<Employees['one']>[0]
@@ -35,7 +36,11 @@ const blank = parse(object(candidateFields), { real_name: '-', mobile: '-' })
  */
 export function openCandidates(
   house: House,
-  { employees, background }: { employees: Employees; background: Background },
+  {
+    employees,
+    background,
+    documents,
+  }: { employees: Employees; background: Background; documents: Documents },
 ) {
   const { service, people, jobs, approvals } = house
   const { clock } = service
@@ -94,6 +99,22 @@ export function openCandidates(
     const one = open(me, id)
     check(me, { ...one, ...changes }, id)
     store.change(me, { ...changes, staff_employee_id: id })
+  }
+
+  /** He has registered himself. Whoever came without being expected is a candidate from then on. */
+  function register(
+    me: Reader,
+    known: Candidate | undefined,
+    lines: [Brought, object][],
+    told: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>,
+  ) {
+    if (known?.state !== 'hired') check(me, { ...(known ?? blank), ...told }, known?.staff_employee_id)
+    const id = known?.staff_employee_id ?? add(me, told)
+    const expect_entry_date = told.expect_entry_date || clock.today()
+    const register_status = Registration.filledIn
+    store.change(me, { ...told, expect_entry_date, register_status, staff_employee_id: id })
+    brought.all(me, { staff_employee_id: id }).forEach((line) => strike(me, id, line.id))
+    for (const [part, line] of lines) write(me, id, part, line)
   }
 
   /** Asks him to register; who has done so already isn't asked again. */
@@ -169,7 +190,10 @@ export function openCandidates(
     if (one.hired) employees.change(me, staff_id, changes)
     // His client is opened when everything else is settled.
     else people.changeStaff(staff_id, { opened: 0 })
-    if (isRegistered) background.begin(me, staff_id, broughtBy(me, one))
+    if (isRegistered) {
+      background.begin(me, staff_id, broughtBy(me, one))
+      documents.change(me, staff_id, one.annex ?? {})
+    }
     store.change(me, {
       staff_employee_id: one.staff_employee_id,
       state: 'hired',
@@ -214,6 +238,7 @@ export function openCandidates(
     isLocked,
     add,
     change,
+    register,
     invite,
     giveUp,
     bringBack,

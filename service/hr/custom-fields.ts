@@ -1,8 +1,8 @@
-import type { Member } from '../frame.ts'
+import { type Member, readInput, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { json, must, orNum, orText } from '../input.ts'
-import { array, optional, string } from 'valibot'
+import { array, object, optional, string } from 'valibot'
 
 /** The parts of an employee's file to which a company adds fields of its own. */
 export type Part =
@@ -24,13 +24,15 @@ export function openCustomFields(house: House) {
   const fields = records(house, 'custom_fields', {
     id: 'k',
     fields: {
-      /** Part of the file, name, kind of control, invitation, whether it is shown, and what there is to choose. */
+      /** Part of the file, name, kind of control, invitation, and what there is to choose. */
       l: must('请选择所属模块'),
       n: must('请输入字段名称'),
       t: must('请选择字段类型'),
       p: orText(),
-      h: orNum(1),
       i: optional(json(array(string())), []),
+      /** Whether it is shown, and whether those who register have to fill it in. */
+      h: orNum(1),
+      r: orNum(),
     },
   })
   house.service.steps('custom fields', [
@@ -41,7 +43,7 @@ export function openCustomFields(house: House) {
           FIRST.forEach(([l, n, t, i = []]) =>
             fields.add(
               { customer_id, staff_id: 0 },
-              { l, n, t, i, h: 1, p: `${t === 'input' ? '请输入' : '请选择'}${n}` },
+              { l, n, t, i, h: 1, r: 0, p: `${t === 'input' ? '请输入' : '请选择'}${n}` },
             ),
           ),
         ),
@@ -51,9 +53,26 @@ export function openCustomFields(house: House) {
     fields
       .all(me)
       .toReversed()
-      .map(({ k, l, n, t, p, h, i }) => ({ k, l, n, t, p, h, i, v: t === 'checkbox' ? [] : '' }))
+      .map(({ k, l, n, t, p, h, r, i }) => ({
+        ...{ f: 'custom', k, l, n, t, p, h, r, i, m: '' },
+        v: t === 'checkbox' ? [] : '',
+      }))
+
+  /** The fields as they are to be from now on, in their order; those without a number are new. */
+  function save(me: Member, list: object[]) {
+    const wanted = list.map((one) => readInput(object({ k: orNum(), ...fields.fields }), one))
+    for (const { k } of fields.all(me)) if (!wanted.some((one) => one.k === k)) fields.remove(me, { k: [k] })
+    for (const one of wanted) {
+      if (one.t !== 'input' && !one.i.length) refuse('请添加设置项')
+      const field = { ...one, r: one.h && one.r }
+      if (one.k) fields.change(me, field)
+      else fields.add(me, field)
+    }
+  }
+
   return {
     all,
+    save,
     /** As forms get them: a list for each part of the file. */
     byPart(me: Member) {
       const parts: Record<string, ReturnType<typeof all>> = {}
@@ -61,14 +80,17 @@ export function openCustomFields(house: House) {
       return parts
     },
     /** An employee's answer in words. */
-    answer(custom: string, k: number): string {
-      try {
-        const answers = JSON.parse(custom || '[]') as Answer[]
-        return [answers.find((one) => Number(one.k) === k)?.v ?? ''].flat().join('、')
-      } catch {
-        return ''
-      }
-    },
+    answer: (custom: string, k: number) =>
+      [answersIn(custom).find((one) => Number(one.k) === k)?.v ?? ''].flat().join('、'),
   }
 }
 export type CustomFields = ReturnType<typeof openCustomFields>
+
+/** Answers to the company's fields as files keep them; none where they can't be read. */
+export function answersIn(custom: string): Answer[] {
+  try {
+    return JSON.parse(custom || '[]') as Answer[]
+  } catch {
+    return []
+  }
+}

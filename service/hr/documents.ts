@@ -47,12 +47,16 @@ export function openDocuments(house: House, employees: Employees) {
     return each((kind) => (known?.[kind] ? `${service.origin}/storage/${known[kind]}` : ''))
   }
 
+  /** Stores papers that came with a call; where each of them lies, by its kind. */
+  function keep(sent: UploadedFile[], account: number): Partial<Record<Document, string>> {
+    const named = sent.filter((file) => file.field! in DOCUMENTS)
+    return Object.fromEntries(named.map((file) => [file.field, files.keep('documents', file, account).path]))
+  }
   const upload: FileChange = fileChange({}, (me, staff_id, _, sent) => {
-    const named = sent.filter((file): file is UploadedFile & { field: Document } => file.field! in DOCUMENTS)
-    if (!named.length) refuse('请选择要上传的附件')
-    const kept = named.map((file) => [file.field, files.keep('documents', file, me.staff_account_id).path])
-    change(me, staff_id, Object.fromEntries(kept) as Partial<Record<Document, string>>)
-    const titles = named.map(({ field }) => DOCUMENTS[field])
+    const kept = keep(sent, me.staff_account_id)
+    if (!Object.keys(kept).length) refuse('请选择要上传的附件')
+    change(me, staff_id, kept)
+    const titles = (Object.keys(kept) as Document[]).map((kind) => DOCUMENTS[kind])
     employees.log.note(me, staff_id, `上传了${titles.join('、')}`)
   })
 
@@ -76,6 +80,6 @@ export function openDocuments(house: House, employees: Employees) {
       },
     )
 
-  return { change, of, upload }
+  return { change, keep, of, upload }
 }
 export type Documents = ReturnType<typeof openDocuments>

@@ -1,8 +1,8 @@
-import { object, optional, pick, unknown } from 'valibot'
+import { object, optional, pick } from 'valibot'
 import type { House } from '../house.ts'
 import { type Member, refuse } from '../frame.ts'
 import { choiceTitle } from '../ground/dictionaries.ts'
-import { regions } from '../ground/regions.ts'
+import { regionNames } from '../ground/regions.ts'
 import { ids, must, num, orDate, orNum, orText, text } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
 import type { Background } from './background.ts'
@@ -12,7 +12,7 @@ import { lengthBetween, yearsBetween } from './dates.ts'
 import type { Employee, Employees } from './employees.ts'
 import { employeeFields } from './employee-fields.ts'
 import type { Documents } from './documents.ts'
-import { type FileChange, fileChange } from './file-change.ts'
+import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
 import type { Growth } from './growth.ts'
 import type { Taxes } from './tax.ts'
 
@@ -29,8 +29,6 @@ const Part = {
   tax: 9,
 }
 
-const nameOf = (code: number) => regions().find((region) => region.code === code)?.name ?? ''
-const namesOf = (codes: number[]) => codes.map(nameOf)
 const DOCUMENTS = ['', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照', '其他']
 
 const known = object(employeeFields)
@@ -174,7 +172,7 @@ export function staffFile(
         employees.change(me, staff_id, {
           ...job,
           work_city_ids: city_ids,
-          work_city_cns: namesOf(city_ids),
+          work_city_cns: regionNames(city_ids),
         })
       },
     ),
@@ -240,8 +238,8 @@ export function staffFile(
         if (!person.id_card_type) refuse('请选择证件类型')
         employees.change(me, staff_id, {
           ...person,
-          native_city_cns: namesOf(person.native_city_ids),
-          city_cns: namesOf(person.city_ids),
+          native_city_cns: regionNames(person.native_city_ids),
+          city_cns: regionNames(person.city_ids),
         })
       },
     ),
@@ -267,14 +265,8 @@ export function staffFile(
     13: documents.upload,
     ...background.changes,
   }
-  // Fields of one name can mean different things, so each change reads its own.
-  const names = Object.values(changes).flatMap(({ fields }) => Object.keys(fields))
-  post(
-    'desktop/hr.Staff/modify',
-    { ...Object.fromEntries(names.map((name) => [name, optional(unknown())])), method: num, staff_id: num },
-    (me, given, sent) => {
-      const { run } = changes[given.method] ?? refuse('暂不支持修改该信息')
-      run(me, given.staff_id, given, sent)
-    },
+  const { fields, run } = changesByMethod(changes)
+  post('desktop/hr.Staff/modify', { ...fields, staff_id: num }, (me, given, sent) =>
+    run(me, given.staff_id, given, sent),
   )
 }

@@ -18,6 +18,9 @@ import { openPeopleKnown } from './people-known.ts'
 import { openPlannedChanges } from './planned-changes.ts'
 import { regularising } from './regularising.ts'
 import { personnelRequests } from './requests.ts'
+import { registration } from './registration.ts'
+import { registrationByPhone } from './registration-by-phone.ts'
+import { openRegistrationForm } from './registration-form.ts'
 import { openResignations } from './resignations.ts'
 import { roster } from './roster.ts'
 import { rosterImport } from './roster-import.ts'
@@ -33,7 +36,9 @@ export function hr(house: House) {
   const customFields = openCustomFields(house)
   const settings = openSettings(house)
   const background = openBackground(house, employees)
-  const candidates = openCandidates(house, { employees, background })
+  const documents = openDocuments(house, employees)
+  const candidates = openCandidates(house, { employees, background, documents })
+  const form = openRegistrationForm(house, { settings, customFields })
   hrOptions(house)
   consent(house)
   roster(house, { employees, customFields, settings })
@@ -53,10 +58,12 @@ export function hr(house: House) {
     customFields,
     background,
     contracts,
-    documents: openDocuments(house, employees),
+    documents,
     growth: openGrowth({ rewards: rewards(house), history: workHistory(house), moves: changes.of }),
     taxes: taxes(house, employees),
   })
   entry(house, { employees, candidates, settings })
+  registration(house, { candidates, customFields, documents })
+  registrationByPhone(house, { candidates, customFields, documents, form, settings })
   pay(house)
 }
