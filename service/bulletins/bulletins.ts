@@ -1,6 +1,7 @@
 import { refuse } from '../frame.ts'
 import { type Audience, audienceOf } from '../ground/audience.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
+import { checkSignature } from '../ground/signature.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
 import { type Kind, KINDS } from './kinds.ts'
@@ -34,9 +35,6 @@ interface Received extends Required<Omit<Bulletin, 'attachments'>> {
 }
 
 type Reader = { staff_id: number; staff_account_id: number; customer_id: number }
-
-const SIGNATURE = /^data:image\/png;base64,[\w+/=]+$/
-const LONGEST_SIGNATURE = 1_000_000
 
 const counted = (column: string) =>
   `(SELECT count(${column}) FROM bulletin_recipients o WHERE o.bulletin_id = b.bulletin_id) AS`
@@ -179,9 +177,7 @@ export class Bulletins {
     const { is_sign_receive, is_hand_sign, is_face_auth, receive_time } = this.#one(me, kind, id)
     if (!is_sign_receive) refuse(`该${KINDS[kind].name}无需签收`)
     if (receive_time) return
-    if (is_hand_sign && !sign) refuse('请先签名')
-    if (is_hand_sign && !(SIGNATURE.test(sign) && sign.length <= LONGEST_SIGNATURE))
-      refuse('签名无效，请重新签名')
+    if (is_hand_sign) checkSignature(sign)
     if (is_face_auth && !is_hand_sign) refuse('请在手机APP上进行人脸签收')
     const { db, clock, changes } = this.#house.service
     this.#read(me, kind, [id])

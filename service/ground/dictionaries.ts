@@ -51,7 +51,7 @@ const DICTIONARIES = {
   奖惩方式: from(131, '奖金 通报表扬 扣款 通报批评'),
   异动原因: { ...REASONS[81], ...REASONS[82], ...REASONS[83] },
   离职原因: from(141, '主动离职 被动离职 其他'),
-  调薪原因: from(151, '年度调薪 转正调薪 晋升调薪 岗位变动 特别调薪'),
+  调薪原因: { ...from(151, '年度调薪 转正调薪 晋升调薪 岗位变动 特别调薪'), 172: '入职核定' },
 }
 
 export type DictionaryTitle = keyof typeof DICTIONARIES

@@ -72,8 +72,11 @@ export const employeeFields = {
   bank_name: orText(),
   bank_card_deposit_bank: orText(),
   bank_card_opening_city: orText(),
+  /** Whether the first payments are made in this city: 1, 0, or nothing while nobody has said. */
   personal_social_security_account: orText(),
+  is_local_first_payment: orText(),
   personal_provident_fund_account: orText(),
+  is_local_first_payment_of_provident_fund: orText(),
 
   /** His highest degree, and his present contract. */
   education: orNum(),

@@ -14,6 +14,7 @@ import { employeeFields } from './employee-fields.ts'
 import type { Documents } from './documents.ts'
 import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
 import type { Growth } from './growth.ts'
+import type { Salaries } from './pay/salaries.ts'
 import type { Taxes } from './tax.ts'
 
 /** The parts in which a file is read, by the numbers that callers know them by. */
@@ -22,6 +23,7 @@ const Part = {
   job: 1,
   person: 2,
   contact: 3,
+  pay: 4,
   contracts: 5,
   documents: 6,
   moves: 7,
@@ -32,6 +34,13 @@ const Part = {
 const DOCUMENTS = ['', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照', '其他']
 
 const known = object(employeeFields)
+const CARD = ['bank_card_no', 'bank_card_opening_city', 'bank_name', 'bank_card_deposit_bank'] as const
+const SOCIAL = [
+  'personal_social_security_account',
+  'is_local_first_payment',
+  'personal_provident_fund_account',
+  'is_local_first_payment_of_provident_fund',
+] as const
 
 /** The file of an employee, in the parts in which it is shown and changed. */
 export function staffFile(
@@ -39,6 +48,7 @@ export function staffFile(
   {
     employees,
     customFields,
+    salaries,
     background,
     contracts,
     documents,
@@ -47,6 +57,7 @@ export function staffFile(
   }: {
     employees: Employees
     customFields: CustomFields
+    salaries: Salaries
     background: Background
     contracts: Contracts
     documents: Documents
@@ -111,11 +122,27 @@ export function staffFile(
     }
   }
 
+  /** What he hasn't got an account for is null. */
+  function payPart(me: Member, employee: Employee) {
+    const known = <K extends keyof Employee>(...names: K[]) =>
+      names.some((name) => employee[name])
+        ? Object.fromEntries(names.map((name) => [name, employee[name]]))
+        : null
+    return {
+      info: {
+        ...salaries.wages(me, employee.staff_id),
+        staffBankCard: known(...CARD),
+        staffSocialSecurityAccount: known(...SOCIAL),
+      },
+    }
+  }
+
   const parts: Record<number, (me: Member, employee: Employee) => { info: object }> = {
     [Part.overview]: overview,
     [Part.job]: jobPart,
     [Part.person]: personPart,
     [Part.contact]: () => ({ info: {} }),
+    [Part.pay]: payPart,
   }
   /** These come without the rest of him. */
   const apart: Record<number, (me: Member, employee: Employee) => object> = {
@@ -262,6 +289,8 @@ export function staffFile(
       },
       employees.change,
     ),
+    10: fileChange(pick(known, CARD).entries, employees.change),
+    11: fileChange({ ...pick(known, SOCIAL).entries, custom }, employees.change),
     13: documents.upload,
     ...background.changes,
   }

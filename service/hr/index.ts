@@ -24,8 +24,8 @@ import { openRegistrationForm } from './registration-form.ts'
 import { openResignations } from './resignations.ts'
 import { roster } from './roster.ts'
 import { rosterImport } from './roster-import.ts'
+import { openPay } from './pay/index.ts'
 import { openSettings } from './settings.ts'
-import { pay } from './pay.ts'
 import { rewards } from './rewards.ts'
 import { taxes } from './tax.ts'
 import { workHistory } from './work-history.ts'
@@ -61,9 +61,9 @@ export function hr(house: House) {
     documents,
     growth: openGrowth({ rewards: rewards(house), history: workHistory(house), moves: changes.of }),
     taxes: taxes(house, employees),
+    salaries: openPay(house),
   })
   entry(house, { employees, candidates, settings })
   registration(house, { candidates, customFields, documents })
   registrationByPhone(house, { candidates, customFields, documents, form, settings })
-  pay(house)
 }

@@ -7,6 +7,7 @@ import { isPassword } from './password.ts'
 import { presentWork } from './records.ts'
 import type { Device } from './sessions.ts'
 import type { Purpose } from './sms.ts'
+import { WrongPasswords } from './wrong-passwords.ts'
 
 const MINUTE = 60_000
 /** The code that tells the client to ask for a sign-in by SMS instead. */
@@ -110,20 +111,6 @@ export function signIn(house: House) {
       return { client_id }
     },
   )
-}
-
-/** Guessing a password gets nobody far: after a few wrong tries only an SMS code helps for a while. */
-class WrongPasswords {
-  readonly #tries = new Map<string, number[]>()
-  readonly #clock: Clock
-  constructor(clock: Clock) {
-    this.#clock = clock
-  }
-  #recent = (mobile: string) =>
-    (this.#tries.get(mobile) ?? []).filter((at) => this.#clock.now() - at < 15 * MINUTE)
-  tooMany = (mobile: string) => this.#recent(mobile).length >= 5
-  count = (mobile: string) => void this.#tries.set(mobile, [...this.#recent(mobile), this.#clock.now()])
-  forget = (mobile: string) => void this.#tries.delete(mobile)
 }
 
 interface QrCode {

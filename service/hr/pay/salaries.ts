@@ -1,48 +1,28 @@
-import { array, object } from 'valibot'
-import { ApprovalType } from '../approval/codes.ts'
-import type { Made } from '../approval/requests/request.ts'
-import { type Member, refuse } from '../frame.ts'
-import { choiceTitle, dictionaries } from '../ground/dictionaries.ts'
-import { records } from '../ground/records.ts'
-import type { House } from '../house.ts'
-import { json, must, num, orNum, orText } from '../input.ts'
-import { PROBATION, type Staff } from '../people/directory.ts'
+import { ApprovalType } from '../../approval/codes.ts'
+import { consent, type Made, type Request } from '../../approval/requests/request.ts'
+import { type Member, refuse } from '../../frame.ts'
+import { choiceTitle, dictionaries } from '../../ground/dictionaries.ts'
+import { employeeRow } from '../../ground/employees.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { must, num, orNum, orText } from '../../input.ts'
+import { PROBATION, type Staff } from '../../people/directory.ts'
+import { type Amount, amountIn, amounts, itemName, LEVELS, totalOf, yuan } from './items.ts'
+import { isDay } from '../dates.ts'
+import { openTemplates } from './templates.ts'
 
 const REGULAR = 53
+/** The reason for what somebody begins with. */
+const FIRST_SALARY = 172
 
-/** What a pay item comes to, in yuan a month. */
-interface Amount {
-  field_id: number
-  salary: number
-}
-const amounts = json(array(object({ field_id: num, salary: orNum() })))
-const amountIn = (list: Amount[] = [], field_id: number) =>
-  list.find((item) => item.field_id === field_id)?.salary || ''
-
-const ITEMS = ['基本工资', '岗位工资', '绩效工资', '餐补', '交通补贴', '销售提成'].map((name, index) => ({
-  field_id: index + 1,
-  name,
-}))
-/** What a company has that made no templates of its own. */
-const TEMPLATES = Object.entries({ 标准薪资: [1, 2, 3, 4], 销售薪资: [1, 2, 6, 4, 5] }).map(
-  ([template_name, items]) => ({ template_name, template_item: items.map((field_id) => ({ field_id })) }),
-)
-
-/** What people earn: templates of pay items, and for each employee the amounts and from which day on they apply. */
-export function pay({ service, people, approvals }: House) {
+/** What people earn: for each employee the amounts of his pay items, and from which day on they apply. */
+export function openSalaries(house: House) {
+  const { service, people, approvals } = house
   type Reader = Pick<Member, 'staff_id' | 'customer_id'>
   const { clock } = service
-  const ownTemplates = records({ service, people }, 'salary_templates', {
-    id: 'pay_confirm_template_id',
-    fields: { template_name: must('请输入模板名称'), template_item: json(array(object({ field_id: num }))) },
-    order: 'create_time',
-  })
-  function templates(me: Reader) {
-    if (!ownTemplates.all(me).length) TEMPLATES.forEach((template) => ownTemplates.add(me, template))
-    return ownTemplates.all(me)
-  }
+  const templates = openTemplates(house)
 
-  const salaries = records({ service, people }, 'salaries', {
+  const salaries = records(house, 'salaries', {
     id: 'staff_change_salary_id',
     fields: {
       staff_id: num,
@@ -54,11 +34,11 @@ export function pay({ service, people, approvals }: House) {
       regular_item: amounts,
       staff_approval_id: orNum(),
     },
-    by: ['staff_id', 'change_salary_date', 'staff_approval_id'],
+    by: ['staff_id', 'staff_approval_id'],
     order: 'change_salary_date',
   })
   const current = (me: Reader, staff_id: number, day = clock.today()) =>
-    salaries.all(me, { staff_id, change_salary_date: { to: day } }).at(-1)
+    salaries.all(me, { staff_id }).findLast(({ change_salary_date }) => change_salary_date <= day)
   people.isPaid = (staff) => current(staff, staff.staff_id) !== undefined
 
   /** He himself, those who lead him and the personnel department know what somebody earns. */
@@ -85,10 +65,11 @@ export function pay({ service, people, approvals }: House) {
           employee_status: staff_status,
           employee_status_cn: choiceTitle('员工状态', staff_status),
         },
-        template_list: templates(me).map((template) => ({
+        template_list: templates.all(me).map((template) => ({
           ...template,
           template_item: template.template_item.map(({ field_id }) => ({
-            ...ITEMS.find((item) => item.field_id === field_id),
+            field_id,
+            name: itemName(field_id),
             value1: amountIn(now?.probation_item, field_id),
             value2: amountIn(now?.regular_item, field_id),
           })),
@@ -113,13 +94,15 @@ export function pay({ service, people, approvals }: House) {
     const about = employee(me, form.applicant)
     const { staff_id, real_name, staff_status } = about
     if (staff_status !== PROBATION && staff_status !== REGULAR) refuse(`${real_name}正在离职，不能调整薪资`)
-    const template = templates(me).find((one) => one.pay_confirm_template_id === form.pay_confirm_template_id)
+    const template = templates
+      .all(me)
+      .find((one) => one.pay_confirm_template_id === form.pay_confirm_template_id)
     if (!template) refuse('请选择定薪模版')
     const named = (list: Amount[]) =>
       template.template_item.map(({ field_id }) => {
         const salary = amountIn(list, field_id) || 0
         if (salary < 0) refuse('薪资不能为负数')
-        return { field_id, name: ITEMS.find((item) => item.field_id === field_id)!.name, salary }
+        return { field_id, name: itemName(field_id), salary }
       })
     return {
       staff_id,
@@ -137,15 +120,15 @@ export function pay({ service, people, approvals }: House) {
     }
   }
 
-  /** Only the amounts of his present state were on the form; the others stay. */
+  /** Only the amounts of his present state were on the form; the others stay, once there are some. */
   function apply(staff_approval_id: number, { applicant: staff_id, ...form }: Form, me: Staff, day: string) {
-    const before = current(me, staff_id, day)
+    const before = current(me, staff_id, day) ?? form
     const others =
       people.staff(staff_id)!.staff_status === PROBATION
-        ? { regular_item: before?.regular_item ?? [] }
-        : { probation_item: before?.probation_item ?? [] }
+        ? { regular_item: before.regular_item }
+        : { probation_item: before.probation_item }
     salaries.add(me, {
-      change_salary_reason: 0,
+      change_salary_reason: FIRST_SALARY,
       ...form,
       ...others,
       staff_id,
@@ -155,7 +138,7 @@ export function pay({ service, people, approvals }: House) {
   }
   const undone = (staff_approval_id: number, me: Staff) => salaries.clear(me, { staff_approval_id })
 
-  approvals.register({
+  const setting = approvals.register({
     type: ApprovalType.salarySetting,
     call: 'sendConfirmSalaryApprovalV2',
     fields,
@@ -164,10 +147,15 @@ export function pay({ service, people, approvals }: House) {
         if (people.isPaid(about)) refuse(`${about.real_name}已定薪，请发起调薪`)
         return [['entry_date', '入职日期', about.entry_date]]
       }),
-    approved: (id, form, me) => apply(id, form, me, clock.today()),
+    // He has earned it since he came.
+    approved: (id, form, me) => {
+      const { entry_date } = people.staff(form.applicant)!
+      const today = clock.today()
+      apply(id, form, me, isDay(entry_date) && entry_date < today ? entry_date : today)
+    },
     undone,
   })
-  approvals.register({
+  const change = approvals.register({
     type: ApprovalType.salaryChange,
     call: 'sendChangeSalaryApprovalV2',
     fields: {
@@ -196,7 +184,7 @@ export function pay({ service, people, approvals }: House) {
       // The newest employee is still to get his.
       const staff = people.everybody().toSorted((a, b) => a.entry_date.localeCompare(b.entry_date))
       staff.slice(0, -1).forEach((one, rank) => {
-        const [{ pay_confirm_template_id } = refuse('没有定薪模版')] = templates(one)
+        const [{ pay_confirm_template_id } = refuse('没有定薪模版')] = templates.all(one)
         const amounts = [12_000, 5_000, 2_000, 500].map((salary, index) => ({
           field_id: index + 1,
           salary: index < 2 ? salary - rank * 100 : salary,
@@ -205,7 +193,7 @@ export function pay({ service, people, approvals }: House) {
           staff_id: one.staff_id,
           pay_confirm_template_id,
           change_salary_date: one.entry_date,
-          change_salary_reason: 0,
+          change_salary_reason: FIRST_SALARY,
           remarks: '',
           probation_item: amounts.map((item) => ({ ...item, salary: item.salary * 0.8 })),
           regular_item: amounts,
@@ -214,4 +202,67 @@ export function pay({ service, people, approvals }: House) {
       })
     },
   ])
+  // The windows in which the personnel department sets salaries.
+  const { get, post } = service.for('staff_roster')
+  const windows = {
+    set: 'desktop/hr.Staff/confirmSalary',
+    change: 'desktop/hr.StaffChangeSalary/handleChangeSalary',
+  }
+  get(windows.set, { staff_id: num }, (me, { staff_id }) => {
+    const about = employeeRow(employee(me, staff_id))
+    return {
+      info: {
+        ...about,
+        employee_type_name: about.employee_type_cn,
+        employee_status_name: about.employee_status_cn,
+      },
+      template_list: templates.offered(me),
+    }
+  })
+  get(windows.change, { staff_id: num }, (me, { staff_id }) => {
+    const about = employee(me, staff_id)
+    const now = current(me, staff_id) ?? refuse(`${about.real_name}还未定薪，请先定薪`)
+    const { pay_confirm_template_id, probation_item, regular_item } = now
+    return {
+      info: { ...employeeRow(about), pay_confirm_template_id, probation_item, regular_item },
+      template_list: templates.offered(me),
+    }
+  })
+  for (const [path, request] of [
+    [windows.set, setting],
+    [windows.change, change],
+  ] as unknown as [string, Request][]) {
+    const { applicant, ...asked } = request.fields
+    post(
+      path,
+      { ...asked, staff_id: applicant!, ...consent },
+      (me, { approval_status, approved_by, cc, staff_id, ...form }, files) =>
+        approvals.carryOut(
+          me,
+          request,
+          { ...form, applicant: staff_id },
+          approval_status ? { approved_by, cc, files } : undefined,
+        ),
+    )
+  }
+  get('desktop/customer.CustomerPaySalaryLevel/dictionary', {}, () => LEVELS)
+
+  return {
+    /** What somebody earns in a month on probation and after it, in words; empty where it isn't set. */
+    wages(me: Reader, staff_id: number) {
+      const now = current(me, staff_id)
+      const inWords = (list: readonly Amount[] = []) => {
+        const total = totalOf(list.map(({ salary }) => salary))
+        return total ? yuan(total) : ''
+      }
+      return { probation_salary: inWords(now?.probation_item), regular_salary: inWords(now?.regular_item) }
+    },
+    /** What somebody earned on a day, item by item. */
+    earned(staff: Staff, day: string) {
+      const then = current(staff, staff.staff_id, day)
+      const isSet = then?.regular_item.some(({ salary }) => salary)
+      return (staff.staff_status === PROBATION || !isSet ? then?.probation_item : then?.regular_item) ?? []
+    },
+  }
 }
+export type Salaries = ReturnType<typeof openSalaries>
