@@ -9,6 +9,7 @@ import type { Employment, Retirement } from './file/employment.ts'
 import type { Employee, Job } from './file/job.ts'
 import type { Person } from './file/person.ts'
 import type { Reward, RewardCategory } from './file/rewards.ts'
+import type { Salary, SalaryCard, SocialInsurance } from './file/wages.ts'
 import type { Period } from './file/work-history.ts'
 
 /** `type` names the part of the file, and decides what comes with it. */
@@ -33,6 +34,14 @@ export interface ContactReply {
 export type PersonReply = HrLists & {
   info: Person & Background & { staffJob?: { custom: string } }
   custom?: Definitions
+}
+export interface WagesReply {
+  info: Salary & {
+    staffBankCard: SalaryCard | null
+    staffSocialSecurityAccount: SocialInsurance | null
+    custom: string
+  }
+  custom: Definitions
 }
 
 const checkIsRetire = (body: { staff_id: Id }) => httpPost('/desktop/hr.StaffJob/isRetire', body)

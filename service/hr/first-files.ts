@@ -75,7 +75,7 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
     urgent_contact: grown ? '配偶' : '父亲',
     urgent_relation: grown ? '配偶' : '父亲',
     urgent_contact_number: `139${mobile.slice(3)}`,
-    bank_card_no: `62259988${String(number).padStart(11, '0')}`,
+    bank_card_no: `99000008${String(number).padStart(11, '0')}`,
     bank_name: '江南银行',
     bank_card_deposit_bank: `${city_cns[1]}分行营业部`,
     bank_card_opening_city: city_cns[1]!,
