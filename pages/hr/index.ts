@@ -28,7 +28,7 @@ export default {
     EmpPrintDetail: notBuilt,
     FixedSalary: notBuilt,
     SalaryFixing: notBuilt,
-    SetSalaryTemplate: notBuilt,
+    SetSalaryTemplate: () => import('./pay/SalaryTemplates.vue'),
     EntryForm: notBuilt,
     InductionDetail: notBuilt,
     PrintDownload: notBuilt,
