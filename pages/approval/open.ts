@@ -1,7 +1,8 @@
 import type { Id } from '@bridge'
 import { defineAsyncComponent } from 'vue'
 import { showOver } from '@/kit/dialogs/overlay.ts'
-import type { ApprovalPanelMode } from './detail/actions.ts'
+import { type ApprovalPanelMode, TO_READ } from './detail/actions.ts'
+import { fetchHrApprovalDetails } from './detail/personnel.ts'
 
 /** An approval with its decisions, for a column of another page. */
 export const ApprovalDetailPanel = defineAsyncComponent(() => import('./detail/ApprovalDetailPanel.vue'))
@@ -23,3 +24,11 @@ export async function showApproval(itemId: Id, activeName: ApprovalPanelMode) {
   })
   return changed
 }
+
+/** The same for the personnel department, which reads what it deals with and decides nothing there. */
+export const showPersonnelApproval = (itemId: Id) =>
+  showOver(() => import('./detail/ApprovalDrawer.vue'), {
+    itemId,
+    activeName: TO_READ,
+    load: fetchHrApprovalDetails,
+  })

@@ -12,6 +12,8 @@ import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
 import { type Event, Telling } from './telling.ts'
 import { complete, planFor } from './ways.ts'
 
+/** What windows that show them are told when something has happened to one. */
+export const APPROVALS = 'approvals'
 /** Opinions, reasons and comments. */
 const LONGEST_TEXT = 2_000
 export const checkedText = (value: string, missing: string) => {
@@ -211,6 +213,7 @@ export class Approvals {
     const outcome = move(steps)
     this.store.saveSteps(steps)
     if (outcome && outcome !== 'running') this.#finish(before, outcome)
+    this.#house.service.changes.changed(before.customer_id, APPROVALS)
     const next = steps
       .flatMap((step) => step.people)
       .filter((one) => one.status === Part.deciding && !had.has(one))

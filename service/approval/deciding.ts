@@ -3,12 +3,22 @@ import { type Member, refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
 import { json, num, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
-import { type Approvals, checkedText } from './approvals.ts'
+import { type Approvals, APPROVALS, checkedText } from './approvals.ts'
+import { ApprovalType } from './codes.ts'
 import { Comments } from './comments.ts'
 import { stored } from './attachments.ts'
 import { approvalSheet } from './sheet.ts'
 import type { Approval } from './store.ts'
 import { approvalRecord } from './view.ts'
+
+const PERSONNEL: ApprovalType[] = [
+  ApprovalType.onboarding,
+  ApprovalType.regularisation,
+  ApprovalType.jobChange,
+  ApprovalType.resignation,
+  ApprovalType.salarySetting,
+  ApprovalType.salaryChange,
+]
 
 /** Looking at an approval, and everything that can be done with it. */
 export function deciding(house: House, approvals: Approvals) {
@@ -23,6 +33,24 @@ export function deciding(house: House, approvals: Approvals) {
     notices.read(me, NoticeType.approval, approval.staff_approval_id)
     return show(me, approval)
   })
+
+  /** The personnel department reads what it has to deal with, whoever decides on it. */
+  service
+    .for('hr_open')
+    .get('desktop/hr.StaffApproval/details', { staff_approval_id: num }, (me, { staff_approval_id }) => {
+      const approval = approvals.store.get(staff_approval_id)
+      if (approval?.customer_id !== me.customer_id || !PERSONNEL.includes(approval.approval_type))
+        refuse('暂无权限访问或已被删除')
+      service.changes.read(me.customer_id, APPROVALS)
+      const { by_list, discuss, ...record } = show(me, approval)
+      const [promoter, ...others] = by_list
+      return {
+        ...record,
+        promoter_info: { ...promoter, promoter_name: promoter!.real_name },
+        by_list: others,
+        discuss: discuss.map((comment) => ({ ...comment, file_new: JSON.stringify(comment.file_new) })),
+      }
+    })
 
   service.post(
     'desktop/approval.StaffApproval/approvalAction',

@@ -8,6 +8,7 @@ import { type ApprovalRecord, is } from './record.ts'
  * other text only to be read, and nothing when the record itself decides.
  */
 export type ApprovalPanelMode = string | number | undefined
+export const TO_READ = '-1'
 
 export type ActionName =
   | 'rewards'

@@ -95,11 +95,13 @@ function genericRow({ label, value }: FieldValue): Row {
   return plain({ label, value })
 }
 
+const PICTURE = /\.(jpe?g|png|gif|bmp|svg)$/i
 function salaryRow({ label, value }: FieldValue): Row {
   const addresses = addressesOf(value)
   if (!addresses) return plain({ label, value })
-  if (/\.(jpe?g|png|gif|bmp|svg)$/.test(label)) return { label, pictures: addresses.map(picture) }
-  return { label, files: addresses.map((url, index) => ({ url, name: `附件${index + 1}` })) }
+  const files = addresses.map((url, index) => ({ url, name: `附件${index + 1}` }))
+  const [pictures, others] = [true, false].map((are) => files.filter(({ url }) => PICTURE.test(url) === are))
+  return { label, pictures, files: others }
 }
 
 /** A salary setting tells what is paid from now on, a change what is paid after it. */

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { actionsOf, type Viewing } from './actions.ts'
 import { bodyOf } from './body.ts'
 import { flowOf } from './flow.ts'
+import { toRecord } from './personnel.ts'
 import { type ApprovalFlowPerson, type ApprovalNode, type ApprovalRecord, decisionSlot } from './record.ts'
 
 const record = (more: Partial<ApprovalRecord> = {}): ApprovalRecord => ({
@@ -112,6 +113,11 @@ describe('what was requested', () => {
     ])
     expect(rows(fields({ 图片: '没有' }))).toEqual(['图片：=没有'])
   })
+  test('what is attached to a salary', () => {
+    const value = 'https://a.example/1.png, https://a.example/2.docx'
+    const [row] = bodyOf(record({ approval_type: 326, ...fields({ 证明: value }) }))[0]!.rows
+    expect(row).toMatchObject({ pictures: [{ name: '附件1' }], files: [{ name: '附件2' }] })
+  })
   test('details are numbered when there are several', () => {
     const group = [['名称', '纸']]
     const expenses = { approval_type: 366, amount: '30.5', ...fields({ 甲: 1, 乙: 2, 事由: '出差' }) }
@@ -163,6 +169,26 @@ describe('what was requested', () => {
       '行程=开始时间: 周一\n结束时间: 周二',
     ])
     expect(rows({ approval_type: '0', template_id: 0, ...fields({ 事由: '其他' }) })).toEqual(['事由：=其他'])
+  })
+})
+
+test('an approval as the personnel department is told of it reads like any other', () => {
+  const { discuss: _, ...told } = record({ promoter: 7, by_list: [person(2, 1)] })
+  const read = toRecord({
+    ...told,
+    promoter_info: { promoter_name: '赵雅婷', approval_status_cn: '发起申请' },
+    discuss: [
+      { content: '已阅', file_new: '[{"path":"a/1.png"}]' },
+      { content: '好', file_new: '' },
+    ],
+    staffApprovalFile: ['a/2.pdf', { file: 'a/3.pdf' }],
+    staffApprovalImages: ['a/4.png'],
+  })
+  expect(read).toMatchObject({
+    by_list: [{ staff_id: 7, real_name: '赵雅婷', approval_status: 0 }, { staff_id: 2 }],
+    discuss: [{ file_new: [{ path: 'a/1.png' }] }, { file_new: [] }],
+    staffApprovalFile: [{ file: 'a/2.pdf' }, { file: 'a/3.pdf' }],
+    staffApprovalFileImg: [{ file: 'a/4.png' }],
   })
 })
 
