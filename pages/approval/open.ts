@@ -11,7 +11,7 @@ export const ApprovalDetailPanel = defineAsyncComponent(() => import('./detail/A
 export const ApprovalInitiationPanel = defineAsyncComponent(
   () => import('./form/ApprovalInitiationPanel.vue'),
 )
-export { useApprovalBlock } from './form/consent.ts'
+export { type ConsentAbout, useApprovalBlock } from './form/consent.ts'
 export { ApprovalType } from './kinds.ts'
 
 /** Shows an approval beside the list that it stands in; ends when it is closed, and tells whether it changed. */

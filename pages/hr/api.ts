@@ -84,3 +84,8 @@ export const fetchStaffSelfEvaluationInfo = (query: { staff_id: Id }) =>
   httpGet<{ info: SelfEvaluation | null }>('/desktop/hr.StaffSelfEvaluation/info', query)
 export const editStaffSelfEvaluation = (body: Partial<SelfEvaluation> & { staff_id: Id }) =>
   httpPost('/desktop/hr.StaffSelfEvaluation/edit', body)
+
+export const addContractCompany = (body: { customer_id?: number; company_name: string }) =>
+  httpPost('/desktop/customer.CustomerContractCompany/add', body)
+/** They come with everything else that forms about newcomers choose from. */
+export const fetchContractCompanies = () => httpGet<HrLists>('/desktop/hr.StaffEmployee/add')

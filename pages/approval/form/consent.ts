@@ -13,6 +13,8 @@ import { idsOf, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
 export interface ConsentAbout extends ConsentQuery {
   /** The company wants consent to every such form. */
   required?: boolean
+  /** What is still to be chosen before anybody can be asked. */
+  missing?: string
   [more: string]: Id | boolean | undefined
 }
 
@@ -49,9 +51,17 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined) {
     },
     { immediate: true },
   )
+  watch(
+    () => block.isOn && about()?.missing,
+    (missing) => {
+      if (!missing) return
+      toast.warning(missing)
+      if (!block.isRequired) block.isOn = false
+    },
+  )
   const question = () => {
-    const { required: _, ...query } = about() ?? {}
-    return block.isOn && about() ? (query as ConsentQuery) : undefined
+    const { required: _, missing, ...query } = about() ?? { missing: true }
+    return block.isOn && !missing ? (query as ConsentQuery) : undefined
   }
   useAnswer(question, fetchHrInitiateApprovalForm, { take: (header) => Object.assign(block, header) })
   const people = useAnswer(question, queryStaffApprovalHeaderList, {

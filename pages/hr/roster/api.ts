@@ -67,8 +67,6 @@ export const fetchStaffEditForm = <T>(query: { staff_id: number }) =>
 export const editStaff = (body: object) => httpPost('/desktop/hr.Staff/edit', body)
 export const deleteStaff = (body: { staff_id: number[] }) => httpPost('/desktop/hr.Staff/delete', body)
 export const batchUpdateDepart = (body: object) => httpPost('/desktop/hr.Staff/batchUpdateDepart', body)
-export const addContractCompany = (body: { customer_id?: number; company_name: string }) =>
-  httpPost('/desktop/customer.CustomerContractCompany/add', body)
 
 export const createStaffImportTemplate = () =>
   httpGet<MadeFile>('/desktop/excel.Excel/createStaffImportTemplate')

@@ -1,5 +1,6 @@
 import { choice, date, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
+import { contractCompany } from '../companies.ts'
 import type { Named, StaffForm } from './api.ts'
 import { formalDateSteps, hasProbation } from './formal-date.ts'
 
@@ -70,11 +71,11 @@ export type QuickEdit = Pick<
   | 'work_location'
 > & { staff_id: number; code: string }
 
-const SEXES = [
+export const SEXES = [
   { value: 1, label: '男' },
   { value: 2, label: '女' },
 ]
-const SALARIES = [
+export const SALARY_TYPES = [
   { value: 1, label: '月薪' },
   { value: 2, label: '日薪' },
   { value: 3, label: '时薪' },
@@ -83,6 +84,15 @@ const named = (list: readonly Named[] = []) => list.map(({ id, name }) => ({ val
 const isCard = ({ id_card_type }: { id_card_type: number }) => Number(id_card_type) === 1
 
 type Options = ReturnType<typeof hrOptions>
+
+export const invitations = [
+  { key: 'is_open_invite', label: '邀请开通员工端', note: '通过短信和邮件邀请员工开通员工端' },
+  {
+    key: 'is_register',
+    label: '发送入职登记',
+    note: '通过短信和邮件给员工发送入职登记邀请（员工填写后您可在“入职管理” -> “近期入职”查询审核信息）',
+  },
+] as const
 
 /** Who he is, and what he begins as. */
 export function newEmployeeFields(
@@ -115,14 +125,17 @@ export function newEmployeeFields(
     date('company_age_start_time', '司龄开始日期', { placeholder: '选择日期' }),
     choice('employee_status', '员工状态', options.dictionary('员工状态'), { required: '请选择员工状态' }),
     choice('employee_type', '员工类型', options.dictionary('员工类型'), { required: '请选择员工类型' }),
-    choice('customer_contract_company_id', '合同公司', options.companies, { required: '请选择合同公司' }),
+    contractCompany(options, { required: '请选择合同公司' }),
     choice('job_id', '职务', options.jobs),
     tree('depart_id', '部门', options.departments, { required: '请选择部门' }),
     choice('post_id', '岗位', options.posts),
-    choice('salary_type', '计薪方式', SALARIES),
+    choice('salary_type', '计薪方式', SALARY_TYPES),
     text('work_location', '工作地点'),
   ]
-  return { person, work }
+  return [
+    { title: '个人信息', fields: person },
+    { title: '入职信息', fields: work },
+  ]
 }
 
 export const quickFields = (options: Options, form: StaffForm | undefined): Field<QuickEdit>[] => [
@@ -134,10 +147,10 @@ export const quickFields = (options: Options, form: StaffForm | undefined): Fiel
   choice('sex', '性别', SEXES),
   text('mobile', '手机号码', { required: '请输入手机号' }),
   date('entry_time', '入职日期', { required: '请选择时间', placeholder: '选择日期' }),
-  choice('customer_contract_company_id', '合同公司', options.companies),
+  contractCompany(options),
   tree('depart_id', '部门', options.departments, { required: '请选择部门' }),
   choice('post_id', '岗位', options.posts),
   choice('job_id', '职务', options.jobs),
-  choice('salary_type', '计薪方式', SALARIES),
+  choice('salary_type', '计薪方式', SALARY_TYPES),
   text('work_location', '工作地点'),
 ]

@@ -42,27 +42,34 @@ export function computeFormalDate(
 interface Beginner {
   entry_time: string
   probation_type: number | ''
-  to_formal_time: string
   company_age_start_time: string
 }
 /** What a form does about the formal date when somebody's first day or probation is changed in it. */
-export function formalDateSteps(probations: readonly Probation[], rules: Rules = {}) {
-  function propose(employee: Beginner) {
+export function formalDateSteps<Day extends string = 'to_formal_time'>(
+  probations: readonly Probation[],
+  rules: Rules = {},
+  /** Where the form keeps it. */
+  formalDate = 'to_formal_time' as Day,
+) {
+  type Employee = Beginner & { [day in Day]: string }
+  const put = (employee: Employee, day: string) => Object.assign(employee, { [formalDate]: day })
+  function propose(employee: Employee) {
     const probation = probations.find(({ value }) => value === employee.probation_type)
     const day =
       employee.entry_time &&
       probation &&
       computeFormalDate(employee.entry_time, probation, rules.employment_rules, rules.day_status)
-    if (day) employee.to_formal_time = day
+    if (day) put(employee, day)
   }
   return {
-    entryChanged(employee: Beginner) {
+    propose,
+    entryChanged(employee: Employee) {
       employee.company_age_start_time = employee.entry_time
       propose(employee)
     },
-    probationChanged(employee: Beginner) {
+    probationChanged(employee: Employee) {
       if (hasProbation(employee)) propose(employee)
-      else employee.to_formal_time = ''
+      else put(employee, '')
     },
   }
 }

@@ -1,4 +1,9 @@
-import { ref, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
+import type { ServiceReply } from '@/core/http.ts'
+import { confirm } from '@/core/message.ts'
+import { useAction } from '../action.ts'
+import { useUnsaved } from '../unsaved.ts'
+import { type Field, fieldText, valuesOf } from './fields.ts'
 
 /** What `useRecord` gives, or a part of it. */
 export interface Loaded<T> {
@@ -51,6 +56,53 @@ export function keepUp<R extends object>(values: R) {
     /** Somebody else has changed it since the person began to. */
     isContested: (key: string) => changed.has(key) && isTouched(key),
   }
+}
+
+/**
+ * What a form holds of a record, and how it is sent. What was typed stays until the service has taken it, and the record
+ * itself isn't touched. Where somebody else has changed meanwhile what was also changed here, it asks first.
+ *
+ *     const { values, sending, submit } = useEdits(() => record, () => fields, { send, ok: '保存成功' })
+ *     const reply = await submit(() => form.value.validate())
+ */
+export function useEdits<R extends object>(
+  record: () => Partial<R> | undefined,
+  fields: () => readonly Field<R>[],
+  {
+    send,
+    ok,
+  }: {
+    send(values: R): Promise<ServiceReply<unknown>>
+    ok?: string | ((reply: ServiceReply<unknown>) => string)
+  },
+) {
+  const values = reactive(valuesOf(fields(), record())) as R
+  const edits = keepUp(values)
+  let isSent = false
+  useUnsaved(() => !isSent && edits.isDirty(), { outlasts: true })
+  watch(record, () => edits.follow(valuesOf(fields(), record())))
+
+  function mayOverwrite() {
+    const theirs = fields()
+      .filter((field) => Object.keys(valuesOf([field])).some(edits.isContested))
+      .map((field) => `“${field.label}”改为“${fieldText(field, record() as R)}”`)
+    return (
+      !theirs.length ||
+      confirm(`您填写期间，他人已将${theirs.join('、')}。是否以您填写的内容为准？`, {
+        ok: '保存',
+        cancel: '返回',
+      })
+    )
+  }
+  const sending = useAction(send, { ok })
+  /** The reply of a success, else nothing. */
+  async function submit(validate: () => Promise<boolean | undefined>) {
+    if (sending.busy || !(await validate()) || !(await mayOverwrite())) return
+    const reply = await sending.run(values)
+    if (reply) isSent = true
+    return reply
+  }
+  return { values, sending, submit }
 }
 
 /** What is being edited, until another record takes the place of the one that was loaded. */

@@ -27,6 +27,7 @@ const byId =
  *     choice('employee_type', '员工类型', options.dictionary('员工类型'))
  *     tree('dimission_reason', '离职原因', options.reasons('离职原因'))
  */
+export type HrOptions = ReturnType<typeof hrOptions>
 export function hrOptions(lists: HrLists | undefined = {}) {
   const entriesOf = (title: string): DictionaryEntry[] =>
     lists[OWN_LISTS[title as keyof typeof OWN_LISTS]] ?? filter_dict(lists.dictionary_list, title)
