@@ -16,6 +16,17 @@ import { employeeFields } from './employee-fields.ts'
 /** How far the registration of a candidate is, as the dictionary 入职登记状态 numbers it. */
 export const Registration = { notSent: 61, sent: 62, filledIn: 63, confirmed: 64 } as const
 
+/** Where he works, and on which terms. */
+const place = {
+  depart_id: orNum(),
+  post_id: orNum(),
+  job_id: orNum(),
+  employee_type: orNum(),
+  customer_contract_company_id: orNum(),
+  salary_type: orNum(),
+  work_location: orText(),
+}
+
 /** What the personnel department writes down of somebody who is to come. */
 export const offerFields = {
   real_name: must('请输入员工姓名'),
@@ -23,19 +34,14 @@ export const offerFields = {
   sex: orNum(1),
   mailbox: orText(),
   expect_entry_date: orDate,
-  employee_type: orNum(),
-  depart_id: orNum(),
-  post_id: orNum(),
-  job_id: orNum(),
-  customer_contract_company_id: orNum(),
-  salary_type: orNum(),
-  work_location: orText(),
+  ...place,
   /** 1 when he was invited by SMS. */
   is_register: orNum(),
 }
 
 /** What is settled when he begins. */
 export const entryFields = {
+  ...place,
   entry_time: orDate,
   probation_type: orNum(),
   expect_to_formal_time: orDate,

@@ -144,3 +144,51 @@ it('takes in the rows of the template, all of them or nobody', async () => {
   expect((await upload(await book(good))).msg).toBe('已导入1人')
   expect(await names('list')).toContain('江晚晴')
 })
+
+it('takes somebody on only once those have agreed who must, and keeps what was settled if they refuse', async () => {
+  const { house, me, names, found, add, to, depart_id } = open()
+  const { id } = await add()
+  const settled = { entry_time: '2026-03-20', depart_id, employee_status: 52, regular_salary: '9000' }
+  const entry = { staff_employee_id: id, ...settled }
+  const about = { approval_type: 321, staff_id: id, depart_id }
+  const plan = (await me.post('desktop/hr.Staff/getApprovalHeaderList', about)).data
+  expect(plan).toMatchObject({ default_approver: [{ staff_id: house.as(25).staff_id }] })
+
+  const decide = async (type: 1 | 2) => {
+    const { staffApproval } = (await found('江晚晴')) as unknown as {
+      staffApproval: { staff_approval_id: number }
+    }
+    const approval = { staff_approval_id: staffApproval.staff_approval_id }
+    const details = (await me.get('desktop/hr.StaffApproval/details', approval)).data
+    expect(details).toMatchObject({ approval_type: 321, promoter_info: { promoter_name: '赵雅婷' } })
+    return house.as(25).post('desktop/approval.StaffApproval/approvalAction', { ...approval, type })
+  }
+  const ask = () => me.post(call('induction'), { ...entry, approval_status: '1', approved_by: '', cc: '' })
+  expect((await ask()).msg).toBe('已发起入职审批')
+  expect(await found('江晚晴')).toMatchObject({ approval_status: 1, approval_status_cn: '审批中' })
+  for (const forbidden of [
+    ask(),
+    me.post(call('induction'), entry),
+    me.post(call('giveUp'), { staff_employee_id: [id], reason: 431, remarks: '…' }),
+    me.post(call('edit'), { ...entry, real_name: '江晚晴', mobile: '13911112222' }),
+  ])
+    expect((await forbidden).msg).toBe('江晚晴的入职审批正在进行中')
+
+  await decide(2)
+  expect(await found('江晚晴')).toMatchObject({ approval_status_cn: '审批拒绝', entry_date: '' })
+  const form = (await me.get(call('induction'), { staff_employee_id: id })).data
+  expect(form).toMatchObject({ info: { ...settled, approval_status: 1 } })
+
+  await ask()
+  await decide(1)
+  expect(await found('江晚晴')).toMatchObject({ is_auto: 1, entry_date: '2026-03-20' })
+  to('2026-03-20')
+  expect(await names('list')).not.toContain('江晚晴')
+  expect(await names('desktop/hr.Staff/recentlyList')).toContain('江晚晴')
+
+  // Nobody can send for a candidate what isn't his to decide.
+  const other = (await found('沈若溪')).staff_employee_id
+  const forged = { applicant_name: '沈若溪', mobile: '13700000001', sex: 2, entry_date: '2026-03-20' }
+  const send = 'desktop/approval.StaffApproval/sendEmployeeApproval'
+  expect((await house.as(3).post(send, { ...forged, staff_employee_id: other })).msg).toContain('权限')
+})

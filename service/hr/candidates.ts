@@ -5,7 +5,7 @@ import { readInput, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { num, text } from '../input.ts'
-import { PROBATION } from '../people/directory.ts'
+import { LEFT, PROBATION } from '../people/directory.ts'
 import type { Background } from './background.ts'
 import {
   type Brought,
@@ -23,7 +23,7 @@ import type { EmployeeChanges, Employees } from './employees.ts'
 type Reader = Parameters<Employees['one']>[0]
 type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
 /** What is settled when somebody begins: his place, his pay, and the days that count. */
-export type Entry = Partial<Offer & InferOutput<ObjectSchema<typeof entryFields, undefined>>>
+export type Entry = Partial<InferOutput<ObjectSchema<typeof entryFields, undefined>>>
 
 const FULL_TIME = 43
 const blank = parse(object(candidateFields), { real_name: '-', mobile: '-' })
@@ -164,16 +164,33 @@ export function openCandidates(
     if (one?.state === 'pending' && one.is_auto) hire(me, one)
   })
 
+  /** Refuses who can't begin; who has begun already can have it done once more. */
+  function ready(me: Reader, id: number): Candidate {
+    const one = store.one(me, id)
+    if (one.state !== 'hired') check(me, open(me, id), id)
+    return one
+  }
+
+  /** Others decide whether he comes; until then he doesn't, even if it was settled before. */
+  function ask(me: Reader, id: number, staff_approval_id: number) {
+    due.drop({ customer_id: me.customer_id, id })
+    store.change(me, { staff_employee_id: id, staff_approval_id, is_auto: 0 })
+  }
+  /** They have said no, or it was taken back: the company waits for him as before. */
+  function undo(me: Reader, staff_approval_id: number) {
+    for (const { staff_employee_id, hired } of store.all(me, { staff_approval_id })) {
+      due.drop({ customer_id: me.customer_id, id: staff_employee_id })
+      if (hired) employees.change(me, hired, { employee_status: LEFT })
+      store.change(me, { staff_employee_id, is_auto: 0, ...(hired && { state: 'pending', hired: 0 }) })
+    }
+  }
+
   /**
    * He begins on his day, which may be today or past: then he is an employee at once. What he has registered is
    * confirmed with it and goes into his file, also when he has been an employee for a while.
    */
   function begin(me: Reader, id: number, entry: Entry) {
-    const one = store.one(me, id)
-    if (one.state !== 'hired') {
-      open(me, id)
-      check(me, { ...one, ...entry }, id)
-    }
+    const one = ready(me, id)
     const entry_time = entry.entry_time || one.entry_time || one.expect_entry_date || clock.today()
     const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
     store.change(me, { ...entry, entry_time, is_auto, staff_employee_id: id })
@@ -243,7 +260,12 @@ export function openCandidates(
     giveUp,
     bringBack,
     remove,
+    ready,
+    ask,
+    undo,
     begin,
+    /** The one with this number whom the company waits for. */
+    awaited: (me: Reader, mobile: string) => store.all(me, { mobile, state: 'pending' })[0],
     /** How many the company waits for. */
     waiting: (me: Reader) => store.list(me, { state: 'pending', page: 1, page_size: 1 }).total,
     /** The candidate that an employee was. */

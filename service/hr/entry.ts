@@ -1,5 +1,6 @@
 import { type Member, Refusal, refuse, say } from '../frame.ts'
-import { STATUS_NAMES } from '../approval/codes.ts'
+import { ApprovalStatus, STATUS_NAMES } from '../approval/codes.ts'
+import { consent } from '../approval/requests/request.ts'
 import { choiceTitle } from '../ground/dictionaries.ts'
 import { paged, paging } from '../ground/pages.ts'
 import { readSheet, reasonsOf } from '../ground/workbooks.ts'
@@ -11,6 +12,7 @@ import type { Candidate, Candidates } from './candidates.ts'
 import { addDays, isDay } from './dates.ts'
 import { employeeColumns, writtenDay } from './employee-columns.ts'
 import type { Employees } from './employees.ts'
+import { askedFor, type EntryRequest } from './entry-request.ts'
 import { firstCandidates } from './first-candidates.ts'
 import type { Settings } from './settings.ts'
 
@@ -31,9 +33,14 @@ const hireQuery = {
 /** The personnel department takes people on: from the first line about a candidate to his opened client. */
 export function entry(
   house: House,
-  { employees, candidates, settings }: { employees: Employees; candidates: Candidates; settings: Settings },
+  {
+    employees,
+    candidates,
+    request,
+    settings,
+  }: { employees: Employees; candidates: Candidates; request: EntryRequest; settings: Settings },
 ) {
-  const { service, people, options } = house
+  const { service, people, options, approvals } = house
   const { get, post } = service.for('entry_employee')
   const call = (name: string) => `desktop/hr.StaffEmployee/${name}`
   const one = { staff_employee_id: num }
@@ -182,24 +189,33 @@ export function entry(
   })
   const withoutApproval = (me: Member) =>
     void (approval_switch(me).approval_in_require && refuse('入职需要审批，请在“办理入职”中发起'))
+  /** What was asked for in vain is there to be asked for again. */
+  function settledBefore(candidate: Candidate) {
+    const approval = candidate.state === 'pending' ? candidates.approvalOf(candidate) : undefined
+    const { settled } = (approval?.content ?? {}) as { settled?: object }
+    return approval?.approval_status === ApprovalStatus.approved ? {} : settled
+  }
 
   get(call('induction'), one, (me, { staff_employee_id }) => ({
-    info: formOf(candidates.store.one(me, staff_employee_id)),
+    info: {
+      ...formOf(candidates.store.one(me, staff_employee_id)),
+      ...settledBefore(candidates.store.one(me, staff_employee_id)),
+    },
     ...lists(me),
     employee_status_list: options.dropDown(me, 'employee_status_list').employee_status_list,
     personnel_rules_setting: settings.get(me.customer_id, 'rules', { employment_rules: 2, day_status: 2 }),
     approval_switch: approval_switch(me),
   }))
-  const { is_register: _, ...offered } = offerFields
   post(
     call('induction'),
-    { ...one, ...offered, real_name: orText(), mobile: orText(), ...entryFields },
-    (me, { staff_employee_id, real_name: _name, mobile: _mobile, ...given }) => {
-      withoutApproval(me)
-      if (!given.entry_time) refuse('请选择实际入职日期')
-      if (!given.depart_id) refuse('请选择入职部门')
-      candidates.begin(me, staff_employee_id, given)
-      return say('办理成功')
+    { ...one, ...entryFields, ...consent },
+    (me, { staff_employee_id, approval_status, approved_by, cc, ...settled }, files) => {
+      if (!approval_status) withoutApproval(me)
+      if (!settled.entry_time) refuse('请选择实际入职日期')
+      if (!settled.depart_id) refuse('请选择入职部门')
+      const form = askedFor(candidates.store.one(me, staff_employee_id), settled)
+      approvals.carryOut(me, request, form, approval_status ? { approved_by, cc, files } : undefined)
+      return say(approval_status ? '已发起入职审批' : '办理成功')
     },
   )
   post(call('batchInduction'), some, (me, { staff_employee_id: chosen }) => {

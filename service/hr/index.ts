@@ -8,6 +8,7 @@ import { openCustomFields } from './custom-fields.ts'
 import { openDocuments } from './documents.ts'
 import { openEmployees } from './employees.ts'
 import { entry } from './entry.ts'
+import { entryRequest } from './entry-request.ts'
 import { staffFile } from './file.ts'
 import { openGrowth } from './growth.ts'
 import { handover } from './handover.ts'
@@ -17,7 +18,6 @@ import { hrOptions } from './options.ts'
 import { openPeopleKnown } from './people-known.ts'
 import { openPlannedChanges } from './planned-changes.ts'
 import { regularising } from './regularising.ts'
-import { personnelRequests } from './requests.ts'
 import { registration } from './registration.ts'
 import { registrationByPhone } from './registration-by-phone.ts'
 import { openRegistrationForm } from './registration-form.ts'
@@ -48,7 +48,6 @@ export function hr(house: House) {
   const contracts = openContracts(house, employees)
   const changes = openChanges(house, { employees, known, planned })
   const resignations = openResignations(house, { employees, contracts, known, planned })
-  personnelRequests(house, { employees, known, planned })
   moves(house, { employees, known, changes, settings })
   regularising(house, { employees, known, changes, settings })
   leaving(house, { employees, candidates, known, resignations, settings })
@@ -63,7 +62,8 @@ export function hr(house: House) {
     taxes: taxes(house, employees),
     salaries: openPay(house),
   })
-  entry(house, { employees, candidates, settings })
+  const request = entryRequest(house, { employees, candidates, known })
+  entry(house, { employees, candidates, request, settings })
   registration(house, { candidates, customFields, documents })
   registrationByPhone(house, { candidates, customFields, documents, form, settings })
 }

@@ -1,5 +1,6 @@
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
+import { num } from '../input.ts'
 import { isDay } from './dates.ts'
 import type { Employees } from './employees.ts'
 import { PROBATION } from '../people/directory.ts'
@@ -7,7 +8,7 @@ import { PROBATION } from '../people/directory.ts'
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
 /** Whom the forms of the department are about, and the places that people can have, by name. */
-export function openPeopleKnown({ people, options }: House, employees: Employees) {
+export function openPeopleKnown({ service, people, options }: House, employees: Employees) {
   const lists = (me: Reader) => {
     const { contract_company_list, ...others } = options.dropDown(
       me,
@@ -47,6 +48,10 @@ export function openPeopleKnown({ people, options }: House, employees: Employees
       company_cn: named.company(me, employee.customer_contract_company_id),
     }
   }
+  service.get('desktop/approval.StaffApproval/staffInfo', { staff_id: num }, (me, { staff_id }) =>
+    known(me, staff_id),
+  )
+
   /** Where somebody works, with the names that go with the numbers; they may be called otherwise one day. */
   function placeOf(me: Reader, place: Place): Place & PlaceNames {
     const { depart_id, post_id, job_id, customer_contract_company_id } = place

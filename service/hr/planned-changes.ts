@@ -7,7 +7,6 @@ import { addDays } from './dates.ts'
 import type { EmployeeChanges, Employees } from './employees.ts'
 
 type Reader = Parameters<Employees['one']>[0]
-type Newcomer = Parameters<Employees['add']>[1]
 
 const REGULAR = 53
 
@@ -33,7 +32,6 @@ export function openPlannedChanges(house: House, employees: Employees) {
       until: orDate,
       /** Who takes over his attendance duties, because they stay where he was. */
       shifts_to: orNum(),
-      /** 0 for somebody who is still to come. */
       who: orNum(),
       change: unknown(),
       /** How it was, once it has changed. */
@@ -62,18 +60,9 @@ export function openPlannedChanges(house: House, employees: Employees) {
   })
   function begin(me: Reader, plan: Plan) {
     const { planned_change_id: id, until } = plan
-    const begun = plan.who ? changed(me, plan) : joined(me, plan)
+    const begun = changed(me, plan)
     plans.change(me, { planned_change_id: id, state: 'done', ...begun })
     if (until && !begun.state) due.at(addDays(until, 1), { id, customer_id: me.customer_id })
-  }
-  /** He may have come on another way meanwhile. */
-  function joined(me: Reader, { change }: Plan): Partial<Plan> {
-    const newcomer = change as Newcomer
-    const account = people.accountByMobile(newcomer.mobile)
-    const there = account && people.staffOf(account.staff_account_id, me.customer_id)
-    return there
-      ? { who: there.staff_id }
-      : { who: employees.add(me, newcomer), before: { employee_status: LEFT } }
   }
   function changed(me: Reader, { who, change, shifts_to }: Plan): Partial<Plan> {
     const wanted = change as EmployeeChanges
@@ -125,8 +114,6 @@ export function openPlannedChanges(house: House, employees: Employees) {
       change: EmployeeChanges,
       more: Partial<Pick<Plan, 'until' | 'shifts_to'>> = {},
     ) => plan(me, { cause, date, who, change, ...more }),
-    /** Somebody begins on that day. */
-    join: (cause: number, me: Reader, date: string, change: Newcomer) => plan(me, { cause, date, change }),
     /** What has changed is again as it was. */
     undo(me: Reader, cause: number) {
       // The newest come first.
