@@ -7,6 +7,7 @@ import type { House } from './house.ts'
 import { hr } from './hr/index.ts'
 import { notices } from './notices/index.ts'
 import { people } from './people/index.ts'
+import { questionnaires } from './questionnaires/index.ts'
 import { uploads } from './storage/uploads.ts'
 import { workbench } from './workbench/index.ts'
 
@@ -20,6 +21,7 @@ export const modules: ((house: House) => void)[] = [
   attendance,
   hr,
   bulletins,
+  questionnaires,
   workbench,
   clockControl,
 ]

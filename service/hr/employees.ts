@@ -77,6 +77,12 @@ export function openEmployees(house: House) {
        (customer_id, staff_id, birth, is_retire, to_formal_time, dimission_time, contract_end_time, retire_time)`,
   ])
 
+  people.codeOf = (staff_id) =>
+    db
+      .prepare<[number], string>('SELECT code FROM employee_files WHERE staff_id = ?')
+      .pluck()
+      .get(staff_id) ?? ''
+
   const log = openFileLog(house)
 
   const nextCode = ({ customer_id }: Reader) => {

@@ -97,6 +97,8 @@ export class People {
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
   /** Whether his salary has been set; from the module that knows of pay. */
   isPaid: (staff: Staff) => boolean = () => true
+  /** The company's own number of somebody; from the personnel files. */
+  codeOf: (staff_id: number) => string = () => ''
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
   leaving: (staff: Staff) => void = () => {}
   /** Called when somebody is new or has another department than before; set by the module that knows of attendance. */

@@ -1,0 +1,251 @@
+import { array, type InferOutput, object, unknown } from 'valibot'
+import { refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { json, num } from '../input.ts'
+import type { Staff } from '../people/directory.ts'
+import type { Form, Item, Problem, Questionnaires } from './definitions.ts'
+import { audienceOf } from './definitions.ts'
+import { audienceOf as peopleIn } from '../ground/audience.ts'
+import { offersChoices, QuestionType, Range, Status } from './kinds.ts'
+
+export const given = json(array(object({ questionnaire_problem_id: num, answer: unknown() })))
+type Given = InferOutput<typeof given>
+
+/** By the number of the question, as it was sent. */
+type Values = Record<number, unknown>
+interface Submission {
+  questionnaire_answer_id: number
+  questionnaire_list_id: number
+  /** 0 for somebody from outside, who only had the link. */
+  staff_id: number
+  answers: Values
+  entry_time: string
+  submission_time: string
+}
+type Row = Omit<Submission, 'answers'> & { answers: string }
+const read = (row: Row): Submission => ({ ...row, answers: JSON.parse(row.answers) as Values })
+
+interface Area {
+  province_cn?: string
+  city_cn?: string
+  area_cn?: string
+  province?: string
+}
+const isEmpty = (value: unknown) =>
+  value == null || value === '' || (Array.isArray(value) && !value.length) || (value as Area).province === ''
+const listOf = (value: unknown) => (Array.isArray(value) ? value : isEmpty(value) ? [] : [value])
+
+const CHECKS: Partial<Record<number, [RegExp, string]>> = {
+  // A mobile or fixed number of the country, or one from abroad with its code in front.
+  [QuestionType.mobile]: [
+    /^(1[3-9]\d{9}|0\d{3}-?\d{7}|0\d{2}-?\d{8}|(\(\+\d{1,3}\)|\+\d{1,3})[\s-]?\d{6,11}|\(\d{2}\)\d{4}-\d{4})$/,
+    '电话号码格式不正确',
+  ],
+  [QuestionType.idCard]: [/^(\d{15}|\d{17}[\dX])$/i, '身份证号格式不正确'],
+}
+
+/** What speaks against an answer, if anything. */
+function objection(problem: Problem, answer: unknown): string | undefined {
+  const { questionnaire_type: type, item } = problem
+  if (isEmpty(answer)) return problem.questionnaire_problem_required ? '必填' : undefined
+  if (offersChoices(type)) {
+    const known = new Set(item.map((one) => one.questionnaire_problem_item_id))
+    const chosen = listOf(answer).map(Number)
+    if (chosen.some((id) => !known.has(id))) return '选项已变更，请重新选择'
+    if (type === QuestionType.multiple && problem.questionnaire_problem_elected_limit) {
+      if (chosen.length < problem.questionnaire_problem_min_elected)
+        return `最少选${problem.questionnaire_problem_min_elected}项`
+      if (chosen.length > problem.questionnaire_problem_max_elected)
+        return `最多选${problem.questionnaire_problem_max_elected}项`
+    }
+  }
+  const most = problem.questionnaire_problem_max_upload
+  if (type === QuestionType.pictures && most && listOf(answer).length > most) return `最多上传${most}个文件`
+  const [pattern, fault] = CHECKS[type] ?? []
+  return pattern?.test(String(answer).trim()) === false ? fault : undefined
+}
+
+/** An answer in words. */
+function textOf({ questionnaire_type: type, item }: Problem, answer: unknown): string {
+  if (isEmpty(answer)) return ''
+  if (offersChoices(type))
+    return listOf(answer)
+      .map((id) => nameOf(item, Number(id)))
+      .join('、')
+  if (type === QuestionType.region) {
+    const { province_cn = '', city_cn = '', area_cn = '' } = answer as Area
+    return [province_cn, city_cn, area_cn].filter(Boolean).join(' ')
+  }
+  return listOf(answer).join(',')
+}
+const nameOf = (items: Item[], id: number) =>
+  items.find((one) => one.questionnaire_problem_item_id === id)?.questionnaire_problem_item_name ?? ''
+
+const NOBODY = { real_name: '匿名', staff_id: '', depart_name: '', code: '' }
+
+/** What people have answered, and what it comes to. */
+export class Answers {
+  readonly #house: House
+  readonly #forms: Questionnaires
+
+  constructor(house: House, forms: Questionnaires) {
+    this.#house = house
+    this.#forms = forms
+  }
+
+  of = ({ questionnaire_list_id }: Form, staff_id?: number): Submission[] =>
+    this.#house.service.db
+      .prepare<[object], Row>(
+        `SELECT * FROM questionnaire_answers
+         WHERE questionnaire_list_id = @questionnaire_list_id AND (@staff_id IS NULL OR staff_id = @staff_id)
+         ORDER BY questionnaire_answer_id DESC`,
+      )
+      .all({ questionnaire_list_id, staff_id: staff_id ?? null })
+      .map(read)
+  last = (form: Form, staff_id: number): Submission | undefined => this.of(form, staff_id)[0]
+  count = ({ questionnaire_list_id: id }: Form): number =>
+    this.#house.service.db
+      .prepare<[number], number>('SELECT count(*) FROM questionnaire_answers WHERE questionnaire_list_id = ?')
+      .pluck()
+      .get(id)!
+
+  /** Who has answered may do so again: to change it, or because it may be filled in more than once. */
+  mayAgain = ({ is_modify, write_limit }: Form) => Boolean(is_modify || !write_limit)
+
+  /** The questionnaire with what the person answered last; only for whom it is meant, and who made it. */
+  show(form: Form, staff_id: number) {
+    if (!this.#isFor(form, staff_id)) refuse('您不在该问卷的填写范围内')
+    const problem = this.#forms.problems(form.questionnaire_list_id)
+    const last = staff_id ? this.last(form, staff_id) : undefined
+    const answer = Object.entries(last?.answers ?? {}).flatMap(([id, answer]) => {
+      const asked = problem.find((one) => one.questionnaire_problem_id === Number(id))
+      if (!asked || isEmpty(answer)) return []
+      const { questionnaire_problem_id, questionnaire_type } = asked
+      const isPictures = questionnaire_type === QuestionType.pictures
+      return {
+        questionnaire_problem_id,
+        questionnaire_type,
+        answer: isPictures ? listOf(answer).join(',') : answer,
+      }
+    })
+    const { title, describe, banner, questionnaire_list_id } = form
+    return { questionnaire: { questionnaire_list_id, title, describe, banner, problem }, answer }
+  }
+  #isFor = (form: Form, staff_id: number) =>
+    form.range === Range.anybody || form.promoter_id === staff_id || this.#forms.isAsked(form, staff_id)
+
+  submit(form: Form, staff_id: number, sent: Given, entry_time: string) {
+    if (!this.#isFor(form, staff_id)) refuse('您不在该问卷的填写范围内')
+    if (form.status !== Status.published)
+      refuse(form.status === Status.ended ? '问卷已结束，无法提交' : '问卷暂未开放填写')
+    const answers: Values = {}
+    for (const problem of this.#forms.problems(form.questionnaire_list_id)) {
+      const { questionnaire_problem_id: id, questionnaire_problem_name: name } = problem
+      const answer = sent.find((one) => one.questionnaire_problem_id === id)?.answer
+      const fault = objection(problem, answer)
+      if (fault) refuse(fault === '必填' ? `${name} 必填` : `${name}：${fault}`)
+      answers[id] = answer ?? ''
+    }
+    const { service } = this.#house
+    const last = staff_id ? this.last(form, staff_id) : undefined
+    if (last && !this.mayAgain(form)) refuse('您已填写过该问卷')
+    const values = {
+      id: last?.questionnaire_answer_id,
+      questionnaire_list_id: form.questionnaire_list_id,
+      staff_id,
+      answers: JSON.stringify(answers),
+      entry_time,
+      submission_time: service.clock.stamp(),
+    }
+    service.db
+      .prepare(
+        last && form.is_modify
+          ? `UPDATE questionnaire_answers SET answers = @answers, entry_time = @entry_time,
+               submission_time = @submission_time WHERE questionnaire_answer_id = @id`
+          : `INSERT INTO questionnaire_answers
+               (questionnaire_list_id, staff_id, answers, entry_time, submission_time)
+             VALUES (@questionnaire_list_id, @staff_id, @answers, @entry_time, @submission_time)`,
+      )
+      .run(values)
+    this.#forms.changed(form)
+  }
+
+  /** Who was asked, and who of them has answered. Where anybody may answer, nobody is waited for. */
+  numbers(form: Form) {
+    const done = new Set(this.of(form).map((one) => one.staff_id))
+    if (form.range === Range.anybody)
+      return { complete: this.count(form), wait: 0, count: this.count(form), missing: [] }
+    const asked = peopleIn(this.#house.people, form.customer_id, audienceOf(form))
+    const missing = asked.filter(({ staff_id }) => !done.has(staff_id))
+    return { complete: asked.length - missing.length, wait: missing.length, count: asked.length, missing }
+  }
+
+  /** How often each choice was chosen. */
+  chart(form: Form) {
+    const all = this.of(form)
+    return this.#forms.problems(form.questionnaire_list_id, true).map((problem) => {
+      const id = problem.questionnaire_problem_id
+      const chosen = all.flatMap(({ answers }) => listOf(answers[id]).map(Number))
+      return {
+        questionnaire_list_id: form.questionnaire_list_id,
+        questionnaire_problem_id: id,
+        questionnaire_problem_name: problem.questionnaire_problem_name,
+        questionnaire_type: problem.questionnaire_type,
+        item: problem.item
+          .map((item) => ({
+            questionnaire_problem_item_name: item.questionnaire_problem_item_name,
+            is_gone: item.questionnaire_problem_item_is_delete,
+            count: chosen.filter((one) => one === item.questionnaire_problem_item_id).length,
+          }))
+          .filter(({ is_gone, count }) => !is_gone || count),
+      }
+    })
+  }
+
+  /** The submissions in which the name or the time fits; nobody is found by name where nobody is named. */
+  search(form: Form, { name, from, to }: { name: string; from: string; to: string }): Submission[] {
+    const wanted = name.trim().toLowerCase()
+    return this.of(form).filter(
+      ({ staff_id, submission_time }) =>
+        (!wanted || (!form.is_anonymous && this.#nameOf(staff_id).toLowerCase().includes(wanted))) &&
+        (!from || submission_time >= from) &&
+        (!to || submission_time.slice(0, 10) <= to.slice(0, 10)),
+    )
+  }
+  #nameOf = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
+
+  /** A submission as a row of the table: a cell for each question. */
+  row(problems: Problem[], { questionnaire_answer_id, answers }: Submission) {
+    return problems.map((problem) => {
+      const answer = answers[problem.questionnaire_problem_id]
+      const isPictures = problem.questionnaire_type === QuestionType.pictures
+      return {
+        questionnaire_answer_id,
+        problem_name: problem.questionnaire_problem_name,
+        problem_type: problem.questionnaire_type,
+        answer_value: isPictures ? listOf(answer).join(',') : (answer ?? ''),
+        answer_value_cn: textOf(problem, answer),
+      }
+    })
+  }
+
+  /** All answers to one question, with who gave them unless that is nobody's business. */
+  to(form: Form, problem_id: number) {
+    const problem =
+      this.#forms
+        .problems(form.questionnaire_list_id, true)
+        .find((one) => one.questionnaire_problem_id === problem_id) ?? refuse('题目不存在或已被删除')
+    return this.of(form).map((submission) => ({
+      ...this.who(form, submission),
+      create_time: submission.submission_time,
+      ...this.row([problem], submission)[0],
+    }))
+  }
+  who(form: Form, { staff_id }: Submission) {
+    if (form.is_anonymous) return NOBODY
+    const staff: Staff | undefined = this.#house.people.staff(staff_id)
+    if (!staff) return { ...NOBODY, real_name: '外部人员' }
+    const { real_name, depart_name } = staff
+    return { real_name, staff_id, depart_name, code: this.#house.people.codeOf(staff_id) }
+  }
+}

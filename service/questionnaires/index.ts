@@ -1,0 +1,248 @@
+import { refuse } from '../frame.ts'
+import { paged, paging, type Paging } from '../ground/pages.ts'
+import { type Column, writeSheet } from '../ground/workbooks.ts'
+import type { House } from '../house.ts'
+import { ids, num, orDate, orNum, orText, text } from '../input.ts'
+import { NoticeType } from '../notices/kinds.ts'
+import { Answers, given } from './answers.ts'
+import { basics, type Form, problems, Questionnaires, settings } from './definitions.ts'
+import { Range, Status } from './kinds.ts'
+import { seedQuestionnaires } from './seed.ts'
+
+const BASE = 'desktop/questionnaire.Questionnaire'
+const LARGEST = 30 * 1024 * 1024
+
+/** Questions to the company and beyond, and what comes back. */
+export function questionnaires(house: House) {
+  const { service, people, files, notices, jobs } = house
+  const { get, post, clock } = service
+  const forms = new Questionnaires(house)
+  const answers = new Answers(house, forms)
+  seedQuestionnaires(house, forms, answers)
+  const one = { questionnaire_list_id: num }
+  type Me = Parameters<typeof forms.all>[0]
+
+  get('desktop/home.Home/Home', {}, (me) => ({
+    microapplications_questionnaire_create: Number(forms.mayCreate(me)),
+    microapplications_questionnaire_alluser_create: 0,
+  }))
+  post(`${BASE}/dropDown`, {}, (me) => [
+    ...people.colleagues(me.customer_id).map(({ staff_id, real_name }) => ({
+      staff_id,
+      real_name,
+      depart_name: real_name,
+    })),
+    ...people.departments(me.customer_id).map(({ depart_id, depart_name }) => ({ depart_id, depart_name })),
+  ])
+  post(`${BASE}/Uploadfile`, {}, (me, _input, [file]) => {
+    if (!file) refuse('请选择文件')
+    if (file.bytes.length > LARGEST) refuse('附件大小不能超过 30MB')
+    const { path, full_file_path, file_name } = files.keep('forms', file, me.staff_account_id)
+    return { path: `storage/${path}`, file_path: `storage/${path}`, full_file_path, file_name }
+  })
+
+  const query = {
+    ...paging,
+    title: orText(),
+    start_time: orDate,
+    end_time: orDate,
+    status: orText(),
+    type: orNum(),
+  }
+  type Query = { title: string; start_time: string; end_time: string; status: string }
+  function listed(me: Me, these: Form[], time: 'create_time' | 'release_time', wanted: Query & Paging) {
+    const title = wanted.title.trim().toLowerCase()
+    const found = these.filter(
+      (form) =>
+        form.title.toLowerCase().includes(title) &&
+        (!wanted.status || form.status === Number(wanted.status)) &&
+        (!wanted.start_time || form[time] >= wanted.start_time) &&
+        (!wanted.end_time || form[time].slice(0, 10) <= wanted.end_time),
+    )
+    const { data, ...page } = paged(found, wanted)
+    return { ...page, data: data.map((form) => row(me, form)) }
+  }
+  function row(me: Me, form: Form) {
+    const { questionnaire_list_id, title, status, promoter_id, create_time, release_time } = form
+    return {
+      questionnaire_list_id,
+      title,
+      status,
+      promoter_id,
+      create_time,
+      release_time,
+      within: answers.count(form),
+      filled: Number(!isOpen(me)(form)),
+      is_modify: Number(answers.mayAgain(form)),
+    }
+  }
+  const asked = (me: Me) =>
+    forms.all(me, `status <> ${Status.draft}`).filter((form) => forms.isAsked(form, me.staff_id))
+  const isOpen = (me: Me) => (form: Form) => !answers.last(form, me.staff_id)
+
+  post(`${BASE}/MyCreateList`, query, (me, wanted) =>
+    listed(
+      me,
+      forms.all(me).filter((form) => form.promoter_id === me.staff_id),
+      'create_time',
+      wanted,
+    ),
+  )
+  get(`${BASE}/ShareMyList`, query, (me, wanted) =>
+    listed(
+      me,
+      forms
+        .all(me, `status <> ${Status.draft}`)
+        .filter((form) => form.promoter_id !== me.staff_id && forms.isShared(form, me.staff_id)),
+      'release_time',
+      wanted,
+    ),
+  )
+  get(`${BASE}/Collecting`, query, (me, wanted) => {
+    const fits = [() => true, isOpen(me), (form: Form) => !isOpen(me)(form)][wanted.type] ?? (() => true)
+    return listed(me, asked(me).filter(fits), 'release_time', wanted)
+  })
+  get(
+    `${BASE}/WaitFill`,
+    {},
+    (me) => asked(me).filter((form) => form.status === Status.published && isOpen(me)(form)).length,
+  )
+
+  post(`${BASE}/Create`, { ...basics, questionnaire_list_id: orNum() }, forms.save.bind(forms))
+  post(`${BASE}/batchSetProblem`, { data: problems }, (me, { data }) => forms.setProblems(me, data))
+  get(`${BASE}/ShowEdit`, one, (me, { questionnaire_list_id: id }) => {
+    const form = forms.find(id)
+    if (!maySee(me, form)) refuse('您没有查看该问卷的权限')
+    return { ...form, link_key: undefined, problem: forms.problems(id) }
+  })
+  post(`${BASE}/DeleteProblem`, { ...one, questionnaire_problem_id: num }, (me, input) =>
+    forms.removeProblem(me, input.questionnaire_list_id, input.questionnaire_problem_id),
+  )
+  post(`${BASE}/CopyQuestionnaire`, one, (me, { questionnaire_list_id: id }) => forms.copy(me, id))
+  post(`${BASE}/Delete`, one, (me, { questionnaire_list_id: id }) => forms.remove(me, id))
+
+  const end = jobs.later('end questionnaire', (id: number) => {
+    const form = forms.find(id)
+    // It may have got a later end, or none.
+    if (form.expiration && form.expiration_time < clock.stamp().slice(0, 10))
+      forms.setStatus(form, Status.ended)
+  })
+  /** Tells who hasn't answered yet. */
+  function remind(form: Form) {
+    const { questionnaire_list_id: about, title } = form
+    notices.send(
+      answers.numbers(form).missing.map(({ staff_id }) => staff_id),
+      { notice_type: NoticeType.smartForm, title: '您有一份表单待填写', content: title, about },
+    )
+  }
+  post(`${BASE}/Release`, { ...one, ...settings.entries }, (me, { questionnaire_list_id: id, ...given }) => {
+    const before = forms.own(me, id)
+    if (before.is_anonymous && !given.is_anonymous && answers.count(before))
+      refuse('已有匿名提交的答案，不能改为实名填写')
+    const form = forms.release(me, id, given)
+    if (form.internal_push && form.range === Range.company) remind(form)
+    if (form.expiration) end.at(`${form.expiration_time} 24:00:00`, id)
+    else end.drop(id)
+  })
+  post(`${BASE}/GetQuestionnaireUrl`, one, (me, { questionnaire_list_id: id }) => {
+    const { link_key, status } = forms.own(me, id)
+    if (status === Status.draft) refuse('表单尚未发布，请先发布')
+    return { url: `${service.origin}/form/?id=${id}&key=${link_key}` }
+  })
+  post(`${BASE}/SetShare`, { ...one, visible_staff_ids: orText() }, (me, input) =>
+    forms.share(me, input.questionnaire_list_id, input.visible_staff_ids),
+  )
+
+  const times = { entry_time: orText() }
+  get(`${BASE}/Show`, one, (me, { questionnaire_list_id: id }) =>
+    answers.show(ofCompany(me, id), me.staff_id),
+  )
+  post(`${BASE}/Answer`, { ...one, answer: given, ...times }, (me, input) => {
+    const { questionnaire_list_id: id, answer, entry_time } = input
+    answers.submit(ofCompany(me, id), me.staff_id, answer, entry_time)
+    notices.read(me, NoticeType.smartForm, id)
+  })
+  function ofCompany({ customer_id }: Me, id: number) {
+    const form = forms.find(id)
+    return form.customer_id === customer_id ? form : refuse('问卷不存在或已被删除')
+  }
+
+  const maySee = ({ staff_id, customer_id }: Me, form: Form) =>
+    form.customer_id === customer_id && (form.promoter_id === staff_id || forms.isShared(form, staff_id))
+  function seen(me: Me, id: number) {
+    const form = forms.find(id)
+    return maySee(me, form) ? form : refuse('您没有查看统计的权限')
+  }
+  const found = { searchName: orText(), start_time: orText(), end_time: orText() }
+  get(`${BASE}/AnswerStat`, { ...one, ...paging, type: text, ...found }, (me, input) => {
+    const form = seen(me, input.questionnaire_list_id)
+    const { questionnaire_list_id, title, promoter_id, visible_staff_ids, customer_id } = form
+    const questionnaire = { questionnaire_list_id, title, promoter_id, visible_staff_ids, customer_id }
+    if (input.type === 'right') {
+      const { complete, wait, count } = answers.numbers(form)
+      return { questionnaire, statis: { complete, wait, count }, chart: answers.chart(form) }
+    }
+    const { searchName: name, start_time: from, end_time: to } = input
+    const { data, ...answer_page_info } = paged(answers.search(form, { name, from, to }), input)
+    const asked = forms.problems(questionnaire_list_id, true)
+    return {
+      questionnaire,
+      answer: { answer: data.map((submission) => answers.row(asked, submission)) },
+      answer_page_info,
+    }
+  })
+  get(`${BASE}/GetAnswerByProblem`, { ...one, questionnaire_problem_id: num }, (me, input) => ({
+    answer: answers.to(seen(me, input.questionnaire_list_id), input.questionnaire_problem_id),
+  }))
+  post(`${BASE}/NoticeStaff`, one, (me, { questionnaire_list_id: id }) => {
+    const form = seen(me, id)
+    if (form.status !== Status.published) refuse('表单未在收集中，无法提醒')
+    remind(form)
+  })
+  get(`${BASE}/ExportAnswer`, { ...one, answer_id: ids }, (me, { questionnaire_list_id: id, answer_id }) => {
+    const form = seen(me, id)
+    const rows = answers
+      .of(form)
+      .filter((row) => !answer_id.length || answer_id.includes(row.questionnaire_answer_id))
+    if (!rows.length) refuse('暂无可导出的数据')
+    const asked = forms.problems(id, true)
+    type Submission = (typeof rows)[number]
+    const columns: Column<Submission>[] = [
+      { title: '提交人', value: (row) => answers.who(form, row).real_name },
+      { title: '部门', value: (row) => answers.who(form, row).depart_name },
+      { title: '提交时间', value: (row) => row.submission_time, width: 20 },
+      ...asked.map((problem, at) => ({
+        title: problem.questionnaire_problem_name,
+        value: (row: Submission) => answers.row(asked, row)[at]!.answer_value_cn,
+        width: 24,
+      })),
+    ]
+    const make = files.made(me, () => writeSheet(form.title, columns, rows))
+    return async () => (await make()).path
+  })
+
+  // The page behind the link: whoever has it may read the questions, and answer where that is open to all.
+  const linked = { id: num, key: text }
+  const byLink = (id: number, key: string) => {
+    const form = forms.find(id)
+    return form.link_key === key ? form : refuse('链接已失效')
+  }
+  service.open('POST', 'phone/form/show', linked, (me, { id, key }) => {
+    const form = byLink(id, key)
+    if (form.range === Range.company && !me) refuse('请先登录', -1)
+    return answers.show(form, me?.staff_id ?? 0)
+  })
+  service.open(
+    'POST',
+    'phone/form/answer',
+    { ...linked, answer: given, entry_time: orText() },
+    (me, input) => {
+      const form = byLink(input.id, input.key)
+      if (form.range === Range.company && !me) refuse('请先登录', -1)
+      answers.submit(form, me?.staff_id ?? 0, input.answer, input.entry_time)
+    },
+  )
+  service.control('questionnaire', { ...one, status: num }, (_me, { questionnaire_list_id: id, status }) =>
+    forms.setStatus(forms.find(id), status),
+  )
+}

@@ -1,0 +1,198 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../testing.ts'
+
+const path = (name: string) => `desktop/questionnaire.Questionnaire/${name}`
+type Row = Record<string, number | string>
+interface Problem {
+  questionnaire_problem_id: number
+  item: Row[]
+}
+
+function open() {
+  const house = openTestHouse({ control: true })
+  const [maker, chen, wang] = [house.as(5), house.as(3), house.as(4)]
+  const ask = async <T>(who: Person, name: string, input: object = {}, method: 'get' | 'post' = 'post') => {
+    const reply = await who[method](path(name), input)
+    expect(reply).toMatchObject({ code: 200 })
+    return reply.data as T
+  }
+  const question = { questionnaire_problem_id: '', questionnaire_problem_required: 1 }
+  /** Both ways to choose, and a mobile number. */
+  async function make(settings: object = {}) {
+    const { questionnaire_list_id: id } = await ask<Row>(maker, 'Create', { title: '满意度' })
+    const items = ['好', '一般', '差'].map((questionnaire_problem_item_name) => ({
+      questionnaire_problem_item_name,
+      questionnaire_problem_item_id: '',
+    }))
+    const questions = [
+      { questionnaire_type: 1, questionnaire_problem_item: JSON.stringify(items) },
+      {
+        questionnaire_type: 2,
+        questionnaire_problem_item: JSON.stringify(items),
+        questionnaire_problem_other_options: 1,
+        questionnaire_problem_elected_limit: 1,
+        questionnaire_problem_min_elected: 2,
+        questionnaire_problem_required: 0,
+      },
+      { questionnaire_type: 4, questionnaire_problem_item: '', questionnaire_problem_required: 0 },
+    ]
+    const data = questions.map((one, at) => ({
+      ...question,
+      ...one,
+      questionnaire_list_id: id,
+      questionnaire_problem_sort: at + 1,
+      questionnaire_problem_name: `第${at + 1}题`,
+    }))
+    const problems = await ask<Problem[]>(maker, 'batchSetProblem', { data })
+    const release = {
+      questionnaire_list_id: id,
+      range: 2,
+      staff_ids: `${chen.staff_id},${wang.staff_id}`,
+      ...settings,
+    }
+    expect(await maker.post(path('Release'), release)).toMatchObject({ code: 200 })
+    return { id, problems }
+  }
+  const answer = (who: Person, id: unknown, problems: Problem[], given: unknown[]) =>
+    who.post(path('Answer'), {
+      questionnaire_list_id: id,
+      answer: JSON.stringify(
+        problems.map(({ questionnaire_problem_id }, at) => ({
+          questionnaire_problem_id,
+          answer: given[at] ?? '',
+        })),
+      ),
+    })
+  const chosen = ({ item }: Problem, ...at: number[]) =>
+    at.map((one) => item[one]!.questionnaire_problem_item_id)
+  return { house, maker, chen, wang, ask, make, answer, chosen }
+}
+
+it('asks whom it is for, counts who has answered, and reminds the others', async () => {
+  const { house, maker, chen, wang, ask, make, answer, chosen } = open()
+  const waiting = () => ask<number>(chen, 'WaitFill', {}, 'get')
+  const before = await waiting()
+  const { id, problems } = await make({ write_limit: 1, internal_push: 1 })
+  expect(await waiting()).toBe(before + 1)
+  expect(house.badges.of(wang).message_num).toBeGreaterThan(0)
+  const [one, several] = problems as [Problem, Problem]
+  expect(several.item.at(-1)).toMatchObject({
+    questionnaire_problem_item_name: '其他',
+    questionnaire_problem_item_is_other_options: 1,
+  })
+
+  for (const [given, msg] of [
+    [[], '第1题 必填'],
+    [[...chosen(one, 0), chosen(several, 1)], '第2题：最少选2项'],
+    [[...chosen(several, 0)], '第1题：选项已变更，请重新选择'],
+    [[...chosen(one, 0), '', '12'], '第3题：电话号码格式不正确'],
+  ] as const)
+    expect(await answer(chen, id, problems, [...given])).toMatchObject({ code: 422, msg })
+  const good = [...chosen(one, 0), chosen(several, 0, 3), '13800000003']
+  expect(await answer(house.as(2), id, problems, good)).toMatchObject({ msg: '您不在该问卷的填写范围内' })
+  expect(await answer(chen, id, problems, good)).toMatchObject({ code: 200 })
+  expect(await answer(chen, id, problems, good)).toMatchObject({ msg: '您已填写过该问卷' })
+  expect(await waiting()).toBe(before)
+
+  const stat = await ask<{ statis: object; chart: { item: object[] }[] }>(
+    maker,
+    'AnswerStat',
+    { questionnaire_list_id: id, type: 'right' },
+    'get',
+  )
+  expect(stat.statis).toEqual({ complete: 1, wait: 1, count: 2 })
+  expect(stat.chart[1]!.item).toMatchObject([{ count: 1 }, { count: 0 }, { count: 0 }, { count: 1 }])
+  expect(await chen.get(path('AnswerStat'), { questionnaire_list_id: id, type: 'right' })).toMatchObject({
+    code: 422,
+  })
+  await ask(maker, 'SetShare', { questionnaire_list_id: id, visible_staff_ids: String(chen.staff_id) })
+  expect((await ask<{ data: Row[] }>(chen, 'ShareMyList', {}, 'get')).data).toMatchObject([
+    { title: '满意度', within: 1 },
+  ])
+})
+
+it('names nobody in an anonymous one, and lets each change his own answer', async () => {
+  const { maker, chen, ask, make, answer, chosen } = open()
+  const { id, problems } = await make({ is_anonymous: 1, is_modify: 1, write_limit: 1 })
+  const [one] = problems as [Problem]
+  await answer(chen, id, problems, chosen(one, 0))
+  expect(await answer(chen, id, problems, chosen(one, 1))).toMatchObject({ code: 200 })
+  const own = await ask<{ answer: object[] }>(chen, 'Show', { questionnaire_list_id: id }, 'get')
+  expect(own.answer).toMatchObject([{ answer: chosen(one, 1)[0] }])
+
+  const rows = (searchName = '') =>
+    ask<{ answer: { answer: object[][] } }>(
+      maker,
+      'AnswerStat',
+      { questionnaire_list_id: id, type: 'left', searchName },
+      'get',
+    )
+  const all = await rows()
+  expect(all.answer.answer).toMatchObject([[{ answer_value_cn: '一般' }, {}, {}]])
+  expect(JSON.stringify(all)).not.toContain('陈思雨')
+  expect((await rows('陈')).answer.answer).toEqual([])
+  const { questionnaire_problem_id } = one
+  const details = { questionnaire_list_id: id, questionnaire_problem_id }
+  expect(await ask(maker, 'GetAnswerByProblem', details, 'get')).toMatchObject({
+    answer: [{ real_name: '匿名', staff_id: '', depart_name: '', code: '' }],
+  })
+})
+
+it('keeps the answers to a choice that was taken out, and ends on its day', async () => {
+  const { house, maker, chen, ask, make, answer, chosen } = open()
+  const { id, problems } = await make({ expiration: 1, expiration_time: '2026-03-12' })
+  const [one] = problems as [Problem]
+  await answer(chen, id, problems, chosen(one, 2))
+  await ask(maker, 'batchSetProblem', {
+    data: [{ ...one, questionnaire_problem_item: JSON.stringify(one.item.slice(0, 2)) }],
+  })
+  const { chart } = await ask<{ chart: { item: object[] }[] }>(
+    maker,
+    'AnswerStat',
+    { questionnaire_list_id: id, type: 'right' },
+    'get',
+  )
+  expect(chart[0]!.item).toMatchObject([
+    { count: 0 },
+    { count: 0 },
+    { questionnaire_problem_item_name: '差', count: 1 },
+  ])
+  house.to('2026-03-12')
+  expect(await answer(house.as(4), id, problems, chosen(one, 0))).toMatchObject({ code: 200 })
+  house.to('2026-03-13')
+  expect(await answer(house.as(4), id, problems, chosen(one, 0))).toMatchObject({
+    msg: '问卷已结束，无法提交',
+  })
+
+  const { questionnaire_list_id } = await ask<Row>(maker, 'CopyQuestionnaire', { questionnaire_list_id: id })
+  const copy = await ask<{ status: number; problem: Problem[] }>(
+    maker,
+    'ShowEdit',
+    { questionnaire_list_id },
+    'get',
+  )
+  expect([copy.status, copy.problem.map(({ item }) => item.length)]).toEqual([0, [2, 4, 0]])
+  await ask(maker, 'Delete', { questionnaire_list_id: id })
+  expect(await chen.get(path('Show'), { questionnaire_list_id: id })).toMatchObject({ code: 422 })
+})
+
+it('lets whoever has the link answer, if it is for everybody', async () => {
+  const { house, maker, ask, make, chosen } = open()
+  const { id, problems } = await make({ range: 1 })
+  const { url } = await ask<{ url: string }>(maker, 'GetQuestionnaireUrl', { questionnaire_list_id: id })
+  const key = new URL(url).searchParams.get('key')
+  const { routes } = house.service
+  const call = (name: string, input: object) => routes.get(`POST phone/form/${name}`)!.run(null, input, [])
+  await expect(call('show', { id, key: 'guessed' })).rejects.toThrow('链接已失效')
+  expect(await call('show', { id, key })).toMatchObject({ result: { questionnaire: { title: '满意度' } } })
+  const [one] = problems as [Problem]
+  const answer = [{ questionnaire_problem_id: one.questionnaire_problem_id, answer: chosen(one, 0)[0] }]
+  for (let times = 0; times < 2; times++) await call('answer', { id, key, answer })
+  const { statis } = await ask<{ statis: object }>(
+    maker,
+    'AnswerStat',
+    { questionnaire_list_id: id, type: 'right' },
+    'get',
+  )
+  expect(statis).toEqual({ complete: 2, wait: 0, count: 2 })
+})
