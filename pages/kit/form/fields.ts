@@ -52,6 +52,8 @@ export interface Field<R = Record<string, unknown>> {
   min?: number
   /** Of dates: the last day is a field of its own, and `key` holds only the first. */
   until?: keyof R & string
+  /** Of an audience: where the departments are kept. */
+  departs?: keyof R & string
   /** How a date or time is written. */
   format?: string
   /** Another answer than "it is missing" to what is wrong with a value. */

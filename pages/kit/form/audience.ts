@@ -1,0 +1,55 @@
+import { defineAsyncComponent } from 'vue'
+import { findInTree } from '@/core/trees.ts'
+import { type Field, invitation, own } from './fields.ts'
+import { colleagues, companyDepartments } from './sources.ts'
+
+/** Ids as records keep them: joined by commas. */
+export const idsOf = (text: unknown) =>
+  String(text || '')
+    .split(',')
+    .map(Number)
+    .filter(Boolean)
+
+/** Who is meant, by name: people first, then whole departments. */
+export function audienceText(staff: unknown, departs: unknown): string {
+  const person = new Map(colleagues().map(({ value, label }) => [value, label]))
+  const departments = companyDepartments()
+  const names = [
+    ...idsOf(staff).map((id) => person.get(id)),
+    ...idsOf(departs).map(
+      (id) => findInTree(departments as readonly Node[], ({ value }) => value === id)?.label,
+    ),
+  ]
+  // Until both lists are there, nobody is unknown yet.
+  return names
+    .map((name) => name ?? (person.size && departments.length ? '未知' : ''))
+    .filter(Boolean)
+    .join('、')
+}
+interface Node {
+  value: unknown
+  label: string
+  children?: Node[]
+}
+
+const control = own(defineAsyncComponent(() => import('./controls/AudienceInput.vue')))
+
+/**
+ * People and whole departments, picked together and kept as the texts of two fields.
+ *
+ *     audience('staff_ids', 'depart_ids', '发送范围', { required: true })
+ */
+export function audience<R>(
+  staff: keyof R & string,
+  departs: keyof R & string,
+  label: string,
+  { required, ...more }: Omit<Partial<Field<R>>, 'key' | 'label' | 'kind'> = {},
+): Field<R> {
+  const field = control<R>(staff, label, { ...more, departs })
+  const missing = typeof required === 'string' ? required : invitation(field)
+  return {
+    ...field,
+    show: (record) => audienceText(record[staff], record[departs]),
+    check: (_, record) => (required && !record[staff] && !record[departs] ? missing : undefined),
+  }
+}
