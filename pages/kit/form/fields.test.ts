@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { audience } from './audience.ts'
 import * as f from './fields.ts'
 
 vi.mock('../files/stored-files.ts')
@@ -97,4 +98,20 @@ it('begins a form with what its fields hold, and with nothing of the rest', () =
     to: '',
   })
   expect(f.valuesOf(fields)).toEqual({ remarks: '', paid: '', days: [], file: [], from: '', to: '' })
+})
+
+it('keeps people and departments of an audience apart, and wants one of them', () => {
+  interface Form {
+    staff: string
+    departs: string
+  }
+  const field = audience<Form>('staff', 'departs', '提交人', { required: true })
+  const form = f.valuesOf([field])
+  expect([form, f.fault(field, form)]).toEqual([{ staff: '', departs: '' }, '请选择提交人'])
+  Object.assign(form, f.valuesFrom(field, ['', '4001']))
+  expect([form, f.fault(field, form), f.valueOf(field, form)]).toEqual([
+    { staff: '', departs: '4001' },
+    undefined,
+    ['', '4001'],
+  ])
 })

@@ -223,17 +223,19 @@ const isNone = <R>(field: Field<R>, value: unknown, record: R) =>
 
 /** The value that its control works with. */
 export function valueOf<R extends object>(field: Field<R>, record: R): unknown {
-  const { key, until, kind } = field
+  const { key, until, departs, kind } = field
   const value = record[key]
+  if (departs) return [value || '', record[departs] || '']
   if (until) return [value, record[until]].some(isEmpty) ? [] : [value, record[until]]
   if (kind === 'rows') return itemsOf(value)
   return isEmpty(value) || isNone(field, value, record) ? emptyOf(kind) : value
 }
 /** What the record holds after the control gave this. */
-export function valuesFrom<R>({ key, until, kind }: Field<R>, given: unknown): object {
-  if (!until) return { [key]: given ?? emptyOf(kind) }
+export function valuesFrom<R>({ key, until, departs, kind }: Field<R>, given: unknown): object {
+  const second = until ?? departs
+  if (!second) return { [key]: given ?? emptyOf(kind) }
   const [first = '', last = ''] = (given as unknown[] | null) ?? []
-  return { [key]: first, [until]: last }
+  return { [key]: first, [second]: last }
 }
 const emptyOf = (kind: FieldKind) => (MANY.includes(kind) ? [] : '')
 
