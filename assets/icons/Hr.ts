@@ -20,5 +20,15 @@ export default {
   'icon_left_07_.png': ['document-signature-20-filled', 'primary'],
   'icon_left_07.png': ['document-signature-20-regular', 'muted'],
 
+  // What somebody has registered.
+  'V.png': ['shield-checkmark-20-filled', 'green'],
+  'upload.svg': ['image-add-20-regular', 'muted'],
+
+  // How people register with a poster: named by a payment app, by a chat app, or by nobody; and the one that is chosen.
+  'z.png': ['wallet-credit-card-20-filled', 'tile-sky'],
+  'w.png': ['chat-multiple-20-filled', 'tile-green'],
+  'm.png': ['qr-code-20-filled', 'tile-muted'],
+  'a.png': ['checkmark-circle-20-filled', 'primary'],
+
   'roster-icon.png': ['re-order-dots-vertical-20-regular', 'faded'],
 } satisfies IconTable
