@@ -13,7 +13,7 @@ import {
   text,
   tree,
 } from '@/kit/form/fields.ts'
-import type { hrOptions } from '@/kit/form/hr-options.ts'
+import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { CustomFieldEntry } from '../file/company-fields.ts'
 import type { Named } from '../roster/api.ts'
 
@@ -39,8 +39,6 @@ export interface Registration extends Told {
   /** The fields that the company added. */
   customConfigField?: CustomFieldEntry[]
 }
-
-type HrOptions = ReturnType<typeof hrOptions>
 
 interface Part {
   title: string
@@ -84,7 +82,7 @@ const mail = (value: unknown) =>
 
 const CHOSEN = ['choice', 'tree', 'region']
 /** Says so where nothing was told. */
-const inWords = (field: Field<Told>): Field<Told> => ({
+export const inWords = (field: Field<Told>): Field<Told> => ({
   ...field,
   show: (told) => fieldText(field, told) || (CHOSEN.includes(field.kind) ? '未选择' : '未填写'),
 })
