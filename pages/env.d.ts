@@ -9,3 +9,11 @@ interface ImportMetaEnv {
   readonly VITE_STORAGE_DEVICE_FALLBACK: string
   readonly VITE_STORAGE_LEGACY_PASSPHRASE: string
 }
+
+declare module 'solarlunar' {
+  const lunar: {
+    /** The lunar day of a solar one; -1 for dates that it doesn't know. */
+    solar2lunar(year: number, month: number, day: number): { monthCn: string; dayCn: string } | -1
+  }
+  export default lunar
+}

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { daysBetween, elapsedBetween, type Half, workedBetween } from './calendar.ts'
-import { publicHolidays } from './holidays.ts'
+import { holidaysIn, publicHolidays } from './holidays.ts'
 
 const calendar = { morning: [540, 720], afternoon: [780, 1080], exceptions: publicHolidays } as const
 
@@ -34,4 +34,16 @@ it('counts whole and half days, and free ones where they count', () => {
     // From one year to the next.
     days('2026-12-31', undefined, '2027-01-04'),
   ]).toEqual([1, 0.5, 1, 1.5, 5, 0, 9, 2])
+})
+
+it('knows a holiday from the days that are only free, or worked, because of it', () => {
+  const days = holidaysIn('202610').map(({ date, holiday_or_cn, holiday_value_cn }) => [
+    Number(date.slice(6)),
+    holiday_or_cn + holiday_value_cn,
+  ])
+  expect(days).toEqual([
+    ...[1, 2, 3].map((day) => [day, '国庆节']),
+    ...[4, 5, 6, 7].map((day) => [day, '放假']),
+    [10, '补班'],
+  ])
 })

@@ -1,9 +1,11 @@
 import type { House } from '../house.ts'
+import { text } from '../input.ts'
 import { cardRuleCalls, openCardRules } from './card-rules.ts'
 import { attendanceGroupCalls } from './groups-calls.ts'
 import { clockPlaceCalls, openClockPlaces } from './groups-places.ts'
 import { seedGroups } from './groups-seed.ts'
 import { openAttendanceGroups } from './groups.ts'
+import { holidaysIn } from './holidays.ts'
 import { openOvertimeRules, overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
 import { openShiftSettings, shiftSettingCalls } from './shift-settings.ts'
@@ -24,4 +26,13 @@ export function attendance(house: House) {
   clockPlaceCalls(house, places)
   attendanceGroupCalls(house, groups, rules)
   attendanceRequests(house, shifts, groups)
+  house.service
+    .for('attendance_open')
+    .get(
+      'desktop/customer.CustomerLegalHolidayCalendar/legalHolidayCalendar',
+      { month: text },
+      (_, { month }) => ({
+        list: holidaysIn(month),
+      }),
+    )
 }

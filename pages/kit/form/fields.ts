@@ -54,7 +54,7 @@ export interface Field<R = Record<string, unknown>> {
   until?: keyof R & string
   /** Of an audience: where the departments are kept. */
   departs?: keyof R & string
-  /** How a date or time is written. */
+  /** How a date, time or number is written. */
   format?: string
   /** Another answer than "it is missing" to what is wrong with a value. */
   check?(value: R[keyof R & string], record: R): string | undefined
