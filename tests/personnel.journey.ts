@@ -11,6 +11,7 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
       .getByRole('row', { name: /陈思雨/ })
       .getByRole('button', { name: '查看' })
       .click()
+    await file.getByRole('tab', { name: '在职信息' }).click()
     await file.getByText('工位号').waitFor()
   }
   const part = (title: string) =>

@@ -1,22 +1,30 @@
 import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
 import { httpGet, httpPost } from '@/core/http.ts'
+import { formOf, heldIn } from '@/kit/files/upload.ts'
 import type { Certificate, SelfEvaluation } from './file/abilities.ts'
 import type { Background } from './file/background.ts'
 import type { CompanyFields, Definitions } from './file/company-fields.ts'
 import type { Contact } from './file/contact.ts'
+import { type Contract, WRITTEN } from './file/contract.ts'
 import type { Employment, Retirement } from './file/employment.ts'
-import type { Employee, Job } from './file/job.ts'
+import type { Job } from './file/job.ts'
+import type { Overview } from './file/overview.ts'
+import type { ResignRisk } from './file/departure.ts'
+import type { TaxLists } from './file/income-tax.ts'
 import type { Person } from './file/person.ts'
 import type { Reward, RewardCategory } from './file/rewards.ts'
 import type { Salary, SalaryCard, SocialInsurance } from './file/wages.ts'
 import type { Period } from './file/work-history.ts'
+import type { Archive } from './print/archive.ts'
 
 /** `type` names the part of the file, and decides what comes with it. */
-export const fetchStaffInfo = <T = { info: Employee }>(query: { type: number; staff_id: Id }) =>
+export const fetchStaffInfo = <T = Overview>(query: { type: number; staff_id: Id }) =>
   httpGet<T>('/desktop/hr.Staff/info', query)
+export const fetchResignRisk = (query: { staff_id: Id }) =>
+  httpGet<ResignRisk>('/desktop/hr.Workbenches/resignRisk', query)
 /** `method` names what is changed. */
-export const modifyStaff = (body: { method: number; staff_id: Id }) =>
+export const modifyStaff = (body: { method: number; staff_id: Id } | FormData) =>
   httpPost('/desktop/hr.Staff/modify', body)
 /** A part with fields of the company's own. All parts keep these in one text, so they go into the newest. */
 export async function modifyPart(body: { method: number; staff_id: Id }, own: CompanyFields) {
@@ -43,6 +51,9 @@ export interface WagesReply {
   }
   custom: Definitions
 }
+
+export const fetchArchivesPrintInfo = (query: { staff_id: Id }) =>
+  httpGet<Archive>('/desktop/hr.StaffCompleteArchives/getPrintInfo', query)
 
 const checkIsRetire = (body: { staff_id: Id }) => httpPost('/desktop/hr.StaffJob/isRetire', body)
 /** Whoever may not retire yet is shown as he was. */
@@ -89,3 +100,23 @@ export const addContractCompany = (body: { customer_id?: number; company_name: s
   httpPost('/desktop/customer.CustomerContractCompany/add', body)
 /** They come with everything else that forms about newcomers choose from. */
 export const fetchContractCompanies = () => httpGet<HrLists>('/desktop/hr.StaffEmployee/add')
+export const fetchStaffContractAddForm = () => httpGet<HrLists>('/desktop/hr.StaffContract/add')
+/** Files that are there already travel by where they lie, new ones as they are. */
+const written = ({ contract_annex: files, staff_id, ...contract }: Contract & { staff_id: Id }) =>
+  formOf(
+    {
+      staff_id,
+      ...Object.fromEntries(WRITTEN.map((name) => [name, contract[name]])),
+      contract_annex: files.flatMap(({ file_path }) => file_path ?? []).join(','),
+    },
+    { contract_annex: heldIn(files) },
+  )
+export const addStaffContract = (contract: Contract & { staff_id: Id }) =>
+  httpPost('/desktop/hr.StaffContract/add', written(contract))
+export const editStaffContract = (contract: Contract & { staff_id: Id }) =>
+  httpPost('/desktop/hr.StaffContract/edit', written(contract))
+
+export const fetchPaySubmittingPersonnelDropDown = () =>
+  httpGet<TaxLists>('/desktop/customer.CustomerPaySubmittingPersonnel/dropDown')
+export const setStaffPersonalTax = (body: { staff_id: Id }) =>
+  httpPost('/desktop/customer.CustomerPaySubmittingPersonnel/setStaffPersonalTax', body)

@@ -2,6 +2,9 @@ import type { Id } from '@bridge'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import type { StaffFileTab } from './file/tabs.ts'
 
-/** Shows the file of an employee beside the list that he stands in; ends when it is closed. */
-export const openStaffFile = (staff_id: Id, tab?: StaffFileTab) =>
-  showOver(() => import('./file/StaffFile.vue'), { staff_id: Number(staff_id), tab })
+/**
+ * Shows the file of an employee beside the list that he stands in; ends when it is closed. Of who `leaves` it also says
+ * whether all that he held has passed to others.
+ */
+export const openStaffFile = (staff_id: Id, tab?: StaffFileTab, { leaves = false } = {}) =>
+  showOver(() => import('./file/StaffFile.vue'), { staff_id: Number(staff_id), tab, leaves })

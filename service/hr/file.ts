@@ -116,7 +116,12 @@ export function staffFile(
     const { info } = personPart(me, employee)
     const si_ling = lengthBetween(employee.company_age_start_time || employee.entry_time, today())
     return {
-      info: { ...info, si_ling, education_cn: choiceTitle('学历', employee.education) },
+      info: {
+        ...info,
+        si_ling,
+        education_cn: choiceTitle('学历', employee.education),
+        dimission_reason_cn: choiceTitle('离职原因', employee.dimission_reason),
+      },
       list_top: si_ling && `${employee.employee_status === LEFT ? '曾' : '已'}在公司工作${si_ling}`,
       list: growth.of(me, employee),
     }
@@ -157,13 +162,14 @@ export function staffFile(
     if (apart[type]) return apart[type](me, employee)
     const part = (parts[type] ?? refuse('暂不支持查看该信息'))(me, employee)
     const { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox } = employee
+    const { activated, opened } = people.staff(staff_id)!
     const about = {
       ...employee,
       depart_cn: employee.depart_name,
       post_cn: employee.post_name,
       staffJob: {
         ...{ code, custom, work_phone, work_qq, work_wechat_number, work_mailbox },
-        is_open_client: people.staff(staff_id)!.activated,
+        is_open_client: Number(activated && opened),
       },
     }
     return { ...part, info: { ...about, ...part.info }, custom: customFields.byPart(me) }

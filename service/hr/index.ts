@@ -10,6 +10,7 @@ import { openEmployees } from './employees.ts'
 import { entry } from './entry.ts'
 import { entryRequest } from './entry-request.ts'
 import { staffFile } from './file.ts'
+import { filePrint } from './file-print.ts'
 import { openGrowth } from './growth.ts'
 import { handover } from './handover.ts'
 import { leaving } from './leaving.ts'
@@ -62,6 +63,7 @@ export function hr(house: House) {
     taxes: taxes(house, employees),
     salaries: openPay(house),
   })
+  filePrint(house, { employees, background, documents })
   const request = entryRequest(house, { employees, candidates, known })
   entry(house, { employees, candidates, request, settings })
   registration(house, { candidates, customFields, documents })

@@ -3,6 +3,7 @@ import { reactive, watch } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
+import { formOf, heldIn } from '@/kit/files/upload.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 import { type ConsentQuery, fetchHrInitiateApprovalForm, queryStaffApprovalHeaderList } from '../api.ts'
 import type { ApproverEntry } from '../types.ts'
@@ -96,16 +97,8 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined) {
     // What the form says may have changed who decides.
     if (!(await people.settled())) stop()
     if (block.approvers.some(isOpenPlace)) stop('您有审批人未选择，请选择!')
-    const form = new FormData()
-    const fields = {
-      ...record,
-      approval_status: 1,
-      approved_by: idsOf(block.approvers),
-      cc: idsOf(block.copies),
-    }
-    for (const [name, value] of Object.entries(fields)) if (value != null) form.append(name, String(value))
-    for (const { file } of block.files) form.append('file[]', file as File)
-    return form
+    const [approved_by, cc] = [block.approvers, block.copies].map(idsOf)
+    return formOf({ ...record, approval_status: 1, approved_by, cc }, { 'file[]': heldIn(block.files) })
   }
   return block
 }

@@ -2,19 +2,6 @@ import type { HrLists } from '@/core/api/records.ts'
 import { choice, type Field, region, text, tree } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 
-/** Who an employee is, as the head of his file shows it. */
-export interface Employee {
-  staff_id: number
-  real_name: string
-  avatar: string
-  mobile: string
-  depart_cn: string
-  post_cn: string
-  employee_type_cn: string
-  employee_status_cn: string
-  staffJob: { code: string } | null
-}
-
 /** What somebody works as. Numbers are 0 where there is none. */
 export interface Job {
   staff_id: number

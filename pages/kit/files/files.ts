@@ -40,7 +40,7 @@ async function save(address: string, fileName: string): Promise<SaveResult> {
     if (url === address && total) text.value = `Loading ${Math.floor((received / total) * 100)}%`
   })
   try {
-    return address.startsWith('data:') ? saveData(address, fileName) : await saveRemote(address, fileName)
+    return /^(data|blob):/.test(address) ? saveData(address, fileName) : await saveRemote(address, fileName)
   } catch (error) {
     return { success: false, error: error instanceof Error ? error.message : '未知错误' }
   } finally {

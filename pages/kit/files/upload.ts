@@ -24,6 +24,22 @@ export const uploadTo =
     return reply.data ?? {}
   }
 
+/** For files that stay in their form until that is sent, which brings them along in `formOf`. */
+export const hold: Upload = async (file) => ({
+  file,
+  ...(file.type.startsWith('image/') && { url: URL.createObjectURL(file) }),
+})
+export const heldIn = (files: readonly StoredFile[]) =>
+  files.flatMap(({ file }) => (file instanceof File ? file : []))
+
+/** Fields and files as one form; a name may have both. */
+export function formOf(fields: object, files: Readonly<Record<string, readonly File[]>>) {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(fields)) if (value != null) form.append(name, String(value))
+  for (const [name, held] of Object.entries(files)) for (const file of held) form.append(name, file)
+  return form
+}
+
 /** The attachments of requests. */
 export const uploadAnnex = uploadTo('api/approval.StaffApproval/annexUpload')
 

@@ -44,6 +44,11 @@ export function keepUp<R extends object>(values: R) {
   const changed = new Set<string>()
   const isTouched = (key: string) => textOf(key) !== before.get(key)
   return {
+    /** What is written now has been saved. */
+    saved() {
+      for (const key of before.keys()) before.set(key, textOf(key))
+      changed.clear()
+    },
     isDirty: () => [...before.keys()].some(isTouched),
     follow(now: R) {
       for (const key of Object.keys(now)) {
@@ -78,8 +83,7 @@ export function useEdits<R extends object>(
 ) {
   const values = reactive(valuesOf(fields(), record())) as R
   const edits = keepUp(values)
-  let isSent = false
-  useUnsaved(() => !isSent && edits.isDirty(), { outlasts: true })
+  useUnsaved(edits.isDirty, { outlasts: true })
   watch(record, () => edits.follow(valuesOf(fields(), record())))
 
   function mayOverwrite() {
@@ -99,7 +103,7 @@ export function useEdits<R extends object>(
   async function submit(validate: () => Promise<boolean | undefined>) {
     if (sending.busy || !(await validate()) || !(await mayOverwrite())) return
     const reply = await sending.run(values)
-    if (reply) isSent = true
+    if (reply) edits.saved()
     return reply
   }
   return { values, sending, submit }

@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import { findInTree } from '@/core/trees.ts'
 import type { StoredFile } from '../files/stored-files.ts'
+import type { Upload } from '../files/upload.ts'
 import type { OrgMember } from '../organization/organization.ts'
 import { colleagues, companyDepartments, regionsTo } from './sources.ts'
 
@@ -36,6 +37,8 @@ export interface Field<R = Record<string, unknown>> {
   title?: string
   /** Of files: their types, as a browser knows them. Of people: what speaks against whom was picked, if anything. */
   accept?: string | ((picked: OrgMember, record: R) => Reason | Promise<Reason>)
+  /** Of files: how they are sent, unless at once. */
+  upload?: Upload
   /** Holds the words for the value, where the record keeps them too: a name beside its number. */
   named?: keyof R & string
   /** Of rows: what each of them holds. */
@@ -64,6 +67,8 @@ export interface Field<R = Record<string, unknown>> {
   hint?(record: R): string
   /** What is shown for it, where its value does not say it. */
   show?(record: R): string
+  /** Of the first field of a part of the form: what that is called. */
+  heading?: string
   /** Takes a whole row where a form has several columns. */
   wide?: boolean
   /** Of a module's own kind. */

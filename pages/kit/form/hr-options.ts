@@ -40,7 +40,12 @@ export function hrOptions(lists: HrLists | undefined = {}) {
       'customer_contract_company_id',
       'company_name',
     )(lists.contract_company_list ?? lists.contract_list),
-    dictionary: (title: string) => choices(entriesOf(title).filter((entry) => !entry.parent_id)),
+    /** `place` is where it stands among the dictionaries, for replies that call it otherwise. */
+    dictionary(title: string, place = -1) {
+      const entries = entriesOf(title)
+      const found = entries.length ? entries : (lists.dictionary_list?.[place]?.dictionary ?? [])
+      return choices(found.filter((entry) => !entry.parent_id))
+    },
     /** Reasons below what they are for, which can't be chosen itself. */
     reasons(title: string): Option[] {
       const entries = entriesOf(title)
