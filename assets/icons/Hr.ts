@@ -20,6 +20,16 @@ export default {
   'icon_left_07_.png': ['document-signature-20-filled', 'primary'],
   'icon_left_07.png': ['document-signature-20-regular', 'muted'],
 
+  // What somebody has registered.
+  'V.png': ['shield-checkmark-20-filled', 'green'],
+  'upload.svg': ['image-add-20-regular', 'muted'],
+
+  // How people register with a poster: named by a payment app, by a chat app, or by nobody; and the one that is chosen.
+  'z.png': ['wallet-credit-card-20-filled', 'tile-sky'],
+  'w.png': ['chat-multiple-20-filled', 'tile-green'],
+  'm.png': ['qr-code-20-filled', 'tile-muted'],
+  'a.png': ['checkmark-circle-20-filled', 'primary'],
+
   // What the file of an employee begins with.
   'tips-icon.png': ['question-circle-20-regular', 'faded'],
   'situation.png': ['person-20-regular', 'primary'],
@@ -29,7 +39,6 @@ export default {
   'baby.png': ['home-heart-20-regular', 'primary'],
   'SiLing.png': ['building-20-regular', 'primary'],
   'jg.png': ['shield-20-regular', 'primary'],
-  'V.png': ['checkmark-starburst-20-filled', 'primary'],
   'wx.png': ['phone-20-regular', 'faded'],
   'wx1.png': ['phone-checkmark-20-filled', 'green'],
   'safe.png': ['checkmark-circle-20-filled', 'green'],

@@ -30,7 +30,7 @@ export default {
     SalaryFixing: notBuilt,
     SetSalaryTemplate: () => import('./pay/SalaryTemplates.vue'),
     EntryForm: () => import('./entry/EntryForm.vue'),
-    InductionDetail: notBuilt,
+    InductionDetail: () => import('./registration/RegistrationRecord.vue'),
     PrintDownload: notBuilt,
     ManageTransfer: notBuilt,
     ManageRegForm: notBuilt,

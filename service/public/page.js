@@ -7,14 +7,38 @@ export function show(id) {
   for (const section of document.querySelectorAll('main > section')) section.hidden = section.id !== id
 }
 
+export const make = (tag, properties = {}, children = []) => {
+  const made = Object.assign(document.createElement(tag), properties)
+  made.append(...children)
+  return made
+}
+
+/** Runs what a button does, once at a time, and says what went wrong. */
+export async function act(work) {
+  const buttons = document.querySelectorAll('button')
+  const problem = element('problem')
+  problem.hidden = true
+  for (const button of buttons) button.disabled = true
+  try {
+    await work()
+  } catch (error) {
+    problem.textContent = error.message
+    problem.hidden = false
+    problem.scrollIntoView({ block: 'center' })
+  } finally {
+    for (const button of buttons) button.disabled = false
+  }
+}
+
 /** Resolves with the data of a call that succeeded; anything else is an error with the text for the person. */
 export async function call(path, input = {}, token = '') {
+  const hasFiles = input instanceof FormData
   let reply
   try {
     const response = await fetch(`/${path}`, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json', 'X-Token': token },
-      body: JSON.stringify(input),
+      headers: { ...(!hasFiles && { 'Content-Type': 'application/json' }), 'X-Token': token },
+      body: hasFiles ? input : JSON.stringify(input),
     })
     reply = await response.json()
   } catch {

@@ -1,4 +1,4 @@
-import { call, drawPerson, element, show } from '/page.js'
+import { act as run, call, drawPerson, element, show } from '/page.js'
 
 /** The accounts that the service starts with. */
 const DEMO = {
@@ -22,25 +22,19 @@ const phone = {
   },
 }
 
-/** Runs what a button does, once at a time, and says what went wrong. */
-async function act(work) {
-  const buttons = document.querySelectorAll('button')
-  const problem = element('problem')
-  problem.hidden = true
-  for (const button of buttons) button.disabled = true
-  try {
-    await work()
-  } catch (error) {
-    if (error.code === -1) {
-      phone.session = null
-      show('sign-in')
+/** A phone whose session is over signs in again. */
+const act = (work) =>
+  run(async () => {
+    try {
+      await work()
+    } catch (error) {
+      if (error.code === -1) {
+        phone.session = null
+        show('sign-in')
+      }
+      throw error
     }
-    problem.textContent = error.message
-    problem.hidden = false
-  } finally {
-    for (const button of buttons) button.disabled = false
-  }
-}
+  })
 
 const tell = (what) => call(`phone/staff.Auth/${what}`, { qrcode_content }, phone.session.token)
 

@@ -1,0 +1,188 @@
+import { act, call, element, make, show } from '/page.js'
+
+/** The address says who registers, or at which poster somebody stands. */
+const query = new URLSearchParams(location.search)
+const where = Object.fromEntries(
+  ['company', 'key', 'depart', 'code'].map((name) => [name, query.get(name) ?? '']),
+)
+/** Posters can ask for somebody who vouches for the name; this page plays him. */
+const VOUCHERS = { alipay_auth: [1, '支付宝'], shujubao_auth: [2, '微信'] }
+const [voucher, vouchedBy] = Object.entries(VOUCHERS).find(([mode]) => query.has(mode))?.[1] ?? []
+
+const ask = (name, input) => call(`phone/entry.Registration/${name}`, input)
+
+// The messages that were sent to a number.
+
+const signIn = element('sign-in')
+signIn.addEventListener('submit', (event) => {
+  event.preventDefault()
+  const { mobile, code } = signIn
+  void act(async () => {
+    if (code.disabled) {
+      await ask('code', { mobile: mobile.value })
+      code.disabled = false
+      signIn.querySelector('button').textContent = '查看短信'
+      return code.focus()
+    }
+    const invitations = await ask('invitations', { mobile: mobile.value, code: code.value })
+    element('invitations').replaceChildren(
+      ...invitations.map(({ customer_name, address }) =>
+        make('p', { className: 'card' }, [
+          `【${customer_name}】欢迎加入！请填写入职登记：`,
+          make('a', { href: address, textContent: address }),
+        ]),
+      ),
+      ...(invitations.length ? [] : [make('p', { className: 'quiet', textContent: '没有收到邀请短信' })]),
+    )
+    signIn.hidden = true
+  })
+})
+
+// The form that the company asks to fill in.
+
+/** Province, city and district, one below the other. */
+function placeInput(field, value = [], regions, levels) {
+  const box = make('span', { className: 'stack' })
+  const draw = (codes) =>
+    box.replaceChildren(
+      ...[0, ...codes].slice(0, levels).flatMap((parent, level) => {
+        const within = regions.filter(({ pcode }) => pcode === parent)
+        if (!within.length) return []
+        const select = choices(
+          within.map(({ code, name }) => [code, name]),
+          codes[level],
+        )
+        select.addEventListener('change', () =>
+          draw([...codes.slice(0, level), Number(select.value)].filter(Boolean)),
+        )
+        return select
+      }),
+    )
+  draw(value.map(Number))
+  return { control: box, read: () => [...box.children].map(({ value }) => Number(value)).filter(Boolean) }
+}
+function choices(options, value) {
+  const select = make(
+    'select',
+    {},
+    [['', '请选择'], ...options].map(([value, textContent]) => make('option', { value, textContent })),
+  )
+  select.value = value ?? ''
+  return select
+}
+function boxes(options, chosen) {
+  const inputs = options.map(([value]) =>
+    make('input', { type: 'checkbox', value, checked: chosen.includes(value) }),
+  )
+  const control = make(
+    'span',
+    { className: 'choices' },
+    inputs.map((input) => make('label', {}, [input, input.value])),
+  )
+  return { control, read: () => inputs.filter(({ checked }) => checked).map(({ value }) => value) }
+}
+
+/** A control for the field, with what it holds now. */
+function controlFor({ f, kind, options }, value, regions) {
+  if (kind === 'city' || kind === 'region') return placeInput(f, value, regions, kind === 'city' ? 2 : 3)
+  if (kind === 'boxes') return boxes(options, value || [])
+  const control =
+    kind === 'choice'
+      ? choices(options, value)
+      : kind === 'picture'
+        ? make('input', { type: 'file', name: f, accept: '.png,.jpg,.jpeg' })
+        : make('input', { type: kind, value: value ?? '' })
+  return { control, read: () => (kind === 'picture' ? undefined : control.value) }
+}
+
+/** Some fields as a card, and what is in them. */
+function card(fields, answers, regions) {
+  const controls = fields.map((field) => ({ ...field, ...controlFor(field, answers[field.f], regions) }))
+  const labels = controls.map(({ n, p, r, control }) =>
+    make('label', {}, [`${r ? '* ' : ''}${n}`, control, ...(p ? [make('small', { textContent: p })] : [])]),
+  )
+  return {
+    card: make('div', { className: 'card stack' }, labels),
+    read: () => Object.fromEntries(controls.map(({ f, read }) => [f, read()])),
+  }
+}
+
+/** One card, or as many as he has lines to fill in. */
+function partOf({ title, list, fields }, answers, regions) {
+  const part = make('section', { className: 'stack' }, [make('h2', { textContent: title })])
+  if (!list) {
+    const only = card(fields, answers ?? {}, regions)
+    part.append(only.card)
+    return { part, read: only.read }
+  }
+  const lines = []
+  const more = make('button', { type: 'button', textContent: `添加${title}` })
+  const add = (answer) => {
+    const line = card(fields, answer, regions)
+    lines.push(line)
+    more.before(line.card)
+  }
+  part.append(more)
+  more.addEventListener('click', () => add({}))
+  for (const answer of answers ?? []) add(answer)
+  // A line without a word in it was opened by mistake.
+  const isFilled = (line) => Object.values(line).some((value) => String(value ?? ''))
+  return { part, read: () => lines.map(({ read }) => read()).filter(isFilled) }
+}
+
+function signaturePad() {
+  const canvas = make('canvas', { width: 400, height: 200, className: 'signature' })
+  const pen = Object.assign(canvas.getContext('2d'), { lineWidth: 4, lineCap: 'round' })
+  let isSigned = false
+  const at = ({ offsetX, offsetY }) => [
+    (offsetX * 400) / canvas.clientWidth,
+    (offsetY * 200) / canvas.clientHeight,
+  ]
+  canvas.addEventListener('pointerdown', (event) => {
+    canvas.setPointerCapture(event.pointerId)
+    pen.beginPath()
+    pen.moveTo(...at(event))
+  })
+  canvas.addEventListener('pointermove', (event) => {
+    if (!event.buttons) return
+    isSigned = true
+    pen.lineTo(...at(event))
+    pen.stroke()
+  })
+  return { canvas, picture: async () => isSigned && new Promise((done) => canvas.toBlob(done)) }
+}
+
+async function open() {
+  if (!where.company) return show('messages')
+  const { company, department, parts, answers, regions } = await ask('open', where)
+  element('company').textContent = `欢迎加入${company}`
+  element('department').textContent = `入职部门：${department || '待定'}`
+  const form = element('answers')
+  const asked = parts.map((part) => ({ ...part, ...partOf(part, answers[part.part], regions) }))
+  const signature = signaturePad()
+  form.replaceChildren(
+    ...asked.map(({ part }) => part),
+    make('h2', { textContent: '本人签名（手写）' }),
+    signature.canvas,
+    make('button', { className: 'main', textContent: voucher ? `由${vouchedBy}实名认证并提交` : '提交登记' }),
+  )
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void act(async () => {
+      const body = new FormData()
+      for (const [name, value] of Object.entries({ ...where, voucher: voucher ?? '' })) body.set(name, value)
+      body.set(
+        'answers',
+        JSON.stringify(Object.fromEntries(parts.map(({ part }, at) => [part, asked[at].read()]))),
+      )
+      for (const { name, files } of form.querySelectorAll('input[type=file]'))
+        if (files[0]) body.set(name, files[0])
+      const sign = await signature.picture()
+      if (sign) body.set('sign', sign, 'sign.png')
+      await ask('send', body)
+      show('done')
+    })
+  })
+  show('registration')
+}
+void act(open)
