@@ -72,7 +72,7 @@ export const QuickLogin = (body: { customer_id: number; mobile: string }) =>
 
 export const getPhoneBook = (query: { get_user_type?: string } = {}) =>
   httpGet<PhoneBook>('/desktop/staff.Company/PhoneBook', query)
-export const fetchStaffDropDown = (query: { method: number; type: number }) =>
+export const fetchStaffDropDown = (query: { method: number; type?: number }) =>
   httpGet<HrLists>('/desktop/hr.Staff/dropDown', query)
 /** The applications of the company by category, and the keys of those that the person uses every day. */
 export interface AppCatalogue {

@@ -4,7 +4,10 @@ import { showOver } from './overlay.ts'
 
 export interface FieldsQuestion<R extends object, T> {
   title: string
-  fields: readonly Field<R>[]
+  /** A function where they depend on what is loaded. */
+  fields: readonly Field<R>[] | (() => readonly Field<R>[])
+  /** What must be known before it is filled in. */
+  note?: string
   /** What the form begins with. */
   record?: Partial<R>
   /** Loads what the form begins with, and again when somebody else changes it meanwhile. */
@@ -12,6 +15,8 @@ export interface FieldsQuestion<R extends object, T> {
   send(values: R): Promise<ServiceReply<T>>
   /** What is said about success. */
   ok?: string
+  /** The button that sends it. */
+  button?: string | ((values: R) => string)
   columns?: number
   width?: number
 }

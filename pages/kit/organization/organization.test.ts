@@ -89,7 +89,9 @@ describe('organisation tree', () => {
     const [, child] = flat
     for (const own of [fromFlatList(flat), fromNested({ ...flat[0]!, children: [child!] })]) {
       expect(own.root).toMatchObject({ depart_id: -9 })
-      expect(own.childrenOf(own.root!)).toMatchObject([{ type: 'member', real_name: '王芳', depart_id: -97 }])
+      expect(own.childrenOf(own.root!)).toMatchObject([
+        { type: 'member', real_name: '王芳', depart_name: '考勤组', depart_id: -97 },
+      ])
     }
   })
 

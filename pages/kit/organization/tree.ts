@@ -107,12 +107,13 @@ export function fromFlatList(list: readonly FlatEntry[], { people = true } = {})
   const departments = list.filter((entry) => entry.type === 'depart')
   const ids = new Set(departments.map((entry) => entry.depart_id))
   const root = departments.find((entry) => !ids.has(entry.parent_id)) as unknown as OrgDepartment | undefined
-  const childrenOf = lazily(({ depart_id }) =>
+  const childrenOf = lazily(({ depart_id, depart_name }) =>
     (below.get(depart_id) ?? []).flatMap((entry): OrgNode[] => {
       if (entry.type === 'depart') return [entry as unknown as OrgDepartment]
       if (!people) return []
+      // Their name may stand where departments have theirs.
       const real_name = entry.real_name || entry.depart_name || ''
-      return [member({ ...entry, real_name } as PhoneBookPerson, depart_id)]
+      return [member({ ...entry, real_name, depart_name } as PhoneBookPerson, depart_id)]
     }),
   )
   return { root, childrenOf }
