@@ -8,7 +8,7 @@ export default {
         page('selfhelp', 'SelfHelp', notBuilt),
         page('applicantsList', 'ApplicantsList', () => import('./applicants/Applicants.vue')),
         page('entry', 'Entry', () => import('./entry/Entry.vue')),
-        page('Configuration', 'Configuration', notBuilt),
+        page('Configuration', 'Configuration', () => import('./registration/Configuration.vue')),
         page('sendEntryInvite', 'sendEntryInvite', () => import('./entry/Invitations.vue')),
         page('entrylist', 'entrylist', () => import('./entry/Matters.vue')),
         page('straight', 'Straight', () => import('./regularising/Beginners.vue')),

@@ -1,6 +1,8 @@
 import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
-import type { HrLists } from '@/core/api/records.ts'
+import type { DepartmentEntry, HrLists } from '@/core/api/records.ts'
+import type { Configuration } from './configuration.ts'
+import type { Rules } from './poster.ts'
 import type { Registration } from './record.ts'
 
 const base = '/desktop/hr.StaffEmployee'
@@ -19,3 +21,13 @@ export const fetchRegistration = ({ type, staff_employee_id }: Whose) =>
 export const modifyStaffEmployee = (body: object) => httpPost(`${base}/modify`, body)
 
 export const fetchEntryOptions = () => httpGet<HrLists>(`${base}/add`)
+
+export const fetchEmployeeDepartmentList = () =>
+  httpGet<{ department_list: DepartmentEntry[] }>(`${base}/getDepartmentList`)
+/** Where those register who scan the poster of a department. */
+export const fetchEmployeeQrcodeUrl = (query: { qr_depart_id: Id }) =>
+  httpGet<{ url: string; rules: Rules; depart_name: string }>(`${base}/getQrcodeUrl`, query)
+
+const configuration = '/desktop/hr.StaffEmployeeConfig/edit'
+export const fetchStaffEmployeeConfigEditForm = () => httpGet<Configuration>(configuration)
+export const editStaffEmployeeConfig = (body: Record<string, string>) => httpPost(configuration, body)
