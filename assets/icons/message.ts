@@ -67,6 +67,7 @@ export default {
   'film.png': ['play-circle-48-filled', 'white'],
   'failed.png': ['error-circle-20-filled', 'red'],
   'lh.png': ['gift-20-filled', 'pink'],
+  'payBg_6.png': ['wallet-credit-card-24-filled', 'white'],
   'no_logo.png': ['image-off-24-regular', 'faded'],
   'expired.png': ['video-off-24-regular', 'faded'],
 } satisfies IconTable

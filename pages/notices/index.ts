@@ -1,5 +1,5 @@
-import { type Module, notBuilt } from '@/kit/module.ts'
+import type { Module } from '@/kit/module.ts'
 
 export default {
-  windows: { Payslip: notBuilt },
+  windows: { Payslip: () => import('./payslip/PaySlipPanel.vue') },
 } satisfies Module

@@ -7,7 +7,9 @@ export const passwordLogin = (body: { mobile: string; password: string }) =>
   httpPost<SignInReply>('desktop/staff.Auth/passwordLogin', body)
 export const mobileCodeLogin = (body: { mobile: string; code: string }) =>
   httpPost<SignInReply>('desktop/staff.Auth/mobileCodeLogin', body)
-export const sendLoginSms = (body: { mobile: string }) => httpPost('desktop/staff.Auth/SenSms', body)
+/** `method` says what the code is for; without it, for signing in. */
+export const sendLoginSms = (body: { mobile: string; method?: number }) =>
+  httpPost('desktop/staff.Auth/SenSms', body)
 export const fetchAuthQrcode = (query: { socket_id: string }) =>
   httpGet<{ qrcode: string }>('desktop/staff.Auth/getQrcode', query)
 export const authLogin = (body: { auth_key: string }) =>

@@ -1,3 +1,4 @@
+import type { Ref } from 'vue'
 import { showOver } from './overlay.ts'
 
 export interface Receipt {
@@ -7,6 +8,10 @@ export interface Receipt {
   mode?: 'sign' | 'confirm'
   /** Text of the button that confirms. */
   ok?: string
+  /** Why it can't be confirmed here; stands on the button. */
+  elsewhere?: string
+  /** Where the signature stays for the next time. */
+  signature?: Ref<string>
   /** Sends it. While this gives nothing, the question stays open with the signature. */
   send?(sign: string): Promise<unknown>
 }

@@ -1,14 +1,18 @@
 import { onScopeDispose, reactive } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
-import { useAction } from '@/kit/action.ts'
+import { useAction } from './action.ts'
 
 /**
- * The button that sends a code to a phone: it sends once, then counts a minute down. `ready` may refuse.
+ * The button that sends a code to a phone: it sends once, then counts a minute down, or `seconds`. `ready` may refuse.
  *
  *     const sms = useSmsCode(() => sendLoginSms({ mobile: form.mobile }))
  *     <button :disabled="sms.waiting" @click="sms.send()">{{ sms.label }}</button>
  */
-export function useSmsCode(request: () => Promise<ServiceReply>, ready: () => boolean = () => true) {
+export function useSmsCode(
+  request: () => Promise<ServiceReply>,
+  ready: () => boolean = () => true,
+  seconds = 60,
+) {
   let timer: ReturnType<typeof setInterval> | undefined
   const stop = () => clearInterval(timer)
   onScopeDispose(stop)
@@ -17,7 +21,7 @@ export function useSmsCode(request: () => Promise<ServiceReply>, ready: () => bo
     ok: '验证码已发送.',
     then() {
       stop()
-      sms.left = 60
+      sms.left = seconds
       timer = setInterval(() => --sms.left || stop(), 1000)
     },
   })
