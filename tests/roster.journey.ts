@@ -5,6 +5,7 @@ import { expect, it } from 'vitest'
 import { readSheet, writeLines } from '../service/ground/workbooks.ts'
 import { orText } from '../service/input.ts'
 import { atWork, people, Service, until } from './client.ts'
+import { pick } from './forms.ts'
 
 /** The personnel department's list of everybody, from a first day to an export. */
 
@@ -13,15 +14,6 @@ const openRoster = async (main: Page) => {
 }
 const row = (main: Page, name: string) => main.getByRole('row').filter({ hasText: name }).first()
 const card = (main: Page, name: RegExp) => main.getByRole('button', { name, pressed: false })
-async function pick(dialog: ReturnType<Page['locator']>, label: string, option: string) {
-  await dialog.getByLabel(label, { exact: true }).press('Enter')
-  // The list of another field may still be closing.
-  const options = dialog
-    .page()
-    .locator('[role=option], [role=treeitem]')
-    .filter({ hasText: new RegExp(`^\\s*${option}`) })
-  await options.locator('visible=true').last().click()
-}
 const more = async (main: Page, name: string) => {
   await main.getByRole('button', { name: '更多功能' }).click()
   await main.getByRole('menuitem', { name }).locator('visible=true').click()

@@ -163,7 +163,7 @@ export class Approvals {
         approval_type: kind.approval_type,
         template_id: kind.template_id,
         approval_name: kind.approval_name,
-        approval_title: `${about.real_name}的${stemOf(kind)}申请`,
+        approval_title: `${made.newcomer ?? about.real_name}的${stemOf(kind)}申请`,
         promoter: me.staff_id,
         staff_id: about.staff_id,
         approval_status: ApprovalStatus.running,

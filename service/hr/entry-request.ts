@@ -54,6 +54,7 @@ export function entryRequest(
       else if (people.may(me.staff_id, 'entry_employee')) candidates.ready(me, staff_employee_id)
       else refuse('您没有该操作的权限')
       return {
+        newcomer: form.applicant_name,
         condition: { depart_id: form.depart_id },
         lines: [
           ['applicant_name', '姓名', form.applicant_name],

@@ -22,7 +22,6 @@ export function applicants(house: House) {
     },
     by: ['staff_account_id', 'apply_status'],
     search: ['real_name'],
-    quiet: true,
   })
   service.steps('applicants', [
     `CREATE TABLE IF NOT EXISTS applicants (

@@ -22,8 +22,9 @@ export interface Made {
   lines: [key: string, name: string, value: unknown][]
   /** How long it takes, where that counts. */
   hours?: number
-  /** Whom it is about, when that isn't the applicant. */
+  /** Whom it is about, when that isn't the applicant; only by name while he is still to come. */
   staff_id?: number
+  newcomer?: string
   /** What the record shows beside its lines, under the client's names. */
   details?: Record<string, unknown>
   /** Earlier approvals that belong to it. */
