@@ -1,7 +1,8 @@
 import type { Id } from '@bridge'
 import { choice, date, dates, type Field, text, tree } from '@/kit/form/fields.ts'
-import type { hrOptions } from '@/kit/form/hr-options.ts'
+import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { type PagedListOptions, usePagedList } from '@/kit/list/list.ts'
 import { contractCompany } from '../companies.ts'
 import { SALARY_TYPES, SEXES } from '../roster/employee.ts'
 
@@ -76,9 +77,15 @@ export const everybody = (): HireQuery => ({
   register_status: '',
   employee_type: '',
 })
-type Options = ReturnType<typeof hrOptions>
+/** One of the lists; who comes from elsewhere may have somebody, or a stretch of days, in mind. */
+export function useHires<Row>(load: PagedListOptions<Row, HireQuery>['load'], wanted: Partial<HireQuery>) {
+  const list = usePagedList<Row, HireQuery>({ load, query: everybody(), size: 10, immediate: false })
+  void list.searchFor({ ...everybody(), ...wanted })
+  return list
+}
+
 export const search: Field<HireQuery>[] = [text('search_value', '姓名/手机号码')]
-export const furtherFilters = (options: Options): Field<HireQuery>[] => [
+export const furtherFilters = (options: HrOptions): Field<HireQuery>[] => [
   choice('post_id', '岗位', options.posts),
   choice('employee_type', '员工类型', options.dictionary('员工类型')),
   dates('start_date', '预计入职日期', { until: 'end_date' }),
@@ -152,7 +159,7 @@ export const personFields: Field<NewHire>[] = [
   choice('sex', '性别', SEXES),
   text('mobile', '手机号码', { required: '手机号码不能为空', placeholder: '请输入手机号码' }),
 ]
-export const placeFields = (options: Options): Field<NewHire>[] => [
+export const placeFields = (options: HrOptions): Field<NewHire>[] => [
   date('expect_entry_date', '预计入职日期', {
     required: '请选择预计入职日期',
     placeholder: '请选择入职日期',
