@@ -10,6 +10,8 @@ export interface Endpoints {
   site: string
   file: string
   socket: string
+  /** The key of the map service; without one maps are only drawn. */
+  mapKey: string
 }
 
 /** The one object through which a page reaches the host; `pages/core/host.ts` gives it types. */

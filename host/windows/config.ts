@@ -51,13 +51,21 @@ export const webPreferences: BrowserWindowOptions['webPreferences'] = {
  * the service is stands in front of the route, so that a page knows it from its first line on.
  */
 export function pageAddress(route: string, entry = pageEntry) {
-  const { VELQA_API_URL, VELQA_SOCKET_URL, VELQA_SITE_URL, VELQA_CONSOLE_URL, VELQA_FILE_URL } = process.env
+  const {
+    VELQA_API_URL,
+    VELQA_SOCKET_URL,
+    VELQA_SITE_URL,
+    VELQA_CONSOLE_URL,
+    VELQA_FILE_URL,
+    VELQA_MAP_KEY,
+  } = process.env
   const endpoints: Partial<Endpoints> = {
     api: VELQA_API_URL,
     socket: VELQA_SOCKET_URL,
     site: VELQA_SITE_URL,
     console: VELQA_CONSOLE_URL,
     file: VELQA_FILE_URL,
+    mapKey: VELQA_MAP_KEY,
   }
   const url = developing ? new URL('http://localhost:3000/') : pathToFileURL(entry)
   for (const [name, address] of Object.entries(endpoints)) if (address) url.searchParams.set(name, address)

@@ -7,8 +7,8 @@ export default {
         page('shift', 'Shift', () => import('./shift/Shifts.vue')),
         page('holiday', 'Holiday', notBuilt),
         page('holidayDetail', 'HolidayDetail', notBuilt),
-        page('grouping', 'Grouping', notBuilt),
-        page('attendanceGroupDetail', 'AttendanceGroupDetail', notBuilt),
+        page('grouping', 'Grouping', () => import('./groups/Groups.vue')),
+        page('attendanceGroupDetail', 'AttendanceGroupDetail', () => import('./groups/GroupEditor.vue')),
         page('statistics', 'Statistics', notBuilt),
         page('abnormal', 'Abnormal', notBuilt),
         page('scheduling', 'Scheduling', notBuilt),
@@ -18,5 +18,5 @@ export default {
     }),
   ],
   navigation: [{ place: 5, path: '/workAttendance', name: 'WorkAttendance', label: '智能考勤', image: '05' }],
-  windows: { AttendanceGroup: notBuilt },
+  windows: { AttendanceGroup: () => import('./groups/GroupPicker.vue') },
 } satisfies Module

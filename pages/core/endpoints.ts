@@ -8,6 +8,7 @@ const shipped: Endpoints = {
   site: build.VITE_SITE_URL,
   socket: build.VITE_SOCKET_URL,
   file: build.VITE_FILE_URL,
+  mapKey: build.VITE_MAP_KEY ?? '',
 }
 
 /** Where the service is: as set on this machine, else as the host was configured, else as built. */
@@ -22,6 +23,8 @@ export const envConfig = {
   getFileUrl: () => endpoint('dev_file_url', 'file'),
   /** The push channel. */
   getWebSocketUrl: () => endpoint('dev_ws_url', 'socket'),
+  /** Without one, maps are only drawn. */
+  getMapKey: () => endpoint('dev_map_key', 'mapKey'),
   getCurrentEnvironment: () => override('dev_env') || 'production',
 }
 

@@ -10,7 +10,7 @@ import type { ClockPlaces } from './groups-places.ts'
 import { GroupType } from './groups-plans.ts'
 import type { OvertimeRules } from './overtime-rules.ts'
 import type { ShiftSettings } from './shift-settings.ts'
-import { segmentText } from './shift.ts'
+import type { Segment } from './shift.ts'
 
 const DAY = 86_400_000
 const TYPES: Record<number, string> = { 1: '固定班制', 2: '排班制', 3: '自由工时' }
@@ -22,6 +22,26 @@ const joined = (record: object) =>
   Object.fromEntries(
     Object.entries(record).map(([name, value]) => [name, Array.isArray(value) ? value.join() : value]),
   )
+
+/** "09:00-18:00", or "22:00-次日06:00". */
+const timesText = (segments: readonly (Segment | string)[]) =>
+  segments
+    .filter((one) => typeof one !== 'string')
+    .map(
+      ({ work_type, work_time, closing_type, closing_time }) =>
+        `${work_time}-${closing_type > work_type ? '次日' : ''}${closing_time}`,
+    )
+    .join('，')
+
+const isWorked = (day: { check: string }) => day.check === '1'
+/** "周一至周五", or one by one where some between them are missing. */
+function daysText(days: readonly { weekday: string; weekday_cn: string }[]) {
+  const [first, last] = [days[0], days.at(-1)]
+  const isStretch = days.length > 2 && Number(last!.weekday) - Number(first!.weekday) === days.length - 1
+  return isStretch
+    ? `${first!.weekday_cn}至${last!.weekday_cn}`
+    : days.map((day) => day.weekday_cn).join('、')
+}
 
 export function attendanceGroupCalls(
   { service, people, options }: House,
@@ -39,17 +59,15 @@ export function attendanceGroupCalls(
       return rules.shifts
         .all(me)
         .filter((shift) => pool.includes(String(shift.shift_setting_id)))
-        .map((shift) => `${shift.shift_name}：${shift.values_cn.join('，')}`)
+        .map((shift) => `${shift.shift_name} ${timesText(shift.values)}`)
     }
-    const works = plan.weekday.filter((day) => day.check === '1')
     if (attendance_type === GroupType.free)
-      return [`${works.map((day) => day.weekday_cn).join('、')}：每天${plan.working_hours}小时`]
-    const lines = new Map<string, string[]>()
-    for (const { weekday_cn, date } of plan.weekday.filter((day) => day.check === '1')) {
-      const times = date.map((one) => (typeof one === 'string' ? one : segmentText(one))).join('，')
-      lines.set(times, [...(lines.get(times) ?? []), weekday_cn])
-    }
-    return [...lines].map(([times, days]) => `${days.join('、')}：${times}`)
+      return [`${daysText(plan.weekday.filter(isWorked))} 每天${plan.working_hours}小时`]
+    const works = plan.weekday.filter(isWorked)
+    const timesOf = ({ date }: (typeof works)[number]) => timesText(date)
+    return [...new Set(works.map(timesOf))].map(
+      (times) => `${daysText(works.filter((day) => timesOf(day) === times))} ${times}`,
+    )
   }
 
   // Rosters and reports choose groups, too.

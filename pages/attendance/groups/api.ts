@@ -1,0 +1,78 @@
+import type { Id } from '@bridge'
+import type { DepartmentEntry } from '@/core/api/records.ts'
+import { httpGet, httpPost } from '@/core/http.ts'
+import type { ListData, PageQuery } from '@/kit/list/list.ts'
+import type { ClockPlace, Lists, ScopeRow, SentGroup, StoredGroup } from './group.ts'
+import type { PlanShift } from './time/plans.ts'
+
+/** What the pages of attendance groups ask of the service. */
+
+const groups = '/desktop/customer.CustomerAttendanceGroup'
+
+export interface GroupRow {
+  attendance_group_id: Id
+  attendance_group_name: string
+  depart_id: Id
+  customer_attendance_group_personnel_count: number
+  attendance_type: number
+  attendance_type_cn: string
+  shift_line: number
+  shift_line_work_type: number
+  attendance_time: string[]
+}
+export interface GroupPage {
+  data: GroupRow[]
+  total: number
+  depart: DepartmentEntry[]
+}
+export const fetchAttendanceGroupList = (
+  query: Partial<PageQuery> & { attendance_group_name?: string; power_menu?: string; type?: number },
+) => httpGet<GroupPage>(`${groups}/list`, query)
+export const fetchAttendanceGroupEditForm = (query: { attendance_group_id: Id }) =>
+  httpGet<StoredGroup>(`${groups}/edit`, query)
+export const addAttendanceGroup = (group: SentGroup & { effect_type: '' }) => httpPost(`${groups}/add`, group)
+export const editAttendanceGroup = (group: SentGroup & { attendance_group_id: Id; effect_type: number }) =>
+  httpPost(`${groups}/edit`, group)
+export const deleteAttendanceGroup = (body: { attendance_group_id: Id }) => httpPost(`${groups}/delete`, body)
+
+/** What departments bring into a group; a new one has no id yet. */
+export const fetchStaffNotAttendList = (query: { attendance_group_id: Id; join_attendance_depart: string }) =>
+  httpGet<ScopeRow[]>(`${groups}/staffNotAttendList`, query)
+/** Somebody with the group in which he attends, if he is in one. */
+export interface Attendant {
+  staff_id: Id
+  real_name: string
+  attendance_group_name: string
+}
+export const fetchStaffNotAttendDetails = (query: { staff_id: string }) =>
+  httpGet<{ list: Attendant[] }>(`${groups}/staffNotAttendDetails`, query)
+export const fetchOtherAttendanceGroups = (query: {
+  attendance_group_id: Id
+  depart_id: string
+  staff_id: string
+}) =>
+  httpGet<{ depart_list: DepartmentEntry[]; staff_list: Attendant[] }>(
+    `${groups}/otherAttendanceGroups`,
+    query,
+  )
+
+export const fetchShiftSettingList = () =>
+  httpGet<{ data: PlanShift[] }>('/desktop/customer.CustomerShiftSetting/list', {
+    page: 1,
+    page_size: 2100,
+    type: 1,
+  })
+export const fetchOrganizationList = () =>
+  httpGet<{ depart_list: Lists['organization'] }>('/desktop/hr.Staff/dropDown', {
+    method: 9,
+    type: 2,
+    is_all: 1,
+  })
+
+const places = '/desktop/customer.CustomerClockInModeSetting'
+export const fetchClockInModeSettingList = (query: {
+  clock_in_name: string
+  page: number
+  page_size: number
+}) => httpGet<ListData<ClockPlace>>(`${places}/list`, query)
+export const addClockInModeSetting = (place: object) => httpPost(`${places}/add`, place)
