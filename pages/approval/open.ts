@@ -3,6 +3,7 @@ import { defineAsyncComponent } from 'vue'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { type ApprovalPanelMode, TO_READ } from './detail/actions.ts'
 import { fetchHrApprovalDetails } from './detail/personnel.ts'
+import type { Decision } from './detail/decision.ts'
 
 /** An approval with its decisions, for a column of another page. */
 export const ApprovalDetailPanel = defineAsyncComponent(() => import('./detail/ApprovalDetailPanel.vue'))
@@ -13,6 +14,8 @@ export const ApprovalInitiationPanel = defineAsyncComponent(
 )
 export { type ConsentAbout, useApprovalBlock } from './form/consent.ts'
 export { ApprovalType } from './kinds.ts'
+/** How many requests there were, and how long they took. `getInfo` asks again. */
+export const ApprovalStatistics = defineAsyncComponent(() => import('./statistics/ApprovalStatistics.vue'))
 
 /** Shows an approval beside the list that it stands in; ends when it is closed, and tells whether it changed. */
 export async function showApproval(itemId: Id, activeName: ApprovalPanelMode) {
@@ -32,3 +35,13 @@ export const showPersonnelApproval = (itemId: Id) =>
     activeName: TO_READ,
     load: fetchHrApprovalDetails,
   })
+
+/** Lets the person agree to a request, or refuse it, without its details; ends when he has done so or given up. */
+export async function askDecision(about: {
+  approval: Id
+  decision: Decision
+  notice?: Id
+  onDone(): unknown
+}) {
+  await showOver(() => import('./detail/DecisionDrawer.vue'), about)
+}

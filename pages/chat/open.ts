@@ -1,6 +1,6 @@
 /** What other modules may use of chat. */
 export { simpleSession } from './api.ts'
-export { openAside } from './aside.ts'
+export { closeAside, openAside } from './aside.ts'
 export { default as ChatHeader } from './ChatHeader.vue'
 export { default as DayGreeting } from './DayGreeting.vue'
 export { cacheEmojiGroups } from './editor/emoji-cache.ts'

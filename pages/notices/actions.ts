@@ -1,14 +1,15 @@
-import { type ChatSession, openAside } from '@/chat/open.ts'
+import { askDecision } from '@/approval/open.ts'
+import { type ChatSession, closeAside, openAside } from '@/chat/open.ts'
 import { alert } from '@/core/message.ts'
 import { jumpTime, jumpToModule, openChildWindow } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
 import { attendanceConfirm, readNotices } from './api.ts'
-import type { Act, Certificate, Exception, Notice } from './cards.ts'
-import type { Kind } from './kinds.ts'
+import type { Act, ApprovalNotice, Certificate, Exception, Notice } from './cards.ts'
+import { kinds } from './kinds.ts'
 import NoticePanel from './NoticePanel.vue'
 
 /** What the buttons of the cards do. `changed` runs when the service has something new to tell. */
-export function useNoticeActions(kind: Kind, session: ChatSession, changed: () => unknown) {
+export function useNoticeActions(session: ChatSession, changed: () => unknown) {
   const confirm = useAction((notice: Notice) => attendanceConfirm(notice.confirm_send_id as number), {
     ask: { text: '我已知晓，确认该条考勤记录吗?', title: '温馨提示', ok: '确认无误' },
     ok: '确认成功',
@@ -20,18 +21,22 @@ export function useNoticeActions(kind: Kind, session: ChatSession, changed: () =
     if (Number(is_read) === 1) return
     readNotices(session.id, id).then(changed, (error) => console.warn('处理消息未读数失败:', error))
   }
+  const kind = kinds[Number(session.notice_type)]!
   function open(notice: Notice) {
     if (kind.panel && notice[kind.key])
       openAside(NoticePanel, { key: notice.id, kind, notice, onChanged: changed })
   }
+
+  const decide = (decision: 'agree' | 'refuse', { id, approval_id }: ApprovalNotice) =>
+    askDecision({ decision, approval: approval_id, notice: id, onDone: () => (closeAside(), changed()) })
 
   const acts: Partial<Record<Act, (notice: Notice) => unknown>> = {
     open,
     confirm: confirm.run,
     repair: (notice) => repair(notice as Exception),
     reason: (notice) => alert((notice as Certificate).remark ?? '', { title: '拒绝原因' }),
-    agree: open,
-    refuse: open,
+    agree: (notice) => decide('agree', notice as ApprovalNotice),
+    refuse: (notice) => decide('refuse', notice as ApprovalNotice),
     archive: () =>
       openChildWindow({
         type: 'ext-internal',

@@ -9,8 +9,13 @@ const base = 'desktop/approval.StaffApproval'
 export const fetchApprovalDetails = (staff_approval_id: Id) =>
   httpGet<ApprovalRecord>(`${base}/details`, { staff_approval_id })
 
-export const approvalAction = (decision: { type: 1 | 2; approval_opinion: string; staff_approval_id: Id }) =>
-  httpPost(`${base}/approvalAction`, decision)
+export const approvalAction = (decision: {
+  type: 1 | 2
+  approval_opinion: string
+  staff_approval_id: Id
+  /** The notice from which it was decided. */
+  message_id?: Id
+}) => httpPost(`${base}/approvalAction`, decision)
 export const revokeApproval = (staff_approval_id: Id, remarks?: string) =>
   httpPost(`${base}/revoke`, { staff_approval_id, remarks })
 export const urgeApproval = (staff_approval_id: Id) =>
