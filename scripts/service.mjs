@@ -4,7 +4,7 @@ import { get } from 'node:http'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { dist, lock } from './setup.mjs'
+import { browser, dist, lock } from './setup.mjs'
 
 export const endpoints = (origin) => ({
   VELQA_API_URL: `${origin}/`,
@@ -66,6 +66,8 @@ async function start(port) {
     // In a group of its own: Ctrl+C ends the client, and the service ends with its last client.
     const service = spawn(process.execPath, [join(dist, 'service/main.mjs'), ...args], {
       detached: true,
+      // It prints with the client's browser.
+      env: { ...process.env, CHROME_PATH: browser() },
       stdio: ['ignore', 'ignore', 'inherit', folder],
     })
     service.unref()

@@ -132,7 +132,7 @@ const fromDebian = join(notes, 'from-debian')
 
 const hasPrograms = () => !existsSync(fromDebian) && existsSync(fontsSeen) && Boolean(browser())
 
-function browser() {
+export function browser() {
   const places = JSON.parse(read(join(root, 'desktop/browser/places.json')))
   return process.env.CHROME_PATH || places.files.find(existsSync) || places.commands.find(findCommand)
 }

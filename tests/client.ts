@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { endpoints } from '../scripts/service.mjs'
-import { dist, root } from '../scripts/setup.mjs'
+import { browser, dist, root } from '../scripts/setup.mjs'
 import { PATIENCE_MS, Program, until } from './process.ts'
 
 export { until } from './process.ts'
@@ -120,7 +120,8 @@ export class Service {
   /** Goes on where it stopped, at the same address. */
   async start() {
     const { port = '0' } = this.origin ? new URL(this.origin) : {}
-    this.program = new Program([join(dist, 'service/main.mjs'), '--port', port, ...this.#options])
+    const args = [join(dist, 'service/main.mjs'), '--port', port, ...this.#options]
+    this.program = new Program(args, { CHROME_PATH: browser() })
     this.origin = (await this.program.says(/velqa-service (\S+)/))[1]!
   }
   stop = () => this.program.end()

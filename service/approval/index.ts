@@ -9,6 +9,7 @@ import { allRequests } from './requests/index.ts'
 import { seedApprovals } from './seed.ts'
 import { statistics } from './statistics.ts'
 import { templates } from './templates.ts'
+import { weeklyStatistics } from './weekly.ts'
 
 /** Requests of the company's people, and those who decide on them. */
 export function approval(house: House) {
@@ -24,6 +25,7 @@ export function approval(house: House) {
   deciding(house, approvals)
   lists(house, approvals)
   statistics(house)
+  weeklyStatistics(house)
   designedForms(house, approvals)
   seedApprovals(house, approvals)
 }

@@ -7,6 +7,7 @@ import { seedGroups } from './groups-seed.ts'
 import { openAttendanceGroups } from './groups.ts'
 import { holidaysIn } from './holidays.ts'
 import { openOvertimeRules, overtimeRuleCalls } from './overtime-rules.ts'
+import { attendanceConfirmations } from './confirmations.ts'
 import { attendanceRequests } from './requests.ts'
 import { openShiftSettings, shiftSettingCalls } from './shift-settings.ts'
 
@@ -35,4 +36,5 @@ export function attendance(house: House) {
         list: holidaysIn(month),
       }),
     )
+  attendanceConfirmations(house)
 }

@@ -1,18 +1,41 @@
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
+import { must } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
+import { peopleToSignInAs } from '../people/seed.ts'
 import { isWorked } from './calendar.ts'
+import { openReminders } from './reminders.ts'
 
 const MOST_REPAIRS = 3
 const DAY = 86_400_000
 
 /** Punches that people owe: each can be made up for with a request. Times are `YYYY-MM-DD HH:mm:ss`. */
-export function openPunches({ service, people, leaves }: House) {
+export function openPunches(house: House) {
+  const { service, people, leaves } = house
   const { db, clock } = service
+  const reminders = openReminders(house)
 
-  function miss({ staff_id }: Pick<Staff, 'staff_id'>, time: string) {
+  const note = (staff_id: number, time: string) =>
     db.prepare('INSERT OR IGNORE INTO missing_punches (staff_id, time) VALUES (?, ?)').run(staff_id, time)
+      .changes
+  function miss({ staff_id }: Pick<Staff, 'staff_id'>, time: string) {
+    if (note(staff_id, time)) reminders.remind(staff_id, time)
   }
+  /** Those for which nothing has been asked yet, the newest first. */
+  const missing = (staff_id: number) =>
+    db
+      .prepare<[number], string>(
+        'SELECT time FROM missing_punches WHERE staff_id = ? AND staff_approval_id = 0 ORDER BY time DESC',
+      )
+      .pluck()
+      .all(staff_id)
+  const askedFor = (staff_approval_id: number) =>
+    db
+      .prepare<[number], { staff_id: number; time: string }>(
+        'SELECT staff_id, time FROM missing_punches WHERE staff_approval_id = ?',
+      )
+      .all(staff_approval_id)
+
   /** Now and then everybody has forgotten one. */
   function firstMisses() {
     for (const [index, staff] of people.everybody().entries()) {
@@ -21,9 +44,12 @@ export function openPunches({ service, people, leaves }: House) {
         clock.stamp(clock.now() - (ago + 1) * DAY).slice(0, 10),
       ).filter((date) => isWorked(calendar, date))
       worked.forEach((date, ago) => {
-        if ((index + ago) % 9 === 0) miss(staff, `${date} ${ago % 2 ? '09:00:00' : '18:00:00'}`)
+        if ((index + ago) % 9 === 0) note(staff.staff_id, `${date} ${ago % 2 ? '09:00:00' : '18:00:00'}`)
       })
     }
+    for (const { staff_id } of peopleToSignInAs(people))
+      for (const time of missing(staff_id).reverse())
+        clock.at(Date.parse(time) + DAY / 2, () => reminders.remind(staff_id, time))
   }
   service.steps('punches', [
     `CREATE TABLE missing_punches (
@@ -40,17 +66,12 @@ export function openPunches({ service, people, leaves }: House) {
       .pluck()
       .get(staff_id, month)!
 
+  service.control('miss_punch', { time: must('请输入时间') }, (me, { time }) => miss(me, time))
+
   return {
     miss,
     rule: `每月可补卡${MOST_REPAIRS}次，仅限已缺卡的时间`,
-    /** Those for which nothing has been asked yet, the newest first. */
-    missing: (staff_id: number) =>
-      db
-        .prepare<[number], string>(
-          'SELECT time FROM missing_punches WHERE staff_id = ? AND staff_approval_id = 0 ORDER BY time DESC',
-        )
-        .pluck()
-        .all(staff_id),
+    missing,
     /** While a request runs, nobody makes a second one for the same punch. */
     claim(staff_approval_id: number, staff_id: number, time: string) {
       const asked = db
@@ -67,15 +88,19 @@ export function openPunches({ service, people, leaves }: House) {
         )
         .run(staff_approval_id, staff_id, time)
       if (!changes) refuse('该时间没有缺卡记录，请重新选择')
+      reminders.asked(staff_id, time, staff_approval_id)
     },
-    repair: (staff_approval_id: number) =>
-      void db
-        .prepare('UPDATE missing_punches SET repaired = 1 WHERE staff_approval_id = ?')
-        .run(staff_approval_id),
-    giveBack: (staff_approval_id: number) =>
-      void db
-        .prepare('UPDATE missing_punches SET staff_approval_id = 0, repaired = 0 WHERE staff_approval_id = ?')
-        .run(staff_approval_id),
+    repair(staff_approval_id: number) {
+      db.prepare('UPDATE missing_punches SET repaired = 1 WHERE staff_approval_id = ?').run(staff_approval_id)
+      for (const { staff_id, time } of askedFor(staff_approval_id)) reminders.settled(staff_id, time)
+    },
+    giveBack(staff_approval_id: number) {
+      const asked = askedFor(staff_approval_id)
+      db.prepare(
+        'UPDATE missing_punches SET staff_approval_id = 0, repaired = 0 WHERE staff_approval_id = ?',
+      ).run(staff_approval_id)
+      for (const { staff_id, time } of asked) reminders.reopened(staff_id, time)
+    },
   }
 }
 export type Punches = ReturnType<typeof openPunches>

@@ -3,6 +3,9 @@ import { type Member, refuse } from '../frame.ts'
 import { growing } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, orText, page, text } from '../input.ts'
+import { care } from './care.ts'
+import { certificates } from './certificates.ts'
+import { invitations } from './invitations.ts'
 import { LISTS, NoticeType } from './kinds.ts'
 import { seedNotices } from './seed.ts'
 
@@ -10,6 +13,9 @@ import { seedNotices } from './seed.ts'
 export function notices(house: House) {
   const { service, people, notices, badges } = house
   seedNotices(house)
+  certificates(house)
+  care(house)
+  invitations(house)
   badges.add('message_num', ({ staff_id }) => {
     const staff = people.staff(staff_id)
     return staff ? notices.unread(staff) : 0

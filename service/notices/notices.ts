@@ -56,6 +56,8 @@ type Reader = { staff_account_id: number; customer_id: number }
 
 /** Tells people what happened, and keeps it for them until they read it. */
 export class Notices {
+  /** What the entries of a kind show of the record that they are about, as it is now. */
+  readonly views = new Map<NoticeType, (about: number | string, customer_id: number) => Card>()
   readonly #service: Service
   readonly #people: People
 
@@ -304,7 +306,7 @@ export class Notices {
     const from = `notices WHERE session_id = @id ${waiting ? 'AND waiting = 1' : ''}`
     const query = { rows: '*', from, order: 'notice_id DESC' }
     const found = selectPage<Entry>(this.#service.db, query, { id }, paging)
-    return { ...found, data: found.data.map((row) => this.#entry(notice_type, row)) }
+    return { ...found, data: found.data.map((row) => this.#entry(reader, notice_type, row)) }
   }
 
   /** One notice of the person's own, by its number. */
@@ -312,13 +314,13 @@ export class Notices {
     const row = this.#service.db
       .prepare<[number, number], Entry>('SELECT * FROM notices WHERE notice_id = ? AND session_id = ?')
       .get(notice_id, this.#sessionOf(reader, notice_type))
-    return row && this.#entry(notice_type, row)
+    return row && this.#entry(reader, notice_type, row)
   }
 
   #stamp = (seconds: number) => this.#service.clock.stamp(seconds * 1000)
 
   /** The sender's card says most; what it leaves out follows from the notice itself. */
-  #entry(notice_type: NoticeType, row: Entry) {
+  #entry({ customer_id }: Reader, notice_type: NoticeType, row: Entry) {
     const { time, own, about } = KINDS[notice_type]
     return {
       title: row.title,
@@ -331,7 +333,8 @@ export class Notices {
       remind_status_cn: row.is_read ? '已查看' : '未查看',
       ...(own && { [own]: row.notice_id }),
       ...(about && { [about]: row.about }),
-      ...(JSON.parse(row.card) as Record<string, unknown>),
+      ...(JSON.parse(row.card) as Card),
+      ...this.views.get(notice_type)?.(row.about, customer_id),
       id: row.notice_id,
     }
   }

@@ -1,4 +1,5 @@
 import type { House } from '../house.ts'
+import { peopleToSignInAs } from '../people/seed.ts'
 import { NoticeType } from './kinds.ts'
 
 const RELEASE = {
@@ -21,11 +22,8 @@ const RELEASE = {
 /** The people one signs in as find a first notice. */
 export function seedNotices({ service, people, notices }: House) {
   if (service.db.prepare('SELECT 1 FROM notice_sessions').get()) return
-  const accounts = [1, 2, 3, 4, 5, 6].map((ending) =>
-    people.accountByMobile(String(13_800_000_000 + ending))!,
-  )
   notices.send(
-    accounts.map((one) => one.staff_account_id),
+    peopleToSignInAs(people).map((one) => one.staff_id),
     RELEASE,
   )
 }

@@ -54,6 +54,13 @@ const PEOPLE: [number, string, 1 | 2, string, string, Role, string, string][] = 
 
 const mobileOf = (ending: number) => String(13_800_000_000 + ending)
 
+/** The first who sign in: they find something of everything. */
+export const peopleToSignInAs = (people: People) =>
+  [1, 2, 3, 4, 5, 6].map((ending) => {
+    const { staff_account_id, customer_id } = people.accountByMobile(mobileOf(ending))!
+    return people.staffOf(staff_account_id, customer_id)!
+  })
+
 /** Fills an empty service with a company to work in, others to join, and the people to sign in as. */
 export function seedPeople(service: Service, people: People, size = PEOPLE.length) {
   if (service.db.prepare('SELECT 1 FROM accounts').get()) return

@@ -31,16 +31,28 @@ function read(tempCode) {
   }
 }
 
+/** What personnel wants to know of him is asked on the page of his file. */
+async function drawInvitation(token) {
+  const { list } = await call('site/archives/asked', {}, token)
+  element('invitation').hidden = !list.length
+  element('asked').textContent = list.map((one) => one.remind_list_cn).join('、')
+  element('hand-in').onclick = async () => {
+    await call('site/archives/handIn', {}, token)
+    element('invitation').hidden = true
+  }
+}
+
 async function open(query) {
   if (!query.tempCode) return show('closed')
   try {
-    const { staff, customer } = await enter(query)
+    const { staff, customer, 'X-Token': token } = await enter(query)
     const [page] = (query.targetPage ?? '').split('?')
     element('target').textContent = document.title = PAGES[page] ?? '员工服务'
     drawPerson(element('person'), staff, customer.customer_name)
     element('department').textContent = staff.depart_name || '未分配'
     element('post').textContent = staff.post_name || '未分配'
     element('entry').textContent = staff.entry_time
+    if (page === '/pages/file/file') await drawInvitation(token)
     show('work')
   } catch (error) {
     element('why').textContent = error.message

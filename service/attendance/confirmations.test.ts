@@ -1,0 +1,71 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../testing.ts'
+
+type Card = Record<string, unknown>
+/** The newest entry of a list of notices. */
+const newest = async (person: Person, path: string) =>
+  ((await person.get(path)).data as { list: { data: Card[] } }).list.data[0]!
+const call = (name: string) => `desktop/attendance.AttendanceConfirm/${name}`
+const approval = (name: string) => `desktop/approval.StaffApproval/${name}`
+
+it('counts a month for everybody, who each confirm their own, once and for all', async () => {
+  const house = openTestHouse({ control: true })
+  const [dong, other] = [house.as(26), house.as(27)]
+  const { staff_id } = dong
+  house.service.db.exec('DELETE FROM missing_punches; DELETE FROM absences')
+  const leave = {
+    staff_id,
+    why: '请假中',
+    start_time: '2026-02-27 09:00',
+    end_time: '2026-03-02 18:00',
+  } as const
+  house.absences.add(1, 1001, leave)
+  await dong.post('control/miss_punch', { time: '2026-02-05 09:00:00' })
+  const summary = { title: '2月考勤确认', start: '2026-02-01', end: '2026-02-28', notice_content: '请核对' }
+  await dong.post('control/attendance_summary', summary)
+
+  const card = await newest(dong, 'desktop/staff.Message/attendanceConfirmList')
+  const { confirm_send_id, attendance_due } = card as { confirm_send_id: number; attendance_due: number }
+  expect(card).toMatchObject({ title: '2月考勤确认', confirm_status: 0, is_read: 0 })
+  const detail = async (person = dong) => await person.get(call('getSendInfo'), { confirm_send_id })
+  const figures = { due: attendance_due, leave: 1, present: attendance_due - 1, missing: 1 }
+  expect((await detail()).data).toMatchObject({
+    confirm_info: { notice_content: '请核对', is_set_feedback: 1 },
+    send_info: { confirm_status: 0, confirm_content: { real_name: '董晓燕', ...figures } },
+  })
+  expect((await detail(other)).code).toBe(422)
+  expect((await other.post(call('doConfirm'), { confirm_send_id })).code).toBe(422)
+
+  expect((await dong.post(call('feedback'), { confirm_send_id, content: ' ' })).msg).toBe('请输入反馈内容')
+  expect((await dong.post(call('feedback'), { confirm_send_id, content: '5日已打卡' })).code).toBe(200)
+  await dong.post(call('doConfirm'), { confirm_send_id })
+  expect(await newest(dong, 'desktop/staff.Message/attendanceConfirmList')).toMatchObject({
+    confirm_status: 1,
+    is_read: 1,
+  })
+  expect((await detail()).data).toMatchObject({ send_info: { confirm_status: 1, confirm_content: figures } })
+})
+
+it('reminds of a missed punch, and shows there what became of the request for it', async () => {
+  const house = openTestHouse({ control: true })
+  const [head, applicant] = [house.as(25), house.as(27)]
+  const time = '2026-03-10 18:00:00'
+  house.service.db.exec('DELETE FROM missing_punches')
+  await applicant.post('control/miss_punch', { time })
+  const reminder = () => newest(applicant, 'desktop/platform.MessageReminder/notifyList')
+  const open = { processing_status: 1, processing_status_cn: '待处理', staff_approval_id: 0 }
+  expect(await reminder()).toMatchObject({ ...open, day: '20260310', attendance_time: '18:00' })
+
+  const sent = await applicant.post(approval('senRepairApproval'), { repair_time: time, remarks: '忘记打卡' })
+  const { staff_approval_id } = sent.data as { staff_approval_id: number }
+  expect(await reminder()).toMatchObject({
+    processing_status: 2,
+    processing_status_cn: '处理中',
+    staff_approval_id,
+  })
+  await head.post(approval('approvalAction'), { staff_approval_id, type: 1 })
+  expect(await reminder()).toMatchObject({ processing_status_cn: '已处理', staff_approval_id })
+  await applicant.post(approval('revoke'), { staff_approval_id, remarks: '时间不对' })
+  await head.post(approval('approvalAction'), { staff_approval_id, type: 1 })
+  expect(await reminder()).toMatchObject(open)
+})

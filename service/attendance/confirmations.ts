@@ -1,0 +1,146 @@
+import dayjs from 'dayjs'
+import { refuse, say } from '../frame.ts'
+import { records } from '../ground/records.ts'
+import type { House } from '../house.ts'
+import { must, num, orNum, orText } from '../input.ts'
+import { NoticeType } from '../notices/kinds.ts'
+import type { Staff } from '../people/directory.ts'
+import { peopleToSignInAs } from '../people/seed.ts'
+import { daysBetween, workedBetween } from './calendar.ts'
+
+/** A stretch of attendance that a company lets its people confirm. Dates are `YYYY-MM-DD`, and both days count. */
+interface Summary {
+  title: string
+  start: string
+  end: string
+  notice_content: string
+  /** 1: people may ask about it, and confirm it. */
+  is_set_feedback: number
+  is_staff_confirm: number
+}
+/** What is shown of it, in this order. */
+const FIGURES = { due: '应出勤天数', present: '实出勤天数', leave: '请假天数', missing: '缺卡次数' }
+
+/** People confirm what the company has counted of their attendance, or ask about it. */
+export function attendanceConfirmations(house: House) {
+  const { service, people, leaves, notices } = house
+  const { db, clock } = service
+  const summaries = records(house, 'attendance_summaries', {
+    id: 'confirm_id',
+    fields: {
+      title: must('请输入标题'),
+      start: must('请选择开始日期'),
+      end: must('请选择结束日期'),
+      notice_content: orText(),
+      is_set_feedback: orNum(1),
+      is_staff_confirm: orNum(1),
+    },
+  })
+  const sends = records(house, 'attendance_confirmations', {
+    id: 'confirm_send_id',
+    fields: { confirm_id: num, confirm_status: orNum(), due: num, present: num, leave: num, missing: num },
+    own: true,
+  })
+  const questions = records(house, 'attendance_questions', {
+    id: 'feedback_id',
+    fields: { confirm_send_id: num, content: must('请输入反馈内容') },
+  })
+
+  /** As the records say now; what somebody confirms doesn't change afterwards. */
+  function count({ staff_id, customer_id }: Staff, { start, end }: Summary) {
+    const calendar = leaves.calendar(customer_id)
+    const due = daysBetween(calendar, { date: start }, { date: end }).day
+    const away = db
+      .prepare<[number, string, string], { start_time: string; end_time: string }>(
+        `SELECT start_time, end_time FROM absences WHERE staff_id = ? AND why = '请假中' AND end_time >= ? AND start_time <= ?`,
+      )
+      .all(staff_id, start, `${end} 24:00`)
+    const [first, last] = [`${start} 00:00`, `${end} 24:00`]
+    const leave = away
+      .map(({ start_time, end_time }) =>
+        workedBetween(calendar, start_time > first ? start_time : first, end_time < last ? end_time : last),
+      )
+      .reduce((sum, { day }) => sum + day, 0)
+    const missing = db
+      .prepare<[number, string, string], number>(
+        'SELECT count(*) FROM missing_punches WHERE staff_id = ? AND repaired = 0 AND time BETWEEN ? AND ?',
+      )
+      .pluck()
+      .get(staff_id, first, last)!
+    return { due, present: Math.max(0, due - leave), leave, missing }
+  }
+
+  function send(customer_id: number, summary: Summary, to: readonly Staff[]) {
+    const { confirm_id } = summaries.add({ customer_id, staff_id: 0 }, summary)
+    const { customer_name } = people.company(customer_id)!
+    for (const staff of to) {
+      const figures = count(staff, summary)
+      const { confirm_send_id } = sends.add(staff, { confirm_id, confirm_status: 0, ...figures })
+      notices.send(staff.staff_id, {
+        notice_type: NoticeType.attendanceConfirmation,
+        title: summary.title,
+        about: confirm_send_id,
+        card: {
+          confirm_status: Number(!summary.is_staff_confirm),
+          customer_name,
+          confirm_period_start: summary.start,
+          confirm_period_end: summary.end,
+          attendance_due: figures.due,
+          attendance_day: figures.present,
+        },
+      })
+    }
+  }
+
+  const base = 'desktop/attendance.AttendanceConfirm'
+
+  service.get(`${base}/getSendInfo`, { confirm_send_id: num }, (me, { confirm_send_id }) => {
+    const { confirm_id, confirm_status, due, present, leave, missing } = sends.one(me, confirm_send_id)
+    notices.read(me, NoticeType.attendanceConfirmation, confirm_send_id)
+    return {
+      confirm_info: summaries.one(me, confirm_id),
+      send_info: {
+        confirm_send_id,
+        confirm_status,
+        confirm_content: { real_name: me.real_name, due, present, leave, missing },
+      },
+      header: Object.entries(FIGURES).map(([field, name]) => ({ field, name })),
+    }
+  })
+  service.post(`${base}/doConfirm`, { confirm_send_id: num }, (me, { confirm_send_id }) => {
+    const { confirm_id } = sends.one(me, confirm_send_id)
+    if (!summaries.one(me, confirm_id).is_staff_confirm) refuse('该考勤无需确认')
+    sends.change(me, { confirm_send_id, confirm_status: 1 })
+    notices.change(NoticeType.attendanceConfirmation, confirm_send_id, { card: { confirm_status: 1 } })
+  })
+  service.post(`${base}/feedback`, { confirm_send_id: num, content: orText() }, (me, question) => {
+    const { confirm_id } = sends.one(me, question.confirm_send_id)
+    if (!summaries.one(me, confirm_id).is_set_feedback) refuse('该考勤不接受反馈')
+    questions.add(me, question)
+    return say('反馈成功')
+  })
+
+  service.control('attendance_summary', summaries.fields, (me, summary) =>
+    send(me.customer_id, summary, people.colleagues(me.customer_id)),
+  )
+  service.steps('attendance confirmations', [firstSummary])
+  /** The last month is waiting to be confirmed. */
+  function firstSummary() {
+    const month = dayjs(clock.now()).subtract(1, 'month')
+    const meant = peopleToSignInAs(people)
+    clock.at(month.endOf('month').add(10, 'hour').valueOf(), () =>
+      send(
+        meant[0]!.customer_id,
+        {
+          title: `${month.format('YYYY年M月')}考勤确认`,
+          start: month.startOf('month').format('YYYY-MM-DD'),
+          end: month.endOf('month').format('YYYY-MM-DD'),
+          notice_content: '请核对您上个月的考勤，有疑问请在本月5日前反馈，逾期视为确认无误。',
+          is_set_feedback: 1,
+          is_staff_confirm: 1,
+        },
+        meant,
+      ),
+    )
+  }
+}

@@ -1,0 +1,78 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../testing.ts'
+
+type Card = Record<string, unknown>
+const newest = async (person: Person, path: string, query = {}) =>
+  ((await person.get(path, query)).data as { list: { data: Card[] } }).list.data[0]!
+
+it('shows a certificate to its owner, once it was issued', async () => {
+  const house = openTestHouse({ control: true })
+  const [me, other] = [house.as(26), house.as(27)]
+  const card = () => newest(me, 'desktop/staff.Message/certificateList')
+  const added = await me.post('control/certificate', {
+    apply_type_cn: '收入证明',
+    apply_reason: '<b>贷款</b>',
+  })
+  const { apply_certificate_id } = added.data as { apply_certificate_id: number }
+  expect(await card()).toMatchObject({
+    apply_status: 1,
+    apply_status_cn: '待审核',
+    staff_table_preview_id: 0,
+  })
+  const certificate = { staff_table_preview_id: apply_certificate_id }
+  const detail = (person = me) => person.get('desktop/staff.ApplyCertificate/Detail', certificate)
+  expect((await detail()).msg).toBe('证明尚未开具')
+
+  await me.post('control/certificate_state', { apply_certificate_id, apply_status: 2, issue_status: 2 })
+  expect(await card()).toMatchObject({ apply_status_cn: '通过', ...certificate })
+  const { content } = ((await detail()).data as { info: { content: string } }).info
+  expect(content).toContain('兹证明董晓燕')
+  expect(content).toContain('&lt;b&gt;贷款')
+  expect((await detail(other)).code).toBe(422)
+})
+
+it('greets people with a card that only its code opens', async () => {
+  const house = openTestHouse({ control: true })
+  const me = house.as(26)
+  await me.post('control/greet', { care_type: 2, years: 5 })
+  const card = await newest(me, 'desktop/staff.Message/systemRemindListNew', { remind_type: 5 })
+  expect(card).toMatchObject({ title: '入职5周年祝福', bg_img_data: { real_name: '董晓燕', year_num: 5 } })
+  const code = String(card.jump_url).split('#')[1]
+  expect((await me.post('site/greeting', { code })).data).toMatchObject({ years: 5 })
+  for (const wrong of ['', 'x']) expect((await me.post('site/greeting', { code: wrong })).code).toBe(422)
+})
+
+it('asks people to complete their file, until personnel has confirmed it', async () => {
+  const house = openTestHouse({ control: true })
+  const me = house.as(26)
+  const state = async () => (await newest(me, 'desktop/staff.Message/archivesList')).remind_status
+  await me.post('control/invite_archives', { remind_list_cn: '教育经历' })
+  expect(await state()).toBe(1)
+  expect((await me.post('site/archives/asked')).data).toMatchObject({
+    list: [{ remind_list_cn: '教育经历' }],
+  })
+  await me.post('site/archives/handIn')
+  expect(await state()).toBe(2)
+  expect((await me.post('site/archives/asked')).data).toEqual({ list: [] })
+  await me.post('control/confirm_archives')
+  expect(await state()).toBe(3)
+})
+
+it('tells those who had to do with requests how long they took, every Monday', async () => {
+  const house = openTestHouse({ control: true })
+  const told = async (person: Person) => {
+    const list = 'desktop/staff.Message/ApproveWeekStatList'
+    return ((await person.get(list)).data as { list: { total: number } }).list.total
+  }
+  const [head, applicant, idle] = [house.as(25), house.as(27), house.as(28)]
+  const punch = '2026-03-10 18:00:00'
+  await applicant.post('control/miss_punch', { time: punch })
+  const repair = { repair_time: punch, remarks: '忘记打卡' }
+  await applicant.post('desktop/approval.StaffApproval/senRepairApproval', repair)
+  house.service.clock.set(Date.parse('2026-03-16T23:00:00+08:00'))
+  house.jobs.catchUp()
+  expect([await told(applicant), await told(head), await told(idle)]).toEqual([1, 1, 0])
+  house.service.clock.set(Date.parse('2026-03-23T23:00:00+08:00'))
+  house.jobs.catchUp()
+  expect(await told(applicant)).toBe(1)
+})
