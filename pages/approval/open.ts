@@ -1,9 +1,11 @@
 import type { Id } from '@bridge'
 import { defineAsyncComponent } from 'vue'
+import { jumpTime, jumpToModule } from '@/core/windows.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { type ApprovalPanelMode, TO_READ } from './detail/actions.ts'
 import { fetchHrApprovalDetails } from './detail/personnel.ts'
 import type { Decision } from './detail/decision.ts'
+import { ApprovalType } from './kinds.ts'
 
 /** An approval with its decisions, for a column of another page. */
 export const ApprovalDetailPanel = defineAsyncComponent(() => import('./detail/ApprovalDetailPanel.vue'))
@@ -44,4 +46,10 @@ export async function askDecision(about: {
   onDone(): unknown
 }) {
   await showOver(() => import('./detail/DecisionDrawer.vue'), about)
+}
+
+/** Opens the request to make up for a punch that was missed, at `YYYY-MM-DD HH:mm`. */
+export function requestCardRepair(timeV: string) {
+  const item = { approval_type: ApprovalType.cardRepair, template_id: 0, staff_approval_id: 0, timeV }
+  jumpToModule('approval', { type: 'approval_other', item: JSON.stringify(item), time: jumpTime() })
 }

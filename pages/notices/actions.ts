@@ -1,15 +1,19 @@
-import { askDecision } from '@/approval/open.ts'
+import { askDecision, requestCardRepair } from '@/approval/open.ts'
 import { type ChatSession, closeAside, openAside } from '@/chat/open.ts'
 import { alert } from '@/core/message.ts'
-import { jumpTime, jumpToModule, openChildWindow } from '@/core/windows.ts'
+import { secureStorage } from '@/core/storage.ts'
+import { jumpTime, jumpToModule } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
+import { openMyFile } from '@/workbench/open.ts'
 import { attendanceConfirm, readNotices } from './api.ts'
-import type { Act, ApprovalNotice, Certificate, Exception, Notice } from './cards.ts'
+import type { Act, ApprovalNotice, Certificate, Exception, JournalNotice, Notice } from './cards.ts'
+import { takeClicks } from './clicks.ts'
 import { kinds } from './kinds.ts'
 import NoticePanel from './NoticePanel.vue'
 
 /** What the buttons of the cards do. `changed` runs when the service has something new to tell. */
 export function useNoticeActions(session: ChatSession, changed: () => unknown) {
+  const kind = kinds[Number(session.notice_type)]!
   const confirm = useAction((notice: Notice) => attendanceConfirm(notice.confirm_send_id as number), {
     ask: { text: '我已知晓，确认该条考勤记录吗?', title: '温馨提示', ok: '确认无误' },
     ok: '确认成功',
@@ -21,7 +25,6 @@ export function useNoticeActions(session: ChatSession, changed: () => unknown) {
     if (Number(is_read) === 1) return
     readNotices(session.id, id).then(changed, (error) => console.warn('处理消息未读数失败:', error))
   }
-  const kind = kinds[Number(session.notice_type)]!
   function open(notice: Notice) {
     if (kind.panel && notice[kind.key])
       openAside(NoticePanel, { key: notice.id, kind, notice, onChanged: changed })
@@ -37,29 +40,27 @@ export function useNoticeActions(session: ChatSession, changed: () => unknown) {
     reason: (notice) => alert((notice as Certificate).remark ?? '', { title: '拒绝原因' }),
     agree: (notice) => decide('agree', notice as ApprovalNotice),
     refuse: (notice) => decide('refuse', notice as ApprovalNotice),
-    archive: () =>
-      openChildWindow({
-        type: 'ext-internal',
-        name: 'MyFile',
-        title: '我的档案',
-        bounds: { width: 450, height: 660, resizable: false },
-      }),
+    archive: openMyFile,
+    write: (notice) => writeJournal(notice as JournalNotice),
   }
+  const taken = takeClicks()
   return (act: Act, notice: Notice) => {
     read(notice)
-    return acts[act]?.(notice)
+    if (act === 'reason' || taken()) return acts[act]?.(notice)
   }
 }
 
-/** Asks for the missing punch to be added; the form begins with its time. */
+/** The form begins with the time that is missing. */
 function repair({ day, attendance_time = '' }: Exception) {
   const date = String(day ?? '').replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
-  const item = {
-    approval_type: 344,
-    template_id: 0,
-    approval_type_cn: '补卡',
-    staff_approval_id: 0,
-    timeV: date && `${date} ${attendance_time}`.trim(),
-  }
-  jumpToModule('approval', { type: 'approval_other', item: JSON.stringify(item), time: jumpTime() })
+  requestCardRepair(date && `${date} ${attendance_time}`.trim())
+}
+
+/** Begins a journal of the kind that the reminder asks for; the page that writes it finds there what to open. */
+function writeJournal({ journal_setting_id }: JournalNotice) {
+  const field = 'customer_writeJournal'
+  secureStorage.set(field, { journal_id: '', journal_setting_id, type: 'establish' }, { encrypt: true })
+  const item = { field, field_name: '写日志', props: { type: 'add' }, icon: 'list28.png', isIdentical: true }
+  const type = 'knowledgeManagement_other'
+  jumpToModule('knowledgeManagement', { type, item: JSON.stringify(item), time: jumpTime() })
 }

@@ -11,8 +11,8 @@ export interface Notice {
 type Code = number | string | null
 const is = (value: Code | undefined, code: number) => value != null && Number(value) === code
 
-/** What a click does. */
-export type Act = 'open' | 'agree' | 'refuse' | 'confirm' | 'repair' | 'archive' | 'reason' | 'write'
+/** What a click does. Each also counts as reading the notice. */
+export type Act = 'read' | 'open' | 'agree' | 'refuse' | 'confirm' | 'repair' | 'archive' | 'reason' | 'write'
 
 /** What one notice shows. All kinds are drawn from it. */
 export interface Card {
@@ -30,8 +30,8 @@ export interface Card {
   greeting?: Greeting
   /** A picture of the folder "Approval", stamped on the corner. */
   stamp?: string
-  /** A click anywhere on it opens it. */
-  opens?: boolean
+  /** What a click anywhere on it does. */
+  click?: Act
   buttons?: Button[]
 }
 export interface Tag {
@@ -70,7 +70,7 @@ export const updateCard = ({ title, create_time, short_content }: Update): Card 
   time: formatChatTime(create_time),
   title,
   rows: [{ value: short_content }],
-  opens: true,
+  click: 'open',
   buttons: [{ ...SEE, main: true }],
 })
 
@@ -103,14 +103,14 @@ export function approvalCard(notice: ApprovalNotice): Card {
       urgent: true,
       tags: [...unseen, ...handled],
       rows: [{ value: title }, { value: `${title}需要你审批` }],
-      opens: true,
+      click: 'open',
     }
   if (action === 'approve_comment')
     return {
       time,
       title: content ?? '',
       rows: [row(`${ext_param.comment_user ?? ''}评论了审批：`, title)],
-      opens: true,
+      click: 'open',
     }
   const others = ext_param.audit_user ?? []
   return {
@@ -125,7 +125,7 @@ export function approvalCard(notice: ApprovalNotice): Card {
     // Addresses of files are no text to read.
     rows: named(notice.infos).filter(({ value }) => value && !value.includes('http')),
     stamp: is(notice.approval_complete, 1) ? stampOf(notice) : undefined,
-    opens: true,
+    click: 'open',
     buttons: (notice.btn_group ?? []).map(({ key, name }) => ({
       text: name,
       act: key === 'detail' ? 'open' : key === 'reject' ? 'refuse' : 'agree',
@@ -223,7 +223,7 @@ export function confirmationCard(notice: Confirmation): Card {
       row('应出勤天数：', notice.attendance_due),
       row('实出勤天数：', notice.attendance_day),
     ],
-    opens: true,
+    click: 'open',
     buttons: [SEE, ...(isOpen ? [{ text: '确认无误', act: 'confirm', main: true } as const] : [])],
   }
 }
@@ -280,7 +280,7 @@ export const bulletinCard = (notice: Reminder): Card => ({
   title: notice.title,
   tags: stateOf(notice),
   rows: named(notice.content),
-  opens: true,
+  click: 'open',
   buttons: [SEE],
 })
 
@@ -373,7 +373,7 @@ export function journalCard(notice: JournalNotice): Card {
     ...common,
     tags: [...gone, seen],
     rows: parts.flatMap(({ name, value }) => (value ? [row(`${name}：`, value)] : [])),
-    opens: true,
+    click: deleted ? 'read' : 'open',
     buttons: buttons(SEE),
   }
 }

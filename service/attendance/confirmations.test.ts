@@ -28,7 +28,8 @@ it('counts a month for everybody, who each confirm their own, once and for all',
   const { confirm_send_id, attendance_due } = card as { confirm_send_id: number; attendance_due: number }
   expect(card).toMatchObject({ title: '2月考勤确认', confirm_status: 0, is_read: 0 })
   const detail = async (person = dong) => await person.get(call('getSendInfo'), { confirm_send_id })
-  const figures = { due: attendance_due, leave: 1, present: attendance_due - 1, missing: 1 }
+  // The last day of February is a Saturday that makes up for the holidays.
+  const figures = { due: attendance_due, leave: 2, present: attendance_due - 2, missing: 1 }
   expect((await detail()).data).toMatchObject({
     confirm_info: { notice_content: '请核对', is_set_feedback: 1 },
     send_info: { confirm_status: 0, confirm_content: { real_name: '董晓燕', ...figures } },

@@ -113,7 +113,7 @@ export function attendanceConfirmations(house: House) {
     sends.change(me, { confirm_send_id, confirm_status: 1 })
     notices.change(NoticeType.attendanceConfirmation, confirm_send_id, { card: { confirm_status: 1 } })
   })
-  service.post(`${base}/feedback`, { confirm_send_id: num, content: orText() }, (me, question) => {
+  service.post(`${base}/feedback`, questions.fields, (me, question) => {
     const { confirm_id } = sends.one(me, question.confirm_send_id)
     if (!summaries.one(me, confirm_id).is_set_feedback) refuse('该考勤不接受反馈')
     questions.add(me, question)
@@ -128,7 +128,7 @@ export function attendanceConfirmations(house: House) {
   function firstSummary() {
     const month = dayjs(clock.now()).subtract(1, 'month')
     const meant = peopleToSignInAs(people)
-    clock.at(month.endOf('month').add(10, 'hour').valueOf(), () =>
+    clock.at(dayjs(clock.now()).startOf('month').add(9, 'hour').valueOf(), () =>
       send(
         meant[0]!.customer_id,
         {

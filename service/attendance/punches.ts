@@ -49,7 +49,7 @@ export function openPunches(house: House) {
     }
     for (const { staff_id } of peopleToSignInAs(people))
       for (const time of missing(staff_id).reverse())
-        clock.at(Date.parse(time) + DAY / 2, () => reminders.remind(staff_id, time))
+        clock.at(Date.parse(`${time.slice(0, 10)}T09:30`) + DAY, () => reminders.remind(staff_id, time))
   }
   service.steps('punches', [
     `CREATE TABLE missing_punches (

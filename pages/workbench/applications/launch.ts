@@ -39,7 +39,7 @@ function openPage(address: unknown) {
   else toast.error('该应用的地址无法打开')
 }
 
-const openMyFile = () =>
+export const openMyFile = () =>
   openChildWindow({
     type: 'ext-internal',
     name: 'MyFile',

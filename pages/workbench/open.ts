@@ -1,0 +1,2 @@
+/** What other modules may use of the workbench. */
+export { openMyFile } from './applications/launch.ts'

@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, it } from 'vitest'
+import { session } from './chat.ts'
+import { type Client, people, type Phone, Service } from './client.ts'
+
+/** Notices as cards: what people do on them, and how they are read. */
+
+let service: Service
+let office: Client, client: Client
+let head: Page, main: Page
+let employee: Phone
+beforeAll(async () => {
+  service = await Service.start('--control')
+  ;[office, client, employee] = await Promise.all([
+    service.client(),
+    service.client(),
+    service.phone(people.employee),
+  ])
+  ;[head, main] = await Promise.all([office.signIn(people.head), client.signIn(people.employee)])
+})
+
+const card = (page: Page, text: string | RegExp) => page.getByRole('article').filter({ hasText: text })
+const button = (page: Page, text: string, name: string) => card(page, text).getByRole('button', { name })
+const open = (page: Page, name: string) => session(page, name).click()
+
+it('decides on a card, and it is done on both sides', async () => {
+  const punch = '2026-01-05 09:00:00'
+  await employee.post('control/miss_punch', { time: punch })
+  await open(main, '考勤异常')
+  await button(main, '2026-01-05', '处理异常').waitFor()
+
+  await open(head, '审批助手')
+  const repair = { repair_time: punch, remarks: '忘记打卡' }
+  await employee.post('desktop/approval.StaffApproval/senRepairApproval', repair)
+  await card(main, '2026-01-05').getByText('处理中').waitFor()
+  await button(head, '忘记打卡', '同意').click()
+  const drawer = head.getByRole('dialog', { name: '确认同意' })
+  await drawer.getByRole('button', { name: '情况属实' }).click()
+  await office.screenshot(head, 'notices-decide')
+
+  // What can't be sent is still there, and is sent once.
+  await head.context().setOffline(true)
+  await drawer.getByRole('button', { name: '确认同意' }).click()
+  await head.getByText('网络连接失败').first().waitFor()
+  expect(await drawer.getByRole('textbox').inputValue()).toBe('情况属实')
+  await head.context().setOffline(false)
+  await head.waitForTimeout(1000)
+  await drawer.getByRole('button', { name: '确认同意' }).click()
+  await drawer.waitFor({ state: 'detached' })
+  await card(head, '忘记打卡').getByText('已处理').waitFor()
+  await button(head, '忘记打卡', '已同意').waitFor()
+
+  await card(main, '2026-01-05').getByText('已处理').waitFor()
+  await button(main, '2026-01-05', '查看详情').click()
+  await main.locator('.approval-panel').getByText('情况属实').waitFor()
+  await client.screenshot(main, 'notices-exception')
+  office.errors.splice(0)
+})
+
+it('keeps the place of whoever reads older notices, whatever comes or fails', async () => {
+  const boss = await service.phone(people.head)
+  const publish = (name: string) => boss.post('control/notice', { notice_type: 0, title: name })
+  for (let at = 1; at <= 45; at++) await publish(`更新${at}。`)
+  await open(head, '版本更新')
+  await card(head, '更新45。').waitFor()
+  const top = async (name: string) => (await card(head, name).first().boundingBox())?.y
+  const back = (px: number) => head.mouse.wheel(0, -px)
+  await card(head, '更新45。').hover()
+
+  await back(200)
+  await publish('更新46。')
+  await head.getByRole('button', { name: '1条新通知' }).waitFor()
+  const before = await top('更新43。')
+  await head.waitForTimeout(500)
+  expect(await top('更新43。')).toBe(before)
+
+  await head.context().setOffline(true)
+  for (let turn = 0; turn < 8; turn++) {
+    await back(600)
+    await head.waitForTimeout(100)
+  }
+  await head.getByRole('button', { name: '更早的通知加载失败，重试' }).waitFor()
+  await office.screenshot(head, 'notices-older')
+  await head.context().setOffline(false)
+  await expect
+    .poll(async () => {
+      await back(600)
+      return card(head, 'Velqa桌面端1.0正式发布').count()
+    })
+    .toBe(1)
+  const seen = new Set<string>()
+  for (let turn = 0; turn < 60 && !seen.has('更新46。'); turn++) {
+    const names = await head.getByRole('article').getByRole('heading').allTextContents()
+    expect(new Set(names).size).toBe(names.length)
+    names.forEach((name) => seen.add(name))
+    await head.mouse.wheel(0, 500)
+    await head.waitForTimeout(50)
+  }
+  expect(seen.size).toBe(47)
+  office.errors.splice(0)
+})
+
+it('confirms a month, asks about it, and saves a certificate', async () => {
+  await open(main, '考勤确认')
+  const month = card(main, '所属公司')
+  await month.getByText('应出勤天数').click()
+  const panel = main.locator('section', { has: main.getByRole('heading', { name: '考勤确认详情' }) })
+  await panel.getByText('缺卡次数').waitFor()
+  await panel.getByRole('button', { name: '对考勤有疑问' }).click()
+  const question = main.getByRole('dialog', { name: '员工反馈' })
+  await question.getByRole('textbox').fill('5日已经打卡')
+  await question.getByRole('button', { name: '确定' }).click()
+  await main.getByText('反馈成功').waitFor()
+  await month.getByRole('button', { name: '确认无误' }).click()
+  await main.getByRole('dialog', { name: '温馨提示' }).getByRole('button', { name: '确认无误' }).click()
+  await panel.getByRole('button', { name: '已确认' }).waitFor()
+  await month.getByText('待确认').waitFor({ state: 'detached' })
+  await client.screenshot(main, 'notices-confirmed')
+
+  await open(main, '证明开具')
+  await main.getByRole('button', { name: '查看证明' }).click()
+  await main.getByText('兹证明陈思雨').waitFor()
+  await main.getByRole('button', { name: '下载证明' }).click()
+  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
+  await main.getByText('文件保存成功').waitFor()
+})
