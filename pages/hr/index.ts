@@ -31,7 +31,7 @@ export default {
     SetSalaryTemplate: () => import('./pay/SalaryTemplates.vue'),
     EntryForm: () => import('./entry/EntryForm.vue'),
     InductionDetail: () => import('./registration/RegistrationRecord.vue'),
-    PrintDownload: notBuilt,
+    PrintDownload: () => import('./registration/PrintForm.vue'),
     ManageTransfer: () => import('./changes/ChangeForm.vue'),
     ManageRegForm: () => import('./regularising/RegularisationForm.vue'),
     ManageRegFormList: () => import('./regularising/RegularisationList.vue'),
@@ -41,6 +41,6 @@ export default {
   },
   perRecord: {
     EmpPrintDetail: ['staff_id', 'staff_employee_id', 'id'],
-    PrintDownload: ['staff_id', 'batch_id', 'id'],
+    PrintDownload: ['staff_employee_id', 'staff_id', 'batch_id', 'id'],
   },
 } satisfies Module

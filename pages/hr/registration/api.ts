@@ -17,6 +17,12 @@ export const fetchRegistration = ({ type, staff_employee_id }: Whose) =>
     ? httpGet<Registration>('/desktop/hr.Staff/staffRelationInformation', { staff_id: staff_employee_id })
     : httpGet<Registration>(`${base}/info`, { staff_employee_id })
 
+/** The same for a form on paper. */
+export const queryRegistration = ({ type, staff_employee_id }: Whose) =>
+  type === 'recent'
+    ? fetchRegistration({ type, staff_employee_id })
+    : httpPost<Registration>(`${base}/info`, { staff_employee_id })
+
 /** `method` names what is changed. */
 export const modifyStaffEmployee = (body: object) => httpPost(`${base}/modify`, body)
 
