@@ -3,7 +3,13 @@ import type { IconTable } from '../tints.ts'
 export default {
   'phone.png': ['open-16-regular', 'faded'],
   'list3.png': ['form-20-filled', 'primary'],
+  'list23.png': ['form-new-20-filled', 'primary'],
+  'list24.png': ['data-bar-vertical-20-filled', 'primary'],
   'list28.png': ['notepad-edit-20-filled', 'primary'],
+  'more.png': ['more-horizontal-20-regular', 'muted'],
+  'copy_1.png': ['link-20-regular', 'primary'],
+  'code.png': ['qr-code-20-regular', 'primary'],
+  'reminder.png': ['info-20-regular', 'primary'],
   'customer_journal.png': ['notepad-20-filled', 'primary'],
   'icon_look.png': ['eye-20-regular', 'muted'],
   'edit.png': ['signature-20-regular', 'muted'],

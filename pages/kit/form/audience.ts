@@ -1,6 +1,5 @@
 import { defineAsyncComponent } from 'vue'
-import { findInTree } from '@/core/trees.ts'
-import { type Field, invitation, own } from './fields.ts'
+import { type Field, findOption, invitation, own } from './fields.ts'
 import { colleagues, companyDepartments } from './sources.ts'
 
 /** Ids as records keep them: joined by commas. */
@@ -12,24 +11,14 @@ export const idsOf = (text: unknown) =>
 
 /** Who is meant, by name: people first, then whole departments. */
 export function audienceText(staff: unknown, departs: unknown): string {
-  const person = new Map(colleagues().map(({ value, label }) => [value, label]))
-  const departments = companyDepartments()
-  const names = [
-    ...idsOf(staff).map((id) => person.get(id)),
-    ...idsOf(departs).map(
-      (id) => findInTree(departments as readonly Node[], ({ value }) => value === id)?.label,
-    ),
-  ]
-  // Until both lists are there, nobody is unknown yet.
-  return names
-    .map((name) => name ?? (person.size && departments.length ? '未知' : ''))
-    .filter(Boolean)
+  const lists = [
+    [colleagues(), idsOf(staff)],
+    [companyDepartments(), idsOf(departs)],
+  ] as const
+  // Until its list is there, nobody is unknown yet.
+  return lists
+    .flatMap(([list, ids]) => (list.length ? ids.map((id) => findOption(list, id)?.label ?? '未知') : []))
     .join('、')
-}
-interface Node {
-  value: unknown
-  label: string
-  children?: Node[]
 }
 
 const control = own(defineAsyncComponent(() => import('./controls/AudienceInput.vue')))

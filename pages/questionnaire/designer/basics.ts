@@ -1,0 +1,50 @@
+import type { Id } from '@bridge'
+import { reactive, ref } from 'vue'
+import { failureText } from '@/core/http.ts'
+import { toast } from '@/core/message.ts'
+import { debounce } from '@/core/timing.ts'
+import { type Basics, saveQuestionnaireBasics } from '../api.ts'
+
+/**
+ * Title, description and picture of a questionnaire, which save themselves. The first time the questionnaire gets its
+ * number; what is written meanwhile waits for it.
+ */
+export function useBasics(known: Id | undefined) {
+  const id = ref(known)
+  const basics = reactive<Basics>({ title: '', describe: '', banner: '' })
+  let stored = JSON.stringify(basics)
+  let saving: Promise<boolean> | undefined
+
+  const isDirty = () => JSON.stringify(basics) !== stored
+  const show = ({ title, describe, banner }: Basics) => {
+    Object.assign(basics, { title, describe, banner })
+    stored = JSON.stringify(basics)
+  }
+
+  async function send(): Promise<boolean> {
+    try {
+      while (isDirty()) {
+        const sent = JSON.stringify(basics)
+        const { code, msg, data } = await saveQuestionnaireBasics({
+          ...basics,
+          title: basics.title || '未命名问卷',
+          ...(id.value && { questionnaire_list_id: id.value }),
+        })
+        if (code !== 200) {
+          toast.error(msg || '保存失败')
+          return false
+        }
+        id.value ??= data.questionnaire_list_id
+        stored = sent
+      }
+      return true
+    } catch (error) {
+      console.error('保存表单失败:', error)
+      if (failureText(error)) toast.error('保存失败，请稍后重试')
+      return false
+    }
+  }
+  const save = () => (saving ??= send().finally(() => (saving = undefined)))
+
+  return { id, basics, isDirty, show, save, saveSoon: debounce(() => void save(), 300) }
+}
