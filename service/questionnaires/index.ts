@@ -1,12 +1,13 @@
 import { refuse } from '../frame.ts'
 import { paged, paging, type Paging } from '../ground/pages.ts'
+import { regions } from '../ground/regions.ts'
 import { type Column, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, num, orDate, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { Answers, given } from './answers.ts'
 import { basics, type Form, problems, Questionnaires, settings } from './definitions.ts'
-import { Range, Status } from './kinds.ts'
+import { QuestionType, Range, Status } from './kinds.ts'
 import { seedQuestionnaires } from './seed.ts'
 
 const BASE = 'desktop/questionnaire.Questionnaire'
@@ -230,7 +231,11 @@ export function questionnaires(house: House) {
   service.open('POST', 'phone/form/show', linked, (me, { id, key }) => {
     const form = byLink(id, key)
     if (form.range === Range.company && !me) refuse('请先登录', -1)
-    return answers.show(form, me?.staff_id ?? 0)
+    const shown = answers.show(form, me?.staff_id ?? 0)
+    const asksPlace = shown.questionnaire.problem.some(
+      (one) => one.questionnaire_type === QuestionType.region,
+    )
+    return { ...shown, regions: asksPlace ? regions() : [] }
   })
   service.open(
     'POST',

@@ -32,10 +32,13 @@ export const bars =
     }
   }
 
+const OTHERS = ['#3b82d6', '#d9a100', '#7a5bd0', '#2e9e5b', '#e07b1a', '#cf4d8b', '#1593a5']
+
 /** Which part of all choices each answer got. */
 export const ring =
   (items: Items): Draw =>
   (colour) => ({
+    color: [colour('primary-color'), ...OTHERS],
     tooltip: { trigger: 'item', formatter: '{b}: {c}人 ({d}%)' },
     legend: {
       bottom: 0,
@@ -46,6 +49,7 @@ export const ring =
     series: [
       {
         type: 'pie',
+        stillShowZeroSum: false,
         radius: ['40%', '70%'],
         center: ['50%', '40%'],
         label: { show: false, position: 'center' },

@@ -1,3 +1,4 @@
+import { boxes, choices, placeInput } from '/fields.js'
 import { act, call, element, make, show } from '/page.js'
 
 /** The address says who registers, or at which poster somebody stands. */
@@ -40,51 +41,9 @@ signIn.addEventListener('submit', (event) => {
 
 // The form that the company asks to fill in.
 
-/** Province, city and district, one below the other. */
-function placeInput(field, value = [], regions, levels) {
-  const box = make('span', { className: 'stack' })
-  const draw = (codes) =>
-    box.replaceChildren(
-      ...[0, ...codes].slice(0, levels).flatMap((parent, level) => {
-        const within = regions.filter(({ pcode }) => pcode === parent)
-        if (!within.length) return []
-        const select = choices(
-          within.map(({ code, name }) => [code, name]),
-          codes[level],
-        )
-        select.addEventListener('change', () =>
-          draw([...codes.slice(0, level), Number(select.value)].filter(Boolean)),
-        )
-        return select
-      }),
-    )
-  draw(value.map(Number))
-  return { control: box, read: () => [...box.children].map(({ value }) => Number(value)).filter(Boolean) }
-}
-function choices(options, value) {
-  const select = make(
-    'select',
-    {},
-    [['', '请选择'], ...options].map(([value, textContent]) => make('option', { value, textContent })),
-  )
-  select.value = value ?? ''
-  return select
-}
-function boxes(options, chosen) {
-  const inputs = options.map(([value]) =>
-    make('input', { type: 'checkbox', value, checked: chosen.includes(value) }),
-  )
-  const control = make(
-    'span',
-    { className: 'choices' },
-    inputs.map((input) => make('label', {}, [input, input.value])),
-  )
-  return { control, read: () => inputs.filter(({ checked }) => checked).map(({ value }) => value) }
-}
-
 /** A control for the field, with what it holds now. */
-function controlFor({ f, kind, options }, value, regions) {
-  if (kind === 'city' || kind === 'region') return placeInput(f, value, regions, kind === 'city' ? 2 : 3)
+function controlFor({ kind, options, f: name }, value, regions) {
+  if (kind === 'city' || kind === 'region') return placeInput(value || [], regions, kind === 'city' ? 2 : 3)
   if (kind === 'boxes') return boxes(options, value || [])
   const control =
     kind === 'choice'

@@ -1,4 +1,5 @@
 import { act as run, call, drawPerson, element, show } from '/page.js'
+import { phone } from '/session.js'
 
 /** The accounts that the service starts with. */
 const DEMO = {
@@ -12,16 +13,6 @@ const DEMO = {
 const DEMO_PASSWORD = 'velqa-demo'
 
 let qrcode_content = new URLSearchParams(location.search).get('qrcode_content')
-const phone = {
-  get session() {
-    return JSON.parse(localStorage.getItem('velqa-phone') ?? 'null')
-  },
-  set session(session) {
-    if (session) localStorage.setItem('velqa-phone', JSON.stringify(session))
-    else localStorage.removeItem('velqa-phone')
-  },
-}
-
 /** A phone whose session is over signs in again. */
 const act = (work) =>
   run(async () => {

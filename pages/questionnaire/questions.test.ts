@@ -1,0 +1,117 @@
+import { expect, it, vi } from 'vitest'
+import { type Answers, objectionTo, readAnswers, writeAnswers } from './answer/answers.ts'
+import type { Problem } from './api.ts'
+import { copiedQuestion, readProblem, writeProblem } from './designer/questions.ts'
+import { writeSettings } from './designer/settings.ts'
+
+vi.mock('@/kit/files/files.ts')
+vi.mock('@/kit/form/sources.ts', () => ({
+  colleagues: () => [],
+  companyDepartments: () => [],
+  regionsTo: () => () => [{ value: 11, label: '北京市', children: [{ value: 1101, label: '市辖区' }] }],
+}))
+
+const problem = (more: Partial<Problem>): Problem => ({
+  questionnaire_list_id: 7,
+  questionnaire_type: 2,
+  questionnaire_problem_name: '爱好',
+  questionnaire_problem_sort: 1,
+  questionnaire_problem_describe: '',
+  questionnaire_problem_tips: '',
+  questionnaire_problem_other_options: 0,
+  questionnaire_problem_required: 0,
+  questionnaire_problem_min_elected: 1,
+  questionnaire_problem_max_elected: 3,
+  questionnaire_problem_format: 0,
+  questionnaire_problem_guide: '',
+  questionnaire_problem_elected_limit: 0,
+  questionnaire_problem_id: 3,
+  ...more,
+})
+const items = (...names: [name: string, flag?: number][]) =>
+  names.map(([questionnaire_problem_item_name, questionnaire_problem_item_is_other_options], at) => ({
+    questionnaire_problem_item_id: at + 1,
+    questionnaire_problem_item_name,
+    questionnaire_problem_item_is_other_options,
+  }))
+
+it.each<[what: string, options: number, Problem['item'], kept: string[]]>([
+  ['the one that the service marks', 1, items(['其他'], ['书'], ['其他', 1]), ['其他', '书']],
+  ['the one of that name, without a mark', 1, items(['书'], ['其他']), ['书']],
+  ['none, when it was written as an answer', 0, items(['书'], ['其他']), ['书', '其他']],
+])('takes for "其他" %s', (_, questionnaire_problem_other_options, item, kept) => {
+  const question = readProblem(problem({ questionnaire_problem_other_options, item }))
+  expect(question.choices.map(({ name }) => name)).toEqual(kept)
+})
+
+it('stores a question as it came, and a copy as a new one', () => {
+  const stored = problem({ item: items(['书'], ['球']), questionnaire_problem_guide: 'a.png' })
+  const { item: _, ...fields } = stored
+  const question = readProblem(stored)
+  const written = writeProblem(7)(question, 0)
+  expect(written).toMatchObject(fields)
+  expect(JSON.parse(written.questionnaire_problem_item)).toMatchObject([
+    { questionnaire_problem_item_id: 1 },
+    { questionnaire_problem_item_id: 2, questionnaire_problem_item_sort: 1 },
+  ])
+  expect(writeProblem(7)(copiedQuestion(question), 1)).toMatchObject({
+    questionnaire_problem_id: '',
+    questionnaire_problem_item: expect.stringContaining('"questionnaire_problem_item_id":""'),
+  })
+})
+
+it('reads answers back as they were sent', () => {
+  const types = [1, 2, 3, 6, 7]
+  const problems = types.map((questionnaire_type, at) =>
+    problem({ questionnaire_type, questionnaire_problem_id: at + 1 }),
+  )
+  const empty = readAnswers(problems)
+  const region = { province: 11, province_cn: '北京市', city: 1101, city_cn: '市辖区', area: '', area_cn: '' }
+  const sent = [4, [5, 6], '你好', ['a/b.png'], region]
+  const earlier = sent.map((answer, at) => ({
+    questionnaire_problem_id: at + 1,
+    questionnaire_type: types[at]!,
+    answer: Array.isArray(answer) && types[at] === 6 ? answer.join(',') : answer,
+  }))
+  expect(writeAnswers(problems, readAnswers(problems, earlier)).map(({ answer }) => answer)).toEqual(sent)
+  const nowhere = { province: '', province_cn: '', city: '', city_cn: '', area: '', area_cn: '' }
+  expect(writeAnswers(problems, empty).map(({ answer }) => answer)).toEqual(['', '', '', [], nowhere])
+})
+
+it.each<[Partial<Problem>, unknown, string | undefined]>([
+  [{ questionnaire_problem_required: 1 }, [], '爱好 必填'],
+  [{ questionnaire_type: 3, questionnaire_problem_required: 1 }, '  ', '爱好 必填'],
+  [{ questionnaire_problem_elected_limit: 1, questionnaire_problem_min_elected: 2 }, [1], '爱好 最少选 2 项'],
+  [{ questionnaire_problem_elected_limit: 1, questionnaire_problem_min_elected: 2 }, [], undefined],
+])('says what keeps answers from being sent: %j, %j', (more, given, text) =>
+  expect(objectionTo([problem(more)], { 3: given } as Answers)?.text).toBe(text),
+)
+
+it('leaves out settings that do not apply', () => {
+  const held = {
+    range: 1,
+    all_staff: 0,
+    staff_ids: '1',
+    depart_ids: '2',
+    platform_push: 1,
+    internal_push: 1,
+    write_limit: 1,
+    expiration: 0,
+    expiration_time: '2027-01-01',
+    is_modify: 0,
+    is_anonymous: 0,
+    visible_staff_ids: '3',
+    visible_depart_ids: '',
+  }
+  expect(writeSettings(held)).toMatchObject({
+    staff_ids: '',
+    internal_push: 0,
+    expiration_time: '',
+    write_limit: 1,
+  })
+  expect(writeSettings({ ...held, range: 2, all_staff: 1 })).toMatchObject({
+    staff_ids: '',
+    depart_ids: '2',
+    internal_push: 1,
+  })
+})
