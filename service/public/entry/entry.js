@@ -42,7 +42,7 @@ signIn.addEventListener('submit', (event) => {
 // The form that the company asks to fill in.
 
 /** A control for the field, with what it holds now. */
-function controlFor({ kind, options, f: name }, value, regions) {
+function controlFor({ f, kind, options }, value, regions) {
   if (kind === 'city' || kind === 'region') return placeInput(value || [], regions, kind === 'city' ? 2 : 3)
   if (kind === 'boxes') return boxes(options, value || [])
   const control =
