@@ -5,7 +5,7 @@ export default {
     page('hr', 'Hr', () => import('./frame/HrFrame.vue'), {
       children: [
         page('roster', 'Roster', () => import('./roster/Roster.vue')),
-        page('selfhelp', 'SelfHelp', notBuilt),
+        page('selfhelp', 'SelfHelp', () => import('./self-service/SelfService.vue')),
         page('applicantsList', 'ApplicantsList', () => import('./applicants/Applicants.vue')),
         page('entry', 'Entry', () => import('./entry/Entry.vue')),
         page('Configuration', 'Configuration', () => import('./registration/Configuration.vue')),

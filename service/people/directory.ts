@@ -26,8 +26,10 @@ export interface Company {
   customer_name: string
   logo: string
   identify_code: string
-  /** Who may join: anybody, who knows the code, or who an administrator accepts. */
-  joining: 'open' | 'code' | 'apply'
+  /** Until when the code lets anybody in; empty for ever. */
+  code_expires: string
+  /** Who may join: anybody, who knows the code, who an administrator accepts, or nobody. */
+  joining: 'open' | 'code' | 'apply' | 'closed'
 }
 
 export interface Department {
@@ -93,6 +95,7 @@ const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, se
 export class People {
   readonly #db: Service['db']
   readonly #changes: Service['changes']
+  readonly #clock: Service['clock']
   /** By staff id; set by the module that knows of leave and trips. */
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
   /** Whether his salary has been set; from the module that knows of pay. */
@@ -107,6 +110,7 @@ export class People {
   constructor(service: Service) {
     this.#db = service.db
     this.#changes = service.changes
+    this.#clock = service.clock
     service.may = (staff_id, right) => this.may(staff_id, right)
     service.steps('people', [
       `CREATE TABLE IF NOT EXISTS companies (
@@ -143,6 +147,9 @@ export class People {
         WHERE p.customer_id = staff.customer_id AND p.post_name = staff.post_name), 0);
       ALTER TABLE staff DROP COLUMN post_name`,
       `ALTER TABLE staff ADD COLUMN opened INTEGER NOT NULL DEFAULT 1`,
+      `ALTER TABLE companies ADD COLUMN code_expires TEXT NOT NULL DEFAULT '';
+      CREATE TABLE former_codes (identify_code TEXT PRIMARY KEY COLLATE NOCASE,
+        customer_id INTEGER NOT NULL REFERENCES companies, expires TEXT NOT NULL) WITHOUT ROWID`,
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
@@ -203,10 +210,27 @@ export class People {
 
   companies = () => this.#db.prepare<[], Company>('SELECT * FROM companies ORDER BY customer_id').all()
 
-  companyByCode = (identify_code: string) =>
+  changeCompany = (customer_id: number, change: Partial<Pick<Company, 'code_expires' | 'joining'>>) =>
+    this.#update('companies', 'customer_id', customer_id, change)
+
+  /** What has been handed out with the old code goes on working until its time is over. */
+  renewCode({ customer_id, identify_code, code_expires }: Company, code: string, expires: string) {
+    if (code_expires)
+      this.#db
+        .prepare('INSERT OR REPLACE INTO former_codes VALUES (?, ?, ?)')
+        .run(identify_code, customer_id, code_expires)
+    this.#update('companies', 'customer_id', customer_id, { identify_code: code, code_expires: expires })
+  }
+
+  /** Whose code it is, as long as it is valid. */
+  companyByCode = (code: string) =>
     this.#db
-      .prepare<[string], Company>('SELECT * FROM companies WHERE identify_code = ? COLLATE NOCASE')
-      .get(identify_code)
+      .prepare<[object], Company>(
+        `SELECT * FROM companies
+         WHERE identify_code = @code COLLATE NOCASE AND (code_expires = '' OR code_expires >= @now)
+           OR customer_id = (SELECT customer_id FROM former_codes WHERE identify_code = @code AND expires >= @now)`,
+      )
+      .get({ code, now: this.#clock.stamp() })
 
   companiesOf = (staff_account_id: number) =>
     this.#db
@@ -419,7 +443,12 @@ export class People {
     return Number(lastInsertRowid)
   }
 
-  #update(table: 'accounts' | 'departments' | 'staff', key: string, id: number, change: object) {
+  #update(
+    table: 'companies' | 'accounts' | 'departments' | 'staff',
+    key: string,
+    id: number,
+    change: object,
+  ) {
     const columns = Object.keys(change).map((name) => `${name} = @${name}`)
     this.#db
       .prepare(`UPDATE ${table} SET ${columns.join(', ')} WHERE ${key} = @key`)

@@ -78,3 +78,4 @@ export const checkImportStaffInfo = () =>
   httpGet<ImportState>('/desktop/excel.Excel/checkImportStaffInfo', { time: Date.now() })
 export const batchExcelDimission = (body: FormData) =>
   httpPost('/desktop/excel.Excel/batchExcelDimission', body)
+export const downAnnex = (body: object) => httpPost<MadeFile>('/desktop/hr.Staff/DownAnnex', body)
