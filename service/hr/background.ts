@@ -7,6 +7,7 @@ import { must, num, orDate, orNum, orText } from '../input.ts'
 import type { Told } from './candidate-fields.ts'
 import type { Employees } from './employees.ts'
 import { type FileChange, fileChange } from './file-change.ts'
+import { logged } from './file-log.ts'
 import { firstBackground } from './first-background.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
@@ -23,6 +24,7 @@ const noDuties = { duty: '', achievements: '', skill: '', honor: '' }
 interface Store {
   fields: ObjectEntries
   one(me: Reader, id: number): { staff_id: number }
+  find(me: Reader, id: number): { staff_id: number } | undefined
   add(me: Reader, record: never): unknown
   change(me: Reader, record: never): void
   remove(me: Reader, chosen: never): void
@@ -132,9 +134,10 @@ export function openBackground(house: House, employees: Employees) {
   const { get, post } = service.for('staff_roster')
   const certificate = (name: string) => `desktop/hr.StaffContinueEducation/${name}`
   get(certificate('list'), { staff_id: num }, (me, of) => ({ list: certificates.all(me, of) }))
-  post(certificate('add'), certificates.fields, certificates.add)
-  post(certificate('edit'), certificates.changes, certificates.change)
-  get(certificate('delete'), certificates.chosen, certificates.remove)
+  const { add, change, remove } = logged(employees.log, '继续教育', 'continue_education_id', certificates)
+  post(certificate('add'), certificates.fields, add)
+  post(certificate('edit'), certificates.changes, change)
+  get(certificate('delete'), certificates.chosen, remove)
   get('desktop/hr.StaffSelfEvaluation/info', { staff_id: num }, (me, of) => ({
     info: evaluations.all(me, of)[0] ?? null,
   }))
@@ -142,6 +145,7 @@ export function openBackground(house: House, employees: Employees) {
     const [known] = evaluations.all(me, { staff_id: evaluation.staff_id })
     if (known) evaluations.change(me, { ...evaluation, self_evaluation_id: known.self_evaluation_id })
     else evaluations.add(me, evaluation)
+    employees.log.note(me, evaluation.staff_id, '更新了自我评价')
   })
 
   service.steps('background', [
@@ -174,29 +178,31 @@ export function openBackground(house: House, employees: Employees) {
 
   /** One record is saved at a time; without a number it is new. */
   function ways(
+    title: string,
     id: string,
     store: Store,
     then?: typeof followEducation,
   ): [save: FileChange, remove: FileChange] {
     const own = (me: Reader, staff_id: number, number: number) =>
       store.one(me, number).staff_id === staff_id || refuse('记录不存在或已被删除')
+    const kept = logged(employees.log, title, id, store)
     return [
       fileChange({ ...store.fields, [id]: orNum() }, (me, staff_id, { [id]: known, ...record }) => {
-        if (known && own(me, staff_id, known as number)) store.change(me, { ...record, [id]: known } as never)
-        else store.add(me, record as never)
+        if (known && own(me, staff_id, known as number)) kept.change(me, { ...record, [id]: known } as never)
+        else kept.add(me, { ...record, staff_id } as never)
         then?.(me, staff_id)
       }),
       fileChange({ [id]: num }, (me, staff_id, { [id]: known }) => {
         own(me, staff_id, known!)
-        store.remove(me, { [id]: [known] } as never)
+        kept.remove(me, { [id]: [known] } as never)
         then?.(me, staff_id)
       }),
     ]
   }
-  const [saveJob, removeJob] = ways('staff_work_id', jobs)
-  const [saveEducation, removeEducation] = ways('staff_education_id', education, followEducation)
-  const [saveFamily, removeFamily] = ways('staff_family_id', family)
-  const [saveTraining, removeTraining] = ways('staff_training_id', training)
+  const [saveJob, removeJob] = ways('工作经历', 'staff_work_id', jobs)
+  const [saveEducation, removeEducation] = ways('教育经历', 'staff_education_id', education, followEducation)
+  const [saveFamily, removeFamily] = ways('家庭背景', 'staff_family_id', family)
+  const [saveTraining, removeTraining] = ways('培训经历', 'staff_training_id', training)
 
   /** What somebody brings along on his first day, as he wrote it down before. */
   function begin(me: Reader, staff_id: number, told: Told) {

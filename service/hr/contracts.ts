@@ -211,16 +211,18 @@ export function openContracts(house: House, employees: Employees) {
   const kept = (me: Member, sent: UploadedFile[]) =>
     sent.map((file) => files.keep('contracts', file, me.staff_account_id).path)
   const form = { ...written, contract_annex: orText() }
-  post('desktop/hr.StaffContract/add', { ...form, staff_id: num }, (me, contract, sent) =>
-    add(me, { ...contract, contract_annex: kept(me, sent) }),
-  )
+  post('desktop/hr.StaffContract/add', { ...form, staff_id: num }, (me, contract, sent) => {
+    employees.log.note(me, contract.staff_id, `新增了合同${contract.contract_no}`)
+    return add(me, { ...contract, contract_annex: kept(me, sent) })
+  })
   post(
     'desktop/hr.StaffContract/edit',
     { ...form, staff_contract_id: num },
     (me, { contract_annex: named, ...contract }, sent) => {
-      const { contract_annex } = store.one(me, contract.staff_contract_id)
+      const { contract_annex, staff_id } = store.one(me, contract.staff_contract_id)
       const files = contract_annex!.filter((path) => named.split(',').includes(path))
       change(me, { ...contract, contract_annex: [...files, ...kept(me, sent)] })
+      employees.log.note(me, staff_id, `修改了合同${contract.contract_no}`)
     },
   )
 

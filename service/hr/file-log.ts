@@ -48,3 +48,29 @@ export function openFileLog(house: House): FileLog {
     of: (me, staff_id) => log.all(me, { staff_id }),
   }
 }
+
+interface Kept {
+  find(me: Reader, id: number): { staff_id: number } | undefined
+  add(me: Reader, record: never): unknown
+  change(me: Reader, record: never): void
+  remove(me: Reader, chosen: never): void
+}
+/** The calls of a kind of records about employees, which also stand in the log. */
+export function logged<S extends Kept>(log: FileLog, title: string, id: string, store: S) {
+  const note = (me: Reader, staff_id: number | undefined, did: string) =>
+    staff_id && log.note(me, staff_id, `${did}了${title}`)
+  return {
+    add(me: Reader, record: { staff_id: number }) {
+      note(me, record.staff_id, '新增')
+      return store.add(me, record as never)
+    },
+    change(me: Reader, record: Record<string, unknown>) {
+      note(me, store.find(me, record[id] as number)?.staff_id, '修改')
+      store.change(me, record as never)
+    },
+    remove(me: Reader, chosen: Record<string, number[]>) {
+      for (const one of chosen[id]!) note(me, store.find(me, one)?.staff_id, '删除')
+      store.remove(me, chosen as never)
+    },
+  } as object as Pick<S, 'add' | 'change' | 'remove'>
+}

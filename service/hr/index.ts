@@ -59,7 +59,11 @@ export function hr(house: House) {
     background,
     contracts,
     documents,
-    growth: openGrowth({ rewards: rewards(house), history: workHistory(house), moves: changes.of }),
+    growth: openGrowth({
+      rewards: rewards(house, employees),
+      history: workHistory(house, employees),
+      moves: changes.of,
+    }),
     taxes: taxes(house, employees),
     salaries: openPay(house),
   })

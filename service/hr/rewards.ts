@@ -4,6 +4,8 @@ import { choiceTitle, dictionary } from '../ground/dictionaries.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, num, orNum, orText, text } from '../input.ts'
+import type { Employees } from './employees.ts'
+import { logged } from './file-log.ts'
 
 const CATEGORIES = [
   [1, '优秀员工'],
@@ -19,7 +21,7 @@ const nameOf = (type: number, id: number) =>
 const kindOf = (type: number) => (type === 2 ? '惩罚' : '奖励')
 
 /** Rewards and punishments of the employees: written down by the personnel department, or asked for and approved. */
-export function rewards({ service, people, approvals }: House) {
+export function rewards({ service, people, approvals }: House, { log }: Employees) {
   const rewards = records({ service, people }, 'rewards', {
     id: 'reward_punishment_id',
     fields: {
@@ -46,8 +48,9 @@ export function rewards({ service, people, approvals }: House) {
   const { get, post } = service.for('staff_roster')
   get(call('categoryDic'), {}, () => ({ category_list: CATEGORIES }))
   get(call('staffRewardPunishment'), { staff_id: num }, (me, of) => ({ list: rewards.all(me, of) }))
-  post(call('add'), rewards.fields, rewards.add)
-  post(call('edit'), rewards.changes, rewards.change)
+  const { add, change } = logged(log, '奖惩记录', 'reward_punishment_id', rewards)
+  post(call('add'), rewards.fields, add)
+  post(call('edit'), rewards.changes, change)
 
   approvals.register({
     type: ApprovalType.reward,

@@ -2,10 +2,12 @@ import type { House } from '../house.ts'
 import { refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import { must, num, orDate, orNum, orText } from '../input.ts'
+import type { Employees } from './employees.ts'
+import { logged } from './file-log.ts'
 import { workedHere } from './seed.ts'
 
 /** What each employee has done in the company so far: periods with department, post, duties and appraisal. */
-export function workHistory(house: House) {
+export function workHistory(house: House, { log }: Employees) {
   const { service, people } = house
   const history = records(house, 'work_history', {
     id: 'job_work_id',
@@ -30,9 +32,10 @@ export function workHistory(house: House) {
   })
   const { get, post } = service.for('staff_roster')
   get('desktop/hr.StaffJobWork/workList', { staff_id: num }, (me, of) => ({ list: history.all(me, of) }))
-  post('desktop/hr.StaffJobWork/add', history.fields, history.add)
-  post('desktop/hr.StaffJobWork/edit', history.changes, history.change)
-  post('desktop/hr.StaffJobWork/delete', history.chosen, history.remove)
+  const { add, change, remove } = logged(log, '工作履历', 'job_work_id', history)
+  post('desktop/hr.StaffJobWork/add', history.fields, add)
+  post('desktop/hr.StaffJobWork/edit', history.changes, change)
+  post('desktop/hr.StaffJobWork/delete', history.chosen, remove)
 
   service.steps('work history', [
     () =>
