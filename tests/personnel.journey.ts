@@ -67,7 +67,7 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
     (await phone.get<{ info: { custom: string } }>('desktop/hr.Staff/info', { type: 1, staff_id })).info
   const info = await read()
   const custom = info.custom.replace('A12', 'B34')
-  await phone.post('desktop/hr.Staff/modify', { ...info, method: 4, custom })
+  await phone.post('desktop/hr.Staff/modify', { ...info, method: 1, custom })
   await contact.getByRole('button', { name: '确定' }).click()
   await contact.getByRole('button', { name: '编辑' }).waitFor()
   expect((await read()).custom).toMatch(/B34.*骑行"\]/)

@@ -16,6 +16,8 @@ const FIRST: [part: Part, name: string, kind: string, options?: string[]][] = [
 
 interface Answer {
   k: number | string
+  /** The part that its field belongs to. */
+  l?: string
   v?: string | string[]
 }
 
@@ -78,6 +80,12 @@ export function openCustomFields(house: House) {
       const parts: Record<string, ReturnType<typeof all>> = {}
       for (const field of all(me)) (parts[field.l] ??= []).push(field)
       return parts
+    },
+    /** Forms send the answers of all parts, but change those of their own alone. */
+    merge(stored: string, given: string, part: Part) {
+      if (given === stored) return stored
+      const others = answersIn(stored).filter(({ l }) => l !== part)
+      return JSON.stringify([...others, ...answersIn(given).filter(({ l }) => l === part)])
     },
     /** An employee's answer in words. */
     answer: (custom: string, k: number) =>

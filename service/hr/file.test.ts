@@ -100,3 +100,27 @@ it('keeps what somebody brings with him, each record with its person', async () 
     info: { character: '开朗' },
   })
 })
+
+it("keeps answers to the company's fields that another form has given meanwhile", async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { staff_id } = house.as(3)
+  const info = async () =>
+    (
+      (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
+        info: { custom: string; depart_id: number }
+      }
+    ).info
+  const before = await info()
+  const both = (seat: string, way: string) =>
+    JSON.stringify([
+      { k: 1, l: 'post', v: seat },
+      { k: 3, l: 'contact', v: way },
+    ])
+  // Both began from the same answers.
+  const modify = (method: number, custom: string) =>
+    personnel.post('desktop/hr.Staff/modify', { ...before, method, staff_id, custom })
+  await modify(1, both('A12', ''))
+  await modify(9, both('', '骑行'))
+  expect(JSON.parse((await info()).custom)).toMatchObject([{ v: 'A12' }, { v: '骑行' }])
+})

@@ -7,7 +7,7 @@ import { ids, must, num, orDate, orNum, orText, text } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from './contracts.ts'
-import type { CustomFields } from './custom-fields.ts'
+import type { CustomFields, Part as CompanyPart } from './custom-fields.ts'
 import { lengthBetween, yearsBetween } from './dates.ts'
 import type { Employee, Employees } from './employees.ts'
 import { employeeFields } from './employee-fields.ts'
@@ -32,6 +32,9 @@ const Part = {
 }
 
 const DOCUMENTS = ['', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照', '其他']
+
+/** Changes of parts to which companies add fields of their own. */
+const WITH_COMPANY_FIELDS: Record<number, CompanyPart> = { 1: 'post', 4: 'base', 9: 'contact', 11: 'social' }
 
 const known = object(employeeFields)
 const CARD = ['bank_card_no', 'bank_card_opening_city', 'bank_name', 'bank_card_deposit_bank'] as const
@@ -301,7 +304,10 @@ export function staffFile(
     ...background.changes,
   }
   const { fields, run } = changesByMethod(changes)
-  post('desktop/hr.Staff/modify', { ...fields, staff_id: num }, (me, given, sent) =>
-    run(me, given.staff_id, given, sent),
-  )
+  post('desktop/hr.Staff/modify', { ...fields, staff_id: num, custom }, (me, given, sent) => {
+    const part = WITH_COMPANY_FIELDS[given.method]
+    if (part && given.custom !== undefined)
+      given.custom = customFields.merge(employees.one(me, given.staff_id).custom, given.custom, part)
+    run(me, given.staff_id, given, sent)
+  })
 }
