@@ -42,6 +42,9 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined) {
     copies: [] as ApproverEntry[],
     /** They stay here until the form is sent. */
     files: [] as StoredFile[],
+    /** Who decides is there to be seen; "failed": nobody could say. */
+    people: 'loading' as 'loading' | 'ready' | 'failed',
+    askAgain: () => people.settled(),
     send,
   })
   watch(
@@ -70,7 +73,10 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined) {
     take({ default_approver = [], default_cc = [] }) {
       block.approvers = renewed(default_approver, block.approvers.filter(isAdded))
       block.copies = renewed(default_cc, block.copies.filter(isAdded))
+      block.people = 'ready'
     },
+    none: () => (block.people = 'loading'),
+    failed: () => (block.people = 'failed'),
   })
 
   let isSent = false
