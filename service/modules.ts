@@ -5,6 +5,7 @@ import { chat } from './chat/index.ts'
 import { clockControl } from './ground/clock.ts'
 import type { House } from './house.ts'
 import { hr } from './hr/index.ts'
+import { journals } from './journals/index.ts'
 import { notices } from './notices/index.ts'
 import { people } from './people/index.ts'
 import { questionnaires } from './questionnaires/index.ts'
@@ -22,6 +23,7 @@ export const modules: ((house: House) => void)[] = [
   hr,
   bulletins,
   questionnaires,
+  journals,
   workbench,
   clockControl,
 ]

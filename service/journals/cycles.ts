@@ -1,0 +1,103 @@
+import dayjs, { type Dayjs } from 'dayjs'
+
+/** How often a template is written on; the codes are on the wire. */
+export const CycleType = { daily: 1, weekly: 2, monthly: 3 } as const
+export const Deadline = { same: 1, next: 2 } as const
+
+export interface CycleRules {
+  type: number
+  /** The deadline lies in the same stretch or in the next one. */
+  end_time_type: number
+  /** Monday to Sunday as 1 to 7, or a day of the month. */
+  end_time_day: number | string
+  end_time: string
+  skip_weekend?: number
+  skip_festival?: number
+}
+
+/** A stretch of time for which a journal is due. */
+export interface Cycle {
+  /** The day, Monday or first of the month that it is called by. */
+  day: string
+  /** From when a journal counts for it, until when it is on time, and when the next begins. */
+  start: string
+  end: string
+  next: string
+}
+
+const UNIT = { [CycleType.daily]: 'day', [CycleType.weekly]: 'week', [CycleType.monthly]: 'month' } as const
+const unitOf = ({ type }: CycleRules) => UNIT[type as keyof typeof UNIT] ?? 'day'
+const FORMAT = 'YYYY-MM-DD HH:mm:ss'
+const stamp = (time: Dayjs) => time.format(FORMAT)
+
+/** Weeks begin on Monday. */
+const startOf = (time: Dayjs, unit: 'day' | 'week' | 'month') =>
+  unit === 'week' ? time.subtract((time.day() + 6) % 7, 'day').startOf('day') : time.startOf(unit)
+
+/** The moment within the stretch that begins here at which its deadline, or the start of what follows it, lies. */
+function momentIn(first: Dayjs, { type, end_time_day, end_time }: CycleRules): Dayjs {
+  const [hour = 0, minute = 0] = end_time.split(':').map(Number)
+  const wanted = Number(end_time_day) || 1
+  const day =
+    type === CycleType.weekly
+      ? first.add(Math.min(wanted, 7) - 1, 'day')
+      : type === CycleType.monthly
+        ? first.date(Math.min(wanted, first.daysInMonth()))
+        : first
+  return day.hour(hour).minute(minute)
+}
+
+function cycleFrom(first: Dayjs, rules: CycleRules): Cycle {
+  const unit = unitOf(rules)
+  const after = first.add(1, unit)
+  const isSame = rules.end_time_type !== Deadline.next
+  const deadline = momentIn(isSame ? first : after, rules)
+  return {
+    day: first.format('YYYY-MM-DD'),
+    start: stamp(isSame ? first : momentIn(first, rules)),
+    end: stamp(deadline),
+    next: stamp(isSame ? after : deadline),
+  }
+}
+
+/** The stretch that a moment belongs to. */
+export function cycleAt(time: string, rules: CycleRules): Cycle {
+  const unit = unitOf(rules)
+  const first = startOf(dayjs(time), unit)
+  const found = cycleFrom(first, rules)
+  return found.start > time ? cycleFrom(first.subtract(1, unit), rules) : found
+}
+
+/** All stretches from the one in which a template was made to that of a moment, the newest first. */
+export function cyclesBetween(
+  from: string,
+  to: string,
+  rules: CycleRules,
+  isFree: (day: string) => { weekend: boolean; festival: boolean },
+  most = 400,
+): Cycle[] {
+  const unit = unitOf(rules)
+  const isSkipped = (day: string) => {
+    if (rules.type !== CycleType.daily) return false
+    const { weekend, festival } = isFree(day)
+    return Boolean((rules.skip_weekend && weekend) || (rules.skip_festival && festival))
+  }
+  const found: Cycle[] = []
+  for (let one = cycleAt(to, rules); one.next > from && found.length < most;) {
+    if (!isSkipped(one.day)) found.push(one)
+    one = cycleFrom(startOf(dayjs(one.day), unit).subtract(1, unit), rules)
+  }
+  return found
+}
+
+/** When people are to be reminded next, after a moment. */
+export function nextReminder(
+  time: string,
+  rules: CycleRules & { remind_time_day: number | string; remind_time: string },
+): string {
+  const unit = unitOf(rules)
+  const at = { ...rules, end_time_day: rules.remind_time_day, end_time: rules.remind_time }
+  const first = startOf(dayjs(time), unit)
+  const here = stamp(momentIn(first, at))
+  return here > time ? here : stamp(momentIn(first.add(1, unit), at))
+}

@@ -1,0 +1,179 @@
+import { describe, expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../testing.ts'
+import { cycleAt, cyclesBetween, nextReminder } from './cycles.ts'
+
+const rules = (type: number, end_time_type: number, end_time_day: number | string, end_time: string) => ({
+  type,
+  end_time_type,
+  end_time_day,
+  end_time,
+})
+
+// 11 March 2026 is a Wednesday.
+it.each([
+  ['a day, until ten', rules(1, 1, '', '10:00'), '03-11 00:00', '03-11 10:00', '03-12 00:00'],
+  ['a day, until ten the next', rules(1, 2, '', '10:00'), '03-10 10:00', '03-11 10:00', '03-11 10:00'],
+  ['a week, until Friday', rules(2, 1, 5, '18:00'), '03-09 00:00', '03-13 18:00', '03-16 00:00'],
+  ['a week, until Monday next', rules(2, 2, 1, '10:00'), '03-09 10:00', '03-16 10:00', '03-16 10:00'],
+  ['a month, until the 31st', rules(3, 1, 31, '18:00'), '03-01 00:00', '03-31 18:00', '04-01 00:00'],
+  ['a month, until the 5th next', rules(3, 2, 5, '09:30'), '03-05 09:30', '04-05 09:30', '04-05 09:30'],
+])('belongs to %s', (_, found, ...times) => {
+  const { start, end, next } = cycleAt('2026-03-11 09:00:00', found)
+  expect([start, end, next]).toEqual(times.map((time) => `2026-${time}:00`))
+})
+
+it('leaves out days on which nobody works', () => {
+  const isFree = (day: string) => ({ weekend: ['2026-03-07', '2026-03-08'].includes(day), festival: false })
+  const daily = { ...rules(1, 1, '', '18:00'), skip_weekend: 1 }
+  const days = cyclesBetween('2026-03-06 12:00:00', '2026-03-10 12:00:00', daily, isFree).map(
+    ({ day }) => day,
+  )
+  expect(days).toEqual(['2026-03-10', '2026-03-09', '2026-03-06'])
+  const friday = { ...rules(2, 1, 5, '18:00'), remind_time_day: 5, remind_time: '16:00' }
+  expect(nextReminder('2026-03-13 16:00:00', friday)).toBe('2026-03-20 16:00:00')
+})
+
+const path = (name: string) => `desktop/journal.Journal/${name}`
+interface Row {
+  journal_id: number
+  journal_setting_id: number
+  name: string
+  form: { key: string; name: string }[]
+  [more: string]: unknown
+}
+
+describe('a weekly report', () => {
+  async function open() {
+    const house = openTestHouse({ control: true })
+    const [head, chen, wang] = [house.as(2), house.as(3), house.as(4)]
+    const ask = async <T>(who: Person, name: string, input: object = {}, method: 'get' | 'post' = 'post') => {
+      const reply = await who[method](path(name), input)
+      expect(reply).toMatchObject({ code: 200 })
+      return reply.data as T
+    }
+    const template = {
+      name: '周报',
+      sub_name: '每周一次',
+      form: JSON.stringify([{ key: '', name: '成果', type: 2, required: 1 }]),
+      written_by_staff_id: `${chen.staff_id},${wang.staff_id}`,
+      type: 2,
+      end_time_type: 1,
+      end_time_day: 5,
+      end_time: '18:00',
+      recipient_staff_id: head.staff_id,
+      is_multiple: 0,
+    }
+    const { journal_setting_id } = await ask<Row>(head, 'Add', template)
+    const { form } = await ask<Row>(chen, 'detail', { journal_setting_id }, 'get')
+    const write = (who: Person, text: string, more: object = {}, call = 'submit') =>
+      who.post(path(call), {
+        journal_setting_id,
+        recipient_staff_id: head.staff_id,
+        form: JSON.stringify(form.map((field) => ({ ...field, value: text }))),
+        is_release: 1,
+        ...more,
+      })
+    const got = async () =>
+      (await ask<{ list: Row[] }>(head, 'journalList', { type: 1, recipient_type: 1 })).list
+    return { house, head, chen, wang, ask, journal_setting_id, write, got, template }
+  }
+
+  it('goes to whom it is for, who can praise it and answer; then it stays as it is', async () => {
+    const { house, head, chen, wang, ask, journal_setting_id, write, got } = await open()
+    expect(await write(chen, ' ')).toMatchObject({ code: 422, msg: '成果 必填' })
+    expect(await write(chen, '新版本', { recipient_staff_id: '' })).toMatchObject({ msg: '请选择汇报人' })
+    expect(await write(house.as(5), '新版本')).toMatchObject({ msg: '该模板已停用，或您不在提交人范围内' })
+    const { journal_id } = (await write(chen, '新版本')).data as Row
+    expect(await write(chen, '再来一份')).toMatchObject({ msg: '本周期已提交过日志，不能重复提交' })
+    expect(await write(chen, '新版本上线', { journal_id }, 'journalEdit')).toMatchObject({ code: 200 })
+    expect(await got()).toMatchObject([
+      { journal_id, is_read: 0, content: [{ name: '成果', value: '新版本上线' }] },
+    ])
+    expect(await wang.post(path('journalDetail'), { journal_id })).toMatchObject({ code: 422 })
+
+    await ask(head, 'read', { journal_id }, 'get')
+    expect(await write(chen, '改', { journal_id }, 'journalEdit')).toMatchObject({
+      msg: '日志已被查看，不能修改',
+    })
+    expect(await chen.post(path('journalDelete'), { journal_id })).toMatchObject({
+      msg: '日志已被查看，不能删除',
+    })
+    await ask(head, 'like', { journal_id })
+    const before = house.badges.of(chen).message_num!
+    const comment = { journal_id, content: '<div>很好</div>', at_staff_ids: String(chen.staff_id) }
+    await ask(head, 'discuss', comment)
+    expect(house.badges.of(chen).message_num).toBe(before + 1)
+    expect(await head.post(path('discuss'), { journal_id, content: '<div>&nbsp;</div>' })).toMatchObject({
+      code: 422,
+    })
+    expect(await ask(chen, 'journalDetail', { journal_id })).toMatchObject({
+      praise: [{ real_name: '林晓峰' }],
+      comment: [{ staff_name: '林晓峰', quote: { status: 400 } }],
+      recipient: [{ is_read: 1 }],
+    })
+
+    const [card] = (await ask<Row[]>(head, 'statistics', { type: 2 }, 'get')).filter(
+      ({ name }) => name === '周报',
+    )
+    expect(card).toMatchObject({ submit: 1, fault: 1 })
+    const [cycle] = await ask<Row[]>(head, 'getJournalReceiveTimeList', { journal_setting_id }, 'get')
+    expect(cycle).toMatchObject({ submit: 1, answer: 1, full_range: { start: '2026-03-09 00:00:00' } })
+    const end_time = (cycle!.full_range as { end: string }).end
+    expect(await ask(head, 'statisticsByTimeCycleJournalId', { journal_setting_id, end_time })).toMatchObject(
+      {
+        journal_list: [{ real_name: '陈思雨' }],
+        answer: [{ real_name: '王子轩' }],
+      },
+    )
+    expect((await ask<{ path: string }>(head, 'exportJournal', { journal_setting_id })).path).toMatch(/xlsx$/)
+  })
+
+  it('waits for its time, also when the service was off then', async () => {
+    const { house, head, chen, ask, write, got } = await open()
+    const later = { is_release: 0, reservation_release_time: '2026-03-11 18:00' }
+    const { journal_id } = (await write(chen, '稍后', later)).data as Row
+    expect(await got()).toEqual([])
+    expect(await head.post(path('journalDetail'), { journal_id })).toMatchObject({ code: 422 })
+    house.to('2026-03-12')
+    expect(await got()).toMatchObject([{ journal_id, release_status: 1 }])
+    expect(await ask(chen, 'journalDetail', { journal_id })).toMatchObject({
+      is_release: 0,
+      release_status: 1,
+    })
+  })
+
+  it('is asked for in time, from those who have not written', async () => {
+    const { house, head, chen, wang, ask, journal_setting_id, write, template } = await open()
+    await ask(head, 'Edit', {
+      ...template,
+      journal_setting_id,
+      is_remind: 1,
+      remind_time_day: 4,
+      remind_time: '16:00',
+    })
+    await write(chen, '早就写了')
+    const waiting = (who: Person) => house.badges.of(who).message_num!
+    const before = [waiting(chen), waiting(wang)]
+    house.to('2026-03-13')
+    expect([waiting(chen), waiting(wang)]).toEqual([before[0], before[1]! + 1])
+    await write(wang, '补上')
+    expect(await head.post(path('sendFillNotification'), { journal_setting_id })).toMatchObject({ code: 422 })
+    const notices = await wang.get('desktop/staff.Message/journalHelper', { page: 1 })
+    expect(notices.data).toMatchObject({ list: { data: [{ type: 2, status: 1 }] } })
+  })
+
+  it('keeps drafts, and passes on to an heir', async () => {
+    const { house, head, chen, ask, journal_setting_id } = await open()
+    const draft = { journal_setting_id, form: '[]', recipient_staff_id: String(head.staff_id), is_release: 1 }
+    await ask(chen, 'saveDraft', draft)
+    expect(await ask(chen, 'getDraft', { journal_setting_id }, 'get')).toMatchObject({
+      recipient_staff_list: [{ real_name: '林晓峰' }],
+    })
+    expect(await ask(head, 'getDraft', { journal_setting_id }, 'get')).toBeNull()
+    const staff = house.people.staff(head.staff_id)!
+    expect(house.departures.held('journal', staff)).toContain('周报')
+    house.departures.give('journal', staff, chen.staff_id)
+    expect(await head.post(path('delete'), { journal_setting_id })).toMatchObject({ code: 422 })
+    await ask(chen, 'delete', { journal_setting_id })
+  })
+})

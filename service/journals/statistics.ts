@@ -1,0 +1,108 @@
+import type { Member } from '../frame.ts'
+import type { House } from '../house.ts'
+import { isLegalHoliday, publicHolidays } from '../attendance/holidays.ts'
+import { type Cycle, cycleAt, cyclesBetween, CycleType } from './cycles.ts'
+import type { Journal, Journals } from './journals.ts'
+import type { Template, Templates } from './templates.ts'
+
+type Me = Pick<Member, 'staff_id' | 'staff_account_id' | 'customer_id'>
+
+function isFree(day: string) {
+  const weekday = new Date(`${day}T00:00:00Z`).getUTCDay()
+  const worked = publicHolidays.get(day)
+  return { weekend: worked !== true && weekday % 6 === 0, festival: worked === false || isLegalHoliday(day) }
+}
+const monthDay = (day: string) => `${Number(day.slice(5, 7))}月${Number(day.slice(8, 10))}日`
+
+/** Who has written in time, and who hasn't. */
+export function openStatistics(house: House, templates: Templates, journals: Journals) {
+  const { people, service } = house
+  const { clock } = service
+
+  const on = (me: Me, { journal_setting_id }: Template) =>
+    journals.find(me, 'WHERE j.journal_setting_id = @journal_setting_id AND j.release_status = 1', {
+      journal_setting_id,
+    })
+  const isIn =
+    ({ start, next }: Cycle) =>
+    (journal: Journal) =>
+      journal.release_time >= start && journal.release_time < next
+  const isOnTime =
+    ({ end }: Cycle) =>
+    ({ release_time }: Journal) =>
+      release_time <= end
+
+  /** Everything on the template in a stretch, by who wrote it last, and who is missing. */
+  function of(me: Me, template: Template, cycle: Cycle, all = on(me, template)) {
+    const inTime = all.filter(isIn(cycle)).filter(isOnTime(cycle))
+    const done = new Set(inTime.map(({ staff_id }) => staff_id))
+    const missing = templates
+      .writersOf(template, me.customer_id)
+      .filter(({ staff_id }) => !done.has(staff_id))
+    return { inTime, missing, count: done.size }
+  }
+
+  const cycles = (me: Me, template: Template, until = clock.stamp()) =>
+    cyclesBetween(template.create_time, until, template, isFree).map((cycle) => {
+      const { count, missing } = of(me, template, cycle)
+      const { day, start, end } = cycle
+      const last = end.slice(0, 10)
+      return {
+        type: template.type,
+        time:
+          template.type === CycleType.daily
+            ? monthDay(day)
+            : `${monthDay(start.slice(0, 10))}-${monthDay(last)}`,
+        full_time: end,
+        full_range: { start, end },
+        submit: count,
+        answer: missing.length,
+      }
+    })
+
+  /** The card of a template: how it stands in the present stretch or, of one's own, how it went in all of them. */
+  function card(me: Me, template: Template, isOwn = false) {
+    const now = clock.stamp()
+    const mine = on(me, template).filter(({ staff_id }) => staff_id === me.staff_id)
+    return {
+      ...template,
+      id: template.journal_setting_id,
+      ...(isOwn ? ownRecord(mine, template, now) : present(me, template, now)),
+      curr_cycle_fill: Number(mine.some(isIn(cycleAt(now, template)))),
+    }
+  }
+  function present(me: Me, template: Template, now: string) {
+    const { count, missing } = of(me, template, cycleAt(now, template))
+    return { submit: count, fault: missing.length }
+  }
+  function ownRecord(mine: Journal[], template: Template, now: string) {
+    const all = cyclesBetween(template.create_time, now, template, isFree)
+    const isKept = (cycle: Cycle) => mine.filter(isIn(cycle)).some(isOnTime(cycle))
+    return {
+      submit: all.filter(isKept).length,
+      fault: all.filter((cycle) => cycle.end < now && !isKept(cycle)).length,
+    }
+  }
+
+  /** The people of the stretch that ends then. */
+  function peopleIn(me: Me, template: Template, end_time: string) {
+    const { inTime, missing } = of(me, template, cycleEndingAt(end_time, template))
+    const journal_list = inTime.map(({ journal_id, staff_id, release_time }) => {
+      const { real_name = '', avatar = '' } = people.staff(staff_id) ?? {}
+      return { journal_id, staff_id, real_name, avatar, release_time }
+    })
+    const answer = missing.map(({ staff_id, real_name, avatar }) => ({ staff_id, real_name, avatar }))
+    return { journal_list, answer }
+  }
+  /** A deadline belongs to the stretch that it ends, not to the one that begins with it. */
+  const cycleEndingAt = (end_time: string, template: Template) => {
+    const here = cycleAt(end_time, template)
+    return here.start === end_time
+      ? cycleAt(clock.stamp(Date.parse(end_time.replace(' ', 'T')) - 1000), template)
+      : here
+  }
+
+  const missingNow = (me: Me, template: Template) =>
+    of(me, template, cycleAt(clock.stamp(), template)).missing
+  return { cycles, card, people: peopleIn, missingNow }
+}

@@ -1,0 +1,121 @@
+import { array, type InferOutput, looseObject, object } from 'valibot'
+import { type Member, refuse } from '../frame.ts'
+import { type Audience, audienceOf, isMeant } from '../ground/audience.ts'
+import { records } from '../ground/records.ts'
+import type { House } from '../house.ts'
+import { json, must, num, orNum, orText } from '../input.ts'
+import type { Staff } from '../people/directory.ts'
+import { CycleType } from './cycles.ts'
+
+/** What a template asks for; the kinds are numbers from 1 to 10. */
+export const FieldType = {
+  text: 1,
+  notes: 2,
+  radio: 3,
+  boxes: 4,
+  choice: 5,
+  pictures: 6,
+  files: 7,
+  signature: 8,
+  department: 9,
+  member: 10,
+} as const
+export interface FormField {
+  key: string
+  name: string
+  type: number
+  required?: number
+  value?: unknown
+  values?: { depart_name?: string; real_name?: string }[]
+  [more: string]: unknown
+}
+const form = json(array(looseObject({ key: orText(), name: orText(), type: num })))
+
+export const template = {
+  name: must('请填写日志标题'),
+  sub_name: orText(),
+  form,
+  written_by_staff_id: orText(),
+  written_by_depart_id_for_front_end: orText(),
+  white_list_for_staff_id: orText(),
+  white_list_for_depart_id_for_front_end: orText(),
+  type: orNum(CycleType.daily),
+  end_time_type: orNum(1),
+  end_time_day: orText('1'),
+  end_time: orText('10:00'),
+  is_remind: orNum(),
+  remind_time_day: orText('1'),
+  remind_time: orText('10:00'),
+  skip_weekend: orNum(),
+  skip_festival: orNum(),
+  is_multiple: orNum(1),
+  is_modify: orNum(1),
+  is_notice: orNum(1),
+  icon: orText(),
+  recipient_staff_id: orText(),
+  cc_staff_id: orText(),
+}
+
+export const numbers = (text: string) => [...new Set(text.split(',').map(Number).filter(Boolean))]
+const range = (staff: string, departs: string): Audience => ({
+  all: 0,
+  staff: numbers(staff),
+  departs: numbers(departs),
+})
+
+/** What journals are written on, and by whom. */
+export function openTemplates(house: House) {
+  const { people } = house
+  const kept = records(house, 'journal_templates', {
+    id: 'journal_setting_id',
+    fields: {
+      ...template,
+      /** Who looks after it. */
+      owner_staff_id: num,
+      status: orNum(1),
+      is_top: orNum(),
+      /** Of the system: everybody may write on it, and nobody has to. */
+      is_default: orNum(),
+    },
+    by: ['owner_staff_id', 'status'],
+    search: ['name'],
+    show: ({ owner_staff_id, is_default }) => {
+      const owner = is_default ? '' : (people.staff(owner_staff_id)?.real_name ?? '')
+      return { owner_staff_name: owner, create_staff_name: owner }
+    },
+  })
+  type Me = Pick<Member, 'staff_id' | 'customer_id'>
+  type Template = ReturnType<typeof kept.one>
+
+  const writers = (one: Template): Audience =>
+    range(one.written_by_staff_id, one.written_by_depart_id_for_front_end)
+  const exempt = (one: Template): Audience =>
+    range(one.white_list_for_staff_id, one.white_list_for_depart_id_for_front_end)
+  const mustWrite = (one: Template, staff: Staff) =>
+    isMeant(people, staff, writers(one)) && !isMeant(people, staff, exempt(one))
+  const writersOf = (one: Template, customer_id: number) =>
+    audienceOf(people, customer_id, writers(one)).filter((staff) => !isMeant(people, staff, exempt(one)))
+
+  const enabled = (me: Me) => kept.all(me, { status: 1 })
+  return {
+    ...kept,
+    mustWrite,
+    writersOf,
+    /** Those on which somebody can write. */
+    writable: (me: Me) => {
+      const staff = people.staff(me.staff_id)!
+      return enabled(me).filter((one) => one.is_default || isMeant(people, staff, writers(one)))
+    },
+    /** One that the person looks after. */
+    own(me: Me, id: number): Template {
+      const found = kept.one(me, id)
+      return found.owner_staff_id === me.staff_id ? found : refuse('只有模板管理者可以进行该操作')
+    },
+    managed: (me: Me) =>
+      kept.all(me, { owner_staff_id: me.staff_id }).toSorted((one, other) => other.is_top - one.is_top),
+  }
+}
+export type Templates = ReturnType<typeof openTemplates>
+export type Template = ReturnType<Templates['one']>
+export const templateFields = object(template)
+export type GivenTemplate = InferOutput<typeof templateFields>
