@@ -3,7 +3,7 @@ import type { Company, StaffRecord } from './api/records.ts'
 import type { Sources } from './changes.ts'
 import { isOffline, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
-import { handleKickedOut, keepSession, sessionDebugLog, sessionToken } from './session.ts'
+import { handleKickedOut, handleLeft, keepSession, sessionDebugLog, sessionToken } from './session.ts'
 
 /** Every answer of the service. Code 200 is success; 422 is a refusal whose `msg` the caller shows. */
 export interface ServiceReply<T = unknown> {
@@ -144,7 +144,7 @@ function toQuery(params: object = {}) {
 }
 
 interface Renewal {
-  new_token_data: { 'X-Token': string; staff: StaffRecord; customer?: Company }
+  new_token_data: { 'X-Token': string; staff?: StaffRecord; customer?: Company }
 }
 const isRenewal = (data: unknown): data is Renewal => Boolean((data as Renewal | null)?.new_token_data)
 /** The person thought better of it. */
@@ -160,7 +160,8 @@ function refuse(call: Call, reply: ServiceReply): unknown {
   if (Number(code) === 1001 && isRenewal(data)) {
     const { 'X-Token': token, staff, customer } = data.new_token_data
     keepSession({ token, staff, customer })
-    window.dispatchEvent(new CustomEvent('global-refresh', { detail: { source: 'join' } }))
+    if (!staff) void handleLeft()
+    else window.dispatchEvent(new CustomEvent('global-refresh', { detail: { source: 'join' } }))
     sessionDebugLog('api-token-refresh-1001', { ...summary(call), code, msg })
     return data
   }

@@ -47,8 +47,14 @@ export function resetKickState() {
   window.__sessionKicked = false
 }
 
-/** The account signed in elsewhere: says so once and signs this client out. */
-export async function handleKickedOut(reason = 'other-device-login', detail?: unknown) {
+/** The account signed in elsewhere. */
+export const handleKickedOut = (reason = 'other-device-login', detail?: unknown) =>
+  signOutAfter('您的账号已在其他设备登录？', reason, detail)
+/** He works in no company any more. Whoever signs in then is asked which one he wants to join. */
+export const handleLeft = () => signOutAfter('您已不在任何企业中，请重新登录后加入企业', 'left-company')
+
+/** Says why, once, and signs this client out. */
+async function signOutAfter(why: string, reason: string, detail?: unknown) {
   if (kickDialogOpen) return
   kickDialogOpen = true
   window.__sessionKicked = true
@@ -59,7 +65,7 @@ export async function handleKickedOut(reason = 'other-device-login', detail?: un
     console.warn('踢下线时关闭 WebSocket 失败:', error)
   }
   try {
-    await alert('您的账号已在其他设备登录？', {
+    await alert(why, {
       title: '系统通知',
       ok: '重新登录',
       type: 'warning',

@@ -82,7 +82,7 @@ function once<K, V>(find: (key: K) => V) {
  * Who attends together, and by which rules. A person attends in one group at most. Every change counts from a date
  * on, and the days before it keep what was true on them.
  */
-export function openAttendanceGroups({ service, people }: House, shifts: ShiftSettings) {
+export function openAttendanceGroups({ service, people, departures }: House, shifts: ShiftSettings) {
   const { db, clock, changes } = service
   /** As they will be once the last change counts. */
   const groups = records({ service, people }, 'attendance_groups', {
@@ -249,6 +249,27 @@ export function openAttendanceGroups({ service, people }: House, shifts: ShiftSe
     if (last?.attendance_group_id) leave(staff_id, clock.today(), last.attendance_group_id)
     if (here.attendance_group_id) attend(staff_id, clock.today(), here.attendance_group_id, here.depart_id)
   }
+
+  // Who leaves attends in no group any more, and somebody else leads those that were his.
+  const ledBy = (staff: Company) =>
+    groups.all(staff).filter(({ attendance_head }) => attendance_head.includes(staff.staff_id))
+  const setHeads = (staff: Company, heir?: number) =>
+    ledBy(staff).forEach(({ attendance_group_id, attendance_head: before }) => {
+      const attendance_head = [...new Set(before.map((one) => (one === staff.staff_id ? heir : one)))].filter(
+        (one) => one !== undefined,
+      )
+      // Without any heir the last one stays until somebody names another.
+      if (attendance_head.length) groups.change(staff, { attendance_group_id, attendance_head })
+    })
+  departures.duty('attendance_group_head', {
+    held: (staff) => ledBy(staff).map(({ attendance_group_name }) => attendance_group_name),
+    pass: (from, to) => setHeads(from, to.staff_id),
+  })
+  departures.ends((staff) => {
+    const [last] = memberships(staff.staff_id)
+    if (last?.attendance_group_id) leave(staff.staff_id, clock.today(), last.attendance_group_id)
+    setHeads(staff)
+  })
 
   /**
    * What the people of a company have to do, and in which group; ask it for one person and day, or for all of a year:

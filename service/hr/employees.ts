@@ -6,6 +6,7 @@ import type { House } from '../house.ts'
 import { num } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
 import { isMobile } from '../people/profile.ts'
+import { companyChanged } from '../people/records.ts'
 import { isDay } from './dates.ts'
 import { employeeFields } from './employee-fields.ts'
 import { openFileLog } from './file-log.ts'
@@ -195,7 +196,16 @@ export function openEmployees(house: House) {
     if (Object.keys(place).length) people.changeStaff(staff_id, place)
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file), company_mobile })
     // What ends with him goes by what his file says.
-    if (isLeaving) people.leave(staff_id)
+    if (isLeaving) letGo(staff_id)
+  }
+
+  /** His open windows hear of it. */
+  function letGo(staff_id: number) {
+    const { staff_account_id } = people.staff(staff_id)!
+    const worksIn = () => people.account(staff_account_id)!.customer_id
+    const before = worksIn()
+    people.leave(staff_id)
+    if (worksIn() !== before) service.push(staff_account_id, companyChanged(worksIn()))
   }
 
   function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
@@ -266,7 +276,7 @@ export function openEmployees(house: House) {
     if (staff_id === me.staff_id) refuse('不能删除自己')
     if (people.staff(staff_id)!.role === 'owner') refuse('不能删除超级管理员')
     files.remove(me, { employee_file_id: [employee_file_id] })
-    people.leave(staff_id)
+    letGo(staff_id)
   }
 
   return { files, log, takeIn, find, one, whose, change, follow, checkNew, add, remove }

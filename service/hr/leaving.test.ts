@@ -19,6 +19,11 @@ function open() {
   }
   /** Everything that a resignation may change. */
   const all = (staff_id: number) => [
+    house.service.db
+      .prepare(
+        'SELECT attendance_group_id FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC',
+      )
+      .get(staff_id),
     house.people.staff(staff_id),
     house.people.departments(1001),
     house.service.db
@@ -93,6 +98,14 @@ it('ends the contract of who leaves and hands on what he held, each part to its 
     .pluck()
     .all(head.staff_id)
   expect(JSON.parse(contract!)).toMatchObject({ contract_dimission_date: '2026-03-31' })
+  const groupOf = (staff_id: number) =>
+    house.service.db
+      .prepare<[number], number>(
+        'SELECT attendance_group_id FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC',
+      )
+      .pluck()
+      .get(staff_id)
+  expect([groupOf(head.staff_id), groupOf(department.staff_id)]).toEqual([0, expect.any(Number)])
   // He can sign in, and is asked which company he wants to join.
   expect((await house.signIn(25).get('desktop/staff.MyInfo/noticeNum')).msg).toContain('请先加入企业')
 })
@@ -153,4 +166,28 @@ it('brings somebody back whose departure is cancelled, but nobody from the black
   expect(data).toMatchObject({
     info: { code: 'ST0025', mobile: '13911112222', entry_time: '2026-03-16', employee_status: 52 },
   })
+})
+
+it('hands on the management of the company and of attendance groups, also when somebody has left already', async () => {
+  const { house, resign } = open()
+  const { people, departures } = house
+  const boss = house.as(1)
+  const [leaver, heir] = [house.as(5).staff_id, house.as(30).staff_id]
+  const held = (staff_id: number) =>
+    (['manage_power', 'attendance_group_head'] as const).map(
+      (duty) => departures.held(duty, people.staff(staff_id)!).length,
+    )
+  const [rights, groups] = held(leaver)
+  expect(groups).toBeGreaterThan(0)
+  await resign(leaver, { expect_dimission_date: '2026-03-11' })
+  expect(people.staff(leaver)!.staff_status).toBe(55)
+  await boss.post('desktop/hr.Workbenches/resignTransfer', {
+    resign_staff_id: leaver,
+    manage_power_receive_staff_id: heir,
+    attendance_group_head_receive_staff_id: heir,
+  })
+  expect([held(leaver), held(heir)]).toEqual([
+    [0, 0],
+    [rights, groups],
+  ])
 })

@@ -1,7 +1,7 @@
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ids, num, orText, text } from '../input.ts'
-import { companyRecord, presentWork } from './records.ts'
+import { companyChanged, companyRecord, presentWork } from './records.ts'
 
 /** The companies of a person: which he has, which he may join, and in which he works at the moment. */
 export function companies({ service, people, sessions }: House) {
@@ -11,10 +11,7 @@ export function companies({ service, people, sessions }: House) {
   /** The person goes on in another company: here with a new token, his other windows hear of it. */
   function workIn(me: Member, customer_id: number, request_id: string) {
     people.changeAccount(me.staff_account_id, { customer_id })
-    service.push(me.staff_account_id, {
-      action: 'message_notice',
-      notice_data: { type: 99, customer_id, request_id },
-    })
+    service.push(me.staff_account_id, companyChanged(customer_id, request_id))
     return {
       'X-Token': sessions.token(me.session_id, customer_id),
       ...presentWork(people, people.account(me.staff_account_id)!),

@@ -406,7 +406,10 @@ export class People {
       Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date' | 'opened'>
     >,
   ) {
-    const before = this.staff(staff_id)!.depart_id
+    const { depart_id, staff_status } = this.staff(staff_id)!
+    // Who has left and comes back is new wherever he comes to.
+    const isBack = staff_status === LEFT && (change.staff_status ?? LEFT) !== LEFT
+    const before = isBack ? 0 : depart_id
     this.#update('staff', 'staff_id', staff_id, change)
     const staff = this.staff(staff_id)!
     this.#changes.changed(staff.customer_id, PEOPLE, staff_id)

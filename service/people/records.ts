@@ -31,3 +31,9 @@ export function presentWork(people: People, { staff_account_id, customer_id }: A
   // Until there are attendance groups to belong to, everybody clocks in.
   return { staff: staffRecord(staff), customer: companyRecord(company, staff), is_attendance_group: 1 }
 }
+
+/** Tells the windows of a person that he works in another company now, or with 0 in none. */
+export const companyChanged = (customer_id: number, request_id = '') => ({
+  action: 'message_notice',
+  notice_data: { type: 99, customer_id, request_id },
+})

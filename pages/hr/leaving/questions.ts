@@ -94,9 +94,9 @@ export function confirmResignation(staff_id: Id) {
         whom<Form>(known.value),
         shown<Form>('expect_dimission_date', '计划离职日期'),
         date<Form>('dimission_time', '实际离职日期', { required: '请选择日期', changed: follow }),
-        ...[applied, settled, ...ends, ...reason, black],
+        ...[applied, settled, ...ends, ...reason],
         ...(Number(inherit_info?.can_inherit) === 1 ? [heir] : []),
-        remarks,
+        ...[black, remarks],
         ...(contract_info?.list.length
           ? [own(ContractEnds)<Form>('contracts', '离职后自动解除合同', { wide: true })]
           : []),

@@ -61,7 +61,11 @@ export function resignationFields<R extends Resignation>(
       text<R>('dimission_remarks', '离职原因说明', { placeholder: '记录离职原因的补充说明' }),
     ],
     remarks: notes<R>('remarks', '备注', { placeholder: '记录离职相关的其它说明' }),
-    black: yesNo<R>('is_black', '加入离职黑名单', { when: () => hasBlacklist, hint: () => BLACKLIST }),
+    black: yesNo<R>('is_black', '加入离职黑名单', {
+      wide: true,
+      when: () => hasBlacklist,
+      hint: () => BLACKLIST,
+    }),
     heir: person<R>('inherit_staff_id', '离职转让', {
       title: '选择转让人员',
       placeholder: '选择继承人',

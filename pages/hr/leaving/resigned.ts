@@ -93,7 +93,7 @@ export function furtherFilters(options: HrOptions, kind: Kind): Field<ResignedQu
 const dayOf = (day: string) => (isEmpty(day) ? '' : day)
 const person: Column<Resigned>[] = [
   { key: 'real_name', label: '姓名', width: 150, fixed: 'left' },
-  { key: 'mobile', label: '手机号', width: 120 },
+  { key: 'mobile', label: '手机号', width: 130 },
 ]
 const place: Column<Resigned>[] = [
   { key: 'depart_name', label: '部门', width: 130 },

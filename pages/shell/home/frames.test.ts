@@ -9,6 +9,7 @@ it.each<[what: string, frame: Parameters<typeof meaningOf>[0], Meaning]>([
   ["somebody else's message", { action: 'chat_msg', msg: { uid: 10008 } }, 'badges'],
   ['a switch that began here', notice({ type: 99, request_id: 'velq_x_1' }), 'nothing'],
   ['a switch on another device', notice({ type: '99', request_id: 'velq_x_2' }), 'switched-elsewhere'],
+  ['the end in the last company', notice({ type: 99, customer_id: 0 }), 'left'],
   ['the own sign-in', notice({ type: 100, request_client_id: 'c1' }), 'nothing'],
   ['a sign-in elsewhere', notice({ type: 100, request_client_id: 'c2' }), 'signed-in-elsewhere'],
   ['any other notice', notice({ type: 1, notice_type: 1 }), 'badges'],

@@ -9,7 +9,7 @@ export interface Self {
   /** The service's id of this client's connection. */
   clientId?: string | null
 }
-export type Meaning = 'nothing' | 'badges' | 'switched-elsewhere' | 'signed-in-elsewhere'
+export type Meaning = 'nothing' | 'badges' | 'switched-elsewhere' | 'signed-in-elsewhere' | 'left'
 
 const SWITCHED = 99
 const SIGNED_IN = 100
@@ -19,7 +19,9 @@ const same = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '')
 export function meaningOf({ action, msg, notice_data }: SocketEvent, self: Self): Meaning {
   if (action === 'chat_msg') return same(msg?.uid, self.uid) ? 'nothing' : 'badges'
   if (action !== 'message_notice') return counted.includes(action ?? '') ? 'badges' : 'nothing'
-  const { type, request_id, request_client_id } = notice_data ?? {}
+  const { type, customer_id, request_id, request_client_id } = notice_data ?? {}
+  // His last company has let him go.
+  if (Number(type) === SWITCHED && same(customer_id, 0)) return 'left'
   if (Number(type) === SWITCHED) return same(request_id, self.switchId) ? 'nothing' : 'switched-elsewhere'
   if (Number(type) === SIGNED_IN)
     return same(request_client_id, self.clientId) ? 'nothing' : 'signed-in-elsewhere'

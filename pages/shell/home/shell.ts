@@ -15,7 +15,7 @@ import { fetchNoticeNum, GetMyCompany, GetMyinfo } from '@/core/api/account.ts'
 import { refreshCompanyList } from '@/core/companies.ts'
 import { sessionDebugLog } from '@/core/diagnostics.ts'
 import { hasHost, hear, tell } from '@/core/host.ts'
-import { currentStaff, handleKickedOut, isSessionKicked, keepSession } from '@/core/session.ts'
+import { currentStaff, handleKickedOut, handleLeft, isSessionKicked, keepSession } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
@@ -86,6 +86,7 @@ export function useShell(refreshView: () => unknown) {
     })
     if (meaning === 'badges') countSoon()
     if (meaning === 'switched-elsewhere') void followSwitch()
+    if (meaning === 'left') void handleLeft()
     if (meaning === 'signed-in-elsewhere') void handleKickedOut('ws-type-100-other-device-login')
     if (refreshesView(frame.action, router.currentRoute.value.name)) refreshSoon()
   }
