@@ -134,6 +134,24 @@ export function openChanges(
         .map(({ staff_abnormal_record_id: id, abnormalType, date, abnormal_details }) => ({
           ...{ id, abnormalType, date, abnormal_details },
         })),
+    /** Who works elsewhere for a time today, and where. */
+    lent(me: Reader) {
+      const today = service.clock.today()
+      const running = store
+        .all(me, { abnormal_type: SECONDMENT, date: { to: today } })
+        .filter((one) => one.end_date >= today && statusOf(me, one) === ChangeStatus.done)
+      return new Map(
+        running.map(({ staff_id, becomes, date, end_date }) => [
+          staff_id,
+          {
+            transfer_status: 1,
+            transfer_depart_name: (becomes as PlaceKnown).depart_name,
+            transfer_start: date,
+            transfer_end: end_date,
+          },
+        ]),
+      )
+    },
     /** One that is still to come. */
     pending: (me: Reader, staff_id: number, abnormal_type: number) =>
       store

@@ -37,7 +37,8 @@ export function rosterCounts({ service }: House) {
       .all({ customer_id, from, to })
   }
 
-  function summary(customer_id: number) {
+  /** `waiting` are those whose first day is still to come. */
+  function summary(customer_id: number, waiting: number) {
     const today = clock.today()
     const soon = addDays(today, DAYS)
     const groups = db
@@ -60,11 +61,12 @@ export function rosterCounts({ service }: House) {
         total_count: sum(present),
         list: TYPES.map((type) => ({ count: sum(present.filter((group) => group.type === type)) })),
       },
-      // Nobody waits for his first day yet.
       employee_status_list: {
-        list: [0, ...[PROBATION, 53, LEAVING, LEFT].map((state) => sum(inState(state)))].map((count) => ({
-          count,
-        })),
+        list: [waiting, ...[PROBATION, 53, LEAVING, LEFT].map((state) => sum(inState(state)))].map(
+          (count) => ({
+            count,
+          }),
+        ),
       },
       retire_count: sum(present, 'retired'),
       expiration_reminder_list: {

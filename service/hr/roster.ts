@@ -7,6 +7,8 @@ import { paging } from '../ground/pages.ts'
 import { writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../input.ts'
+import type { Candidates } from './candidates.ts'
+import type { Changes } from './changes.ts'
 import { addDays } from './dates.ts'
 import type { CustomFields } from './custom-fields.ts'
 import type { Employee, EmployeeChanges, Employees } from './employees.ts'
@@ -65,9 +67,17 @@ export function roster(
   house: House,
   {
     employees,
+    candidates,
+    changes,
     customFields,
     settings,
-  }: { employees: Employees; customFields: CustomFields; settings: Settings },
+  }: {
+    employees: Employees
+    candidates: Candidates
+    changes: Changes
+    customFields: CustomFields
+    settings: Settings
+  },
 ) {
   const { service, options, files } = house
   const { get, post } = service.for('staff_roster')
@@ -117,6 +127,7 @@ export function roster(
   /** Codes in words, but for the two that clients look up themselves. */
   function present(me: Member) {
     const columns = rosterColumns(house, me)
+    const lent = changes.lent(me)
     return (one: Employee) => {
       const shown = Object.fromEntries(columns.map(({ field, value }) => [field, value(one)]))
       const { staff_id, avatar, sex, marriage, bred, contract_start_time, contract_end_time } = one
@@ -131,7 +142,7 @@ export function roster(
         contract_end_time,
         depart_id: one.depart_name,
         post_id: one.post_name,
-        transfer_status: 0,
+        ...(lent.get(staff_id) ?? { transfer_status: 0 }),
       }
     }
   }
@@ -167,7 +178,7 @@ export function roster(
         list: { ...found, data: found.data.map(present(me)) },
         custom_search: customColumns(me).map(({ field, title, type }) => ({ field, title, type })),
         ...header(me),
-        ...counts.summary(me.customer_id),
+        ...counts.summary(me.customer_id, candidates.waiting(me)),
       }
     },
   )
