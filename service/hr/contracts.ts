@@ -180,20 +180,21 @@ export function openContracts(house: House, employees: Employees) {
 
   service.steps('contracts', [
     () => {
-      for (const staff of people.everybody()) {
-        const known = employees.find(staff, staff.staff_id)
-        if (!known?.contract_no || !known.customer_contract_company_id) continue
-        const { contract_start_time: start_date, contract_end_time: end_date } = known
-        const { contract_no, contract_type, contract_period, contract_signing_date } = known
-        const contract = {
-          ...{ staff_id: staff.staff_id, contract_no, contract_type, contract_period, start_date, end_date },
-          ...{ contract_signing_date, contract_status: 0, contract_dimission_date: '' },
-          customer_contract_company_id: known.customer_contract_company_id,
-          ...{ num: 1, is_expiration_reminder: 1 },
+      for (const { customer_id } of people.companies())
+        for (const known of employees.files.all({ customer_id, staff_id: 0 })) {
+          const { staff_id, contract_no, contract_type, contract_period, contract_signing_date } = known
+          const { contract_start_time: start_date, contract_end_time: end_date } = known
+          const { customer_contract_company_id } = known
+          if (!contract_no || !customer_contract_company_id) continue
+          const contract = {
+            ...{ staff_id, contract_no, contract_type, contract_period, start_date, end_date },
+            ...{ contract_signing_date, customer_contract_company_id, contract_status: 0 },
+            ...{ contract_dimission_date: '', num: 1, is_expiration_reminder: 1 },
+          }
+          const contract_status = stateOf(contract, clock.today())
+          store.add({ customer_id, staff_id }, { ...contract, contract_status } as Whole)
+          watch({ customer_id, staff_id }, contract)
         }
-        store.add(staff, { ...contract, contract_status: stateOf(contract, clock.today()) } as Whole)
-        watch(staff, contract)
-      }
     },
   ])
 

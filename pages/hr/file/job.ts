@@ -38,11 +38,13 @@ export function jobFields(lists: HrLists): Field<Job>[] {
   ]
 }
 
-/** The record as the form needs it: a place that isn't complete counts as none. */
-export function jobOf(
+type Place = 'work_province' | 'work_city' | 'work_area'
+/** The record as the form needs it. Some cities have no districts. */
+export const jobOf = (
   info: Omit<Job, 'city_ids' | 'city_cns'> &
-    Partial<Record<'work_province' | 'work_city' | 'work_area', number>>,
-): Job {
-  const codes = [info.work_province, info.work_city, info.work_area].map(Number)
-  return { ...info, city_ids: codes.every(Boolean) ? codes : [], city_cns: [] }
-}
+    Partial<Record<Place, number | string> & Record<`${Place}_cn`, string>>,
+): Job => ({
+  ...info,
+  city_ids: [info.work_province, info.work_city, info.work_area].map(Number).filter(Boolean),
+  city_cns: [info.work_province_cn, info.work_city_cn, info.work_area_cn].flatMap((name) => name || []),
+})
