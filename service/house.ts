@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { setDamagedAside } from './damage.ts'
 import { Approvals } from './approval/approvals.ts'
 import { Absences } from './attendance/absences.ts'
+import { type Attendance, openAttendance } from './attendance/attendance.ts'
 import { Leaves } from './attendance/leaves.ts'
 import { Service } from './frame.ts'
 import { Jobs } from './ground/jobs.ts'
@@ -35,6 +36,7 @@ export interface House {
   notices: Notices
   options: Options
   jobs: Jobs
+  attendance: Attendance
   leaves: Leaves
   absences: Absences
   approvals: Approvals
@@ -74,10 +76,12 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     )
 
   const jobs = new Jobs({ service, people })
+  const departures = new Departures(people)
+  const attendance = openAttendance({ service, people, departures })
   const house: Omit<House, 'approvals'> = {
     service,
     people,
-    departures: new Departures(people),
+    departures,
     sessions,
     sms: new SmsCodes(service.clock, smsCode),
     channel,
@@ -86,7 +90,8 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     notices: new Notices(service, people),
     options: openOptions({ service, people }),
     jobs,
-    leaves: new Leaves(service, people),
+    attendance,
+    leaves: new Leaves(service, people, attendance),
     absences: new Absences(service),
     close() {
       jobs.stop()

@@ -1,7 +1,6 @@
 import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { isWorked } from '../service/attendance/calendar.ts'
 import { publicHolidays } from '../service/attendance/holidays.ts'
 import { session } from './chat.ts'
 import { people, Service, until } from './client.ts'
@@ -13,7 +12,7 @@ import { toTray, unreadAt } from './tray.ts'
 /** The next Friday and the Tuesday after it, with no holiday near: three working days, or two and a half. */
 function longWeekend() {
   const isFree = (day: dayjs.Dayjs) =>
-    !isWorked({ morning: [0, 0], afternoon: [0, 0], exceptions: publicHolidays }, day.format('YYYY-MM-DD'))
+    !(publicHolidays.get(day.format('YYYY-MM-DD')) ?? (day.day() !== 0 && day.day() !== 6))
   const isPlain = (friday: dayjs.Dayjs) =>
     [0, 1, 2, 3, 4].every((days) => isFree(friday.add(days, 'day')) === (days === 1 || days === 2))
   let friday = dayjs().add(1, 'day')

@@ -1,4 +1,5 @@
-import { elapsedBetween, workedBetween } from '../attendance/calendar.ts'
+import { workedBetween } from '../attendance/calendar.ts'
+import { overtimeOf } from '../attendance/overtime.ts'
 import { record, string, unknown } from 'valibot'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
@@ -8,7 +9,7 @@ import { ApprovalType } from './codes.ts'
 import type { Condition } from './kinds.ts'
 
 /** What the request forms ask before anything is sent: kinds, settings, approvers, leave and durations. */
-export function forms({ service, people, leaves }: House, approvals: Approvals) {
+export function forms({ service, people, leaves, attendance }: House, approvals: Approvals) {
   const { kinds } = approvals
   const staffOf = (staff_id: number) => people.staff(staff_id)!
 
@@ -76,15 +77,16 @@ export function forms({ service, people, leaves }: House, approvals: Approvals) 
       end_action: orText(),
     },
     (me, { type, ask_type, ...stretch }) => {
+      const staff = staffOf(me.staff_id)
       const { start_time, end_time } = stretch
       if (type === ApprovalType.leave) {
-        const kinds = leaves.kindsFor(staffOf(me.staff_id))
+        const kinds = leaves.kindsFor(staff)
         const kind = kinds.find((one) => one.vacation_setting_id === ask_type) ?? refuse('请选择请假类型')
-        return leaves.measure(kind, stretch)
+        return leaves.measure(staff, kind, stretch)
       }
+      if (type === ApprovalType.overtime) return overtimeOf(attendance, staff, stretch).length
       if (end_time <= start_time) refuse('结束时间必须晚于开始时间')
-      const measure = type === ApprovalType.overtime ? elapsedBetween : workedBetween
-      return measure(leaves.calendar(me.customer_id), start_time, end_time)
+      return workedBetween(attendance.days(staff), start_time, end_time)
     },
   )
 }

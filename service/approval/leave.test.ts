@@ -71,12 +71,12 @@ it('leads a leave from the form through the company and takes it off the balance
   })
   expect(heard(dong)).toContain('您的请假申请已通过')
 
-  // While he is away, the phone book says so.
+  // While she is away from her shifts, the phone book says so.
   const entry = async () => JSON.stringify((await boss.get('desktop/staff.Company/PhoneBook')).data)
-  expect(await entry()).not.toContain('2026-03-13 09:00 至 2026-03-17 18:00')
+  expect(await entry()).not.toContain('2026-03-13 12:00 至 2026-03-17 20:00')
   house.service.clock.set(Date.parse('2026-03-16T15:00:00'))
   expect(await entry()).toContain(
-    '"approval_type_cn":"请假中","approval_type_time":"2026-03-13 09:00 至 2026-03-17 18:00"',
+    '"approval_type_cn":"请假中","approval_type_time":"2026-03-13 12:00 至 2026-03-17 20:00"',
   )
 })
 
@@ -94,7 +94,7 @@ it('refuses leave that cannot be', async () => {
       '所选时间内没有工作时间，无需请假',
     ],
     ['年假', { start_time: '2026-03-16', end_time: '2026-04-30', ...halves }, '年假余额不足，剩余17天'],
-    ['调休', { start_time: '2026-03-16 09:00', end_time: '2026-03-16 10:00' }, '调休余额不足，剩余0小时'],
+    ['调休', { start_time: '2026-03-16 13:00', end_time: '2026-03-16 14:00' }, '调休余额不足，剩余0小时'],
   ] as const)
     expect(
       (await dong.post(call('senAskForLeaveApproval'), { type: id(name), ...form, remarks: '休息' })).msg,

@@ -1,5 +1,4 @@
 import dayjs from 'dayjs'
-import { isWorked } from '../attendance/calendar.ts'
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { Approvals } from './approvals.ts'
@@ -210,17 +209,17 @@ function carForm(house: House, approvals: Approvals, me: Member, day: Day) {
 
 /** People who have been working with it for a while. What is still waiting has its notice. */
 export function seedApprovals(house: House, approvals: Approvals) {
-  const { service, leaves } = house
+  const { service, leaves, attendance } = house
   if (service.db.prepare('SELECT 1 FROM approvals').get()) return
   const now = service.clock.now()
   service.transact(() => {
     const applicant = memberOf(house, 3)
-    const calendar = leaves.calendar(applicant.customer_id)
+    const days = attendance.days(applicant)
     const kinds = leaves.kinds(applicant.customer_id)
     const kind = (name: string) => kinds.find((one) => one.vacation_name === name)!.vacation_setting_id
     const day: Day = (offset) => {
       let time = now
-      const worked = () => isWorked(calendar, service.clock.stamp(time))
+      const worked = () => days(service.clock.stamp(time).slice(0, 10)).minutes > 0
       while (!worked()) time += offset < 0 ? -DAY : DAY
       for (let left = Math.abs(offset); left > 0;) {
         time += offset < 0 ? -DAY : DAY

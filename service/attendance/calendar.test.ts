@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
-import { daysBetween, elapsedBetween, type Half, workedBetween } from './calendar.ts'
+import { daysBetween, type Half, halvesOf, workedBetween } from './calendar.ts'
+import { dayBy, USUAL } from './groups-plans.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
 
-const calendar = { morning: [540, 720], afternoon: [780, 1080], exceptions: publicHolidays } as const
+const days = (date: string) => dayBy(USUAL, date, { shift: () => undefined, holidays: publicHolidays })
 
 it('counts working time, without nights, lunch, weekends and holidays', () => {
   for (const [start, end, hour, day] of [
@@ -15,24 +16,23 @@ it('counts working time, without nights, lunch, weekends and holidays', () => {
     ['2026-02-14 00:00', '2026-02-24 23:59', 16, 2],
     ['2026-03-12 09:00', '2026-03-11 18:00', 0, 0],
   ] as const)
-    expect([start, end, workedBetween(calendar, start, end)]).toEqual([start, end, { hour, day }])
-  expect(elapsedBetween(calendar, '2026-03-14 22:00', '2026-03-15 01:30')).toEqual({ hour: 3.5, day: 0.44 })
+    expect([start, end, workedBetween(days, start, end)]).toEqual([start, end, { hour, day }])
 })
 
 it('counts whole and half days, and free ones where they count', () => {
-  const days = (start: string, from: Half | undefined, end: string, to?: Half, natural = false) =>
-    daysBetween(calendar, { date: start, half: from }, { date: end, half: to }, { natural }).day
+  const between = (start: string, from: Half | undefined, end: string, to?: Half, natural = false) =>
+    daysBetween(days, { date: start, half: from }, { date: end, half: to }, { natural }).day
   expect([
-    days('2026-03-11', undefined, '2026-03-11'),
-    days('2026-03-11', 'morning', '2026-03-11', 'morning'),
-    days('2026-03-11', 'afternoon', '2026-03-12', 'morning'),
-    days('2026-03-13', 'afternoon', '2026-03-16', 'afternoon'),
+    between('2026-03-11', undefined, '2026-03-11'),
+    between('2026-03-11', 'morning', '2026-03-11', 'morning'),
+    between('2026-03-11', 'afternoon', '2026-03-12', 'morning'),
+    between('2026-03-13', 'afternoon', '2026-03-16', 'afternoon'),
     // It begins and ends on a free day, of which no half is taken off.
-    days('2026-03-14', 'afternoon', '2026-03-22', 'morning'),
-    days('2026-03-14', undefined, '2026-03-15'),
-    days('2026-03-14', undefined, '2026-03-22', undefined, true),
+    between('2026-03-14', 'afternoon', '2026-03-22', 'morning'),
+    between('2026-03-14', undefined, '2026-03-15'),
+    between('2026-03-14', undefined, '2026-03-22', undefined, true),
     // From one year to the next.
-    days('2026-12-31', undefined, '2027-01-04'),
+    between('2026-12-31', undefined, '2027-01-04'),
   ]).toEqual([1, 0.5, 1, 1.5, 5, 0, 9, 2])
 })
 

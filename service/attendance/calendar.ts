@@ -1,10 +1,5 @@
-/** When a company works. Times of day are minutes since midnight. */
-export interface WorkCalendar {
-  morning: readonly [from: number, to: number]
-  afternoon: readonly [from: number, to: number]
-  /** Weekdays are worked; these days (`YYYY-MM-DD`) are different: true is worked, false is free. */
-  exceptions: ReadonlyMap<string, boolean>
-}
+import type { Days } from './attendance.ts'
+import { minutesOf, type Stretch } from './shift.ts'
 
 export interface Duration {
   hour: number
@@ -13,63 +8,85 @@ export interface Duration {
 
 export type Half = 'morning' | 'afternoon'
 
-const DAY = 86_400_000
+const DAY_MS = 86_400_000
+const DAY = 24 * 60
 /** Nobody asks for longer at once; a slip of the year is caught here. */
 const MOST_DAYS = 400
+/** Balances are kept in hours, of which a day has so many, however long somebody's own days are. */
+export const HOURS_A_DAY = 8
 
 /** Dates are counted as days since 1970, so neither time zones nor clock changes matter. */
-const dayNumber = (date: string) => Math.floor(Date.parse(`${date.slice(0, 10)}T00:00:00Z`) / DAY)
-const dateOf = (day: number) => new Date(day * DAY).toISOString().slice(0, 10)
-const weekday = (day: number) => (day + 4) % 7
-const minuteOf = (time: string) => Number(time.slice(11, 13)) * 60 + Number(time.slice(14, 16))
-const rounded = (value: number) => Math.round(value * 100) / 100
+const dayNumber = (date: string) => Math.floor(Date.parse(`${date.slice(0, 10)}T00:00:00Z`) / DAY_MS)
+const dateOf = (day: number) => new Date(day * DAY_MS).toISOString().slice(0, 10)
+export const rounded = (value: number) => Math.round(value * 100) / 100
 
-export const dayHours = ({ morning, afternoon }: WorkCalendar) =>
-  (morning[1] - morning[0] + afternoon[1] - afternoon[0]) / 60
-
-export function isWorked(calendar: WorkCalendar, date: string) {
-  const day = weekday(dayNumber(date))
-  return calendar.exceptions.get(date.slice(0, 10)) ?? (day !== 0 && day !== 6)
-}
-
-function* datesBetween(start: string, end: string) {
+export function* datesBetween(start: string, end: string) {
   const first = dayNumber(start)
   const last = dayNumber(end)
   for (let day = first; day <= last && day - first < MOST_DAYS; day++) yield dateOf(day)
 }
+export const dayBefore = (date: string) => dateOf(dayNumber(date) - 1)
 
-/** Working time between two moments, `YYYY-MM-DD HH:mm`. */
-export function workedBetween(calendar: WorkCalendar, start: string, end: string): Duration {
-  let minutes = 0
-  for (const date of datesBetween(start, end)) {
-    if (!isWorked(calendar, date)) continue
-    const from = date === start.slice(0, 10) ? minuteOf(start) : 0
-    const to = date === end.slice(0, 10) ? minuteOf(end) : 24 * 60
-    for (const [opens, closes] of [calendar.morning, calendar.afternoon])
-      minutes += Math.max(0, Math.min(to, closes) - Math.max(from, opens))
+/** Minutes from the midnight of a day to a moment, `YYYY-MM-DD HH:mm`. */
+export const minutesSince = (date: string, moment: string) =>
+  (dayNumber(moment) - dayNumber(date)) * DAY + minutesOf(moment.slice(11, 16))
+/** How much of the stretches lies between two others of the same day. */
+export const minutesWithin = (stretches: readonly Stretch[], from: number, to: number) =>
+  stretches.reduce(
+    (sum, [opens, closes]) => sum + Math.max(0, Math.min(to, closes) - Math.max(from, opens)),
+    0,
+  )
+
+/** Somebody's working time between two moments, `YYYY-MM-DD HH:mm`. */
+export function workedBetween(days: Days, start: string, end: string): Duration {
+  let hour = 0
+  let day = 0
+  // A night shift may have begun the day before.
+  for (const date of datesBetween(dayBefore(start), end)) {
+    const { work, minutes, days: counted } = days(date)
+    if (!minutes) continue
+    // Who comes and goes as he likes can be away for no more than a day's work.
+    const away = Math.min(minutes, minutesWithin(work, minutesSince(date, start), minutesSince(date, end)))
+    hour += away / 60
+    day += (away / minutes) * counted
   }
-  const hour = minutes / 60
-  return { hour: rounded(hour), day: rounded(hour / dayHours(calendar)) }
+  return { hour: rounded(hour), day: rounded(day) }
 }
 
 /** Whole and half days from one half of a day to another, both counted; `natural` counts free days too. */
 export function daysBetween(
-  calendar: WorkCalendar,
+  days: Days,
   start: { date: string; half?: Half },
   end: { date: string; half?: Half },
   { natural = false } = {},
 ): Duration {
-  let halves = 0
-  for (const date of datesBetween(start.date, end.date)) if (natural || isWorked(calendar, date)) halves += 2
-  if (halves && start.half === 'afternoon' && (natural || isWorked(calendar, start.date))) halves--
-  if (halves && end.half === 'morning' && (natural || isWorked(calendar, end.date))) halves--
-  const day = Math.max(0, halves) / 2
-  return { hour: rounded(day * dayHours(calendar)), day }
+  let hour = 0
+  let day = 0
+  for (const date of datesBetween(start.date, end.date)) {
+    const planned = days(date)
+    if (!planned.minutes && !natural) continue
+    const halves =
+      2 -
+      Number(date === start.date && start.half === 'afternoon') -
+      Number(date === end.date && end.half === 'morning')
+    if (halves <= 0) continue
+    day += (natural ? 1 : planned.days) * (halves / 2)
+    hour += ((planned.minutes || HOURS_A_DAY * 60) / 60) * (halves / 2)
+  }
+  return { hour: rounded(hour), day: rounded(day) }
 }
 
-/** Time on the clock between two moments. */
-export function elapsedBetween(calendar: WorkCalendar, start: string, end: string): Duration {
-  const minutes = (dayNumber(end) - dayNumber(start)) * 24 * 60 + minuteOf(end) - minuteOf(start)
-  const hour = Math.max(0, minutes) / 60
-  return { hour: rounded(hour), day: rounded(hour / dayHours(calendar)) }
+/** When the halves of somebody's day begin and end. */
+export function halvesOf(work: readonly Stretch[]): Record<Half, Stretch> {
+  const [first, last] = [work[0]![0], work.at(-1)![1]]
+  if (work.length === 1) {
+    const middle = (first + last) / 2
+    return { morning: [first, middle], afternoon: [middle, last] }
+  }
+  const second = Math.ceil(work.length / 2)
+  return { morning: [first, work[second - 1]![1]], afternoon: [work[second]![0], last] }
 }
+
+/** A moment as many minutes after the midnight of a day, as `YYYY-MM-DD HH:mm`. */
+export const momentAt = (date: string, minutes: number) =>
+  new Date(dayNumber(date) * DAY_MS + minutes * 60_000).toISOString().slice(0, 16).replace('T', ' ')

@@ -1,13 +1,19 @@
+import dayjs from 'dayjs'
 import { object, pipe, transform } from 'valibot'
 import { readInput, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, num, orNum, orText } from '../input.ts'
 
-const UNITS: Record<number, string> = { 1: '天', 2: '周', 3: '个月' }
+const UNITS: Record<number, { name: string; key: 'day' | 'week' | 'month' }> = {
+  1: { name: '天', key: 'day' },
+  2: { name: '周', key: 'week' },
+  3: { name: '个月', key: 'month' },
+}
 /** What can be missing. */
 export const MissingPunch = { coming: '1', leaving: '2' } as const
 const KINDS: Record<string, string> = { 1: '上班缺卡', 2: '下班缺卡' }
+export const Limit = { onceADay: '1', workdays: '2' } as const
 const LIMITS: Record<string, string> = { 1: '每天最多补卡1次', 2: '休息日不可补卡' }
 
 /** Some of these, as their numbers joined by commas. */
@@ -24,7 +30,7 @@ const someOf = (known: Record<string, string>) =>
 const named = (known: Record<string, string>, chosen: string) =>
   chosen && chosen.split(',').map((one) => known[one])
 
-interface CardRule {
+export interface CardRule {
   allow_card_replacement: number
   card_replacement_number: number
   starting_day: number
@@ -41,14 +47,41 @@ export function cardRuleLines(rule: CardRule): string[] {
   const limits = named(LIMITS, rule.card_replacement_limit)
   return [
     `每月可提交${rule.card_replacement_number}次补卡，每月${rule.starting_day}日起算`,
-    `可申请过去${rule.card_replacement_time}${UNITS[rule.card_replacement_time_type]}内的补卡`,
+    `可申请过去${rule.card_replacement_time}${UNITS[rule.card_replacement_time_type]!.name}内的补卡`,
     ...(kinds ? [`补卡类型：${kinds.join('、')}`] : []),
     ...(limits ? [`补卡限制：${limits.join('、')}`] : []),
   ]
 }
 
+/** A punch that somebody owes, `YYYY-MM-DD HH:mm:ss`. */
+export interface Missing {
+  time: string
+  isLeaving: boolean
+  isFreeDay: boolean
+}
+
+/** The first day of the month in which requests are counted. */
+export function countedFrom({ starting_day }: CardRule, today: string) {
+  const day = dayjs(today)
+  return (day.date() < starting_day ? day.subtract(1, 'month') : day).date(starting_day).format('YYYY-MM-DD')
+}
+
+export const has = ({ card_replacement_limit }: CardRule, limit: string) =>
+  card_replacement_limit.split(',').includes(limit)
+
+/** Why a missed punch can't be made up for, if so. */
+export function cardFault(rule: CardRule, { time, isLeaving, isFreeDay }: Missing, today: string) {
+  const { card_replacement_time: reach, card_replacement_time_type: unit } = rule
+  if (!rule.allow_card_replacement) return '您的考勤组不允许补卡'
+  const since = dayjs(today).subtract(reach, UNITS[unit]!.key)
+  if (time.slice(0, 10) < since.format('YYYY-MM-DD')) return `只能补过去${reach}${UNITS[unit]!.name}内的卡`
+  const kind = isLeaving ? MissingPunch.leaving : MissingPunch.coming
+  if (!rule.card_replacement_type.split(',').includes(kind)) return `不允许补${KINDS[kind]}`
+  if (isFreeDay && has(rule, Limit.workdays)) return LIMITS[Limit.workdays]
+}
+
 /** How often, how far back and for what people may make up for a punch that they missed. */
-export function openCardRules(house: House) {
+export function openCardRules(house: Pick<House, 'service' | 'people'>) {
   const rules = records(house, 'card_replacement_rules', {
     id: 'card_replacement_rule_id',
     fields: {
@@ -100,7 +133,9 @@ export function cardRuleCalls({ service }: House, rules: CardRules) {
   )
   get(`${base}/add`, {}, () => ({
     starting_day: Array.from({ length: 28 }, (_, index) => index + 1),
-    card_replacement_time_type: UNITS,
+    card_replacement_time_type: Object.fromEntries(
+      Object.entries(UNITS).map(([key, { name }]) => [key, name]),
+    ),
     card_replacement_type: KINDS,
     card_replacement_limit: LIMITS,
   }))

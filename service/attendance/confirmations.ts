@@ -23,7 +23,7 @@ const FIGURES = { due: '应出勤天数', present: '实出勤天数', leave: '�
 
 /** People confirm what the company has counted of their attendance, or ask about it. */
 export function attendanceConfirmations(house: House) {
-  const { service, people, leaves, notices } = house
+  const { service, people, attendance, notices } = house
   const { db, clock } = service
   const summaries = records(house, 'attendance_summaries', {
     id: 'confirm_id',
@@ -47,9 +47,10 @@ export function attendanceConfirmations(house: House) {
   })
 
   /** As the records say now; what somebody confirms doesn't change afterwards. */
-  function count({ staff_id, customer_id }: Staff, { start, end }: Summary) {
-    const calendar = leaves.calendar(customer_id)
-    const due = daysBetween(calendar, { date: start }, { date: end }).day
+  function count(staff: Staff, { start, end }: Summary) {
+    const { staff_id } = staff
+    const days = attendance.days(staff)
+    const due = daysBetween(days, { date: start }, { date: end }).day
     const away = db
       .prepare<[number, string, string], { start_time: string; end_time: string }>(
         `SELECT start_time, end_time FROM absences WHERE staff_id = ? AND why = '请假中' AND end_time >= ? AND start_time <= ?`,
@@ -58,7 +59,7 @@ export function attendanceConfirmations(house: House) {
     const [first, last] = [`${start} 00:00`, `${end} 24:00`]
     const leave = away
       .map(({ start_time, end_time }) =>
-        workedBetween(calendar, start_time > first ? start_time : first, end_time < last ? end_time : last),
+        workedBetween(days, start_time > first ? start_time : first, end_time < last ? end_time : last),
       )
       .reduce((sum, { day }) => sum + day, 0)
     const missing = db

@@ -5,7 +5,7 @@ import type { House } from '../house.ts'
 import { must, orNum, orText } from '../input.ts'
 
 /** The places at which people clock in with their phones. */
-export function openClockPlaces(house: House) {
+export function openClockPlaces(house: Pick<House, 'service' | 'people'>) {
   const places = records(house, 'clock_places', {
     id: 'clock_in_mode_setting_id',
     fields: {

@@ -15,7 +15,7 @@ const SERVICE = '客户服务部'
 
 /** Companies work from Monday to Friday until they decide otherwise. */
 export function seedGroups(
-  { service, people }: House,
+  { service, people }: Pick<House, 'service' | 'people'>,
   groups: AttendanceGroups,
   rules: { shifts: ShiftSettings; overtime: OvertimeRules; cards: CardRules },
 ) {

@@ -1,7 +1,5 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type Person } from '../testing.ts'
-import { openAttendanceGroups } from './groups.ts'
-import { openShiftSettings } from './shift-settings.ts'
 
 const call = (name: string) => `desktop/customer.CustomerAttendanceGroup/${name}`
 const ok = async (reply: ReturnType<Person['get']>) => {
@@ -14,7 +12,7 @@ const ok = async (reply: ReturnType<Person['get']>) => {
 function open() {
   const house = openTestHouse()
   const personnel = house.as(5)
-  const groups = openAttendanceGroups(house, openShiftSettings(house))
+  const { groups } = house.attendance
   const me = house.people.staff(personnel.staff_id)!
   interface Row {
     attendance_group_id: number

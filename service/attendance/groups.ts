@@ -82,7 +82,10 @@ function once<K, V>(find: (key: K) => V) {
  * Who attends together, and by which rules. A person attends in one group at most. Every change counts from a date
  * on, and the days before it keep what was true on them.
  */
-export function openAttendanceGroups({ service, people, departures }: House, shifts: ShiftSettings) {
+export function openAttendanceGroups(
+  { service, people, departures }: Pick<House, 'service' | 'people' | 'departures'>,
+  shifts: ShiftSettings,
+) {
   const { db, clock, changes } = service
   /** As they will be once the last change counts. */
   const groups = records({ service, people }, 'attendance_groups', {

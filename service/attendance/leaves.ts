@@ -1,15 +1,8 @@
 import { refuse, type Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
 import type { People, Staff } from '../people/directory.ts'
-import {
-  dayHours,
-  daysBetween,
-  type Duration,
-  type Half,
-  type WorkCalendar,
-  workedBetween,
-} from './calendar.ts'
-import { publicHolidays } from './holidays.ts'
+import type { Attendance } from './attendance.ts'
+import { daysBetween, type Duration, type Half, HOURS_A_DAY, workedBetween } from './calendar.ts'
 
 export const LeaveUnit = { day: 1, hour: 2, halfDay: 3 } as const
 export type LeaveUnit = (typeof LeaveUnit)[keyof typeof LeaveUnit]
@@ -88,10 +81,12 @@ interface Grant {
 export class Leaves {
   readonly #service: Service
   readonly #people: People
+  readonly #attendance: Attendance
 
-  constructor(service: Service, people: People) {
+  constructor(service: Service, people: People, attendance: Attendance) {
     this.#service = service
     this.#people = people
+    this.#attendance = attendance
     service.steps('leaves', [
       `CREATE TABLE IF NOT EXISTS vacation_settings (
         vacation_setting_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
@@ -117,12 +112,6 @@ export class Leaves {
 
   /** How often something is wrong with the person's records of a month; set by the module that keeps them. */
   anomalies: (staff_id: number, month: string) => number = () => 0
-
-  calendar = (_customer_id: number): WorkCalendar => ({
-    morning: [9 * 60, 12 * 60],
-    afternoon: [13 * 60, 18 * 60],
-    exceptions: publicHolidays,
-  })
 
   kinds(customer_id: number): LeaveKind[] {
     const { db } = this.#service
@@ -164,14 +153,20 @@ export class Leaves {
   }
 
   inUnit(kind: LeaveKind, hours: number) {
-    const value =
-      kind.vacation_unit === LeaveUnit.hour ? hours : hours / dayHours(this.calendar(kind.customer_id))
+    const value = kind.vacation_unit === LeaveUnit.hour ? hours : hours / HOURS_A_DAY
     return Math.round(value * 100) / 100
   }
 
-  /** How long a leave of this kind is; refuses one that ends before it begins or falls on free days only. */
-  measure(kind: LeaveKind, { start_time, end_time, start_action, end_action }: Stretch): Duration {
-    const calendar = this.calendar(kind.customer_id)
+  /**
+   * How long a leave of this kind is by what the person would have to do; refuses one that ends before it begins or falls
+   * on free days only.
+   */
+  measure(
+    staff: Staff,
+    kind: LeaveKind,
+    { start_time, end_time, start_action, end_action }: Stretch,
+  ): Duration {
+    const days = this.#attendance.days(staff)
     const inHours = kind.vacation_unit === LeaveUnit.hour
     const side = (time: string, action: string) => {
       const half: Half | undefined =
@@ -182,8 +177,8 @@ export class Leaves {
     const end = side(end_time, end_action)
     if (end.mark < start.mark) refuse('结束时间不能早于开始时间')
     const duration = inHours
-      ? workedBetween(calendar, start_time, end_time)
-      : daysBetween(calendar, start, end, { natural: kind.natural_days === 1 })
+      ? workedBetween(days, start_time, end_time)
+      : daysBetween(days, start, end, { natural: kind.natural_days === 1 })
     if (!duration.hour) refuse('所选时间内没有工作时间，无需请假')
     return duration
   }
@@ -250,7 +245,7 @@ export class Leaves {
       if (years < 1 || years > 100 || end_date < today) continue
       if (given.get(staff.staff_id, kind.vacation_setting_id, start_date)) continue
       this.grant(staff.staff_id, kind, {
-        hours: Math.min(15, 4 + years) * dayHours(this.calendar(kind.customer_id)),
+        hours: Math.min(15, 4 + years) * HOURS_A_DAY,
         reason: `${year}年度${kind.vacation_name}`,
         start_date,
         end_date,
@@ -280,9 +275,10 @@ export class Leaves {
       )
       .run(staff_approval_id)
 
-  /** A request uses up its hours as soon as it is made; refuses when the balance is too small. */
-  take(staff_approval_id: number, staff: Staff, kind: LeaveKind, hours: number, date: string) {
+  /** A request uses up its time as soon as it is made; refuses when the balance is too small. */
+  take(staff_approval_id: number, staff: Staff, kind: LeaveKind, { hour, day }: Duration, date: string) {
     if (!kind.set_leave_balance) return
+    const hours = kind.vacation_unit === LeaveUnit.hour ? hour : day * HOURS_A_DAY
     const usable = this.#usable(staff, kind, date.slice(0, 10))
     const left = usable.reduce((sum, grant) => sum + grant.left, 0)
     if (left < hours) {

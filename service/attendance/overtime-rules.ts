@@ -7,7 +7,7 @@ import { timeOfDay } from './shift.ts'
 
 /** The kinds of day, in the order in which a rule holds them. */
 export const OvertimeMode = { workday: 1, restDay: 2, holiday: 3 } as const
-const MODES = ['工作日', '休息日', '节假日']
+export const MODES = ['工作日', '休息日', '节假日']
 
 export const OvertimeChange = { timeOff: 1, pay: 2, chosen: 3 } as const
 
@@ -41,6 +41,7 @@ const mode = object({
   is_clock_in_required: orNum(),
 })
 export type OvertimeDay = InferOutput<typeof mode>
+export const overtimeValue = pipe(array(mode), length(3))
 
 /** A rule in a few words, a line for each kind of day. */
 export const overtimeLines = (value: readonly OvertimeDay[]) =>
@@ -56,10 +57,10 @@ export const overtimeLines = (value: readonly OvertimeDay[]) =>
   })
 
 /** How a company counts overtime, and what it gives for it. */
-export function openOvertimeRules(house: House) {
+export function openOvertimeRules(house: Pick<House, 'service' | 'people'>) {
   const rules = records(house, 'overtime_rules', {
     id: 'overtime_rule_id',
-    fields: { overtime_name: must('请填写规则名称'), value: json(pipe(array(mode), length(3))) },
+    fields: { overtime_name: must('请填写规则名称'), value: json(overtimeValue) },
     search: ['overtime_name'],
     order: 'create_time',
     check: ({ value }) => {

@@ -80,3 +80,46 @@ it('changes shifts: for another, with a colleague and back, and between two own 
   await agree(head, id)
   expect(await on('2026-03-16')).toEqual([first, second])
 })
+
+it('measures a leave by what the group of the applicant has to do', async () => {
+  const house = openTestHouse()
+  const [sales, shifts] = [house.as(22), house.as(26)] as [Person, Person]
+  // Over the national holiday; the tenth is worked for it.
+  const leave = { type: 343, start_time: '2026-09-30', end_time: '2026-10-10', ask_type: 0 }
+  const measure = async (person: Person) => {
+    const kinds = (await person.get(call('getAskForLeaveApprovalType'))).data as {
+      vacation_name: string
+      vacation_setting_id: number
+    }[]
+    const ask_type = kinds.find((kind) => kind.vacation_name === '丧假')!.vacation_setting_id
+    return (await person.post(call('CalculateDuration'), { ...leave, ask_type })).data
+  }
+  expect([await measure(sales), await measure(shifts)]).toEqual([
+    { hour: 32, day: 4 },
+    { hour: 32, day: 4 },
+  ])
+
+  // From now on sales people are there from Monday to Saturday, also on holidays, for seven hours.
+  const { groups, shifts: settings } = house.attendance
+  const me = house.people.staff(sales.staff_id)!
+  const group = groups.all(me).find((one) => one.attendance_group_name === '销售考勤组')!
+  const { shift_setting_id } = settings.all(me).find((shift) => shift.is_default)!
+  settings.change(me, {
+    shift_setting_id,
+    open_rest_time: 1,
+    rest_start_time: '12:00',
+    rest_end_time: '14:00',
+  })
+  const weekday = [1, 2, 3, 4, 5, 6].map((day) => ({ weekday: String(day), check: '1', shift_setting_id }))
+  const plan = { weekday, legal_holidays_auto_rest: '0' }
+  const { attendance_group_id } = group
+  groups.save(
+    me,
+    { ...group, attendance_value: plan },
+    { staff: [], leftOut: [] },
+    '2026-03-11',
+    attendance_group_id,
+  )
+  expect(await measure(sales)).toEqual({ hour: 70, day: 10 })
+  expect(await measure(shifts)).toEqual({ hour: 32, day: 4 })
+})

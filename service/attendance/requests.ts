@@ -3,29 +3,26 @@ import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { must, num, orDate, orNum } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
-import type { AttendanceGroups } from './groups.ts'
 import { GroupType } from './groups-plans.ts'
 import { openPunches } from './punches.ts'
-import type { ShiftSettings } from './shift-settings.ts'
-import { openShifts } from './shifts.ts'
 
 /** Works another shift; changes with a colleague, and perhaps back; changes two of his own days. */
 const Change = { shift: 1, colleague: 2, days: 3 } as const
 const CHANGES: Record<number, string> = { 1: '调班', 2: '换班', 3: '自调' }
 
 /** Requests that put right what the attendance records say, or plan. */
-export function attendanceRequests(house: House, shiftSettings: ShiftSettings, groups: AttendanceGroups) {
+export function attendanceRequests(house: House) {
   const { service, people, approvals } = house
+  const { groups, shifts: settings, turns } = house.attendance
   const punches = openPunches(house)
-  const shifts = openShifts(house, shiftSettings, groups)
   const base = 'desktop/approval.StaffApproval'
 
-  service.get(`${base}/getLackOfCardsList`, {}, ({ staff_id }) => punches.missing(staff_id))
+  service.get(`${base}/getLackOfCardsList`, {}, ({ staff_id }) => punches.missing(people.staff(staff_id)!))
   approvals.register({
     type: ApprovalType.cardRepair,
     call: 'senRepairApproval',
     fields: { repair_time: must('请选择补卡时间'), remarks: must('请填写补卡理由') },
-    settings: () => ({ info: { card_replacement_rule_describe: punches.rule } }),
+    settings: (staff) => ({ info: { card_replacement_rule_describe: punches.rule(staff) } }),
     read: ({ repair_time, remarks }) => ({
       condition: { card_time: repair_time },
       lines: [
@@ -33,7 +30,7 @@ export function attendanceRequests(house: House, shiftSettings: ShiftSettings, g
         ['remarks', '补卡理由', remarks],
       ],
     }),
-    sent: (id, { repair_time }, { staff_id }) => punches.claim(id, staff_id, repair_time),
+    sent: (id, { repair_time }, staff) => punches.claim(id, staff, repair_time),
     approved: punches.repair,
     undone: punches.giveBack,
   })
@@ -42,10 +39,10 @@ export function attendanceRequests(house: House, shiftSettings: ShiftSettings, g
   function scheduled({ customer_id }: Pick<Staff, 'customer_id'>, staff_id: number, missing: string): Staff {
     const staff = people.staff(staff_id)
     if (staff?.customer_id !== customer_id) return refuse(missing)
-    if (!shifts.isScheduled(staff)) refuse('非排班制不允许调换班')
+    if (!turns.isScheduled(staff)) refuse('非排班制不允许调换班')
     return staff
   }
-  const nameOn = (staff: Staff, date: string) => shifts.on(staff, date)?.shift_name ?? '无班次'
+  const nameOn = (staff: Staff, date: string) => turns.on(staff, date)?.shift_name ?? '无班次'
 
   service.post(`${base}/getAttendanceGroupId`, { staff_id: num }, (me, { staff_id }) => {
     const group = groups.plans(me).group(staff_id, service.clock.today())
@@ -54,13 +51,12 @@ export function attendanceRequests(house: House, shiftSettings: ShiftSettings, g
       attendance_type: group?.attendance_type ?? GroupType.fixed,
     }
   })
-  service.get(`${base}/getChangeShiftList`, { staff_id: num }, (me) => ({ list: shifts.settings.all(me) }))
+  service.get(`${base}/getChangeShiftList`, { staff_id: num }, (me) => ({ list: settings.all(me) }))
   service.get(
     `${base}/getChangeShiftInfo`,
     { apply_staff_id: num, change_staff_id: orNum(), date: must('请选择日期') },
     (me, { apply_staff_id, change_staff_id, date }) => {
-      const on = (staff_id: number, missing: string) =>
-        shifts.on(scheduled(me, staff_id, missing), date) ?? []
+      const on = (staff_id: number, missing: string) => turns.on(scheduled(me, staff_id, missing), date) ?? []
       return {
         apply_list: on(apply_staff_id, '请选择申请人'),
         change_list: change_staff_id ? on(change_staff_id, '请选择替换人') : [],
@@ -81,7 +77,7 @@ export function attendanceRequests(house: House, shiftSettings: ShiftSettings, g
       new_shift_id: orNum(),
       change_reason: must('请输入原因'),
     },
-    settings: (me) => ({ mode_list: shifts.settings.all(me) }),
+    settings: (me) => ({ mode_list: settings.all(me) }),
     read(form, me) {
       const { change_type, change_date, back_date, target_date } = form
       const staff = scheduled(me, form.applicant, '请选择申请人')
@@ -91,7 +87,7 @@ export function attendanceRequests(house: House, shiftSettings: ShiftSettings, g
         ['change_type', '类型', CHANGES[change_type] ?? refuse('请选择类型')],
       ]
       if (change_type === Change.shift) {
-        const shift = shifts.settings.all(me).find(({ shift_setting_id: id }) => id === form.new_shift_id)
+        const shift = settings.all(me).find(({ shift_setting_id: id }) => id === form.new_shift_id)
         lines.push(
           ['change_date', '调班日期', change_date],
           ['old_shift_id', '原班次', nameOn(staff, change_date)],
@@ -124,19 +120,19 @@ export function attendanceRequests(house: House, shiftSettings: ShiftSettings, g
     approved(id, form) {
       const staff = people.staff(form.applicant)!
       const { change_type, change_date, back_date, target_date } = form
-      const planned = (who: Staff, date: string) => shifts.on(who, date)?.shift_setting_id
+      const planned = (who: Staff, date: string) => turns.on(who, date)?.shift_setting_id
       if (change_type === Change.shift)
-        return shifts.change(id, staff.staff_id, change_date, form.new_shift_id)
+        return turns.change(id, staff.staff_id, change_date, form.new_shift_id)
       const other = change_type === Change.colleague ? people.staff(form.change_staff_id)! : staff
       /** Each gets what the other had. */
       const swap = (mine: string, theirs: string) => {
         const [first, second] = [planned(staff, mine), planned(other, theirs)]
-        shifts.change(id, staff.staff_id, mine, second)
-        shifts.change(id, other.staff_id, theirs, first)
+        turns.change(id, staff.staff_id, mine, second)
+        turns.change(id, other.staff_id, theirs, first)
       }
       swap(change_date, change_type === Change.days ? target_date : change_date)
       if (change_type === Change.colleague && back_date) swap(back_date, back_date)
     },
-    undone: shifts.changeBack,
+    undone: turns.changeBack,
   })
 }

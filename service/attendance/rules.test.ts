@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../testing.ts'
+import { type CardRule, cardFault, countedFrom } from './card-rules.ts'
 
 const SHIFTS = 'desktop/customer.customer_shift_setting'
 const OVERTIME = 'desktop/customer.CustomerOvertimeRule'
@@ -102,4 +103,40 @@ it('keeps how people may make up for missed punches', async () => {
     rule_content: ['每月可提交1次补卡，每月1日起算', '可申请过去3天内的补卡', '补卡类型：上班缺卡'],
   })
   expect((await house.as(3).get(`${CARDS}/list`)).msg).toBe('您没有该操作的权限')
+})
+
+it('lets people make up for the punches that their rule means', () => {
+  const rule: CardRule = {
+    allow_card_replacement: 1,
+    card_replacement_number: 3,
+    starting_day: 26,
+    card_replacement_time: 3,
+    card_replacement_time_type: 1,
+    card_replacement_type: '1,2',
+    card_replacement_limit: '',
+  }
+  const punch = { time: '2026-03-08 09:00:00', isLeaving: false, isFreeDay: true }
+  const fault = (change: Partial<CardRule>, other = {}) =>
+    cardFault({ ...rule, ...change }, { ...punch, ...other }, '2026-03-11')
+  expect([
+    fault({}),
+    fault({}, { time: '2026-03-07 18:00:00' }),
+    fault({ card_replacement_time_type: 2 }, { time: '2026-02-18 18:00:00' }),
+    fault({ card_replacement_type: '2' }),
+    fault({ card_replacement_type: '2' }, { isLeaving: true }),
+    fault({ card_replacement_limit: '2' }),
+    fault({ allow_card_replacement: 0 }),
+  ]).toEqual([
+    undefined,
+    '只能补过去3天内的卡',
+    undefined,
+    '不允许补上班缺卡',
+    undefined,
+    '休息日不可补卡',
+    '您的考勤组不允许补卡',
+  ])
+  expect(['2026-03-25', '2026-03-26'].map((today) => countedFrom(rule, today))).toEqual([
+    '2026-02-26',
+    '2026-03-26',
+  ])
 })

@@ -13,7 +13,7 @@ const WINDOWS = [
 ] as const
 
 /** The shifts that a company works in. */
-export function openShiftSettings(house: House) {
+export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
   const { service, people } = house
   const { db } = service
   const types = records(house, 'shift_types', {

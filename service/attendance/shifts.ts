@@ -2,11 +2,9 @@ import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import type { AttendanceGroups } from './groups.ts'
 import { GroupType } from './groups-plans.ts'
-import type { ShiftSettings } from './shift-settings.ts'
 
 /** Who works which shift on a day, where a company plans them. */
-export function openShifts(house: House, settings: ShiftSettings, groups: AttendanceGroups) {
-  const { service, people } = house
+export function openShifts({ service, people }: Pick<House, 'service' | 'people'>, groups: AttendanceGroups) {
   const { db } = service
   service.steps('shifts', [
     `CREATE TABLE scheduled_staff (staff_id INTEGER PRIMARY KEY);
@@ -37,7 +35,6 @@ export function openShifts(house: House, settings: ShiftSettings, groups: Attend
       groups.plans(staff).group(staff.staff_id, service.clock.today())?.attendance_type === GroupType.shifts,
     /** Nothing on a free day. */
     on: (staff: Staff, date: string) => groups.plans(staff).on(staff.staff_id, date).shift,
-    settings,
     change: (staff_approval_id: number, staff_id: number, date: string, shift_setting_id = 0) =>
       void db
         .prepare(

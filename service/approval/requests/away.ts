@@ -1,4 +1,13 @@
-import { type Duration, elapsedBetween, workedBetween } from '../../attendance/calendar.ts'
+import { type Duration, workedBetween } from '../../attendance/calendar.ts'
+import { OvertimeChange } from '../../attendance/overtime-rules.ts'
+import {
+  CHANGES,
+  overtimeChoices,
+  overtimeOf,
+  OvertimeUnit,
+  unitOf,
+  worthOf,
+} from '../../attendance/overtime.ts'
 import { refuse } from '../../frame.ts'
 import { num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
@@ -12,13 +21,6 @@ interface Stretch {
   end_time: string
 }
 
-/** How long a stretch is for somebody; refuses one that ends before it begins. */
-const counted =
-  ({ leaves }: Means, count: typeof workedBetween) =>
-  ({ start_time, end_time }: Stretch, { customer_id }: Staff) => {
-    if (end_time <= start_time) refuse('结束时间必须晚于开始时间')
-    return count(leaves.calendar(customer_id), start_time, end_time)
-  }
 /** The length chooses the approvers, and stands among the lines. */
 const made = ({ hour, day }: Duration, before: Made['lines'], after: Made['lines']): Made => ({
   hours: hour,
@@ -27,8 +29,12 @@ const made = ({ hour, day }: Duration, before: Made['lines'], after: Made['lines
 })
 
 export function goingOut(means: Means) {
-  const { absences } = means
-  const length = counted(means, workedBetween)
+  const { absences, attendance } = means
+  /** How long it is for somebody; refuses one that ends before it begins. */
+  function length({ start_time, end_time }: Stretch, staff: Staff) {
+    if (end_time <= start_time) refuse('结束时间必须晚于开始时间')
+    return workedBetween(attendance.days(staff), start_time, end_time)
+  }
   const away = (why: '外出中' | '出差中') => ({
     approved: (id: number, { start_time, end_time }: Stretch, { customer_id, staff_id }: Staff) =>
       absences.add(id, customer_id, { staff_id, why, start_time, end_time }),
@@ -73,35 +79,39 @@ export function goingOut(means: Means) {
   ]
 }
 
-const ACCOUNTING: Record<number, string> = { 1: '计为调休', 2: '计为加班费' }
-const IN_HOURS = 1
-
-export function overtime(means: Means) {
-  const { leaves, absences } = means
-  const length = counted(means, elapsedBetween)
+export function overtime({ leaves, absences, attendance }: Means) {
   return request({
     type: ApprovalType.overtime,
     call: 'senWorkovertimeApproval',
-    fields: { ...stretch, calculate: num, overtime_duration_unit: orNum(IN_HOURS) },
-    settings: () => ({
-      info: { overtime_duration_unit: IN_HOURS, calculate: 3 },
-      overtime_change_list: ACCOUNTING,
-    }),
-    read: (form, staff) =>
-      made(
-        length(form, staff),
-        [
+    fields: { ...stretch, calculate: num, overtime_duration_unit: orNum(OvertimeUnit.hours) },
+    settings: (staff) => overtimeChoices(attendance, staff),
+    read(form, staff) {
+      const { rule, length } = overtimeOf(attendance, staff, form)
+      const inDays = unitOf(rule) === OvertimeUnit.days
+      return {
+        hours: length.hour,
+        condition: { time: length.hour, day: length.day },
+        lines: [
           ['start_time', '开始时间', form.start_time],
           ['end_time', '结束时间', form.end_time],
-          ['calculate', '核算方式', ACCOUNTING[form.calculate] ?? refuse('请选择核算方式')],
+          ['calculate', '核算方式', CHANGES[worthOf(rule, form.calculate)]],
+          ['duration', inDays ? '时长(天)' : '时长(小时)', inDays ? length.day : length.hour],
+          ['remarks', '加班事由', form.remarks],
         ],
-        [['remarks', '加班事由', form.remarks]],
-      ),
+      }
+    },
     approved(id, form, staff) {
       const { customer_id, staff_id } = staff
-      const { start_time, end_time } = form
-      absences.add(id, customer_id, { staff_id, why: '加班中', start_time, end_time })
-      if (form.calculate === 1) leaves.grantForOvertime(id, staff, length(form, staff).hour)
+      const isDated = form.start_time.length <= 10
+      absences.add(id, customer_id, {
+        staff_id,
+        why: '加班中',
+        start_time: isDated ? `${form.start_time} 00:00` : form.start_time,
+        end_time: isDated ? `${form.end_time} 24:00` : form.end_time,
+      })
+      const { rule, length } = overtimeOf(attendance, staff, form)
+      if (worthOf(rule, form.calculate) === OvertimeChange.timeOff)
+        leaves.grantForOvertime(id, staff, length.hour * rule.overtime_change_value)
     },
     undone(id) {
       absences.remove(id)

@@ -1,3 +1,4 @@
+import { halvesOf, momentAt } from '../../attendance/calendar.ts'
 import { LeaveUnit } from '../../attendance/leaves.ts'
 import { refuse } from '../../frame.ts'
 import { num, orText, text } from '../../input.ts'
@@ -6,8 +7,9 @@ import { ApprovalType } from '../codes.ts'
 import { type Means, request } from './request.ts'
 
 const AFTERNOON = '2'
+const FREE = halvesOf([[0, 24 * 60]])
 
-export function leave({ leaves, absences }: Means) {
+export function leave({ leaves, absences, attendance }: Means) {
   const kindFor = (staff: Staff, type: number) =>
     leaves.kindsFor(staff).find((kind) => kind.vacation_setting_id === type) ?? refuse('请选择请假类型')
 
@@ -26,7 +28,7 @@ export function leave({ leaves, absences }: Means) {
 
     read(form, staff) {
       const kind = kindFor(staff, form.type)
-      const { hour, day } = leaves.measure(kind, form)
+      const { hour, day } = leaves.measure(staff, kind, form)
       const half = (action: string) =>
         kind.vacation_unit !== LeaveUnit.halfDay ? '' : action === AFTERNOON ? ' 下午' : ' 上午'
       return {
@@ -44,20 +46,25 @@ export function leave({ leaves, absences }: Means) {
 
     sent(id, form, staff) {
       const kind = kindFor(staff, form.type)
-      leaves.take(id, staff, kind, leaves.measure(kind, form).hour, form.start_time)
+      leaves.take(id, staff, kind, leaves.measure(staff, kind, form), form.start_time)
     },
     approved(id, form, staff) {
       const kind = leaves.kinds(staff.customer_id).find((one) => one.vacation_setting_id === form.type)
-      const halves = kind?.vacation_unit === LeaveUnit.halfDay
-      // A day begins and ends with the work.
-      const from = halves && form.start_action === AFTERNOON ? '13:00' : '09:00'
-      const to = halves && form.end_action !== AFTERNOON ? '12:00' : '18:00'
+      const days = attendance.days(staff)
+      /** A day, or half of it, begins and ends with the work; a free one at midnight. */
+      function edge(date: string, action: string, end: 0 | 1) {
+        const { work } = days(date)
+        const { morning, afternoon } = work.length ? halvesOf(work) : FREE
+        const isHalf = kind?.vacation_unit === LeaveUnit.halfDay
+        const isLater = isHalf ? action === AFTERNOON : end === 1
+        return momentAt(date, (isLater ? afternoon : morning)[end])
+      }
       const inHours = kind?.vacation_unit === LeaveUnit.hour
       absences.add(id, staff.customer_id, {
         staff_id: staff.staff_id,
         why: '请假中',
-        start_time: inHours ? form.start_time : `${form.start_time} ${from}`,
-        end_time: inHours ? form.end_time : `${form.end_time} ${to}`,
+        start_time: inHours ? form.start_time : edge(form.start_time, form.start_action, 0),
+        end_time: inHours ? form.end_time : edge(form.end_time, form.end_action, 1),
       })
     },
     undone(id) {

@@ -1,5 +1,6 @@
 import type { InferOutput, ObjectEntries, ObjectSchema } from 'valibot'
 import type { Absences } from '../../attendance/absences.ts'
+import type { Attendance } from '../../attendance/attendance.ts'
 import type { Leaves } from '../../attendance/leaves.ts'
 import type { Member, UploadedFile } from '../../frame.ts'
 import { ids, orNum, orText } from '../../input.ts'
@@ -12,6 +13,7 @@ export interface Means {
   people: People
   leaves: Leaves
   absences: Absences
+  attendance: Attendance
 }
 
 /** What a filled-in form comes to. */

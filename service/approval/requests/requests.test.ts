@@ -52,8 +52,12 @@ it('adds spending up itself, and lets the deciders read what belongs to it', asy
 it('turns overtime into time off, until it is revoked', async () => {
   const house = openTestHouse()
   const [head, applicant] = [house.as(25), house.as(27)]
-  const evening = { start_time: '2026-03-11 19:00', end_time: '2026-03-11 22:30', remarks: '值守' }
-  const id = idOf(await applicant.post(call('senWorkovertimeApproval'), { ...evening, calculate: 1 }))
+  // His shift begins at 16:00.
+  const morning = { start_time: '2026-03-11 10:00', end_time: '2026-03-11 13:30', remarks: '值守' }
+  const ask = (form: object) => applicant.post(call('senWorkovertimeApproval'), { ...form, calculate: 1 })
+  const atWork = { ...morning, start_time: '2026-03-11 19:00', end_time: '2026-03-11 22:30' }
+  expect((await ask(atWork)).msg).toBe('所选时间内没有可计的加班时长')
+  const id = idOf(await ask(morning))
   const left = async () =>
     (
       (await applicant.get(call('getAskForLeaveApprovalType'))).data as {

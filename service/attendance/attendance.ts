@@ -1,0 +1,52 @@
+import type { House } from '../house.ts'
+import type { Staff } from '../people/directory.ts'
+import { openCardRules } from './card-rules.ts'
+import { openClockPlaces } from './groups-places.ts'
+import type { PlannedDay } from './groups-plans.ts'
+import { seedGroups } from './groups-seed.ts'
+import { openAttendanceGroups } from './groups.ts'
+import { openOvertimeRules } from './overtime-rules.ts'
+import { openShiftSettings } from './shift-settings.ts'
+import { openShifts } from './shifts.ts'
+
+type Person = Pick<Staff, 'staff_id' | 'customer_id'>
+
+/** What somebody has to do, by date. */
+export type Days = (date: string) => PlannedDay
+
+/**
+ * What companies have laid down about attendance, and what it comes to for each person:
+ *
+ *     house.attendance.days(staff)('2026-03-11').minutes // 480
+ *     house.attendance.overtimeRule(staff, '2026-03-11').value
+ */
+export function openAttendance(house: Pick<House, 'service' | 'people' | 'departures'>) {
+  const shifts = openShiftSettings(house)
+  const overtime = openOvertimeRules(house)
+  const cards = openCardRules(house)
+  const places = openClockPlaces(house)
+  const groups = openAttendanceGroups(house, shifts)
+  const turns = openShifts(house, groups)
+  seedGroups(house, groups, { shifts, overtime, cards })
+
+  const { today } = house.service.clock
+  const groupOf = (who: Person, date: string) => groups.plans(who).group(who.staff_id, date)
+  return {
+    shifts,
+    overtime,
+    cards,
+    places,
+    groups,
+    turns,
+    days(who: Person): Days {
+      const plans = groups.plans(who)
+      return (date) => plans.on(who.staff_id, date)
+    },
+    /** Who attends in no group goes by the first rule of the company. */
+    overtimeRule: (who: Person, date = today()) =>
+      overtime.find(who, groupOf(who, date)?.overtime_rule_id ?? 0) ?? overtime.all(who)[0]!,
+    cardRule: (who: Person, date = today()) =>
+      cards.find(who, groupOf(who, date)?.card_replacement_rule_id ?? 0) ?? cards.all(who)[0]!,
+  }
+}
+export type Attendance = ReturnType<typeof openAttendance>
