@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { daysBetween, type Half, halvesOf, workedBetween } from './calendar.ts'
 import { dayBy, USUAL } from './groups-plans.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
+import type { Stretch } from './shift.ts'
 
 const days = (date: string) => dayBy(USUAL, date, { shift: () => undefined, holidays: publicHolidays })
 
@@ -47,3 +48,26 @@ it('knows a holiday from the days that are only free, or worked, because of it',
     [10, '补班'],
   ])
 })
+
+it.each([
+  [
+    [
+      [540, 720],
+      [780, 1080],
+    ],
+    [540, 720],
+    [780, 1080],
+  ],
+  [[[720, 1200]], [720, 960], [960, 1200]],
+  [
+    [
+      [480, 600],
+      [660, 780],
+      [840, 960],
+    ],
+    [480, 780],
+    [840, 960],
+  ],
+] as [Stretch[], Stretch, Stretch][])('halves a day of %j', (work, morning, afternoon) =>
+  expect(halvesOf(work)).toEqual({ morning, afternoon }),
+)
