@@ -12,6 +12,7 @@ import {
   broughtFields,
   candidateFields,
   type entryFields,
+  only,
   type offerFields,
   Registration,
   registrationFields,
@@ -232,6 +233,15 @@ export function openCandidates(
     }
   }
 
+  /** Who has come already may work elsewhere by now, and on other terms. */
+  function asNow(me: Reader, one: Candidate): Candidate {
+    const employee = one.hired ? employees.find(me, one.hired) : undefined
+    if (!employee) return one
+    const place = Object.keys(placeOf(one)).filter((name) => name in one && name in employee)
+    const { to_formal_time: expect_to_formal_time } = employee
+    return { ...one, ...only(employee, place), expect_to_formal_time }
+  }
+
   /** A line of one of his lists, a new one or another text for one that is there. */
   function write(me: Reader, staff_employee_id: number, part: Brought, row: object, id = 0) {
     const record = { staff_employee_id, part, row: readInput(object(broughtFields[part]), row) }
@@ -248,6 +258,7 @@ export function openCandidates(
 
   return {
     store,
+    asNow,
     write,
     strike,
     broughtBy,

@@ -198,7 +198,7 @@ export function entry(
 
   get(call('induction'), one, (me, { staff_employee_id }) => ({
     info: {
-      ...formOf(candidates.store.one(me, staff_employee_id)),
+      ...formOf(candidates.asNow(me, candidates.store.one(me, staff_employee_id))),
       ...settledBefore(candidates.store.one(me, staff_employee_id)),
     },
     ...lists(me),

@@ -167,3 +167,32 @@ it('is corrected part by part, and line by line', async () => {
     staffAnnex: { id_photo: expect.stringContaining('/storage/') },
   })
 })
+
+it('is confirmed also for somebody who has begun before he registered', async () => {
+  const { house, me, dataOf, phone, info } = open()
+  const { staff_employee_id } = await info('顾清扬')
+  await me.post(call('batchInduction'), { staff_employee_id: [staff_employee_id] })
+  house.service.clock.advance(30 * 86_400_000)
+  house.jobs.catchUp()
+  const mobile = '13700000002'
+  await phone('code', { mobile })
+  const [invitation] = dataOf<{ address: string }[]>(await phone('invitations', { mobile, code: '888888' }))
+  await phone('send', { ...Object.fromEntries(new URL(invitation!.address).searchParams), answers: whole })
+
+  const recent = dataOf<{ list: { data: { staff_id: number; registerStatus: { title: string } }[] } }>(
+    await me.get('desktop/hr.Staff/recentlyList'),
+  )
+  const [{ staff_id, registerStatus }] = recent.list.data as [(typeof recent.list.data)[0]]
+  expect(registerStatus.title).toBe('已登记')
+  // Meanwhile he has moved.
+  const depart_id = house.people.staff(house.as(28).staff_id)!.depart_id
+  house.people.changeStaff(staff_id, { depart_id })
+  const told = await me.get('desktop/hr.Staff/staffRelationInformation', { staff_id })
+  expect(told.data).toMatchObject({ staff_employee_id, depart_id, employee_status: 52 })
+  const { info: entry } = dataOf<{ info: object }>(await me.get(call('induction'), { staff_employee_id }))
+  expect(entry).toMatchObject({ depart_id })
+  expect(await me.post(call('induction'), { ...entry, approval_status: 0 })).toMatchObject({ code: 200 })
+  expect(dataOf(await me.get('desktop/hr.Staff/info', { type: 2, staff_id }))).toMatchObject({
+    info: { id_card: 'E1', id_card_type: 4, staffEducation: [{ school: '东湖大学' }] },
+  })
+})

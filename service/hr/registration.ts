@@ -27,7 +27,8 @@ export function registration(
   const { store } = candidates
   const { person, card, social, contact } = registrationFields
 
-  function present(me: Member, { secret: _, ...one }: Candidate) {
+  function present(me: Member, candidate: Candidate) {
+    const { secret: _, ...one } = candidates.asNow(me, candidate)
     const department = people.department(one.depart_id)
     const post = people.posts(me.customer_id).find(({ post_id }) => post_id === one.post_id)
     const place = (name: string, ids: (string | number)[], names: (string | number)[]) =>

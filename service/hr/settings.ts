@@ -1,14 +1,17 @@
 import type { House } from '../house.ts'
 
+const SETTINGS = 'personnel_settings'
+
 /** How the company has it in its personnel department, by name, where it differs from what is usual. */
 export function openSettings({ service }: House) {
-  const { db } = service
+  const { db, changes } = service
   service.steps('personnel settings', [
     `CREATE TABLE personnel_settings (customer_id INTEGER NOT NULL, name TEXT NOT NULL, value TEXT NOT NULL,
        PRIMARY KEY (customer_id, name)) WITHOUT ROWID`,
   ])
   return {
     get<T>(customer_id: number, name: string, usual: T): T {
+      changes.read(customer_id, SETTINGS)
       const value = db
         .prepare<[number, string], string>(
           'SELECT value FROM personnel_settings WHERE customer_id = ? AND name = ?',
@@ -17,10 +20,14 @@ export function openSettings({ service }: House) {
         .get(customer_id, name)
       return value === undefined ? usual : (JSON.parse(value) as T)
     },
-    set: (customer_id: number, name: string, value: unknown) =>
-      void db
-        .prepare('INSERT OR REPLACE INTO personnel_settings VALUES (?, ?, ?)')
-        .run(customer_id, name, JSON.stringify(value)),
+    set(customer_id: number, name: string, value: unknown) {
+      db.prepare('INSERT OR REPLACE INTO personnel_settings VALUES (?, ?, ?)').run(
+        customer_id,
+        name,
+        JSON.stringify(value),
+      )
+      changes.changed(customer_id, SETTINGS)
+    },
   }
 }
 export type Settings = ReturnType<typeof openSettings>
