@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { writeLines } from '../ground/workbooks.ts'
 import { openTestHouse } from '../testing.ts'
+import { openSettings } from './settings.ts'
 
 const call = (name: string) => `desktop/hr.StaffEmployee/${name}`
 
@@ -185,6 +186,13 @@ it('takes somebody on only once those have agreed who must, and keeps what was s
   to('2026-03-20')
   expect(await names('list')).not.toContain('江晚晴')
   expect(await names('desktop/hr.Staff/recentlyList')).toContain('江晚晴')
+
+  // A company may want consent to everybody.
+  openSettings(house).set(house.people.companies()[0]!.customer_id, 'approval of entries', 1)
+  const next = await add({ mobile: '13911113333' })
+  expect((await me.post(call('induction'), { ...entry, staff_employee_id: next.id })).msg).toContain(
+    '需要审批',
+  )
 
   // Nobody can send for a candidate what isn't his to decide.
   const other = (await found('沈若溪')).staff_employee_id
