@@ -105,6 +105,16 @@ it('makes an employee of him on his first day, who signs in once his client is o
   expect(await signIn()).toMatchObject({ code: 200, data: { Myinfo: { staff: { staff_id } } } })
 })
 
+it('finds on his day that somebody has come on another way already', async () => {
+  const { me, names, add, to, depart_id } = open()
+  const { id } = await add()
+  await me.post(call('induction'), { staff_employee_id: id, entry_time: '2026-03-20', depart_id })
+  const employee = { real_name: '江晚晴', mobile: '13911112222', depart_id, id_card_type: 4 }
+  expect((await me.post('desktop/hr.Staff/add', employee)).code).toBe(200)
+  to('2026-03-20')
+  expect(await names('list')).not.toContain('江晚晴')
+})
+
 it('puts what somebody has registered into his file, with all that he brings along', async () => {
   const { me, found, to } = open()
   const { staff_employee_id } = await found('陆子谦')

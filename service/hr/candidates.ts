@@ -162,7 +162,11 @@ export function openCandidates(
   const due = jobs.later('entry', ({ customer_id, id }: { customer_id: number; id: number }) => {
     const me = { customer_id, staff_id: 0 }
     const one = store.find(me, id)
-    if (one?.state === 'pending' && one.is_auto) hire(me, one)
+    if (one?.state !== 'pending' || !one.is_auto) return
+    // He may have come on another way meanwhile.
+    const account = people.accountByMobile(one.mobile)
+    const there = account && people.staffOf(account.staff_account_id, customer_id)
+    hire(me, { ...one, hired: there?.staff_id ?? one.hired })
   })
 
   /** Refuses who can't begin; who has begun already can have it done once more. */

@@ -331,7 +331,10 @@ export function leaving(
     { staff_id: num, employee_status: orNum() },
     (me, { staff_id, employee_status }) => {
       checkStaying(employee_status)
-      resignations.drop(me, departed(me, staff_id).staff_dimission_id, employee_status)
+      const { real_name, staff_dimission_id } = departed(me, staff_id)
+      if (candidates.store.all(me, { state: 'pending' }).some(({ worked_as }) => worked_as === staff_id))
+        refuse(`${real_name}已在待入职名单中，请先放弃入职`)
+      resignations.drop(me, staff_dimission_id, employee_status)
     },
   )
   get(call('removeBlack'), { staff_id: num, is_black: orNum() }, (me, { staff_id, is_black }) => {

@@ -58,8 +58,9 @@ const fields = {
   dimission_time: orDate,
   /** Without a list, contracts end with him. */
   contract_dimission: nullish(contractEnds),
-  /** What he was before. */
+  /** What he was before, and since when. */
   status_before: orNum(),
+  entry_time: orDate,
   dimission_from: orText(),
   /** 0 for those before his last one. */
   is_latest: orNum(1),
@@ -92,6 +93,7 @@ const blank: Omit<Fields, 'staff_id'> = {
   dimission_time: '',
   contract_dimission: null,
   status_before: 0,
+  entry_time: '',
   dimission_from: '',
   is_latest: 1,
   recall_time: '',
@@ -153,7 +155,8 @@ export function openResignations(
 
   function write(me: Reader, written: Partial<Fields> & Pick<Fields, 'staff_id'>): number {
     const { staff_id, expect_dimission_date = '' } = written
-    if (pending(me, staff_id)) refuse(`${people.staff(staff_id)!.real_name}的离职正在办理中`)
+    const staff = people.staff(staff_id)!
+    if (pending(me, staff_id)) refuse(`${staff.real_name}的离职正在办理中`)
     for (const { staff_dimission_id } of store.all(me, { staff_id, is_latest: 1 }))
       store.change(me, { staff_dimission_id, is_latest: 0 })
     if (handoverOf(me, staff_id)) handovers.clear(me, { staff_id })
@@ -161,7 +164,8 @@ export function openResignations(
       ...blank,
       dimission_time: expect_dimission_date,
       apply_date: today(),
-      status_before: people.staff(staff_id)!.staff_status,
+      status_before: staff.staff_status,
+      entry_time: staff.entry_date,
       ...written,
     })
     return staff_dimission_id
@@ -261,7 +265,11 @@ export function openResignations(
       dimission_reason_type_name: choiceTitle('离职原因', reasonType(dimission_reason)),
       dimission_reason_name: choiceTitle('离职原因', dimission_reason),
       dimission_is_probation: Number(one.status_before === PROBATION),
-      si_ling: lengthBetween(employee?.company_age_start_time || one.entry_time, until),
+      si_ling: lengthBetween(
+        // He may have begun anew since.
+        (one.entry_time === employee?.entry_time && employee.company_age_start_time) || one.entry_time,
+        until,
+      ),
       effective_status_name: isRefused ? '审批未通过' : STATES[state]!,
     }
   }
