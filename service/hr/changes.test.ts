@@ -55,6 +55,10 @@ it('moves people on their day, lends them for a time, and takes back what has no
   expect(about(27).depart_id).toBe(elsewhere)
   expect(await state()).toBe('已生效')
   expect((await revoke()).msg).toBe('该异动已生效或已撤销')
+  const { data } = await personnel.post('desktop/hr.Staff/list', { search_value: '萧逸辰' })
+  expect((data as { list: { data: object[] } }).list.data).toMatchObject([
+    { transfer_status: 1, transfer_depart_name: '研发中心', transfer_end: '2026-03-20' },
+  ])
   const { post_id } = about(3)
   await personnel.post('desktop/hr.Staff/batchUpdateDepart', {
     staff_id: [about(27).staff_id],
