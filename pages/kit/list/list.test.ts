@@ -139,6 +139,26 @@ it.each([
   expect([list.rows, list.ended, load.mock.calls.length]).toEqual([rows, true, 3])
 })
 
+it('shows each row once, and goes on where it was, though new ones have come meanwhile', async () => {
+  const from = (newest: number) =>
+    load.mockImplementation(async ({ page }) => {
+      const first = newest - 2 * (page - 1)
+      return reply({ data: [first, first - 1].filter((row) => row > 0), total: newest })
+    })
+  from(6)
+  const list = await open({ mode: 'up', key: (row) => row })
+  from(7)
+  await list.more()
+  expect(list.rows).toEqual([4, 5, 6])
+  load.mockRejectedValueOnce(new Error('down'))
+  await list.more()
+  // Whoever scrolls on meanwhile doesn't make it forget what is new.
+  await Promise.all([list.renew(), list.more()])
+  expect(list.rows).toEqual([2, 3, 4, 5, 6, 7])
+  await list.more()
+  expect([list.rows, list.ended]).toEqual([[1, 2, 3, 4, 5, 6, 7], true])
+})
+
 it.each<[ListData<number>, rows: number, total: number, ended: boolean]>([
   [[1, 2], 2, 2, false],
   [[1], 1, 1, true],
