@@ -72,7 +72,7 @@ it('shows a new notice at once, and keeps the signature until the receipt has ar
   await row('关于搬迁办公地点的通知').getByRole('button', { name: '已签收' }).waitFor()
   await open(main, '消息')
   await session(main, '企业公告').click()
-  await main.locator('article', { hasText: '公告类型：放假通知' }).click()
+  await main.locator('article', { hasText: '公告类型：放假通知' }).last().click()
   await main.getByRole('heading', { name: '查看公告' }).waitFor()
   await main.getByText('已签收', { exact: true }).waitFor()
   await client.screenshot(main, 'bulletins-panel')

@@ -65,7 +65,7 @@ it('gives everybody who is meant a record of his own, which only he opens and co
   expect(await receive(PNG)).toMatchObject({ code: 200 })
   expect((await list(wang)).data[0]).toMatchObject({ receive_status: 1, receive_num: 1, read_num: 1 })
   const { data } = await chen.get('desktop/staff.Message/systemRemindListNew', { remind_type: 1 })
-  expect(data).toMatchObject({ list: { data: [{ relation_id: id, remind_status_cn: '已查收' }] } })
+  expect(data).toMatchObject({ list: { data: { 0: { relation_id: id, remind_status_cn: '已查收' } } } })
 })
 
 it.each([
@@ -80,7 +80,15 @@ it.each([
 
 it('finds them by type and title, and marks all of a kind read', async () => {
   const { house, chen, wang, publish } = open()
-  const badge = house.badges.of(chen).message_num!
+  /** What the person's list of messages says is unread: of notices, and of institutions. */
+  const told = () =>
+    [6, 7].map(
+      (type) =>
+        house.notices
+          .sessions({ staff_account_id: chen.staff_account_id, customer_id: 1001 })
+          .find(({ notice_type }) => notice_type === type)!.notices,
+    )
+  const [, before] = told()
   await publish({ title: 'VPN 升级', type_id: 4 })
   await publish({ title: 'VPN 使用规定', kind: 'institution', type_id: 4 })
   expect(await list(chen, notices('List'), { notice_title: ' vpn' })).toMatchObject({ total: 1 })
@@ -100,5 +108,5 @@ it('finds them by type and title, and marks all of a kind read', async () => {
   expect(await unread(chen, notices('List'))).toBe(0)
   expect(await unread(chen, institutions('List'))).toBeGreaterThan(1)
   expect(await unread(wang, notices('List'))).toBeGreaterThan(1)
-  expect(house.badges.of(chen).message_num).toBe(badge + 1)
+  expect(told()).toEqual([0, before! + 1])
 })

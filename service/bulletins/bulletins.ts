@@ -103,19 +103,17 @@ export class Bulletins {
 
   /** Adds a bulletin and tells its readers. */
   publish(customer_id: number, bulletin: Bulletin, range: Audience) {
-    const { notice_type, types, name } = KINDS[bulletin.kind]
-    for (const [staff_id, about] of this.add(customer_id, bulletin, { range }))
-      this.#house.notices.send(staff_id, {
-        notice_type,
-        title: bulletin.title,
-        about,
-        card: {
-          content: [
-            { field: `${name}类型`, value: types[bulletin.type_id] },
-            { field: '发布人', value: bulletin.signed },
-          ],
-        },
-      })
+    this.tell(bulletin, this.add(customer_id, bulletin, { range }))
+  }
+  /** `readers` have the number of each person's record by his `staff_id`. */
+  tell({ kind, title, type_id, signed }: Bulletin, readers: Iterable<[staff_id: number, id: number]>) {
+    const { notice_type, types, name } = KINDS[kind]
+    const content = [
+      { field: `${name}类型`, value: types[type_id] },
+      { field: '发布人', value: signed },
+    ]
+    for (const [staff_id, about] of readers)
+      this.#house.notices.send(staff_id, { notice_type, title, about, card: { content } })
   }
 
   /** One page of what a person got of a kind, the newest first. */

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import type { House } from '../house.ts'
+import { peopleToSignInAs } from '../people/seed.ts'
 import type { Bulletin, Bulletins } from './bulletins.ts'
 
 const CONFIRMED = { is_sign_receive: 1 }
@@ -96,9 +97,13 @@ const INSTITUTIONS: First[] = [
   [200, 3, '财务行政部', '办公用品领用制度', '<p>常用物品自行领取并登记，其余按季度申请。</p>'],
 ]
 
+/** Days for which something is news. */
+const RECENT = 20
+
 /** What the first company has published before anybody signs in. */
 export function seedBulletins({ service, people, files }: House, bulletins: Bulletins) {
-  const { staff_account_id, customer_id } = people.accountByMobile('13800000001')!
+  const newcomers = peopleToSignInAs(people)
+  const { staff_account_id, customer_id } = newcomers[0]!
   const duty = { name: '假期值班表.txt', type: 'text/plain', bytes: Buffer.from(DUTY) }
   const { path } = files.keep('bulletins', duty, staff_account_id)
   const range = { all: 1, departs: [], staff: [] }
@@ -107,14 +112,18 @@ export function seedBulletins({ service, people, files }: House, bulletins: Bull
     ['notice', NOTICES],
     ['institution', INSTITUTIONS],
   ] as const)
-    for (const [days, type_id, signed, title, content, more] of all) {
-      const day = dayjs(service.clock.now()).subtract(days, 'day').format('YYYY-MM-DD')
+    for (const [days, type_id, signed, title, content, more] of all.toReversed()) {
+      const time = dayjs(service.clock.now()).subtract(days, 'day').startOf('day').add(9.5, 'hour')
       const attachments = title.includes('值班') ? [{ name: duty.name, path }] : []
-      bulletins.add(
-        customer_id,
-        { kind, type_id, signed, title, content, attachments, ...more },
-        { range, time: `${day} 09:30:00` },
-      )
+      const bulletin = { kind, type_id, signed, title, content, attachments, ...more }
+      const got = bulletins.add(customer_id, bulletin, { range, time: service.clock.stamp(time.valueOf()) })
+      if (days < RECENT)
+        service.clock.at(time.valueOf(), () =>
+          bulletins.tell(
+            bulletin,
+            newcomers.map(({ staff_id }) => [staff_id, got.get(staff_id)!]),
+          ),
+        )
     }
 
   // Most colleagues have seen them all; those one signs in as have the last ones before them.
@@ -125,5 +134,5 @@ export function seedBulletins({ service, people, files }: House, bulletins: Bull
          AND (b.time < @recent OR staff_id NOT IN (SELECT staff_id FROM staff JOIN accounts USING (staff_account_id)
            WHERE mobile <= '13800000006'))`,
     )
-    .run({ recent: dayjs(service.clock.now()).subtract(20, 'day').format('YYYY-MM-DD') })
+    .run({ recent: dayjs(service.clock.now()).subtract(RECENT, 'day').format('YYYY-MM-DD') })
 }

@@ -165,6 +165,8 @@ function pagedList<Row, Query extends object>({
 
   /** What is shown, as it is now: the same pages for the same query, whatever stands in the filters. */
   async function renew() {
+    // The first answer is still to come, or never came.
+    if (!list.ready) return fetchPage(1)
     await (renewal = mode === 'pager' ? fetchPage(list.page, true, list.shown as Query) : renewAll())
     list.renewed++
   }
