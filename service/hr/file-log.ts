@@ -42,7 +42,7 @@ export function openFileLog(house: House): FileLog {
           return from === to ? [] : `${title}由“${from || '空'}”改为“${to || '空'}”`
         })
       const rest = ({ update_time: _, ...record }: Employee) => JSON.stringify(record)
-      if (changed.length) note(me, after.staff_id, `修改了${changed.join('，')}`)
+      if (changed.length) note(me, after.staff_id, `将${changed.join('，')}`)
       else if (rest(before) !== rest(after)) note(me, after.staff_id, '更新了员工档案')
     },
     of: (me, staff_id) => log.all(me, { staff_id }),
