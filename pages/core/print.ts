@@ -15,14 +15,16 @@ const style = `
   img { max-width: 100%; height: auto }
 `
 
-/** Prints one element alone. The page itself stays as it is, with all that was typed into it. */
-export function printElement(element: HTMLElement | null | undefined) {
+/** Prints one element alone, and ends with the dialog. The page itself stays as it is, with all that was typed into it. */
+export async function printElement(element: HTMLElement | null | undefined) {
   if (!element) return console.error('打印元素不存在')
   const copy = element.cloneNode(true) as HTMLElement
-  for (const image of copy.querySelectorAll('img')) {
+  const images = [...copy.querySelectorAll('img')]
+  for (const image of images) {
     image.removeAttribute('width')
     image.removeAttribute('height')
   }
+  await Promise.allSettled(images.map((image) => image.decode()))
   const sheet = document.createElement('div')
   sheet.dataset.print = ''
   sheet.append(copy)

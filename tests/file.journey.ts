@@ -1,0 +1,119 @@
+import { expect, it } from 'vitest'
+import { atWork, people } from './client.ts'
+
+/** The whole of what a company keeps of one employee. */
+
+const pixel = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+const portrait = { name: '证件照.png', mimeType: 'image/png', buffer: pixel }
+const scan = { name: '合同.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') }
+
+it('keeps contracts and papers with their employee, and prints his file', async () => {
+  const { client, main } = await atWork(people.personnel)
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  const file = main.getByRole('dialog', { name: '员工档案' })
+  async function open(name: string, tab: string) {
+    await main.getByPlaceholder('姓名/手机号/员工编号').fill(name)
+    await main.getByRole('button', { name: '搜索' }).click()
+    await main
+      .getByRole('row', { name: new RegExp(name) })
+      .getByRole('button', { name: '查看' })
+      .click()
+    await file.getByText('成长记录', { exact: true }).waitFor()
+    await file.getByRole('tab', { name: tab }).click()
+  }
+  async function close() {
+    await file.getByRole('button', { name: '关闭此对话框' }).click()
+    await file.waitFor({ state: 'detached' })
+  }
+  async function choose(label: string, option: RegExp) {
+    await file.getByLabel(label, { exact: true }).press('Enter')
+    const options = main.getByRole('option', { name: option }).locator('visible=true')
+    await options.last().click()
+    await options.first().waitFor({ state: 'hidden' })
+  }
+  async function upload(button: () => Promise<void>, ...files: (typeof scan)[]) {
+    const chooser = main.waitForEvent('filechooser')
+    await button()
+    await (await chooser).setFiles(files)
+  }
+
+  await open('王子轩', '合同信息')
+  await file.getByRole('button', { name: '添加' }).click()
+  await file.getByLabel('合同编号').fill('HT-2031')
+  await choose('合同类型', /^固定期限/)
+  for (const [label, day] of [
+    ['合同开始日期', '2031-06-01'],
+    ['合同结束日期', '2031-05-31'],
+  ] as const) {
+    await file.getByLabel(label).fill(day)
+    await file.getByLabel(label).press('Enter')
+  }
+  await choose('合同签约公司', /松涛/)
+  await upload(() => file.getByText('点击或拖放上传').click(), scan, portrait)
+  await file.getByText('证件照.png').waitFor()
+  await file.getByRole('button', { name: '确定' }).click()
+  await file.getByText('合同开始时间要小于合同结束时间').waitFor()
+  await file.getByLabel('合同结束日期').fill('2034-05-31')
+  await file.getByLabel('合同结束日期').press('Enter')
+  await file.getByRole('button', { name: '确定' }).click()
+  const contract = file.getByRole('article').filter({ hasText: 'HT-2031' })
+  await contract.getByText('未生效').waitFor()
+  expect(await contract.getByText(/^附件\d$/).count()).toBe(2)
+
+  await file.getByRole('tab', { name: '材料附件' }).click()
+  await file.getByRole('button', { name: '上传附件' }).click()
+  const paper = (name: string) => file.getByRole('button', { name, exact: true })
+  await upload(() => paper('毕业证').click(), scan)
+  await main.getByText('毕业证上传仅支持图片格式').waitFor()
+  await upload(() => paper('证件照').click(), portrait)
+  await paper('证件照').getByRole('presentation').waitFor()
+  await file.getByRole('button', { name: '上传附件' }).click()
+  await main.getByText('编辑成功').waitFor()
+  await close()
+
+  await open('徐梓萱', '合同信息')
+  await file.getByRole('article').first().waitFor()
+  expect(await contract.count()).toBe(0)
+  await file.getByRole('tab', { name: '材料附件' }).click()
+  await paper('证件照').waitFor()
+  expect(await file.getByText('未上传').count()).toBe(9)
+  await close()
+
+  await open('王子轩', '操作记录')
+  await file.getByText(/上传了证件照/).waitFor()
+  await file.getByText(/新增了合同HT-2031/).waitFor()
+  await file.getByRole('button', { name: '打印' }).click()
+  const print = await client.window('EmpPrintDetail')
+  await print.getByText('员工档案详情').last().waitFor()
+  expect(await print.locator('.photo img').evaluate((photo: HTMLImageElement) => photo.src)).toContain('.png')
+  await client.screenshot(print, 'archive')
+  await print.getByRole('button', { name: '打印' }).click()
+  await client.gone('EmpPrintDetail')
+})
+
+it('files a tax report only as far as it is complete, and begins it anew', async () => {
+  const { main } = await atWork(people.personnel)
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  await main
+    .getByRole('row', { name: /徐梓萱/ })
+    .getByRole('button', { name: '查看' })
+    .click()
+  const file = main.getByRole('dialog', { name: '员工档案' })
+  await file.getByRole('tab', { name: '个税信息' }).click()
+  await file.getByText('残疾', { exact: true }).click()
+  await file.getByLabel('证件号码').fill('110105194912310021')
+  await file.getByText('你输入的身份证号非法').waitFor()
+  await file.getByRole('button', { name: '更新保存' }).click()
+  await file.getByText('请输入残疾号').waitFor()
+  await file.getByLabel('残疾号').fill('C-11')
+  await file.getByLabel('证件号码').fill('11010519491231002X')
+  expect(await file.getByLabel('出生日期').inputValue()).toBe('1949-12-31')
+  await file.getByRole('button', { name: '更新保存' }).click()
+  await main.getByText('更新保存成功').waitFor()
+  await file.getByLabel('残疾号').fill('')
+  await file.getByRole('button', { name: '重置' }).click()
+  await expect.poll(() => file.getByLabel('残疾号').inputValue()).toBe('C-11')
+})
