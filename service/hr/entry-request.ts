@@ -1,4 +1,4 @@
-import { type InferOutput, nullish, object, type ObjectSchema } from 'valibot'
+import { type InferOutput, object, type ObjectSchema, optional } from 'valibot'
 import { ApprovalType } from '../approval/codes.ts'
 import { refuse } from '../frame.ts'
 import { choiceTitle, dictionary } from '../ground/dictionaries.ts'
@@ -40,7 +40,7 @@ export function entryRequest(
       post_duty: orText(),
       /** For whom the company waits, and what else has been settled with him. */
       staff_employee_id: orNum(),
-      settled: nullish(object(entryFields)),
+      settled: optional(object(entryFields)),
     },
     settings: (me) => ({
       ...lists(me),
@@ -48,11 +48,13 @@ export function entryRequest(
         dictionary('试用时间').map(({ dictionary_id }, months) => [dictionary_id, months]),
       ),
     }),
-    read(form, me) {
-      const { staff_employee_id, settled } = form
-      if (!staff_employee_id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
-      else if (people.may(me.staff_id, 'entry_employee')) candidates.ready(me, staff_employee_id)
-      else refuse('您没有该操作的权限')
+    read(given, me) {
+      const { staff_employee_id: id } = given
+      if (id && !people.may(me.staff_id, 'entry_employee')) refuse('您没有该操作的权限')
+      const settled = id ? (given.settled ?? refuse('请选择实际入职日期')) : undefined
+      // Those who agree read just what comes of it.
+      const form = settled ? askedFor(candidates.ready(me, id), settled) : given
+      if (!id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
       return {
         newcomer: form.applicant_name,
         condition: { depart_id: form.depart_id },
@@ -79,11 +81,13 @@ export function entryRequest(
       if (staff_employee_id) candidates.ask(me, staff_employee_id, id)
     },
     approved(id, { applicant_name: real_name, staff_employee_id, settled, ...form }, me) {
+      if (staff_employee_id) return candidates.begin(me, staff_employee_id, settled!)
       const { mobile, sex, entry_date: entry_time, post_duty: remarks, ...place } = form
-      const awaited = staff_employee_id || candidates.awaited(me, mobile)?.staff_employee_id
-      const who = awaited || candidates.add(me, { real_name, mobile, sex, added_by: me.real_name })
-      if (id && !staff_employee_id) candidates.ask(me, who, id)
-      candidates.begin(me, who, settled ?? { ...place, entry_time, remarks })
+      const who =
+        candidates.awaited(me, mobile)?.staff_employee_id ??
+        candidates.add(me, { real_name, mobile, sex, added_by: me.real_name })
+      candidates.ask(me, who, id)
+      candidates.begin(me, who, { ...place, entry_time, remarks })
     },
     undone: (id, me) => candidates.undo(me, id),
   })

@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { ApprovalStatus } from '@/approval/open.ts'
 import { choice, date, dates, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
@@ -48,12 +49,11 @@ export type RecentHire = Pick<
 > & { code: string; entry_time: string }
 
 const is = (value: Id | undefined, code: number) => value !== undefined && Number(value) === code
-const RUNNING = 329
-const REFUSED = 331
 /** Nothing about him changes while others decide whether he comes. */
 export const isLocked = ({ approval_status, staffApproval }: Hire) =>
-  is(approval_status, 1) && is(staffApproval?.approval_status, RUNNING)
-export const isRefused = ({ staffApproval }: Hire) => is(staffApproval?.approval_status, REFUSED)
+  is(approval_status, 1) && is(staffApproval?.approval_status, ApprovalStatus.running)
+export const isRefused = ({ staffApproval }: Hire) =>
+  is(staffApproval?.approval_status, ApprovalStatus.refused)
 export const isAsked = ({ approval_status }: Hire) => is(approval_status, 1)
 
 /** Whether there is something of his own to be read; for whom the company waits, only until it has been checked. */
