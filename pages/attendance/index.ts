@@ -17,6 +17,7 @@ export default {
       ],
     }),
   ],
+  kept: ['AttendanceGroupDetail'],
   navigation: [{ place: 5, path: '/workAttendance', name: 'WorkAttendance', label: '智能考勤', image: '05' }],
   windows: { AttendanceGroup: () => import('./groups/GroupPicker.vue') },
 } satisfies Module
