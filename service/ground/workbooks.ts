@@ -118,8 +118,33 @@ function parse(schema: GenericSchema, value: string): { output: unknown } | { re
   }
 }
 
+/** Does something with a row; why that was refused is its fault. */
+export function tryRow(faults: Fault[], row: number, work: () => unknown) {
+  try {
+    work()
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    faults.push({ row, reason: error.msg })
+  }
+}
+
+/**
+ * Takes a workbook in as a whole or, when a single row can't come, not at all, so that a mended one can come once more:
+ *
+ *     const sheet = await readSheet(file, columns)
+ *     service.transact(() => takeAll(sheet, ({ row: _, ...employee }) => employees.add(me, employee)))
+ */
+export function takeAll<R extends { row: number }>(
+  { rows, faults }: { rows: R[]; faults: Fault[] },
+  take: (row: R) => unknown,
+) {
+  for (const one of rows) tryRow(faults, one.row, () => take(one))
+  if (faults.length) refuse(reasonsOf(faults))
+  if (!rows.length) refuse('表格中没有内容')
+}
+
 /** The first few faults in words. */
-export const reasonsOf = (faults: Fault[]) =>
+const reasonsOf = (faults: Fault[]) =>
   faults
     .toSorted((a, b) => a.row - b.row)
     .slice(0, 5)

@@ -139,7 +139,7 @@ it('takes in the rows of the template, all of them or nobody', async () => {
   const template = readFileSync('service/public/console/static/excel/wait_staff.xlsx')
   const upload = (file: { name: string; type: string; bytes: Buffer }) =>
     me.post('desktop/excel.Excel/importStaffEmployee', {}, [file])
-  expect((await upload({ name: 'a.xlsx', type: '', bytes: template })).msg).toBe('表格中没有员工')
+  expect((await upload({ name: 'a.xlsx', type: '', bytes: template })).msg).toBe('表格中没有内容')
 
   const titles = ['姓名', '手机号码', '部门', '预计入职日期']
   const book = (...lines: string[][]) =>

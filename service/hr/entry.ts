@@ -1,9 +1,9 @@
-import { type Member, Refusal, refuse, say } from '../frame.ts'
+import { type Member, refuse, say } from '../frame.ts'
 import { ApprovalStatus, STATUS_NAMES } from '../approval/codes.ts'
 import { consent } from '../approval/requests/request.ts'
 import { choiceTitle } from '../ground/dictionaries.ts'
 import { paged, paging } from '../ground/pages.ts'
-import { readSheet, reasonsOf } from '../ground/workbooks.ts'
+import { readSheet, takeAll } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
@@ -136,23 +136,14 @@ export function entry(
   post('desktop/excel.Excel/importStaffEmployee', {}, (me, _, [file]) => async () => {
     const { real_name, mobile, sex, mailbox, depart_id, post_id, job_id, employee_type, work_location } =
       employeeColumns(house, me)
-    const { rows, faults } = await readSheet(file, {
+    const sheet = await readSheet(file, {
       ...{ real_name, mobile, depart_id, sex, mailbox, post_id, job_id, employee_type, work_location },
       expect_entry_date: ['预计入职日期', writtenDay('预计入职日期')],
     })
-    service.transact(() => {
-      for (const { row, ...offer } of rows)
-        try {
-          candidates.add(me, { ...offer, added_by: me.real_name })
-        } catch (error) {
-          if (!(error instanceof Refusal)) throw error
-          faults.push({ row, reason: error.msg })
-        }
-      // All of them or nobody, so that a mended workbook can come once more.
-      if (faults.length) refuse(reasonsOf(faults))
-      if (!rows.length) refuse('表格中没有员工')
-    })
-    return say(`已导入${rows.length}人`)
+    service.transact(() =>
+      takeAll(sheet, ({ row: _, ...offer }) => candidates.add(me, { ...offer, added_by: me.real_name })),
+    )
+    return say(`已导入${sheet.rows.length}人`)
   })
 
   /** What forms get of him. */

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
-import { Refusal, refuse, type UploadedFile } from '../frame.ts'
+import { refuse, type UploadedFile } from '../frame.ts'
 import { JobStatus } from '../ground/jobs.ts'
-import { type Fault, readSheet, reasonsOf, writeLines } from '../ground/workbooks.ts'
+import { type Fault, readSheet, takeAll, tryRow, writeLines } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { must, orDate, orText } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
@@ -33,11 +33,11 @@ export function rosterImport(house: House, employees: Employees) {
 
   post('desktop/excel.Excel/importStaffInfo', {}, (me, _, [file]) => async () => {
     const { rows, faults } = await readSheet(file, employeeColumns(house, me))
-    if (!rows.length && !faults.length) refuse('表格中没有员工')
+    if (!rows.length && !faults.length) refuse('表格中没有内容')
     const import_id = jobs.run(me, IMPORT, '导入员工', async (tell) => {
       const total = rows.length + faults.length
       for (const [at, { row, ...employee }] of rows.entries()) {
-        try {
+        tryRow(faults, row, () =>
           service.transact(() =>
             employees.add(me, {
               ...employee,
@@ -45,11 +45,8 @@ export function rosterImport(house: House, employees: Employees) {
               employee_status: employee.employee_status || 52,
               entry_time: employee.entry_time || service.clock.today(),
             }),
-          )
-        } catch (error) {
-          if (!(error instanceof Refusal)) throw error
-          faults.push({ row, reason: error.msg })
-        }
+          ),
+        )
         tell(at + 1, total)
         // Others are answered in between.
         await setImmediate()
@@ -71,27 +68,23 @@ export function rosterImport(house: House, employees: Employees) {
   })
 
   post('desktop/excel.Excel/batchExcelDimission', {}, (me, _, [file]) => async () => {
-    const { rows, faults } = await readDepartures(file)
+    const sheet = await readDepartures(file)
     service.transact(() => {
       employees.takeIn(me)
       const present = employees.files.all(me).filter((one) => one.employee_status !== LEFT)
-      for (const { row, real_name, mobile, id_card, dimission_time } of rows) {
+      takeAll(sheet, ({ real_name, mobile, id_card, dimission_time }) => {
+        if (!mobile && !id_card) refuse('请填写手机号码或证件号码')
         const found = present.find(
           (one) =>
             one.real_name === real_name &&
             (mobile ? one.mobile === mobile : one.id_card === id_card.toUpperCase()),
         )
-        if (!mobile && !id_card) faults.push({ row, reason: '请填写手机号码或证件号码' })
-        else if (!found) faults.push({ row, reason: `花名册中没有${real_name}，或已离职` })
-        else if (!faults.length)
-          employees.change(me, found.staff_id, {
-            employee_status: LEFT,
-            dimission_time: isDay(dimission_time) ? dimission_time : service.clock.today(),
-          })
-      }
-      // Nobody leaves unless all of them can.
-      if (faults.length) refuse(reasonsOf(faults))
-      if (!rows.length) refuse('表格中没有员工')
+        if (!found) refuse(`花名册中没有${real_name}，或已离职`)
+        employees.change(me, found.staff_id, {
+          employee_status: LEFT,
+          dimission_time: isDay(dimission_time) ? dimission_time : service.clock.today(),
+        })
+      })
     })
   })
 }
