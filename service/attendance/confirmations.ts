@@ -127,21 +127,18 @@ export function attendanceConfirmations(house: House) {
   service.steps('attendance confirmations', [firstSummary])
   /** The last month is waiting to be confirmed. */
   function firstSummary() {
+    const { customer_id } = people.companies()[0]!
+    const meant = peopleToSignInAs(people).filter((one) => one.customer_id === customer_id)
     const month = dayjs(clock.now()).subtract(1, 'month')
-    const meant = peopleToSignInAs(people)
-    clock.at(dayjs(clock.now()).startOf('month').add(9, 'hour').valueOf(), () =>
-      send(
-        meant[0]!.customer_id,
-        {
-          title: `${month.format('YYYY年M月')}考勤确认`,
-          start: month.startOf('month').format('YYYY-MM-DD'),
-          end: month.endOf('month').format('YYYY-MM-DD'),
-          notice_content: '请核对您上个月的考勤，有疑问请在本月5日前反馈，逾期视为确认无误。',
-          is_set_feedback: 1,
-          is_staff_confirm: 1,
-        },
-        meant,
-      ),
-    )
+    const [start, end] = [month.startOf('month'), month.endOf('month')]
+    const summary = {
+      title: `${month.format('YYYY年M月')}考勤确认`,
+      start: start.format('YYYY-MM-DD'),
+      end: end.format('YYYY-MM-DD'),
+      notice_content: '请核对您的考勤，有疑问请在5日内反馈，逾期视为确认无误。',
+      is_set_feedback: 1,
+      is_staff_confirm: 1,
+    }
+    clock.at(end.hour(18).minute(0).valueOf(), () => send(customer_id, summary, meant))
   }
 }

@@ -54,11 +54,11 @@ const PEOPLE: [number, string, 1 | 2, string, string, Role, string, string][] = 
 
 const mobileOf = (ending: number) => String(13_800_000_000 + ending)
 
-/** The first who sign in: they find something of everything. */
+/** The first who sign in, as far as they still work somewhere: they find something of everything. */
 export const peopleToSignInAs = (people: People) =>
-  [1, 2, 3, 4, 5, 6].map((ending) => {
-    const { staff_account_id, customer_id } = people.accountByMobile(mobileOf(ending))!
-    return people.staffOf(staff_account_id, customer_id)!
+  [1, 2, 3, 4, 5, 6].flatMap((ending) => {
+    const account = people.accountByMobile(mobileOf(ending))
+    return (account && people.staffOf(account.staff_account_id, account.customer_id)) ?? []
   })
 
 /** Fills an empty service with a company to work in, others to join, and the people to sign in as. */
