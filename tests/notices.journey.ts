@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, it } from 'vitest'
 import { session } from './chat.ts'
@@ -24,15 +25,16 @@ const button = (page: Page, text: string, name: string) => card(page, text).getB
 const open = (page: Page, name: string) => session(page, name).click()
 
 it('decides on a card, and it is done on both sides', async () => {
-  const punch = '2026-01-05 09:00:00'
+  const day = dayjs().subtract(1, 'day').format('YYYY-MM-DD')
+  const punch = `${day} 09:01:00`
   await employee.post('control/miss_punch', { time: punch })
   await open(main, '考勤异常')
-  await button(main, '2026-01-05', '处理异常').waitFor()
+  await button(main, `${day} 09:01`, '处理异常').waitFor()
 
   await open(head, '审批助手')
   const repair = { repair_time: punch, remarks: '忘记打卡' }
   await employee.post('desktop/approval.StaffApproval/senRepairApproval', repair)
-  await card(main, '2026-01-05').getByText('处理中').waitFor()
+  await card(main, `${day} 09:01`).getByText('处理中').waitFor()
   await button(head, '忘记打卡', '同意').click()
   const drawer = head.getByRole('dialog', { name: '确认同意' })
   await drawer.getByRole('button', { name: '情况属实' }).click()
@@ -50,8 +52,8 @@ it('decides on a card, and it is done on both sides', async () => {
   await card(head, '忘记打卡').getByText('已处理').waitFor()
   await button(head, '忘记打卡', '已同意').waitFor()
 
-  await card(main, '2026-01-05').getByText('已处理').waitFor()
-  await button(main, '2026-01-05', '查看详情').click()
+  await card(main, `${day} 09:01`).getByText('已处理').waitFor()
+  await button(main, `${day} 09:01`, '查看详情').click()
   await main.locator('.approval-panel').getByText('情况属实').waitFor()
   await client.screenshot(main, 'notices-exception')
   office.errors.splice(0)

@@ -73,7 +73,7 @@ export function care(house: House) {
       for (const staff of peopleToSignInAs(people)) {
         const [joined, day] = [Number(staff.entry_date.slice(0, 4)), staff.entry_date.slice(4)]
         const year = Number(today.slice(0, 4)) - Number(day > today.slice(4))
-        if (year > joined)
+        if (joined && year > joined)
           service.clock.at(Date.parse(`${year}${day}T09:00`), () =>
             greet(staff, Care.anniversary, year - joined),
           )

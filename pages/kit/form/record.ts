@@ -15,10 +15,13 @@ type Missing = '' | 0 | null | undefined
  *
  *     const staff = useRecord(() => props.staff_id, (staff_id) => fetchStaff({ staff_id }))
  *     <RecordView :record="staff" v-slot="{ data }">{{ data.real_name }}</RecordView>
+ *
+ * `loaded` runs whenever it has arrived: to open a notice is to have read it, say.
  */
 export function useRecord<Id extends string | number, T>(
   id: MaybeRefOrGetter<Id | Missing>,
   load: (id: Id) => Promise<ServiceReply<T>>,
+  loaded?: (data: T) => unknown,
 ) {
   let newest = 0
   const comeback = useComeback()
@@ -57,6 +60,7 @@ export function useRecord<Id extends string | number, T>(
       if (code === 200) {
         show('ready', data)
         changes.saw(sources)
+        loaded?.(data)
       } else if (unasked && record.state === 'ready' && holdsEdits(place)) {
         // Somebody has removed it; what is being written stays for as long as the person wants it.
         isGone = true
