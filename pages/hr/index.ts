@@ -26,8 +26,8 @@ export default {
   navigation: [{ place: 4, path: '/hr', name: 'Hr', label: '智能人事', image: '02' }],
   windows: {
     EmpPrintDetail: () => import('./print/ArchivePrint.vue'),
-    FixedSalary: notBuilt,
-    SalaryFixing: notBuilt,
+    FixedSalary: () => import('./pay/SetSalary.vue'),
+    SalaryFixing: () => import('./pay/ChangeSalary.vue'),
     SetSalaryTemplate: () => import('./pay/SalaryTemplates.vue'),
     EntryForm: () => import('./entry/EntryForm.vue'),
     InductionDetail: () => import('./registration/RegistrationRecord.vue'),

@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
 import { choice, date, type Field, isEmpty, itemsOf, notes, own, radio, shown } from '@/kit/form/fields.ts'
 import {
   getStaffChangeSalaryInfo,
@@ -11,7 +12,6 @@ import { type About, applicant, knownOf } from '../form/about.ts'
 import { optionsFrom } from '../form/options.ts'
 import { type Filling, requestForm, type RequestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
-import SalaryItems from './SalaryItems.vue'
 
 interface Salary extends About {
   pay_confirm_template_id: Id
@@ -39,7 +39,7 @@ const STATES: Record<string, { key: 'probation' | 'regular'; name: string }> = {
 }
 const must = { required: true }
 const dayOf = (day = '') => (isEmpty(day) ? '' : day)
-const amounts = own(SalaryItems)
+const amounts = own(AmountsInput)
 const templateOf = ({ record, answers }: SalaryFilling) =>
   answers.pay?.template_list.find(
     (one) => String(one.pay_confirm_template_id) === String(record.pay_confirm_template_id),

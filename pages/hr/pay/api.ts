@@ -43,3 +43,53 @@ export const useConfirmTemplate = (body: { pay_confirm_template_id: Id }) =>
   httpPost(template('useConfirmTemplate'), body)
 export const deleteConfirmTemplate = (body: { pay_confirm_template_id: Id }) =>
   httpPost(template('deleteConfirmTemplate'), body)
+
+export interface ItemAmount {
+  field_id: Id
+  salary: number
+}
+/** What people of a grade earn. */
+export interface SalaryLevel {
+  level_id: Id
+  name: string
+  content: ItemAmount[]
+}
+export interface OfferedTemplate {
+  pay_confirm_template_id: Id
+  template_name: string
+  template_item: { field_id: Id; name: string }[]
+}
+interface About {
+  real_name: string
+  depart_id: Id
+  depart_name: string
+  post_name: string
+  entry_time: string
+  employee_status: Id
+}
+/** What a salary is set with, and whom it is for. */
+export interface SettingForm {
+  info: About & { employee_type_name: string; employee_status_name: string }
+  template_list: OfferedTemplate[]
+}
+/** The same for somebody who has one. */
+export interface ChangeForm {
+  info: About & {
+    employee_type_cn: string
+    employee_status_cn: string
+    pay_confirm_template_id: Id
+    probation_item: ItemAmount[]
+    regular_item: ItemAmount[]
+  }
+  template_list: OfferedTemplate[]
+}
+
+const setting = '/desktop/hr.Staff/confirmSalary'
+const change = '/desktop/hr.StaffChangeSalary/handleChangeSalary'
+export const fetchConfirmSalaryForm = (query: { staff_id: Id }) => httpGet<SettingForm>(setting, query)
+export const fetchHandleChangeSalaryForm = (query: { staff_id: Id }) => httpGet<ChangeForm>(change, query)
+/** Both take a form with files where somebody has to agree. */
+export const confirmSalary = (salary: object) => httpPost(setting, salary)
+export const handleChangeSalary = (salary: object) => httpPost(change, salary)
+export const fetchPaySalaryLevelDictionary = () =>
+  httpGet<SalaryLevel[]>('/desktop/customer.CustomerPaySalaryLevel/dictionary')

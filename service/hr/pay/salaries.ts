@@ -1,6 +1,6 @@
 import { ApprovalType } from '../../approval/codes.ts'
 import { consent, type Made, type Request } from '../../approval/requests/request.ts'
-import { type Member, refuse } from '../../frame.ts'
+import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle, dictionaries } from '../../ground/dictionaries.ts'
 import { employeeRow } from '../../ground/employees.ts'
 import { records } from '../../ground/records.ts'
@@ -228,21 +228,19 @@ export function openSalaries(house: House) {
       template_list: templates.offered(me),
     }
   })
-  for (const [path, request] of [
-    [windows.set, setting],
-    [windows.change, change],
-  ] as unknown as [string, Request][]) {
+  for (const [path, request, done] of [
+    [windows.set, setting, '定薪成功'],
+    [windows.change, change, '调薪成功'],
+  ] as unknown as [string, Request, string][]) {
     const { applicant, ...asked } = request.fields
     post(
       path,
       { ...asked, staff_id: applicant!, ...consent },
-      (me, { approval_status, approved_by, cc, staff_id, ...form }, files) =>
-        approvals.carryOut(
-          me,
-          request,
-          { ...form, applicant: staff_id },
-          approval_status ? { approved_by, cc, files } : undefined,
-        ),
+      (me, { approval_status, approved_by, cc, staff_id, ...form }, files) => {
+        const consent = approval_status ? { approved_by, cc, files } : undefined
+        approvals.carryOut(me, request, { ...form, applicant: staff_id }, consent)
+        return say(consent ? '已发起审批' : done)
+      },
     )
   }
   get('desktop/customer.CustomerPaySalaryLevel/dictionary', {}, () => LEVELS)

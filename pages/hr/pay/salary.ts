@@ -1,0 +1,133 @@
+import type { Id } from '@bridge'
+import { sumOf } from '@/core/money.ts'
+import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
+import { choice, type Field, isEmpty, notes, own, shown } from '@/kit/form/fields.ts'
+import type { ItemAmount, OfferedTemplate, SalaryLevel } from './api.ts'
+import TemplateInput from './TemplateInput.vue'
+
+type Amounts = Record<string, Id>
+/** What somebody is to earn, as its form holds it: amounts by pay item. */
+export interface Salary {
+  pay_confirm_template_id: Id
+  level_id: Id
+  probation: Amounts
+  regular: Amounts
+  remarks: string
+  change_salary_reason?: Id
+  change_salary_date?: string
+  /** Shown only. */
+  note?: undefined
+}
+/** What the reason is called when somebody gets his first salary. */
+export const FIRST_SALARY = 172
+
+/** By the state of the employee: in the others nothing is set. */
+export const stateOf = (employee_status: Id) =>
+  (({ 52: 'probation', 53: 'regular' }) as const)[Number(employee_status)]
+
+const same = (a: Id, b: Id) => String(a) === String(b)
+export const itemsIn = (templates: readonly OfferedTemplate[], { pay_confirm_template_id: chosen }: Salary) =>
+  templates.find((one) => same(one.pay_confirm_template_id, chosen))?.template_item ?? []
+
+/** All that a level says, as long as it says something; the rest stays as it was written. */
+export function applyLevel(salary: Salary, levels: readonly SalaryLevel[]) {
+  const { content = [] } = levels.find(({ level_id }) => same(level_id, salary.level_id)) ?? {}
+  const given = Object.fromEntries(
+    content.filter((item) => Number(item.salary)).map((item) => [item.field_id, item.salary]),
+  )
+  salary.probation = { ...salary.probation, ...given }
+  salary.regular = { ...salary.regular, ...given }
+}
+
+const amountIn = (list: readonly ItemAmount[], field_id: Id) =>
+  Number(list.find((item) => same(item.field_id, field_id))?.salary) || 0
+
+/** What is sent of a salary. What nobody has written stays as it was `before`, in the total too. */
+export function sentSalary(
+  { probation, regular, level_id, ...salary }: Salary,
+  templates: readonly OfferedTemplate[],
+  state: ReturnType<typeof stateOf>,
+  before?: Record<'probation_item' | 'regular_item', ItemAmount[]>,
+) {
+  const items = itemsIn(templates, salary as Salary)
+  const listOf = (amounts: Amounts = {}, old: ItemAmount[] = []) =>
+    items.map(({ field_id }) => ({
+      field_id,
+      salary: isEmpty(amounts[field_id]) ? amountIn(old, field_id) : Number(amounts[field_id]),
+    }))
+  // Only his present state is changed.
+  const written = (of: typeof state, amounts: Amounts) => (!before || of === state ? amounts : {})
+  const lists = {
+    probation_item: listOf(written('probation', probation), before?.probation_item),
+    regular_item: listOf(written('regular', regular), before?.regular_item),
+  }
+  const total = (of: typeof state) =>
+    of === state ? String(sumOf(lists[`${of!}_item`].map((item) => item.salary))) : ''
+  return {
+    ...salary,
+    level_id: level_id || undefined,
+    try_after_change_wages: total('probation'),
+    formal_after_change_wages: total('regular'),
+    probation_item: JSON.stringify(lists.probation_item),
+    regular_item: JSON.stringify(lists.regular_item),
+  }
+}
+
+const template = own(TemplateInput)
+const amounts = own(AmountsInput)
+
+/** What both windows ask for; `heads` are the columns of the table. */
+export function salaryFields(
+  templates: readonly OfferedTemplate[],
+  levels: readonly SalaryLevel[],
+  {
+    word,
+    more,
+    state,
+    before,
+    heads,
+    hint,
+  }: {
+    word: '定薪' | '调薪'
+    /** What leads to the templates. */
+    more?: string
+    state: ReturnType<typeof stateOf>
+    before?: ItemAmount[]
+    heads: string[]
+    hint: string
+  },
+): Field<Salary>[] {
+  const options = (salary: Salary) =>
+    itemsIn(templates, salary).map(({ field_id: value, name: label }) => ({
+      value,
+      label,
+      ...(before && { note: amountIn(before, value) ? amountIn(before, value).toFixed(2) : '' }),
+    }))
+  return [
+    template('pay_confirm_template_id', `${word}模板`, {
+      options: templates.map((one) => ({ value: one.pay_confirm_template_id, label: one.template_name })),
+      more,
+      required: true,
+      wide: true,
+      check: (_, salary) => (itemsIn(templates, salary).length ? undefined : `请选择有工资项的${word}模板`),
+    }),
+    choice(
+      'level_id',
+      '薪级',
+      levels.map(({ level_id: value, name: label }) => ({ value, label })),
+      { placeholder: '请选择', changed: (salary) => applyLevel(salary, levels) },
+    ),
+    ...(state
+      ? [
+          amounts<Salary>(state, '调薪明细', {
+            options,
+            items: heads.map((head) => shown(head, head)),
+            when: (salary) => itemsIn(templates, salary).length > 0,
+            hint: () => hint,
+            wide: true,
+          }),
+        ]
+      : []),
+  ]
+}
+export const remarks = notes<Salary>('remarks', '备注')
