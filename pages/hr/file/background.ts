@@ -1,4 +1,4 @@
-import { choice, date, type Field, isEmpty, notes, radio, text, yesNo } from '@/kit/form/fields.ts'
+import { choice, date, type Field, isEmpty, notes, radio, text, yesNo, YES_NO } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 
 /** Something that an employee brings with him, such as a former job, with the company's own fields. */
@@ -21,10 +21,6 @@ interface Kind {
   asks?: boolean
 }
 
-const YES_NO = [
-  { value: 1, label: '是' },
-  { value: 0, label: '否' },
-]
 const narrow = { wide: false, placeholder: '' }
 const isSoFar = ({ is_so_far }: Entry) => Number(is_so_far) === 1
 const dayOf = (day: unknown) => (isEmpty(day) ? '' : String(day))

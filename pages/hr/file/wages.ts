@@ -1,4 +1,4 @@
-import { type Field, radio, text } from '@/kit/form/fields.ts'
+import { type Field, radio, text, YES_NO } from '@/kit/form/fields.ts'
 
 /** The account that somebody's salary goes to. */
 export interface SalaryCard {
@@ -31,10 +31,6 @@ export interface SocialInsurance {
   personal_provident_fund_account: string
   is_local_first_payment_of_provident_fund: number | string
 }
-const YES_NO = [
-  { value: 1, label: '是' },
-  { value: 0, label: '否' },
-]
 export const socialFields: Field<SocialInsurance>[] = [
   text('personal_social_security_account', '个人社保账户', { placeholder: '请输入社保账户' }),
   radio('is_local_first_payment', '是否本地首次缴纳社保', YES_NO),

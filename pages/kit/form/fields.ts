@@ -79,6 +79,11 @@ export interface Field<R = Record<string, unknown>> {
 
 type Reason = string | undefined
 
+export const YES_NO: readonly Option[] = [
+  { value: 1, label: '是' },
+  { value: 0, label: '否' },
+]
+
 export type FieldKind =
   | 'text'
   | 'notes'
