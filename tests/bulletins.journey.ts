@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { session } from './chat.ts'
 import { atWork, pause, people, Service } from './client.ts'
+import { sign } from './forms.ts'
 
 /** What a company publishes, and what its people confirm. */
 
@@ -10,16 +11,6 @@ async function open(main: Page, name: '企业公告' | '企业制度' | '工作�
   const entry = navigation.getByRole('button', { name })
   if (!(await entry.isVisible())) await navigation.getByRole('button', { name: '更多' }).click()
   await entry.click()
-}
-async function sign(main: Page) {
-  await main.getByText('点击签名').click()
-  const pad = main.getByRole('dialog', { name: '电子签名' })
-  const { x, y } = (await pad.getByLabel('在此签名').boundingBox())!
-  await main.mouse.move(x + 80, y + 60)
-  await main.mouse.down()
-  await main.mouse.move(x + 300, y + 140, { steps: 10 })
-  await main.mouse.up()
-  await pad.getByRole('button', { name: '确定' }).click()
 }
 
 it('shows a new notice at once, and keeps the signature until the receipt has arrived', async () => {
