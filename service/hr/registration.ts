@@ -90,6 +90,7 @@ export function registration(
       { depart_id: orNum(), post_id: orNum(), expect_entry_date: orDate, employee_remark: orText(), custom },
       (me, staff_employee_id, job) => {
         if (!job.expect_entry_date) refuse('请选择预计入职日期')
+        if (candidates.isLocked(store.one(me, staff_employee_id))) refuse('入职审批正在进行中，暂不能修改')
         save(me, staff_employee_id, job)
       },
     ),

@@ -102,6 +102,11 @@ function person(told: Registration): Told {
   return { ...told, native_city_ids, native_city_cns, city_ids, city_cns }
 }
 
+const placed = (names: string) => ({
+  named: names,
+  show: (told: Told) => ((told[names] ?? []) as string[]).join('-'),
+})
+
 /** What can be told once, in the order in which it is read. */
 export const sections = (
   { departments, posts, dictionary }: HrOptions,
@@ -151,9 +156,9 @@ export const sections = (
         choice('marriage', '婚姻状况', named(lists.marriage_list)),
         choice('bred', '生育状况', named(lists.bred_list)),
         date('first_working_time', '参加工作时间'),
-        city('native_city_ids', '籍贯', { named: 'native_city_cns' }),
+        city('native_city_ids', '籍贯', placed('native_city_cns')),
         choice('census_register', '户口性质', dictionary('户籍性质')),
-        region('city_ids', '户籍城市', { named: 'city_cns' }),
+        region('city_ids', '户籍城市', placed('city_cns')),
         notes('permanent_address', '户籍地址'),
         choice('education', '学历', dictionary('学历')),
         text('domicile_address', '户口所在地'),
