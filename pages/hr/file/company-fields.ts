@@ -96,3 +96,25 @@ export function companyFields<R = Values>(part: string, definitions: Definitions
   }
 }
 export type CompanyFields = Pick<ReturnType<typeof companyFields>, 'take'>
+
+/**
+ * The same for a list of which each record has its own answers, such as the jobs that somebody had.
+ *
+ *     const own = companyFieldsOfEach('work', reply.custom)
+ *     <RecordList :source="partOf(file, ({ info }) => own.read(info.staffWork))" :fields="[...jobFields, ...own.fields]"
+ *       :change="(job) => modifyStaff({ ...own.take(job), method: 5, staff_id })" />
+ */
+export function companyFieldsOfEach<R extends object & { custom?: string }>(
+  part: string,
+  definitions: Definitions = {},
+) {
+  const designed = Object.values(definitions)
+    .flat()
+    .filter(({ l }) => l === part)
+  const ownOf = ({ custom }: R) => companyFields<R>(part, { designed }, custom)
+  return {
+    fields: ownOf({} as R).fields,
+    read: (records: readonly R[] = []) => records.map((one): R => ({ ...one, ...ownOf(one).values })),
+    take: (record: R) => ownOf(record).take(record),
+  }
+}
