@@ -1,22 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { atWork, type Client, people } from './client.ts'
+import { atWork, people } from './client.ts'
+import { pickPeople } from './forms.ts'
 
 const groups = 'desktop/customer.CustomerAttendanceGroup'
 const rule = (main: Page, name: string) =>
   main.getByRole('button', { name: `设置${name}`, exact: true }).click()
 const agree = (main: Page, name = '确定') => main.getByRole('button', { name, exact: true }).last().click()
-
-/** Chooses departments and people in the window that was just opened. */
-async function pick(client: Client, ...names: string[]) {
-  const picker = await client.window('Organization')
-  for (const name of names) {
-    await picker.getByPlaceholder('搜索').fill(name)
-    await picker.locator('.chooser-item').filter({ hasText: name }).first().locator('input').check()
-  }
-  await picker.getByRole('button', { name: '确认' }).click()
-  await client.gone('Organization')
-}
 
 async function openGroups(main: Page) {
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
@@ -38,7 +28,7 @@ it('makes a group with a colleague of another one, and changes only its name fro
 
   await rule(main, '考勤适用范围')
   await main.getByRole('button', { name: '参与考勤人员' }).click()
-  await pick(client, '财务行政部', '谢佳琪')
+  await pickPeople(client, '财务行政部', '谢佳琪')
   await main.getByText('有1人由于已加入其他考勤组，未添加成功').waitFor()
   await main.getByRole('button', { name: '立即查看' }).click()
   await main
@@ -53,7 +43,7 @@ it('makes a group with a colleague of another one, and changes only its name fro
   await agree(main)
 
   await rule(main, '考勤负责人')
-  await pick(client, '程丽华')
+  await pickPeople(client, '程丽华')
 
   await rule(main, '打卡方式')
   await main.getByText('地点打卡', { exact: true }).click()

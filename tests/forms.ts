@@ -1,14 +1,22 @@
 import type { Locator, Page } from 'playwright-core'
+import type { Client } from './client.ts'
 
 /** Chooses from a drop-down by the label of its field. */
 export async function pick(form: Locator, label: string, option: string) {
-  await form.getByLabel(label, { exact: true }).press('Enter')
   // The list of another field may still be closing.
-  const options = form
+  const found = form
     .page()
     .locator('[role=option], [role=treeitem]')
     .filter({ hasText: new RegExp(`^\\s*${option}`) })
-  await options.locator('visible=true').last().click()
+    .locator('visible=true')
+    .last()
+  // While a form appears, something else may take the focus, and the list closes again.
+  for (let tries = 0; tries < 3 && !(await found.isVisible()); tries++) {
+    await form.getByLabel(label, { exact: true }).press('Enter')
+    await found.waitFor({ timeout: 5_000 }).catch(() => {})
+  }
+  // Reasons can be chosen, though what they belong to can't.
+  await found.getByText(option).first().click()
 }
 export async function fillDate(form: Locator, label: string, day: string) {
   await form.getByLabel(label, { exact: true }).fill(day)
@@ -24,4 +32,15 @@ export async function sign(main: Page) {
   await main.mouse.move(x + 300, y + 140, { steps: 10 })
   await main.mouse.up()
   await pad.getByRole('button', { name: '确定' }).click()
+}
+
+/** Chooses departments and people in the window that was just opened. */
+export async function pickPeople(client: Client, ...names: string[]) {
+  const picker = await client.window('Organization')
+  for (const name of names) {
+    await picker.getByPlaceholder('搜索').fill(name)
+    await picker.locator('.chooser-item').filter({ hasText: name }).first().locator('input').check()
+  }
+  await picker.getByRole('button', { name: '确认' }).click()
+  await client.gone('Organization')
 }

@@ -1,0 +1,156 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { fillIn, pause, people, Service } from './client.ts'
+import { fillDate, pick, pickPeople } from './forms.ts'
+
+/** What happens to people between their first weeks and their last day, and after it. */
+
+const row = (main: Page, name: string) => main.getByRole('row').filter({ hasText: name }).first()
+const day = (from: number) => new Date(Date.now() + from * 86_400_000).toLocaleDateString('sv')
+
+async function open(main: Page, page: string) {
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  await main.getByRole('button', { name: page, exact: true }).click()
+}
+async function more(main: Page, name: string, item: string) {
+  await row(main, name).getByRole('button', { name: '更多' }).click()
+  await main.getByRole('menuitem', { name: item }).locator('visible=true').click()
+}
+
+/** A company whose personnel is at its desk. */
+async function begin() {
+  const service = await Service.start('--control')
+  const client = await service.client()
+  const main = await client.signIn(people.personnel)
+  const boss = await service.phone(people.boss)
+  const { list } = await boss.post<{ list: { data: { staff_id: number; real_name: string }[] } }>(
+    'desktop/hr.Staff/list',
+    { page_size: 100 },
+  )
+  const idOf = (name: string) => list.data.find(({ real_name }) => real_name === name)!.staff_id
+  const fileOf = async (name: string) =>
+    (await boss.get<{ info: object }>('desktop/hr.Staff/info', { type: 1, staff_id: idOf(name) })).info
+  return { service, client, main, boss, idOf, fileOf }
+}
+
+it('moves somebody once his new head has agreed, and makes two people regular at once', async () => {
+  const { service, client, main, boss, fileOf } = await begin()
+  for (const name of ['谢佳琪', '曹雪莹'])
+    await boss.post('desktop/hr.Staff/modify', { ...(await fileOf(name)), method: 2, employee_status: 52 })
+
+  // A transfer that others have to agree to.
+  await open(main, '异动管理')
+  await main.getByRole('button', { name: '办理异动' }).click()
+  await pickPeople(client, '韩冬阳')
+  const change = await client.window('ManageTransfer')
+  const transfer = change.locator('.consent-form')
+  await pick(transfer, '异动后部门', '产品设计部')
+  await fillDate(transfer, '生效日期', day(0))
+  await transfer.getByRole('switch', { name: '异动审批' }).press('Space')
+  await transfer.getByText('高若曦').waitFor()
+  await transfer.getByRole('button', { name: '确认发起审批' }).click()
+  await row(main, '韩冬阳').getByText('审批中').waitFor()
+  const head = await service.phone('13800000017')
+  const [asked] = (
+    await boss.get<{ data: { staffApproval: { staff_approval_id: number } }[] }>(
+      'desktop/hr.StaffAbnormalRecord/list',
+    )
+  ).data
+  await head.post('desktop/approval.StaffApproval/approvalAction', { ...asked!.staffApproval, type: 1 })
+  await row(main, '韩冬阳').getByText('已生效').waitFor()
+  expect(await fileOf('韩冬阳')).toMatchObject({ depart_cn: '产品设计部' })
+
+  // Two at once; one is called off.
+  await open(main, '转正管理')
+  for (const name of ['谢佳琪', '曹雪莹']) await row(main, name).locator('.el-checkbox').click()
+  await main.getByRole('button', { name: '批量办理转正' }).first().click()
+  const batch = await client.window('ManageRegFormList')
+  for (const name of ['谢佳琪', '曹雪莹'])
+    await fillDate(batch.getByRole('row').filter({ hasText: name }), '实际转正时间', day(2))
+  await batch.getByRole('button', { name: '手动确认转正' }).click()
+  await batch.getByRole('button', { name: '确定', exact: true }).click()
+  await row(main, '曹雪莹').getByRole('button', { name: '取消办理转正' }).click()
+  await main.getByRole('button', { name: '确认', exact: true }).click()
+  await row(main, '曹雪莹').getByRole('button', { name: '办理转正', exact: true }).waitFor()
+  await boss.post('control/clock', { days: 3 })
+  await row(main, '谢佳琪').waitFor({ state: 'detached' })
+  expect(await fileOf('谢佳琪')).toMatchObject({ employee_status: 53 })
+})
+
+it('hands on what somebody held who leaves, and hires him again', async () => {
+  const { service, client, main, boss, idOf, fileOf } = await begin()
+
+  // Somebody resigns who has something to decide on and leads a department.
+  const colleague = await service.phone('13800000026')
+  const trip = { start_time: `${day(9)} 09:00`, end_time: `${day(9)} 18:00`, remarks: '巡检' }
+  const out = await colleague.post<object>('desktop/approval.StaffApproval/sendOutApproval', trip)
+  await open(main, '离职管理')
+  await main.getByRole('button', { name: '办理离职' }).click()
+  await pickPeople(client, '冯建国')
+  const resignation = (await client.window('Fordeoarture')).locator('.consent-form')
+  await fillDate(resignation, '计划离职日期', day(5))
+  await fillDate(resignation, '薪资结算日期', day(5))
+  await pick(resignation, '离职原因', '个人发展')
+  await resignation.getByRole('button', { name: '确定', exact: true }).click()
+  await row(main, '冯建国').getByRole('button', { name: '确认离职' }).click()
+  const check = await client.window('DepartureSafetyCheck')
+  await check.getByText('检测完成，有2项待处理').waitFor()
+  await check.getByRole('button', { name: '确认并下一步' }).click()
+  await check.getByText('请设置【审批交接人】').waitFor()
+  await check.getByPlaceholder('设置交接人').first().click()
+  await pickPeople(client, '萧逸辰')
+  await check.getByRole('button', { name: '快捷设置交接人' }).click()
+  await check.getByRole('menuitem', { name: '部门主管 周明远' }).click()
+  await pause(check)
+  await check.getByRole('button', { name: '确认并下一步' }).click()
+  const last = main.getByRole('dialog', { name: '确认离职' })
+  await fillDate(last, '实际离职日期', day(4))
+  expect(await last.getByLabel('解除合同日期').inputValue()).toBe(day(4))
+  await last.getByRole('button', { name: '确定', exact: true }).click()
+  await row(main, '冯建国').getByText(day(4)).waitFor()
+
+  // The days pass.
+  await boss.post('control/clock', { to: `${day(4)} 09:00` })
+  await row(main, '冯建国').waitFor({ state: 'detached' })
+  await main.getByRole('tab', { name: '已离职' }).click()
+  await row(main, '冯建国').waitFor()
+  const heir = await service.phone('13800000027')
+  await heir.post('desktop/approval.StaffApproval/approvalAction', { ...out, type: 1 })
+  const file = await boss.get<{ list: { contract_dimission_date: string }[] }>('desktop/hr.Staff/info', {
+    type: 5,
+    staff_id: idOf('冯建国'),
+  })
+  expect(file.list[0]).toMatchObject({ contract_dimission_date: day(4) })
+  const other = await service.client()
+  const login = await other.window('login')
+  await fillIn(login, '13800000025')
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+  await (await other.window('Join')).getByText('远帆物流有限公司').waitFor()
+
+  // He comes back, and is who he was.
+  await row(main, '冯建国').getByRole('button', { name: '重新入职' }).click()
+  const again = main.getByRole('dialog', { name: '重新入职' })
+  await fillDate(again, '入职日期', day(4))
+  await again.getByRole('button', { name: '保存' }).click()
+  await row(main, '冯建国').waitFor({ state: 'detached' })
+  expect(await fileOf('冯建国')).toMatchObject({ employee_status: 52, entry_time: day(4), code: 'ST0008' })
+
+  // Another resignation is given up.
+  const before = await fileOf('程丽华')
+  await boss.post('desktop/hr.StaffDimission/handleDimission', {
+    ...{ staff_id: idOf('程丽华'), expect_dimission_date: day(6), apply_date: day(4) },
+    ...{ salary_settlement_date: day(6), dimission_reason: 241 },
+  })
+  await main.getByRole('tab', { name: '待离职' }).click()
+  await more(main, '程丽华', '放弃离职')
+  const staying = main.getByRole('dialog', { name: '放弃离职' })
+  await staying.getByRole('button', { name: '确定' }).click()
+  await staying.getByText('请先选择放弃离职状态').waitFor()
+  await pick(staying, '员工状态', '正式')
+  await pause(main)
+  await staying.getByRole('button', { name: '确定' }).click()
+  await row(main, '程丽华').waitFor({ state: 'detached' })
+  await boss.post('control/clock', { days: 5 })
+  const { update_time: _, ...after } = (await fileOf('程丽华')) as { update_time: string }
+  expect(before).toMatchObject(after)
+})
