@@ -128,6 +128,10 @@ it('lets newcomers of a department join its group, unless they attend by themsel
   move(16, 26)
   move(12, 22)
   expect([groupOf(3), groupOf(16), groupOf(12)]).toEqual([undefined, SALES, undefined])
+  const belongs = async (ending: number) =>
+    ((await ok(house.as(ending).get('desktop/staff.MyInfo/GetMyinfo'))) as { is_attendance_group: number })
+      .is_attendance_group
+  expect([await belongs(3), await belongs(16)]).toEqual([0, 1])
 })
 
 it('says whom a department brings, and who attends elsewhere', async () => {

@@ -326,6 +326,8 @@ export function openAttendanceGroups(
     return { group, on }
   }
 
+  people.attends = (staff) => plans(staff).group(staff.staff_id, clock.today()) !== undefined
+
   /** From a date on somebody's shifts follow a cycle of his group. */
   const follow = (staff_id: number, shift_cycle_id: number, start_date: string) =>
     void db

@@ -104,6 +104,8 @@ export class People {
   codeOf: (staff_id: number) => string = () => ''
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
   leaving: (staff: Staff) => void = () => {}
+  /** Whether he is in an attendance group; from the module that knows of them. */
+  attends: (staff: Staff) => boolean = () => true
   /** Called when somebody is new or has another department than before; set by the module that knows of attendance. */
   moved: (staff: Staff, from_depart_id: number) => void = () => {}
 

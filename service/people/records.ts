@@ -28,8 +28,11 @@ export function presentWork(people: People, { staff_account_id, customer_id }: A
   const staff = people.staffOf(staff_account_id, customer_id)
   const company = people.company(customer_id)
   if (!staff || !company) return undefined
-  // Until there are attendance groups to belong to, everybody clocks in.
-  return { staff: staffRecord(staff), customer: companyRecord(company, staff), is_attendance_group: 1 }
+  return {
+    staff: staffRecord(staff),
+    customer: companyRecord(company, staff),
+    is_attendance_group: Number(people.attends(staff)),
+  }
 }
 
 /** Tells the windows of a person that he works in another company now, or with 0 in none. */
