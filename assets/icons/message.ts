@@ -1,6 +1,8 @@
 import type { IconTable } from '../tints.ts'
 
 export default {
+  'like.png': ['thumb-like-20-regular', 'muted'],
+  'like_act.png': ['thumb-like-20-filled', 'red'],
   // Notices by type.
   'mes_icon0.png': ['rocket-20-filled', 'tile-sky'],
   'mes_icon1.png': ['clipboard-checkmark-20-filled', 'tile-primary'],

@@ -14,6 +14,14 @@ export default {
   'icon_look.png': ['eye-20-regular', 'muted'],
   'edit.png': ['signature-20-regular', 'muted'],
 
+  // Lists of journals.
+  'receive.png': ['mail-inbox-20-regular', 'muted'],
+  'emit.png': ['send-20-regular', 'muted'],
+  'chaoSong.png': ['people-20-regular', 'muted'],
+  'datas.png': ['data-bar-vertical-20-regular', 'muted'],
+  'template.png': ['document-table-20-regular', 'muted'],
+  'timing.png': ['clock-20-regular', 'orange'],
+
   // Designing forms: what can be done with a question, and the kinds of questions.
   'icon_copy.png': ['copy-20-regular', 'muted'],
   'ico_del.png': ['delete-20-regular', 'muted'],

@@ -1,13 +1,13 @@
-import { group, type Module, notBuilt, page } from '@/kit/module.ts'
+import { group, type Module, page } from '@/kit/module.ts'
 
 export default {
   pages: [
-    page('knowledgeManagement', 'KnowledgeManagement', notBuilt, {
+    page('knowledgeManagement', 'KnowledgeManagement', () => import('./KnowledgeManagement.vue'), {
       children: [
         group('journal', 'Journal', [
-          page('receive/:id', 'Receive', notBuilt),
-          page('datas', 'Datas', notBuilt),
-          page('template', 'Template', notBuilt),
+          page('receive/:id', 'Receive', () => import('./list/Receive.vue')),
+          page('datas', 'Datas', () => import('./statistics/Datas.vue')),
+          page('template', 'Template', () => import('./templates/TemplateManagement.vue')),
         ]),
       ],
     }),

@@ -1,8 +1,8 @@
 import { askDecision, requestCardRepair } from '@/approval/open.ts'
 import { type ChatSession, closeAside, openAside } from '@/chat/open.ts'
 import { alert } from '@/core/message.ts'
-import { secureStorage } from '@/core/storage.ts'
 import { jumpTime, jumpToModule } from '@/core/windows.ts'
+import { writeTab } from '@/journal/open.ts'
 import { useAction } from '@/kit/action.ts'
 import { openMyFile } from '@/workbench/open.ts'
 import { attendanceConfirm, readNotices } from './api.ts'
@@ -58,9 +58,6 @@ function repair({ day, attendance_time = '' }: Exception) {
 
 /** Begins a journal of the kind that the reminder asks for; the page that writes it finds there what to open. */
 function writeJournal({ journal_setting_id }: JournalNotice) {
-  const field = 'customer_writeJournal'
-  secureStorage.set(field, { journal_id: '', journal_setting_id, type: 'establish' }, { encrypt: true })
-  const item = { field, field_name: '写日志', props: { type: 'add' }, icon: 'list28.png', isIdentical: true }
-  const type = 'knowledgeManagement_other'
-  jumpToModule('knowledgeManagement', { type, item: JSON.stringify(item), time: jumpTime() })
+  const item = JSON.stringify(writeTab('establish', journal_setting_id))
+  jumpToModule('knowledgeManagement', { type: 'knowledgeManagement_other', item, time: jumpTime() })
 }

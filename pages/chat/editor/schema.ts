@@ -92,13 +92,6 @@ const Image = atom({
   renderText: () => '',
 })
 
-export const chatEditorExtensions = () => [
-  Document,
-  Paragraph,
-  Text,
-  HardBreak,
-  Undo,
-  Mention,
-  FileCard,
-  Image,
-]
+/** Lines of text in which people can be mentioned, and nothing else. */
+export const textExtensions = () => [Document, Paragraph, Text, HardBreak, Undo, Mention]
+export const chatEditorExtensions = () => [...textExtensions(), FileCard, Image]

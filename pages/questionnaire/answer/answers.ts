@@ -9,21 +9,19 @@ import {
   findOption,
   isEmpty,
   notes,
-  own,
+  pictures,
   radio,
   region,
   text,
 } from '@/kit/form/fields.ts'
 import { regionsTo } from '@/kit/form/sources.ts'
-import type { EarlierAnswer, Problem } from '../api.ts'
+import { type EarlierAnswer, type Problem, uploadQuestionnaireFile } from '../api.ts'
 import { DateFormat, QuestionType as Type } from '../kinds.ts'
-import PicturesInput from './PicturesInput.vue'
 
 /** What is filled in, by the numbers of the questions. */
 export type Answers = Record<string, unknown>
 
 const keyOf = ({ questionnaire_problem_id: id }: Pick<Problem, 'questionnaire_problem_id'>) => String(id)
-const pictures = own(PicturesInput)
 
 /** A stored picture, by the path that the service gave it. */
 export const pictureAt = (path: string): StoredFile => ({
@@ -53,7 +51,10 @@ export function fieldOf(problem: Problem): Field<Answers> {
     case Type.text:
       return notes(key, label, { placeholder })
     case Type.pictures:
-      return pictures(key, label, { max: problem.questionnaire_problem_max_upload || undefined })
+      return pictures(key, label, {
+        max: problem.questionnaire_problem_max_upload || undefined,
+        upload: uploadQuestionnaireFile,
+      })
     case Type.region:
       return region(key, label, { placeholder: '请选择省/市/区' })
     case Type.date:
@@ -122,6 +123,7 @@ export function hintsOf(problem: Problem): string[] {
   const { questionnaire_type: type } = problem
   const isTyped = type >= Type.text && type <= Type.idCard
   return [
+    type === Type.pictures ? '只有发起人可以查看提交的文件' : '',
     type === Type.multiple && problem.questionnaire_problem_elected_limit
       ? `最少选 ${problem.questionnaire_problem_min_elected} 项，最多选 ${problem.questionnaire_problem_max_elected} 项。`
       : '',

@@ -1,0 +1,156 @@
+// @vitest-environment happy-dom
+import { Schema } from '@tiptap/pm/model'
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import type { ServiceReply } from '@/core/http.ts'
+import type { FormField } from './api.ts'
+import { formatJournalCycle, formatJournalDayLabel } from './cycle.ts'
+import { readField, writeField } from './designer/fields.ts'
+import { commentOf } from './detail/comment.ts'
+import { fits, formIn, readAnswers, writeAnswers } from './write/answers.ts'
+import { useDraft } from './write/draft.ts'
+
+vi.mock('@/core/message.ts')
+vi.mock('@/kit/files/files.ts')
+
+it.each([
+  [1, 1, '', '每日 0:00 - 18:00'],
+  [1, 2, '', '每日 18:00 - 次日 18:00'],
+  [2, 1, 5, '每周一0:00 - 周五18:00'],
+  [2, 2, 5, '每周 周五18:00 - 下周 周五18:00'],
+  [3, 1, 31, '每月一日0:00 - 31日18:00'],
+  [3, 2, 3, '每月 3日18:00 - 次月 3日18:00'],
+])('says when a journal is due (every %i, %i)', (type, end_time_type, end_time_day, said) => {
+  const due = { type, end_time_type, end_time_day, end_time: '18:00' } as Parameters<
+    typeof formatJournalCycle
+  >[0]
+  expect(formatJournalCycle(due)).toBe(said)
+})
+
+it.each([
+  ['2026年01月01日', '今天'],
+  ['0101', '今天'],
+  ['1231', '昨天'],
+  ['12月30日', '12月30日'],
+  ['2024年12月31日', '12月31日'],
+  ['0230', '0230'],
+  ['上周', '上周'],
+])('on 1 January, calls %s %s', (text, label) => {
+  expect(formatJournalDayLabel(text, new Date(2026, 0, 1, 9))).toBe(label)
+})
+
+const field = (key: string, type: number, more: Partial<FormField> = {}): FormField => ({
+  key,
+  name: key,
+  tip: '',
+  type,
+  item: [],
+  required: 0,
+  index: 1,
+  ...more,
+})
+const form = [field('a', 1), field('b', 4, { item: ['书', '球'] }), field('c', 9), field('d', 10)]
+
+it('stores what was written by the keys of its fields, and reads it again', () => {
+  const answers = { a: '写完了', b: ['书'], c: 5, 'c name': '研发部', d: 8, 'd name': '李雷' }
+  const saved = writeAnswers(form, answers)
+  expect(saved.map(({ value }) => value)).toEqual(['写完了', ['书'], '5', '8'])
+  expect(saved[2]!.values).toEqual([{ depart_id: 5, depart_name: '研发部' }])
+  expect(readAnswers(form, saved)).toEqual(answers)
+})
+
+it('keeps what has a place when the template has changed', () => {
+  const saved = writeAnswers(form, { a: '写完了', b: ['书'] })
+  const changed = [field('a', 1), field('e', 1)]
+  expect(readAnswers(changed, saved, { e: '新的' })).toEqual({ a: '写完了', e: '新的' })
+  expect([fits(changed, saved), fits([field('e', 1)], saved)]).toEqual([true, false])
+  expect([formIn(JSON.stringify(form)), formIn('{"a"'), formIn('{}')]).toEqual([form, [], []])
+})
+
+it('stores "其他" as the last answer', () => {
+  const stored = field('b', 3, { item: ['书', '其他'], required: 1 })
+  const read = readField(stored)
+  expect([read.other, read.choices.map(({ name }) => name)]).toEqual([true, ['书']])
+  expect(writeField(read, 0)).toEqual(stored)
+})
+
+const schema = new Schema({
+  nodes: {
+    doc: { content: 'paragraph+' },
+    paragraph: { content: 'inline*' },
+    text: { group: 'inline' },
+    chatMention: { group: 'inline', inline: true, attrs: { id: {}, label: {} } },
+  },
+})
+it('comments are markup in which nothing that was typed counts as markup', () => {
+  const mention = { type: 'chatMention', attrs: { id: '8', label: '李"雷' } }
+  const text = { type: 'text', text: '<b>好</b> & 谢谢' }
+  const { content, people } = commentOf(
+    schema.nodeFromJSON({
+      type: 'doc',
+      content: [
+        { type: 'paragraph', content: [mention, text] },
+        { type: 'paragraph', content: [mention] },
+      ],
+    }),
+  )
+  expect(people).toEqual([8])
+  expect(content).toContain('&lt;b&gt;好&lt;/b&gt; &amp; 谢谢<br><span')
+  expect(content).toContain('data-name="李&quot;雷"')
+})
+
+const send = vi.fn<(draft: object) => Promise<ServiceReply>>()
+const ok = { code: 200, msg: '', data: null }
+beforeEach(() => {
+  vi.useFakeTimers()
+  send.mockReset()
+})
+function write() {
+  const written = reactive({ text: '' })
+  let draft!: ReturnType<typeof useDraft>
+  const page = mount({
+    setup() {
+      draft = useDraft(
+        () => written,
+        (sent) => send({ ...sent }),
+      )
+      return () => null
+    },
+  })
+  return { written, draft, page }
+}
+
+it('saves after a pause, tries again what was refused, and saves what was written meanwhile', async () => {
+  const { written, draft } = write()
+  written.text = '读取中'
+  await nextTick()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(send).not.toHaveBeenCalled()
+  draft.begin()
+  written.text = '一'
+  await nextTick()
+  send
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockImplementationOnce(() => {
+      written.text = '一二'
+      return Promise.resolve(ok)
+    })
+    .mockResolvedValue(ok)
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(draft.fault).toBe('草稿保存失败')
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(send.mock.calls.map(([sent]) => sent)).toEqual([{ text: '一' }, { text: '一' }, { text: '一二' }])
+  expect([draft.fault, draft.isChanged()]).toEqual(['', false])
+})
+
+it('saves when the page is left', async () => {
+  const { written, draft, page } = write()
+  draft.begin()
+  written.text = '一'
+  send.mockResolvedValue(ok)
+  page.unmount()
+  await vi.runAllTimersAsync()
+  expect(send).toHaveBeenCalledExactlyOnceWith({ text: '一' })
+})
