@@ -1,4 +1,6 @@
 import dayjs from 'dayjs'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, it } from 'vitest'
 import { session } from './chat.ts'
@@ -60,8 +62,8 @@ it('decides on a card, and it is done on both sides', async () => {
 })
 
 it('keeps the place of whoever reads older notices, whatever comes or fails', async () => {
-  const boss = await service.phone(people.head)
-  const publish = (name: string) => boss.post('control/notice', { notice_type: 0, title: name })
+  const phone = await service.phone(people.head)
+  const publish = (name: string) => phone.post('control/notice', { notice_type: 0, title: name })
   for (let at = 1; at <= 45; at++) await publish(`更新${at}。`)
   await open(head, '版本更新')
   await card(head, '更新45。').waitFor()
@@ -81,9 +83,17 @@ it('keeps the place of whoever reads older notices, whatever comes or fails', as
     await back(600)
     await head.waitForTimeout(100)
   }
-  await head.getByRole('button', { name: '更早的通知加载失败，重试' }).waitFor()
+  const failed = head.getByRole('button', { name: '更早的通知加载失败，重试' })
+  await failed.waitFor()
   await office.screenshot(head, 'notices-older')
+  // The older ones come by themselves, above what the person looks at.
+  const headings = head.getByRole('article').getByRole('heading')
+  const inView = (await headings.nth(3).textContent())!
+  const place = await top(inView)
   await head.context().setOffline(false)
+  await failed.waitFor({ state: 'detached' })
+  await expect.poll(() => headings.first().textContent()).not.toBe(inView)
+  expect(await top(inView)).toBe(place)
   await expect
     .poll(async () => {
       await back(600)
@@ -92,7 +102,7 @@ it('keeps the place of whoever reads older notices, whatever comes or fails', as
     .toBe(1)
   const seen = new Set<string>()
   for (let turn = 0; turn < 60 && !seen.has('更新46。'); turn++) {
-    const names = await head.getByRole('article').getByRole('heading').allTextContents()
+    const names = await headings.allTextContents()
     expect(new Set(names).size).toBe(names.length)
     names.forEach((name) => seen.add(name))
     await head.mouse.wheel(0, 500)
@@ -125,4 +135,5 @@ it('confirms a month, asks about it, and saves a certificate', async () => {
   await main.getByRole('button', { name: '下载证明' }).click()
   await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
   await main.getByText('文件保存成功').waitFor()
+  expect(readFileSync(join(client.downloads, '证明.pdf'), 'latin1')).toMatch(/^%PDF-/)
 })

@@ -69,7 +69,7 @@ interface Update extends Notice {
 export const updateCard = ({ title, create_time, short_content }: Update): Card => ({
   time: formatChatTime(create_time),
   title,
-  rows: [{ value: short_content }],
+  rows: [row('标题：', title), row('内容：', short_content)],
   click: 'open',
   buttons: [{ ...SEE, main: true }],
 })
