@@ -91,7 +91,8 @@ const BROUGHT: Record<Brought, object[]> = {
 /** Who is expected in the company that people sign in to first. */
 export function firstCandidates({ service, people, options }: House, candidates: Candidates) {
   const [company] = people.companies()
-  if (!company) return
+  // A company that has been at work for a while may know somebody by these numbers.
+  if (!company || PEOPLE.some(([, mobile]) => people.accountByMobile(mobile))) return
   const { customer_id } = company
   const me = { customer_id, staff_id: 0 }
   const [contract] = options.contractCompanies.all(me)
