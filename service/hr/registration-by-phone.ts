@@ -57,7 +57,8 @@ export function registrationByPhone(
     if (!known) settings.set(customer_id, 'poster code', code)
     return code
   }
-  get('desktop/hr.StaffEmployee/getDepartmentList', {}, (me) => ({
+  // Whoever chooses a department asks for these.
+  service.get('desktop/hr.StaffEmployee/getDepartmentList', {}, (me) => ({
     department_list: options.dropDown(me, 'depart_list').depart_list,
   }))
   get('desktop/hr.StaffEmployee/getQrcodeUrl', { qr_depart_id: num }, (me, { qr_depart_id: depart_id }) => {
