@@ -49,6 +49,7 @@ it('shows what others change, and leaves what is being written to who writes it'
   await main.getByText('已选 1 项').waitFor()
 
   await row.getByText('查看').click()
+  await main.getByRole('tab', { name: '在职信息' }).click()
   await main.getByRole('button', { name: '编辑', exact: true }).first().click()
   await main.getByRole('button', { name: '直接编辑' }).click()
   await main.getByLabel('工作地点').fill('三楼')
