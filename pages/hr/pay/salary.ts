@@ -1,8 +1,16 @@
 import type { Id } from '@bridge'
+import { computed } from 'vue'
+import type { ServiceReply } from '@/core/http.ts'
 import { sumOf } from '@/core/money.ts'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
 import { choice, type Field, isEmpty, notes, own, shown } from '@/kit/form/fields.ts'
-import type { ItemAmount, OfferedTemplate, SalaryLevel } from './api.ts'
+import { useRecord } from '@/kit/form/record.ts'
+import {
+  fetchPaySalaryLevelDictionary,
+  type ItemAmount,
+  type OfferedTemplate,
+  type SalaryLevel,
+} from './api.ts'
 import TemplateInput from './TemplateInput.vue'
 
 type Amounts = Record<string, Id>
@@ -24,6 +32,23 @@ export const FIRST_SALARY = 172
 /** By the state of the employee: in the others nothing is set. */
 export const stateOf = (employee_status: Id) =>
   (({ 52: 'probation', 53: 'regular' }) as const)[Number(employee_status)]
+
+/** What both windows begin with: the employee and his state, templates and levels. */
+export function useSalaryForm<F extends { info: { employee_status: Id }; template_list: OfferedTemplate[] }>(
+  staff_id: () => Id,
+  load: (query: { staff_id: Id }) => Promise<ServiceReply<F>>,
+) {
+  const form = useRecord(staff_id, (staff_id) => load({ staff_id }))
+  const levels = useRecord('all', fetchPaySalaryLevelDictionary)
+  return {
+    form,
+    levels: computed(() => levels.data ?? []),
+    templates: computed(() => form.data?.template_list ?? []),
+    state: computed(() => stateOf(form.data?.info.employee_status ?? '')),
+  }
+}
+/** Nothing is written yet. */
+export const blank = { level_id: '', probation: {}, regular: {}, remarks: '' }
 
 const same = (a: Id, b: Id) => String(a) === String(b)
 export const itemsIn = (templates: readonly OfferedTemplate[], { pay_confirm_template_id: chosen }: Salary) =>
