@@ -18,7 +18,7 @@ export default {
         page('transfer', 'Transfer', () => import('./changes/Transfer.vue')),
         page('resign', 'Resign', () => import('./leaving/Leaving.vue')),
         page('care', 'Care', notBuilt),
-        page('contract', 'Contract', notBuilt),
+        page('contract', 'Contract', () => import('./contracts/Contracts.vue')),
       ],
     }),
   ],
