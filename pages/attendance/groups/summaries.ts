@@ -77,11 +77,12 @@ export function outdoorLines(group: Group): string[] {
   ].filter(Boolean)
 }
 
-export const REST_DAYS = [
+/** How people clock in where nobody says when they have to come. */
+export const CLOCK_MODES = [
   { value: 1, label: '标准打卡模式', detail: '第1次打卡是上班，第2次打卡是下班，后续更新下班打卡' },
   { value: 2, label: '严格打卡模式', detail: '1次上班，1次下班交替打卡' },
-  { value: 3, label: '不允许休息日打卡', detail: '休息日将无法打卡' },
-] as const
+]
+export const REST_DAYS = [...CLOCK_MODES, { value: 3, label: '不允许休息日打卡', detail: '休息日将无法打卡' }]
 export const restDayLines = ({ start_time, type }: Group) => [
   `${start_time}之后记为当天考勤`,
   REST_DAYS.find((one) => one.value === type)?.label ?? '',

@@ -28,5 +28,3 @@ export const chooseShifts = (
   current: readonly string[],
   fixed: readonly string[],
 ) => choose({ shifts, current: [...new Set([...current, ...fixed])], fixed, many: true })
-
-export const showHolidays = () => showOver(() => import('../../holidays/HolidayCalendar.vue'), {})
