@@ -8,9 +8,9 @@ import { type AttendanceGroups, groupFields, type GroupRecord, planOf } from './
 import { throughDepartment } from './groups-members.ts'
 import type { ClockPlaces } from './groups-places.ts'
 import { GroupType } from './groups-plans.ts'
+import { timeLines } from './groups-texts.ts'
 import type { OvertimeRules } from './overtime-rules.ts'
 import type { ShiftSettings } from './shift-settings.ts'
-import type { Segment } from './shift.ts'
 
 const DAY = 86_400_000
 const TYPES: Record<number, string> = { 1: '固定班制', 2: '排班制', 3: '自由工时' }
@@ -23,26 +23,6 @@ const joined = (record: object) =>
     Object.entries(record).map(([name, value]) => [name, Array.isArray(value) ? value.join() : value]),
   )
 
-/** "09:00-18:00", or "22:00-次日06:00". */
-const timesText = (segments: readonly (Segment | string)[]) =>
-  segments
-    .filter((one) => typeof one !== 'string')
-    .map(
-      ({ work_type, work_time, closing_type, closing_time }) =>
-        `${work_time}-${closing_type > work_type ? '次日' : ''}${closing_time}`,
-    )
-    .join('，')
-
-const isWorked = (day: { check: string }) => day.check === '1'
-/** "周一至周五", or one by one where some between them are missing. */
-function daysText(days: readonly { weekday: string; weekday_cn: string }[]) {
-  const [first, last] = [days[0], days.at(-1)]
-  const isStretch = days.length > 2 && Number(last!.weekday) - Number(first!.weekday) === days.length - 1
-  return isStretch
-    ? `${first!.weekday_cn}至${last!.weekday_cn}`
-    : days.map((day) => day.weekday_cn).join('、')
-}
-
 export function attendanceGroupCalls(
   { service, people, options }: House,
   groups: AttendanceGroups,
@@ -51,25 +31,6 @@ export function attendanceGroupCalls(
   const { get, post } = service.for('attendance_group')
   const base = 'desktop/customer.CustomerAttendanceGroup'
 
-  /** Working time in a few words, days with the same shift together. */
-  function timeLines(me: Member, group: GroupRecord): string[] {
-    const { attendance_type, attendance_value: plan } = planOf(group)
-    if (attendance_type === GroupType.shifts) {
-      const pool = plan.shift_setting_ids.split(',')
-      return rules.shifts
-        .all(me)
-        .filter((shift) => pool.includes(String(shift.shift_setting_id)))
-        .map((shift) => `${shift.shift_name} ${timesText(shift.values)}`)
-    }
-    if (attendance_type === GroupType.free)
-      return [`${daysText(plan.weekday.filter(isWorked))} 每天${plan.working_hours}小时`]
-    const works = plan.weekday.filter(isWorked)
-    const timesOf = ({ date }: (typeof works)[number]) => timesText(date)
-    return [...new Set(works.map(timesOf))].map(
-      (times) => `${daysText(works.filter((day) => timesOf(day) === times))} ${times}`,
-    )
-  }
-
   // Rosters and reports choose groups, too.
   service
     .for('attendance_open')
@@ -77,6 +38,7 @@ export function attendanceGroupCalls(
       `${base}/list`,
       { ...paging, attendance_group_name: orText(), type: orNum(), only_shift: orNum() },
       (me, { attendance_group_name, type, only_shift, ...page }) => {
+        const shifts = rules.shifts.all(me)
         const members = [...groups.members(me).values()]
         const membersOf = ({ attendance_group_id: id }: { attendance_group_id: number }) =>
           members.filter((one) => one.attendance_group_id === id)
@@ -102,7 +64,7 @@ export function attendanceGroupCalls(
             attendance_type_cn: TYPES[attendance_type],
             shift_line: attendance_type === GroupType.shifts ? plan.shift_line : 0,
             shift_line_work_type: attendance_type === GroupType.shifts ? plan.shift_line_work_type : 0,
-            attendance_time: timeLines(me, group),
+            attendance_time: timeLines(planOf(group), shifts),
           }
         }
         const list = paged(rows, type ? { page: 1, page_size: rows.length || 1 } : page)

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { dayBy, type Plan, readPlan, type Shift, shiftInCycle, USUAL } from './groups-plans.ts'
+import { timeLines } from './groups-texts.ts'
 import { publicHolidays } from './holidays.ts'
 import { segments } from './shift.ts'
 import { parse } from 'valibot'
@@ -26,7 +27,13 @@ const means = {
 }
 /** The shifts of a week from Monday on; 0 is a free day. */
 const week = (...days: number[]) =>
-  days.map((id, index) => ({ weekday: index + 1, check: id ? 1 : 0, shift_setting_id: id, date: ['休息'] }))
+  days.map((id, index) => ({
+    weekday: index + 1,
+    weekday_cn: `周${'一二三四五六日'[index]}`,
+    check: id ? 1 : 0,
+    shift_setting_id: id,
+    date: ['休息'],
+  }))
 const fixed = (days: number[], more = {}) => readPlan(1, { weekday: week(...days), ...more })
 const OFFICE = [DAY, DAY, DAY, DAY, NIGHT, 0, 0]
 
@@ -109,4 +116,13 @@ it('repeats a cycle by days from its first one on, or by weeks, and rests on hol
     NIGHT,
     0,
   ])
+})
+
+it('says in a few words when a group works', () => {
+  expect(timeLines(fixed(OFFICE), shifts)).toEqual(['周一至周四 09:00-18:00', '周五 22:00-次日06:00'])
+  expect(timeLines(fixed([DAY, HALF, DAY, 0, 0, 0, 0]), shifts)).toEqual([
+    '周一、周三 09:00-18:00',
+    '周二 09:00-13:00',
+  ])
+  expect(timeLines(readPlan(3, { weekday: week(...OFFICE) }), shifts)).toEqual(['周一至周五 每天8小时'])
 })

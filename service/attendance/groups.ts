@@ -91,8 +91,11 @@ export function openAttendanceGroups(
   const groups = records({ service, people }, 'attendance_groups', {
     id: 'attendance_group_id',
     fields: groupFields,
-    check(group) {
+    check(group, { customer_id }) {
       if (!group.attendance_group_name) refuse('请填写考勤组名称')
+      const departments = people.departments(customer_id)
+      if (departments.length && !departments.some((one) => one.depart_id === group.depart_id))
+        refuse('请选择所属组织')
       if (!group.attendance_head.length) refuse('请选择考勤负责人')
       if (group.clock_in_mode_open && !group.clock_in_mode_setting_id.length)
         refuse('开启地点打卡后必须选择打卡地点')

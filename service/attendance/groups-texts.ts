@@ -1,0 +1,44 @@
+import { GroupType, type Plan, type Shift } from './groups-plans.ts'
+import type { Segment } from './shift.ts'
+
+/** "09:00-18:00", or "22:00-次日06:00". */
+const timesText = (segments: readonly (Segment | string)[]) =>
+  segments
+    .filter((one) => typeof one !== 'string')
+    .map(
+      ({ work_type, work_time, closing_type, closing_time }) =>
+        `${work_time}-${closing_type > work_type ? '次日' : ''}${closing_time}`,
+    )
+    .join('，')
+
+/** "周一至周五", or one by one where some between them are missing. */
+function daysText(days: readonly { weekday: string; weekday_cn: string }[]) {
+  const [first, last] = [days[0], days.at(-1)]
+  const isStretch = days.length > 2 && Number(last!.weekday) - Number(first!.weekday) === days.length - 1
+  return isStretch
+    ? `${first!.weekday_cn}至${last!.weekday_cn}`
+    : days.map((day) => day.weekday_cn).join('、')
+}
+const isWorked = (day: { check: string }) => day.check === '1'
+
+/** Working time in a few words, days with the same times together. */
+export function timeLines(
+  { attendance_type, attendance_value: plan }: Plan,
+  shifts: readonly Shift[],
+): string[] {
+  if (attendance_type === GroupType.shifts) {
+    const pool = plan.shift_setting_ids.split(',')
+    return shifts
+      .filter((shift) => pool.includes(String(shift.shift_setting_id)))
+      .map((shift) => `${shift.shift_name} ${timesText(shift.values)}`)
+  }
+  if (attendance_type === GroupType.free)
+    return [`${daysText(plan.weekday.filter(isWorked))} 每天${plan.working_hours}小时`]
+  const works = plan.weekday.filter(isWorked).map((day) => {
+    const shift = shifts.find((one) => one.shift_setting_id === day.shift_setting_id)
+    return { ...day, times: timesText(shift?.values ?? day.date) }
+  })
+  return [...new Set(works.map((day) => day.times))].map(
+    (times) => `${daysText(works.filter((day) => day.times === times))} ${times}`,
+  )
+}
