@@ -122,7 +122,8 @@ export function openCardRules(house: Pick<House, 'service' | 'people'>) {
 }
 export type CardRules = ReturnType<typeof openCardRules>
 
-export function cardRuleCalls({ service }: House, rules: CardRules) {
+export function cardRuleCalls({ service, attendance }: House) {
+  const { cards: rules, groups } = attendance
   const { get, post } = service.for('attendance_group')
   const base = 'desktop/customer.CustomerCardReplacementRule'
   get(
@@ -140,7 +141,10 @@ export function cardRuleCalls({ service }: House, rules: CardRules) {
     card_replacement_limit: LIMITS,
   }))
   get(`${base}/edit`, { card_replacement_rule_id: num }, (me, { card_replacement_rule_id }) => ({
-    info: rules.one(me, card_replacement_rule_id),
+    info: {
+      ...rules.one(me, card_replacement_rule_id),
+      ...groups.suited(me, 'card_replacement_rule_id', card_replacement_rule_id),
+    },
   }))
   post(`${base}/add`, rules.fields, rules.add)
   post(`${base}/edit`, rules.changes, rules.change)

@@ -111,6 +111,13 @@ export function readPlan(attendance_type: number, attendance_value: unknown): Pl
   return { attendance_type: GroupType.fixed, attendance_value: readInput(fixedWeek, attendance_value) }
 }
 
+/** The shifts that a plan is made of. */
+export function shiftsIn({ attendance_type, attendance_value: plan }: Plan): number[] {
+  if (attendance_type === GroupType.free) return []
+  if (attendance_type === GroupType.shifts) return plan.shift_setting_ids.split(',').map(Number)
+  return [...plan.weekday, ...plan.must_punch_date].map((day) => Number(day.shift_setting_id))
+}
+
 export interface Shift extends ShiftTimes {
   shift_setting_id: number
   shift_name: string

@@ -331,6 +331,15 @@ export function openAttendanceGroups(
 
   people.attends = (staff) => plans(staff).group(staff.staff_id, clock.today()) !== undefined
 
+  /** Which groups go by a rule, as its editor gets it. */
+  function suited(me: Company, kind: 'overtime_rule_id' | 'card_replacement_rule_id', id: number) {
+    const all = groups.all(me).filter((group) => group[kind] === id)
+    return {
+      suit_range: all.map((group) => group.attendance_group_id).join(),
+      suit_range_cn: all.map((group) => group.attendance_group_name),
+    }
+  }
+
   /** From a date on somebody's shifts follow a cycle of his group. */
   const follow = (staff_id: number, shift_cycle_id: number, start_date: string) =>
     void db
@@ -346,6 +355,7 @@ export function openAttendanceGroups(
     remove,
     follow,
     plans,
+    suited,
     /** The shift that was changed for somebody on a day, 0 for a free day; set by who keeps changes. */
     changedShift: (_staff_id: number, _date: string): number | undefined => undefined,
   }

@@ -12,9 +12,9 @@ import { shiftSettingCalls } from './shift-settings.ts'
 /** Who works when, and what becomes of it. */
 export function attendance(house: House) {
   const rules = house.attendance
-  shiftSettingCalls(house, rules.shifts)
-  overtimeRuleCalls(house, rules.overtime)
-  cardRuleCalls(house, rules.cards)
+  shiftSettingCalls(house)
+  overtimeRuleCalls(house)
+  cardRuleCalls(house)
   clockPlaceCalls(house, rules.places)
   attendanceGroupCalls(house, rules.groups, rules)
   attendanceRequests(house)

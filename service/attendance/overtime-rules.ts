@@ -88,7 +88,8 @@ export function openOvertimeRules(house: Pick<House, 'service' | 'people'>) {
 }
 export type OvertimeRules = ReturnType<typeof openOvertimeRules>
 
-export function overtimeRuleCalls({ service }: House, rules: OvertimeRules) {
+export function overtimeRuleCalls({ service, attendance }: House) {
+  const { overtime: rules, groups } = attendance
   const { get, post } = service.for('attendance_group')
   const base = 'desktop/customer.CustomerOvertimeRule'
   get(`${base}/list`, { ...rules.query, overtime_name: orText() }, (me, { overtime_name, ...query }) =>
@@ -99,7 +100,13 @@ export function overtimeRuleCalls({ service }: House, rules: OvertimeRules) {
     { overtime_rule_id: num, overtime_mode: orNum(OvertimeMode.workday) },
     (me, { overtime_rule_id, overtime_mode }) => {
       const { overtime_name, value } = rules.one(me, overtime_rule_id)
-      return { info: { ...value[overtime_mode - 1], overtime_name } }
+      return {
+        info: {
+          ...value[overtime_mode - 1],
+          overtime_name,
+          ...groups.suited(me, 'overtime_rule_id', overtime_rule_id),
+        },
+      }
     },
   )
   post(`${base}/add`, rules.fields, rules.add)

@@ -51,6 +51,7 @@ it('keeps the shifts of a company, and its default one for good', async () => {
 
   const remove = ({ shift_setting_id }: Row) => personnel.post(`${SHIFTS}/delete`, { shift_setting_id })
   expect((await remove(usual!)).msg).toBe('默认班次不能删除')
+  expect((await remove(early!)).msg).toBe('该班次正在被“客服排班组”使用，无法删除')
   expect((await remove(added!)).code).toBe(200)
   expect(await list({ shift_name: '夜' })).toEqual([])
 })
@@ -59,6 +60,10 @@ it('keeps what counts as overtime on each kind of day', async () => {
   const personnel = openTestHouse().as(5)
   const [usual] = rowsOf(await personnel.get(`${OVERTIME}/list`))
   expect(usual!.rule_content).toHaveLength(3)
+  const { overtime_rule_id: used } = usual!
+  expect(infoOf(await personnel.get(`${OVERTIME}/edit`, { overtime_rule_id: used }))).toMatchObject({
+    suit_range_cn: expect.arrayContaining(['总部考勤组', '客服排班组']) as string[],
+  })
   const value = [1, 2, 3].map((overtime_mode) => ({ overtime_mode, overtime_change: 2, total_less: 45 }))
   value[1] = { ...value[1]!, ...{ is_allow_overtime: 0 } }
   const rule = { overtime_name: '车间', value: JSON.stringify(value) }

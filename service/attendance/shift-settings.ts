@@ -3,6 +3,8 @@ import { type Member, readInput, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { json, must, num, orNum, orText } from '../input.ts'
+import { shiftsIn } from './groups-plans.ts'
+import { planOf } from './groups.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
 
 const WINDOWS = [
@@ -126,7 +128,8 @@ export type ShiftSettings = ReturnType<typeof openShiftSettings>
 
 const DAYS = { 1: '当日', 2: '次日' }
 
-export function shiftSettingCalls({ service }: House, shifts: ShiftSettings) {
+export function shiftSettingCalls({ service, attendance }: House) {
+  const { shifts, groups } = attendance
   const { get, post } = service.for('attendance_manage')
   const base = 'desktop/customer.customer_shift_setting'
   const named = (me: Member) => {
@@ -162,6 +165,8 @@ export function shiftSettingCalls({ service }: House, shifts: ShiftSettings) {
   )
   post(`${base}/delete`, { shift_setting_id: num }, (me, { shift_setting_id }) => {
     if (shifts.one(me, shift_setting_id).is_default) refuse('默认班次不能删除')
+    const user = groups.all(me).find((group) => shiftsIn(planOf(group)).includes(shift_setting_id))
+    if (user) refuse(`该班次正在被“${user.attendance_group_name}”使用，无法删除`)
     shifts.remove(me, { shift_setting_id: [shift_setting_id] })
   })
 
