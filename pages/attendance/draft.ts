@@ -1,20 +1,35 @@
 import { reactive, watch } from 'vue'
+import { confirm } from '@/core/message.ts'
 import { keepUp } from '@/kit/form/editing.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 
 const copy = <R>(record: R) => JSON.parse(JSON.stringify(record)) as R
 
 /**
- * What a form writes in that holds more than fields: a copy of the record, which is asked about before it is lost.
+ * What a form writes in that holds more than fields: a copy of the record. What others change meanwhile comes in, unless
+ * it was changed here, too.
  *
- *     const { draft, saved } = useDraft(() => rule)
+ *     const { draft, mayOverwrite, saved } = useDraft(() => rule)
  *     const saving = useAction(() => editRule(draft), { then: saved })
+ *     const save = async () => (await mayOverwrite()) && saving.run()
  */
 export function useDraft<R extends object>(record: () => R) {
   const draft = reactive(copy(record())) as R
   const edits = keepUp(draft)
   watch(record, (now) => edits.follow(copy(now)))
   let isSaved = false
-  useUnsaved(() => !isSaved && edits.isDirty())
-  return { draft, saved: () => void (isSaved = true) }
+  useUnsaved(() => !isSaved && edits.isDirty(), { outlasts: true })
+  return {
+    draft,
+    saved: () => void (isSaved = true),
+    async mayOverwrite() {
+      return (
+        !Object.keys(draft).some(edits.isContested) ||
+        confirm('您填写期间，他人也修改了其中的内容。是否以您填写的内容为准？', {
+          ok: '保存',
+          cancel: '返回',
+        })
+      )
+    },
+  }
 }
