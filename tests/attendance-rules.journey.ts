@@ -101,7 +101,7 @@ it('measures requests by the rules that were made for the group of the applicant
 
   await overHoliday('2026-10-09', '8')
   await openRequest(main, '加班')
-  await main.getByText('计为加班费', { exact: true }).waitFor()
+  await main.getByText('计为加班费', { exact: true }).first().waitFor()
   expect(await main.getByLabel('核算方式').isDisabled()).toBe(true)
   await openRequest(main, '补卡')
   await main.getByText('不允许补卡').waitFor()
