@@ -83,7 +83,10 @@ it('measures requests by the rules that were made for the group of the applicant
     await overtime.getByText('计为加班费', { exact: true }).click()
   }
   await button(overtime, '保存').click()
-  await main.getByRole('row', { name: /只发加班费/ }).locator('.el-radio').click()
+  await main
+    .getByRole('row', { name: /只发加班费/ })
+    .locator('.el-radio')
+    .click()
   await button(main.getByRole('dialog', { name: '选择加班规则' }), '确定').click()
 
   await button(main, '设置补卡规则').click()
@@ -91,7 +94,10 @@ it('measures requests by the rules that were made for the group of the applicant
   const cards = main.getByRole('dialog', { name: '新增补卡规则' })
   await cards.getByLabel('规则名称').fill('不补卡')
   await button(cards, '保存').click()
-  await main.getByRole('row', { name: /不补卡/ }).locator('.el-radio').click()
+  await main
+    .getByRole('row', { name: /不补卡/ })
+    .locator('.el-radio')
+    .click()
   await button(main.getByRole('dialog', { name: '设置补卡规则' }), '确定').click()
   await main.getByText('规则名称：不补卡').waitFor()
   await pause(main)
