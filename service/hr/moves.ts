@@ -6,6 +6,7 @@ import { employeeQuery } from '../ground/employees.ts'
 import { paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../input.ts'
+import { LEFT } from '../people/directory.ts'
 import { type Changes, ChangeStatus, SECONDMENT } from './changes.ts'
 import type { Employees } from './employees.ts'
 import type { PeopleKnown } from './people-known.ts'
@@ -21,7 +22,7 @@ export function moves(
   house: House,
   {
     employees,
-    known: { lists, named, known, placeOf },
+    known: { about, lists, named, known, placeOf },
     changes,
     settings,
   }: { employees: Employees; known: PeopleKnown; changes: Changes; settings: Settings },
@@ -50,6 +51,7 @@ export function moves(
       const { applicant: staff_id, change_department: depart_id, date, end_date } = form
       const abnormal_type = codeOf(form.abnormal_type)
       const before = known(me, staff_id)
+      if (about(me, staff_id).staff_status === LEFT) refuse(`${before.real_name}已离职`)
       const isSecondment = abnormal_type === SECONDMENT
       if (isSecondment && !end_date) refuse('请选择借调结束日期')
       if (isSecondment && end_date < date) refuse('借调截止日期必须大于等于生效日期')
