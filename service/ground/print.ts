@@ -41,3 +41,7 @@ export async function printPdf(name: string, markup: string): Promise<UploadedFi
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
+
+const LETTERS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+/** What people wrote, within the markup. */
+export const asText = (text: string) => text.replace(/[&<>"]/g, (letter) => LETTERS[letter]!)

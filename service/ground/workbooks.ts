@@ -52,6 +52,12 @@ export const writeSheet = <T>(name: string, columns: readonly Column<T>[], rows:
     ],
   )
 
+/** The cells of an uploaded workbook, line by line, for whoever tells its columns apart by their place. */
+export async function readLines(file: UploadedFile | undefined): Promise<string[][]> {
+  if (!file) refuse('请选择文件')
+  return inThread<string[][]>({ read: file.bytes }).catch(() => refuse('文件无法读取，请上传xlsx格式的表格'))
+}
+
 type Asked = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>
 type Read<C extends Asked> = { [name in keyof C]: InferOutput<C[name][1]> }
 
@@ -72,10 +78,7 @@ export async function readSheet<const C extends Asked>(
   file: UploadedFile | undefined,
   columns: C,
 ): Promise<{ rows: (Read<C> & { row: number })[]; faults: Fault[] }> {
-  if (!file) refuse('请选择文件')
-  const lines = await inThread<string[][]>({ read: file.bytes }).catch(() =>
-    refuse('文件无法读取，请上传xlsx格式的表格'),
-  )
+  const lines = await readLines(file)
   const asked = Object.entries(columns)
   const needed = asked.filter(([, [, , may]]) => !may)
   // Above the heading there may be a few words on how to fill it in.

@@ -77,6 +77,10 @@ export function openContracts(house: House, employees: Employees) {
       /** Who entered or sent it, and who is to mind its end. */
       admin_user_id: orNum(),
       server_user_id: orNum(),
+      /** Of those signed online: how they were signed, and what they were made from. */
+      contract_sign_id: orNum(),
+      template_id: orText(),
+      template_name: orText(),
     },
     by: [
       'staff_id',
@@ -93,6 +97,8 @@ export function openContracts(house: House, employees: Employees) {
       'num',
       'admin_user_id',
       'server_user_id',
+      'contract_sign_id',
+      'template_id',
     ],
     order: 'start_date DESC',
     employees: true,
@@ -102,7 +108,10 @@ export function openContracts(house: House, employees: Employees) {
       if (end_date && start_date >= end_date) refuse('合同开始时间要小于合同结束时间')
       if (!customer_contract_company_id) refuse('请选择合同签约公司')
     },
-    show({ contract_type, contract_period, contract_status, admin_user_id, server_user_id }) {
+    show(contract) {
+      const { contract_type, contract_period, contract_status, admin_user_id, server_user_id } = contract
+      const [paper] = contract.contract_create_type ? contract.contract_annex! : []
+      const address = paper ? `${service.origin}/storage/${paper}` : ''
       const titled = (title: '合同类型' | '合同期限' | '合同状态', dictionary_id: number) =>
         dictionary_id ? { dictionary_id, title: choiceTitle(title, dictionary_id) } : null
       return {
@@ -111,6 +120,9 @@ export function openContracts(house: House, employees: Employees) {
         contractStatus: titled('合同状态', contract_status),
         admin_name: people.staff(admin_user_id)?.real_name ?? '',
         server_name: people.staff(server_user_id)?.real_name ?? '',
+        /** The signed document of those signed online. */
+        viewpdf_url: address,
+        download_url: address,
       }
     },
   })

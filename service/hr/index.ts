@@ -27,6 +27,11 @@ import { roster } from './roster.ts'
 import { rosterImport } from './roster-import.ts'
 import { openPay } from './pay/index.ts'
 import { openSettings } from './settings.ts'
+import { openSigning } from './signing.ts'
+import { signingByPhone } from './signing-by-phone.ts'
+import { signingList } from './signing-list.ts'
+import { signingSends } from './signing-sends.ts'
+import { openTemplates } from './signing-templates.ts'
 import { rewards } from './rewards.ts'
 import { taxes } from './tax.ts'
 import { workHistory } from './work-history.ts'
@@ -72,4 +77,9 @@ export function hr(house: House) {
   entry(house, { employees, candidates, request, settings })
   registration(house, { candidates, customFields, documents })
   registrationByPhone(house, { candidates, customFields, documents, form, settings })
+  const templates = openTemplates(house)
+  const signing = openSigning(house, { employees, contracts, templates })
+  signingList(house, { employees, contracts, templates, signing })
+  signingSends(house, { employees, templates, signing })
+  signingByPhone(house, { employees, templates, signing })
 }

@@ -1,5 +1,5 @@
 import { refuse } from '../frame.ts'
-import { printPdf } from '../ground/print.ts'
+import { asText, printPdf } from '../ground/print.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, num, orNum, orText } from '../input.ts'
@@ -102,6 +102,3 @@ export function certificates(house: House) {
     },
   ])
 }
-
-const letters: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
-const asText = (text: string) => text.replace(/[&<>]/g, (letter) => letters[letter]!)
