@@ -165,13 +165,17 @@ export function registrationByPhone(
   service.open('POST', 'phone/entry.Registration/code', { mobile }, (_, given) =>
     sms.send(given.mobile, 'entry'),
   )
-  service.open('POST', 'phone/entry.Registration/invitations', { mobile, code: text }, (_, given) => {
+  service.open('POST', 'phone/entry.Registration/messages', { mobile, code: text }, (_, given) => {
     sms.check(given.mobile, 'entry', given.code)
     return people.companies().flatMap(({ customer_id, customer_name }) =>
       store
         .all({ customer_id, staff_id: 0 }, { mobile: given.mobile })
         .filter((one) => one.is_register && one.state !== 'given up')
-        .map((one) => ({ customer_name, address: address({ company: customer_id, key: one.secret }) })),
+        .map((one) => ({
+          from: customer_name,
+          text: '欢迎加入！请填写入职登记：',
+          address: address({ company: customer_id, key: one.secret }),
+        })),
     )
   })
 }

@@ -2,7 +2,8 @@ import { randomInt } from 'node:crypto'
 import { type Clock, refuse } from '../frame.ts'
 
 /** What a code was asked for; a code for one thing opens no other. */
-export type Purpose = 'login' | 'password' | 'mobile' | 'cancel' | 'payslip' | 'entry' | 'invitation' | 'contract'
+export type Purpose =
+  'login' | 'password' | 'mobile' | 'cancel' | 'payslip' | 'entry' | 'invitation' | 'contract'
 
 const MINUTE = 60_000
 const LIFE = 5 * MINUTE

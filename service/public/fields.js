@@ -45,3 +45,26 @@ export function boxes(options, chosen) {
   )
   return { control, read: () => inputs.filter(({ checked }) => checked).map(({ value }) => value) }
 }
+
+/** A place to sign by hand; false as long as nobody has. */
+export function signaturePad() {
+  const canvas = make('canvas', { width: 400, height: 200, className: 'signature' })
+  const pen = Object.assign(canvas.getContext('2d'), { lineWidth: 4, lineCap: 'round' })
+  let isSigned = false
+  const at = ({ offsetX, offsetY }) => [
+    (offsetX * 400) / canvas.clientWidth,
+    (offsetY * 200) / canvas.clientHeight,
+  ]
+  canvas.addEventListener('pointerdown', (event) => {
+    canvas.setPointerCapture(event.pointerId)
+    pen.beginPath()
+    pen.moveTo(...at(event))
+  })
+  canvas.addEventListener('pointermove', (event) => {
+    if (!event.buttons) return
+    isSigned = true
+    pen.lineTo(...at(event))
+    pen.stroke()
+  })
+  return { canvas, read: async () => isSigned && new Promise((done) => canvas.toBlob(done)) }
+}

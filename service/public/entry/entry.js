@@ -1,4 +1,5 @@
-import { boxes, choices, placeInput } from '/fields.js'
+import { boxes, choices, placeInput, signaturePad } from '/fields.js'
+import { readMessages } from '/messages.js'
 import { act, call, element, make, show } from '/page.js'
 
 /** The address says who registers, or at which poster somebody stands. */
@@ -14,30 +15,7 @@ const ask = (name, input) => call(`phone/entry.Registration/${name}`, input)
 
 // The messages that were sent to a number.
 
-const signIn = element('sign-in')
-signIn.addEventListener('submit', (event) => {
-  event.preventDefault()
-  const { mobile, code } = signIn
-  void act(async () => {
-    if (code.disabled) {
-      await ask('code', { mobile: mobile.value })
-      code.disabled = false
-      signIn.querySelector('button').textContent = '查看短信'
-      return code.focus()
-    }
-    const invitations = await ask('invitations', { mobile: mobile.value, code: code.value })
-    element('invitations').replaceChildren(
-      ...invitations.map(({ customer_name, address }) =>
-        make('p', { className: 'card' }, [
-          `【${customer_name}】欢迎加入！请填写入职登记：`,
-          make('a', { href: address, textContent: address }),
-        ]),
-      ),
-      ...(invitations.length ? [] : [make('p', { className: 'quiet', textContent: '没有收到邀请短信' })]),
-    )
-    signIn.hidden = true
-  })
-})
+readMessages(ask, '没有收到邀请短信')
 
 // The form that the company asks to fill in.
 
@@ -89,28 +67,6 @@ function partOf({ title, list, fields }, answers, regions) {
   return { part, read: () => lines.map(({ read }) => read()).filter(isFilled) }
 }
 
-function signaturePad() {
-  const canvas = make('canvas', { width: 400, height: 200, className: 'signature' })
-  const pen = Object.assign(canvas.getContext('2d'), { lineWidth: 4, lineCap: 'round' })
-  let isSigned = false
-  const at = ({ offsetX, offsetY }) => [
-    (offsetX * 400) / canvas.clientWidth,
-    (offsetY * 200) / canvas.clientHeight,
-  ]
-  canvas.addEventListener('pointerdown', (event) => {
-    canvas.setPointerCapture(event.pointerId)
-    pen.beginPath()
-    pen.moveTo(...at(event))
-  })
-  canvas.addEventListener('pointermove', (event) => {
-    if (!event.buttons) return
-    isSigned = true
-    pen.lineTo(...at(event))
-    pen.stroke()
-  })
-  return { canvas, picture: async () => isSigned && new Promise((done) => canvas.toBlob(done)) }
-}
-
 async function open() {
   if (!where.company) return show('messages')
   const { company, department, parts, answers, regions } = await ask('open', where)
@@ -136,7 +92,7 @@ async function open() {
       )
       for (const { name, files } of form.querySelectorAll('input[type=file]'))
         if (files[0]) body.set(name, files[0])
-      const sign = await signature.picture()
+      const sign = await signature.read()
       if (sign) body.set('sign', sign, 'sign.png')
       await ask('send', body)
       show('done')

@@ -1,0 +1,83 @@
+import { signaturePad } from '/fields.js'
+import { readMessages } from '/messages.js'
+import { act, call, element, make, show } from '/page.js'
+
+/** The address says which contract it is, or which template. */
+const { company, key, template } = Object.fromEntries(new URLSearchParams(location.search))
+const ask = (name, input) => call(`phone/signing/${name}`, { company, key, template, ...input })
+
+readMessages(ask, '没有收到签署短信')
+
+function drawPaper({ title, facts, clauses }) {
+  element('title').textContent = document.title = title
+  const rows = facts.flatMap(([name, value]) => [
+    make('dt', { textContent: name }),
+    make('dd', { textContent: value }),
+  ])
+  element('paper').replaceChildren(
+    make('dl', { className: 'facts' }, rows),
+    ...clauses.map(({ text, isHeading }) => make(isHeading ? 'h2' : 'p', { textContent: text })),
+  )
+  show('contract')
+}
+
+/** What he has to fill in before he can sign. */
+function drawAnswers(asked) {
+  const form = element('answers')
+  form.hidden = !asked.length
+  form.replaceChildren(
+    make('h2', { textContent: '请填写合同内容' }),
+    ...asked.map(({ key, name, value }) => make('label', {}, [name, make('input', { name: key, value })])),
+    make('button', { className: 'main', textContent: '提交填写内容' }),
+  )
+}
+element('answers').addEventListener('submit', (event) => {
+  event.preventDefault()
+  const answers = JSON.stringify(Object.fromEntries(new FormData(event.target)))
+  void act(async () => {
+    await ask('fill', { answers })
+    await open()
+  })
+})
+
+const signature = signaturePad()
+const signing = element('signing')
+signing.querySelector('.main').before(signature.canvas)
+signing.addEventListener('submit', (event) => {
+  event.preventDefault()
+  void act(async () => {
+    const sign = (await signature.read()) ? signature.canvas.toDataURL('image/png') : ''
+    const { real_name, mobile } = signing
+    try {
+      await ask('sign', { sign, real_name: real_name.value, mobile: mobile.value })
+    } finally {
+      await open()
+    }
+  })
+})
+
+const stateOf = ({ ended, maySign, document }) =>
+  ended
+    ? `签署失败：${ended}`
+    : maySign
+      ? '请仔细阅读后签署'
+      : document
+        ? '双方已签署完成'
+        : '您已签署，等待公司盖章'
+
+async function open() {
+  if (template) {
+    const { paper } = await ask('template')
+    element('state').textContent = '合同模板预览'
+    return drawPaper(paper)
+  }
+  if (!key) return show('messages')
+  const contract = await ask('open')
+  drawPaper(contract.paper)
+  drawAnswers(contract.asked)
+  element('state').textContent = `${contract.company}　${stateOf(contract)}`
+  signing.hidden = !contract.maySign || contract.asked.length > 0
+  element('identity').hidden = contract.isProven
+  Object.assign(element('download'), { hidden: !contract.document, href: contract.document })
+}
+void act(open)
