@@ -119,9 +119,10 @@ export function paySlips(house: House, salaries: Salaries) {
     },
   ])
 
-  const own = { staff_pay_slip_id: text }
+  const gone = '工资条不存在或已被撤回'
+  const own = { staff_pay_slip_id: must(gone) }
   const one = (me: Member, staff_pay_slip_id: string) =>
-    slips.all(me, { staff_pay_slip_id })[0] ?? refuse('工资条不存在或已被撤回')
+    slips.all(me, { staff_pay_slip_id })[0] ?? refuse(gone)
   const call = (name: string) => `desktop/payslip.StaffPaySlip/${name}`
 
   service.get(call('inputPassword'), own, (me, { staff_pay_slip_id }) => {
