@@ -28,6 +28,8 @@ export interface FileOptions extends RequestOptions {
 
 const base = envConfig.getBaseApiUrl()
 const TIMEOUT = 50_000
+/** A form brings files along, and these take their time. */
+const FORM_TIMEOUT = 10 * 60_000
 
 export function httpGet<T = unknown>(
   path: string,
@@ -85,7 +87,8 @@ interface Call {
 const summary = ({ url, method }: Call) => ({ url, method, baseURL: base })
 
 async function request(call: Call, query: string, body?: object): Promise<unknown> {
-  const { isBlob, isDownload, responseType, timeout = TIMEOUT } = call.options
+  const usual = body instanceof FormData ? FORM_TIMEOUT : TIMEOUT
+  const { isBlob, isDownload, responseType, timeout = usual } = call.options
   const sent = content(body)
   let httpStatus: number | undefined
   let failed: Partial<ServiceReply> | undefined

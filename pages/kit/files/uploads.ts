@@ -40,9 +40,8 @@ export async function pickAndUploadFiles<T = unknown>(
   const form = new FormData()
   for (const file of await pickFiles(kind, kind.endsWith('s'))) form.append(fileField, file)
   for (const [name, value] of Object.entries(fields)) form.append(name, String(value))
-  return httpPost<T>(path, form, { timeout: UPLOAD_TIMEOUT })
+  return httpPost<T>(path, form)
 }
-const UPLOAD_TIMEOUT = 10 * 60_000
 
 export interface UploadedFile {
   file_name: string
