@@ -58,8 +58,8 @@ it('lets who was invited register with his own address, as often as he likes unt
   const { house, me, dataOf, phone, info } = open()
   const mobile = '13700000002'
   await phone('code', { mobile })
-  expect((await phone('invitations', { mobile, code: '1' })).msg).toBe('验证码错误')
-  const [invitation] = dataOf<{ address: string }[]>(await phone('invitations', { mobile, code: '888888' }))
+  expect((await phone('messages', { mobile, code: '1' })).msg).toBe('验证码错误')
+  const [invitation] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
   const where = Object.fromEntries(new URL(invitation!.address).searchParams)
   expect(dataOf(await phone('open', where))).toMatchObject({
     department: '测试部',
@@ -132,7 +132,7 @@ it('asks what the company wants to know', async () => {
 
   const mobile = '13700000002'
   await phone('code', { mobile })
-  const [invitation] = dataOf<{ address: string }[]>(await phone('invitations', { mobile, code: '888888' }))
+  const [invitation] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
   const where = Object.fromEntries(new URL(invitation!.address).searchParams)
   const send = (more: object) => phone('send', { ...where, answers: { ...whole, base: { ...whole.base, height: '180', ...more } } }) // prettier-ignore
   expect((await send({})).msg).toBe('请填写鞋码')
@@ -176,7 +176,7 @@ it('is confirmed also for somebody who has begun before he registered', async ()
   house.jobs.catchUp()
   const mobile = '13700000002'
   await phone('code', { mobile })
-  const [invitation] = dataOf<{ address: string }[]>(await phone('invitations', { mobile, code: '888888' }))
+  const [invitation] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
   await phone('send', { ...Object.fromEntries(new URL(invitation!.address).searchParams), answers: whole })
 
   const recent = dataOf<{ list: { data: { staff_id: number; registerStatus: { title: string } }[] } }>(
