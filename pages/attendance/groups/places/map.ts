@@ -12,18 +12,15 @@ export interface PlaceMap {
   end(): void
 }
 
-/** Shows a map that can be clicked. Without a service there are no streets on it, but every position is in its place. */
+/** A map that can be clicked. Without a service there are no streets on it, but every position is in its place. */
 export function openMap(
   place: HTMLElement,
   { at, service, onClick }: { at?: Point; service?: MapService; onClick(point: Point): void },
 ): PlaceMap {
   const map = L.map(place, { attributionControl: false }).setView(at ?? START, NEAR)
+  // Where the pictures of the service don't arrive, the grid is seen.
+  drawn().addTo(map)
   if (service) L.tileLayer(service.tiles, { maxZoom: 20 }).addTo(map)
-  else drawn().addTo(map)
-  if (service && !at)
-    map
-      .locate({ setView: true, maxZoom: NEAR, enableHighAccuracy: true, timeout: 10_000 })
-      .on('locationerror', () => {})
 
   let marker: L.CircleMarker | undefined
   function mark(point: Point) {
@@ -38,6 +35,10 @@ export function openMap(
     if (!map.getBounds().contains(point)) map.setView(point)
   }
   if (at) mark(at)
+  else if (service)
+    map
+      .locate({ enableHighAccuracy: true, timeout: 10_000 })
+      .on('locationfound', ({ latlng }) => marker || map.setView(latlng, NEAR))
   map.on('click', ({ latlng }) => {
     const { lng, lat } = latlng.wrap()
     onClick({ lng: rounded(lng), lat: rounded(lat) })
