@@ -21,20 +21,21 @@ interface Dates {
   end_date: string
   contract_dimission_date: string
 }
-const lastDay = ({ end_date, contract_dimission_date }: Dates) => contract_dimission_date || end_date
+/** One that was ended goes no further than it would have. */
+const lastDay = ({ end_date, contract_dimission_date: ended }: Dates) =>
+  [ended, end_date].filter(Boolean).toSorted()[0] ?? ''
 
 /** What the dates don't tell, because there is no last day or it is today, is as the department has it. */
 export function stateOf(contract: Dates, today: string) {
   const last = lastDay(contract)
   if (last && last < today) return ContractState.expired
-  if (contract.start_date > today) return ContractState.notBegun
-  const isOver = contract.contract_status === ContractState.expired && !(last > today)
-  return isOver ? ContractState.expired : ContractState.running
+  if (contract.contract_status === ContractState.expired && !(last > today)) return ContractState.expired
+  return contract.start_date > today ? ContractState.notBegun : ContractState.running
 }
 
 /** What is written down of a contract. */
-const written = {
-  contract_no: must('请输入合同编号'),
+export const written = {
+  contract_no: orText(),
   contract_type: orNum(),
   contract_period: orNum(),
   contract_status: orNum(),
@@ -74,6 +75,8 @@ export function openContracts(house: House, employees: Employees) {
       is_processed: orNum(),
       /** Which one it is among those of the employee, from 1. */
       num: orNum(),
+      /** 1 for the one by which it is told whether the employee has a contract: of those that still hold, the newest. */
+      is_present: orNum(),
       /** Who entered or sent it, and who is to mind its end. */
       admin_user_id: orNum(),
       server_user_id: orNum(),
@@ -95,6 +98,7 @@ export function openContracts(house: House, employees: Employees) {
       'contract_create_type',
       'is_processed',
       'num',
+      'is_present',
       'admin_user_id',
       'server_user_id',
       'contract_sign_id',
@@ -102,11 +106,9 @@ export function openContracts(house: House, employees: Employees) {
     ],
     order: 'start_date DESC',
     employees: true,
-    check({ contract_type, start_date, end_date, customer_contract_company_id }) {
+    check({ contract_type, start_date, end_date }) {
       if (!contract_type) refuse('请选择合同类型')
-      if (!start_date || (!end_date && !isOpenEnded(contract_type))) refuse('请选择日期')
       if (end_date && start_date >= end_date) refuse('合同开始时间要小于合同结束时间')
-      if (!customer_contract_company_id) refuse('请选择合同签约公司')
     },
     show(contract) {
       const { contract_type, contract_period, contract_status, admin_user_id, server_user_id } = contract
@@ -156,9 +158,12 @@ export function openContracts(house: House, employees: Employees) {
   function settle({ customer_id, staff_id }: Reader) {
     const me = { customer_id, staff_id }
     const all = store.all(me, { staff_id }).toReversed()
+    const states = all.map((contract) => stateOf(contract, clock.today()))
+    const last = states.findLastIndex((state) => state !== ContractState.expired)
     for (const [at, contract] of all.entries()) {
-      const now = { num: at + 1, contract_status: stateOf(contract, clock.today()) }
-      if (now.num !== contract.num || now.contract_status !== contract.contract_status)
+      const is_present = Number(at === (last < 0 ? all.length - 1 : last))
+      const now = { num: at + 1, contract_status: states[at]!, is_present }
+      if (Object.entries(now).some(([key, value]) => contract[key as keyof typeof now] !== value))
         store.change(me, { staff_contract_id: contract.staff_contract_id, ...now })
     }
     const present = all.findLast(({ start_date }) => start_date <= clock.today()) ?? all[0]
@@ -186,7 +191,10 @@ export function openContracts(house: House, employees: Employees) {
     return added
   }
   function change(me: Reader, changes: Parameters<typeof store.change>[1]) {
-    store.change(me, changes)
+    const { contract_dimission_date: ended } = store.one(me, changes.staff_contract_id)
+    // It goes on after all.
+    const resumed = ended && changes.contract_dimission_date === ''
+    store.change(me, { ...(resumed && { contract_status: ContractState.running }), ...changes })
     settled(me, store.one(me, changes.staff_contract_id))
   }
 
@@ -208,6 +216,12 @@ export function openContracts(house: House, employees: Employees) {
           watch({ customer_id, staff_id }, contract)
         }
     },
+    () => {
+      for (const { customer_id } of people.companies()) {
+        const signed = store.all({ customer_id, staff_id: 0 }).map(({ staff_id }) => staff_id)
+        for (const staff_id of new Set(signed)) settle({ customer_id, staff_id })
+      }
+    },
   ])
 
   const { get, post } = service.for('staff_roster')
@@ -223,8 +237,19 @@ export function openContracts(house: House, employees: Employees) {
   )
   const kept = (me: Member, sent: UploadedFile[]) =>
     sent.map((file) => files.keep('contracts', file, me.staff_account_id).path)
-  const form = { ...written, contract_annex: orText() }
+  const form = { ...written, contract_no: must('请输入合同编号'), contract_annex: orText() }
+  /** A file is to say more of a contract than is known of some old ones. */
+  function checkWhole({
+    contract_type,
+    start_date,
+    end_date,
+    customer_contract_company_id,
+  }: Omit<Whole, 'contract_annex'>) {
+    if (!start_date || (!end_date && !isOpenEnded(contract_type))) refuse('请选择日期')
+    if (!customer_contract_company_id) refuse('请选择合同签约公司')
+  }
   post('desktop/hr.StaffContract/add', { ...form, staff_id: num }, (me, contract, sent) => {
+    checkWhole(contract)
     employees.log.note(me, contract.staff_id, `新增了合同${contract.contract_no}`)
     return add(me, { ...contract, contract_annex: kept(me, sent) })
   })
@@ -232,6 +257,7 @@ export function openContracts(house: House, employees: Employees) {
     'desktop/hr.StaffContract/edit',
     { ...form, staff_contract_id: num },
     (me, { contract_annex: named, ...contract }, sent) => {
+      checkWhole(contract)
       const { contract_annex, staff_id } = store.one(me, contract.staff_contract_id)
       const files = contract_annex!.filter((path) => named.split(',').includes(path))
       change(me, { ...contract, contract_annex: [...files, ...kept(me, sent)] })
@@ -243,6 +269,7 @@ export function openContracts(house: House, employees: Employees) {
     store,
     add,
     change,
+    lastDay,
     /** Those of an employee, the newest first, as his file shows them. */
     of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),
     named,

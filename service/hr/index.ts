@@ -4,6 +4,8 @@ import { openCandidates } from './candidates.ts'
 import { openChanges } from './changes.ts'
 import { consent } from './consent.ts'
 import { openContracts } from './contracts.ts'
+import { contractDeals } from './contracts-deals.ts'
+import { contractLists } from './contracts-lists.ts'
 import { openCustomFields } from './custom-fields.ts'
 import { openDocuments } from './documents.ts'
 import { openEmployees } from './employees.ts'
@@ -58,6 +60,8 @@ export function hr(house: House) {
   regularising(house, { employees, known, changes, settings })
   leaving(house, { employees, candidates, known, resignations, settings })
   handover(house, { employees, resignations })
+  contractLists(house, { employees, contracts, changes, resignations, known })
+  contractDeals(house, { employees, contracts })
   staffFile(house, {
     employees,
     customFields,

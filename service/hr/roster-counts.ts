@@ -5,7 +5,7 @@ import { addDays } from './dates.ts'
 const TYPES = [43, 44, 45, 46, 47, 48]
 const LEAVING = 54
 /** How far ahead the cards of coming events look. */
-const DAYS = 30
+export const SOON = 30
 
 interface Counted {
   type: number
@@ -40,7 +40,7 @@ export function rosterCounts({ service }: House) {
   /** `waiting` are those whose first day is still to come. */
   function summary(customer_id: number, waiting: number) {
     const today = clock.today()
-    const soon = addDays(today, DAYS)
+    const soon = addDays(today, SOON)
     const groups = db
       .prepare<[object], Counted>(
         `SELECT s.staff_type AS type, s.staff_status AS status, count(*) AS count, sum(f.is_retire = 1) AS retired,
@@ -55,7 +55,7 @@ export function rosterCounts({ service }: House) {
     const sum = (of: Counted[], what: keyof Counted = 'count') =>
       of.reduce((total, group) => total + group[what], 0)
     const inState = (state: number) => groups.filter(({ status }) => status === state)
-    const event = (count: number) => ({ count, days: DAYS, start_date: today, end_date: soon })
+    const event = (count: number) => ({ count, days: SOON, start_date: today, end_date: soon })
     return {
       employee_type_list: {
         total_count: sum(present),
@@ -73,7 +73,7 @@ export function rosterCounts({ service }: House) {
         list: [
           sum(inState(PROBATION), 'becoming'),
           sum(inState(LEAVING), 'departing'),
-          birthdays(customer_id, DAYS).length,
+          birthdays(customer_id, SOON).length,
           sum(present, 'expiring'),
           sum(present, 'retiring'),
         ].map(event),

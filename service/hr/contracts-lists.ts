@@ -1,0 +1,225 @@
+import type { Member } from '../frame.ts'
+import { DEPARTMENTS, PEOPLE } from '../ground/changes.ts'
+import { employeeQuery } from '../ground/employees.ts'
+import { type Page, paging } from '../ground/pages.ts'
+import type { House } from '../house.ts'
+import { ids, orDate, orNum } from '../input.ts'
+import { LEFT } from '../people/directory.ts'
+import type { Changes } from './changes.ts'
+import { type Contracts, ContractState } from './contracts.ts'
+import { addDays } from './dates.ts'
+import type { Employees } from './employees.ts'
+import type { PeopleKnown } from './people-known.ts'
+import type { Resignations } from './resignations.ts'
+import { SOON } from './roster-counts.ts'
+
+const ON_THE_JOB = [52, 53, 54]
+const HOLDS = [ContractState.running, ContractState.notBegun]
+
+/** Who has a contract, who hasn't, and how many they are in each department. */
+export function contractLists(
+  house: House,
+  {
+    employees,
+    contracts,
+    changes,
+    resignations,
+    known,
+  }: {
+    employees: Employees
+    contracts: Contracts
+    changes: Changes
+    resignations: Resignations
+    known: PeopleKnown
+  },
+) {
+  const { service, people, options, approvals } = house
+  const { db, clock } = service
+  const { get, post } = service.for('contract_manage')
+  const call = (name: string) => `desktop/hr.StaffContract/${name}`
+
+  /** Nothing is done to many at once while others decide on one of them. */
+  function requests(me: Member, rows: readonly { staff_id: number }[]) {
+    const staff_id = rows.map((row) => row.staff_id)
+    const asked = [
+      ...resignations.store.all(me, { staff_id, state: 'asked' }),
+      ...changes.store.all(me, { staff_id }).filter(({ state }) => state === 'asked'),
+    ]
+    const of = new Map(asked.map((one) => [one.staff_id, approvals.store.get(one.staff_approval_id)]))
+    return (staff_id: number) => {
+      const request = of.get(staff_id)
+      const { staff_approval_id, approval_status } = request ?? {}
+      return {
+        approval_status: Number(request !== undefined),
+        staffApproval: request ? { staff_approval_id, approval_status } : null,
+      }
+    }
+  }
+  const worksIn = (me: Member, city: number[]) =>
+    city.length
+      ? db
+          .prepare<[number, number], number>(
+            `SELECT staff_id FROM employee_files f WHERE customer_id = ?
+               AND EXISTS (SELECT 1 FROM json_each(f.data, '$.work_city_ids') WHERE CAST(value AS INTEGER) = ?)`,
+          )
+          .pluck()
+          .all(me.customer_id, city.at(-1)!)
+      : ''
+  const filters = (me: Member) =>
+    options.dropDown(
+      me,
+      'depart_list',
+      'post_list',
+      'contract_company_list',
+      'employee_type_list',
+      'employee_status_list',
+      'contract_type_list',
+    )
+
+  post(
+    call('list'),
+    {
+      ...contracts.store.query,
+      city_id: ids,
+      contract_sign_times: orNum(),
+      start_date_from: orDate,
+      start_date_to: orDate,
+      end_date_from: orDate,
+      end_date_to: orDate,
+      sign_date_start: orDate,
+      sign_date_end: orDate,
+    },
+    (me, { city_id, contract_sign_times, employee_status, ...query }) => {
+      const { data, ...page } = contracts.store.list(me, {
+        ...query,
+        is_present: 1,
+        contract_status: HOLDS,
+        employee_status: employee_status.length ? employee_status : ON_THE_JOB,
+        staff_id: worksIn(me, city_id),
+        num: contract_sign_times || '',
+        start_date: { from: query.start_date_from, to: query.start_date_to },
+        end_date: { from: query.end_date_from, to: query.end_date_to },
+        contract_signing_date: { from: query.sign_date_start, to: query.sign_date_end },
+      })
+      const named = contracts.named(me)
+      const requestOf = requests(me, data)
+      const files = new Map(
+        employees.files
+          .all(me, { staff_id: data.map((one) => one.staff_id) })
+          .map((one) => [one.staff_id, one]),
+      )
+      const senders = db
+        .prepare<[number], number>('SELECT DISTINCT admin_user_id FROM contracts WHERE customer_id = ?')
+        .pluck()
+        .all(me.customer_id)
+      return {
+        list: {
+          ...page,
+          data: data.map((contract) => {
+            const { id_card = '', mobile = contract.mobile } = files.get(contract.staff_id) ?? {}
+            return { ...named(contract), ...requestOf(contract.staff_id), id_card, mobile }
+          }),
+        },
+        admin_user_list: senders.flatMap((admin_user_id) => {
+          const name = people.staff(admin_user_id)?.real_name
+          return name ? { admin_user_id, name } : []
+        }),
+        ...filters(me),
+      }
+    },
+  )
+
+  /** Those who work here without a contract that holds; perhaps only those who once had one, or never. */
+  function without({ customer_id }: Member, situation: number, company: number) {
+    const last = [
+      ...(situation === 1 ? ['c.id IS NULL'] : situation === 2 ? ['c.id IS NOT NULL'] : []),
+      ...(company ? ['c.customer_contract_company_id = @company'] : []),
+    ]
+    return db
+      .prepare<[object], number>(
+        `SELECT s.staff_id FROM staff s LEFT JOIN contracts c ON c.staff_id = s.staff_id AND c.is_present = 1
+         WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT}
+           AND ifnull(c.contract_status, 0) NOT IN (${HOLDS.join()})
+           ${last.map((condition) => `AND ${condition}`).join(' ')}`,
+      )
+      .pluck()
+      .all({ customer_id, company })
+  }
+  get(
+    call('unsignedContractList'),
+    {
+      ...paging,
+      ...employeeQuery,
+      customer_contract_company_id: orNum(),
+      city_id: ids,
+      contract_sign_situation: orNum(),
+    },
+    (me, { customer_contract_company_id: company, city_id, contract_sign_situation, ...query }) => {
+      employees.takeIn(me)
+      const there = worksIn(me, city_id)
+      const unsigned = without(me, contract_sign_situation, company)
+      const { data, ...page } = employees.files.list(me, {
+        ...query,
+        staff_id: there ? unsigned.filter((one) => there.includes(one)) : unsigned,
+      })
+      const named = contracts.named(me)
+      const last = new Map(
+        contracts.store
+          .all(me, { staff_id: data.map(({ staff_id }) => staff_id), is_present: 1 })
+          .map((contract) => [contract.staff_id, named(contract)]),
+      )
+      const requestOf = requests(me, data)
+      const row = (employee: (typeof data)[number]) => {
+        const { staff_id, real_name, avatar, mobile, code, department, post, entry_time } = employee
+        const { employeeType, employeeStatus, work_city_cns } = employee
+        const [work_province_cn = '', work_city_cn = '', work_area_cn = ''] = work_city_cns
+        const { job_id, job_name } = known.placeOf(me, employee)
+        const lastContract = last.get(staff_id) ?? null
+        const { start_date = '', end_date = '', contract_signing_date = '' } = lastContract ?? {}
+        return {
+          ...{ staff_id, real_name, avatar, mobile, code, department, post, entry_time },
+          ...{ employeeType, employeeStatus, work_province_cn, work_city_cn, work_area_cn },
+          job: { job_id, job_name },
+          lastContract,
+          contract_sign_situation: lastContract ? 2 : 1,
+          ...{ start_date, end_date, contract_signing_date },
+          ...requestOf(staff_id),
+        }
+      }
+      return { list: { ...page, data: data.map(row) } satisfies Page<unknown>, ...filters(me) }
+    },
+  )
+
+  interface Counted {
+    depart_id: number
+    employees_num: number
+    signed_num: number
+    unsigned_num: number
+    about_to_end_num: number
+  }
+  post(call('contractGeneralSituation'), {}, ({ customer_id }) => {
+    for (const kind of ['contracts', PEOPLE, DEPARTMENTS]) service.changes.read(customer_id, kind)
+    const end_date_start = clock.today()
+    const end_date_end = addDays(end_date_start, SOON)
+    const counted = db
+      .prepare<[object], Counted>(
+        `SELECT s.depart_id, count(*) AS employees_num, count(c.id) AS signed_num,
+           count(*) - count(c.id) AS unsigned_num,
+           ifnull(sum(c.end_date BETWEEN @end_date_start AND @end_date_end), 0) AS about_to_end_num
+         FROM staff s LEFT JOIN contracts c
+           ON c.staff_id = s.staff_id AND c.is_present = 1 AND c.contract_status IN (${HOLDS.join()})
+         WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT} GROUP BY 1`,
+      )
+      .all({ customer_id, end_date_start, end_date_end })
+    const nobody = { employees_num: 0, signed_num: 0, unsigned_num: 0, about_to_end_num: 0 }
+    return {
+      end_date_start,
+      end_date_end,
+      list: people.departments(customer_id).map(({ depart_id, parent_id, depart_name }) => ({
+        ...{ depart_id, parent_id, depart_name },
+        ...nobody,
+        ...counted.find((one) => one.depart_id === depart_id),
+      })),
+    }
+  })
+}
