@@ -239,12 +239,10 @@ export function openContracts(house: House, employees: Employees) {
     sent.map((file) => files.keep('contracts', file, me.staff_account_id).path)
   const form = { ...written, contract_no: must('请输入合同编号'), contract_annex: orText() }
   /** A file is to say more of a contract than is known of some old ones. */
-  function checkWhole({
-    contract_type,
-    start_date,
-    end_date,
-    customer_contract_company_id,
-  }: Omit<Whole, 'contract_annex'>) {
+  function checkWhole(
+    contract: Pick<Whole, keyof Dates & keyof typeof written> & { customer_contract_company_id: number },
+  ) {
+    const { contract_type, start_date, end_date, customer_contract_company_id } = contract
     if (!start_date || (!end_date && !isOpenEnded(contract_type))) refuse('请选择日期')
     if (!customer_contract_company_id) refuse('请选择合同签约公司')
   }

@@ -50,7 +50,10 @@ export type RecentHire = Pick<
 
 const is = (value: Id | undefined, code: number) => value !== undefined && Number(value) === code
 /** Nothing about him changes while others decide whether he comes. */
-export const isLocked = ({ approval_status, staffApproval }: Hire) =>
+export const isLocked = ({
+  approval_status,
+  staffApproval,
+}: Pick<Hire, 'approval_status' | 'staffApproval'>) =>
   is(approval_status, 1) && is(staffApproval?.approval_status, ApprovalStatus.running)
 export const isRefused = ({ staffApproval }: Hire) =>
   is(staffApproval?.approval_status, ApprovalStatus.refused)

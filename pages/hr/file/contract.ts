@@ -47,44 +47,52 @@ function follow(contract: Contract) {
   contract.contract_status = contractStatusFromDates(contract) ?? contract.contract_status
 }
 
-export function contractFields(lists: HrLists | undefined): Field<Contract>[] {
+/** What is wrong with its days, if anything. */
+export const inOrder =
+  (fault: string) =>
+  (_: unknown, { start_date, end_date }: Contract) =>
+    start_date && end_date && start_date >= end_date ? fault : undefined
+
+/** What every form about contracts asks for. */
+export function contractParts<C extends Contract = Contract>(lists: HrLists | undefined) {
   const { companies, dictionary } = hrOptions(lists)
-  const inOrder = (_: unknown, { start_date, end_date }: Contract) =>
-    start_date && end_date && start_date >= end_date ? '合同开始时间要小于合同结束时间' : undefined
-  return [
-    text('contract_no', '合同编号', { required: true }),
-    choice<Contract>('contract_type', '合同类型', dictionary('合同类型', 17), {
+  return {
+    number: text<C>('contract_no', '合同编号', { required: true }),
+    type: choice<C>('contract_type', '合同类型', dictionary('合同类型', 17), {
       required: true,
       changed: (contract) =>
         isOpenEnded(contract) && Object.assign(contract, { end_date: '', contract_period: '' }),
       show: ({ contractType }) => contractType?.title ?? '',
     }),
-    date<Contract>('start_date', '合同开始日期', { required: '请选择日期', changed: follow }),
-    date<Contract>('end_date', '合同结束日期', {
+    begin: date<C>('start_date', '合同开始日期', { required: '请选择日期', changed: follow }),
+    end: date<C>('end_date', '合同结束日期', {
       required: '请选择日期',
       when: (contract) => !isOpenEnded(contract),
-      check: inOrder,
+      check: inOrder('合同开始时间要小于合同结束时间'),
       changed: follow,
     }),
-    choice('customer_contract_company_id', '合同签约公司', companies, {
+    company: choice<C>('customer_contract_company_id', '合同签约公司', companies, {
       required: true,
       placeholder: '请选择签约公司',
       show: ({ customerContractCompany: company }) => company?.company_name ?? '',
     }),
-    date('contract_signing_date', '合同签订日期'),
-    choice('contract_status', '合同状态', dictionary('合同状态', 19), {
+    signed: date<C>('contract_signing_date', '合同签订日期'),
+    state: choice<C>('contract_status', '合同状态', dictionary('合同状态', 19), {
       disabled: (contract) => contractStatusFromDates(contract) !== undefined,
       show: ({ contractStatus }) => contractStatus?.title ?? '',
     }),
-    choice<Contract>('contract_period', '合同期限', dictionary('合同期限', 18), {
+    period: choice<C>('contract_period', '合同期限', dictionary('合同期限', 18), {
       disabled: isOpenEnded,
       show: ({ contractPeriod }) => contractPeriod?.title ?? '',
     }),
-    yesNo('is_expiration_reminder', '是否到期提醒'),
-    notes('contract_remarks', '合同备注', { placeholder: '' }),
-    files('contract_annex', '合同附件', { accept: 'image/*, .doc, .docx, .pdf', max: 9, upload: hold }),
-  ]
+    reminder: yesNo<C>('is_expiration_reminder', '是否到期提醒'),
+    remarks: notes<C>('contract_remarks', '合同备注', { placeholder: '' }),
+  }
 }
+export const contractFields = (lists: HrLists | undefined): Field<Contract>[] => [
+  ...Object.values(contractParts(lists)),
+  files('contract_annex', '合同附件', { accept: 'image/*, .doc, .docx, .pdf', max: 9, upload: hold }),
+]
 
 /** Its files as the form shows them; the service knows them by where they lie. */
 export const contractOf = ({

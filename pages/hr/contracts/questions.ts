@@ -1,0 +1,150 @@
+import type { Id } from '@bridge'
+import { shallowRef } from 'vue'
+import type { HrLists } from '@/core/api/records.ts'
+import type { ServiceReply } from '@/core/http.ts'
+import { askFields } from '@/kit/dialogs/ask-fields.ts'
+import { choice, date, type Field, person, radio } from '@/kit/form/fields.ts'
+import { hrOptions } from '@/kit/form/hr-options.ts'
+import { mapReply } from '@/kit/form/record.ts'
+import { type Contract, contractParts, inOrder, isOpenEnded } from '../file/contract.ts'
+import * as api from './api.ts'
+
+/** What is asked about contracts, each in a dialog that answers once the service has taken it. */
+
+/** How long a new contract is to be, and from when on. */
+export interface Term {
+  contract_type: number | ''
+  contract_period: Id
+  start_date_type: Id
+  start_date: string
+}
+const STARTS = [
+  { value: 1, label: '按固定日期' },
+  { value: 2, label: '按上份合同结束日期' },
+]
+function askTerm(title: string, send: (term: Term) => Promise<ServiceReply<unknown>>) {
+  const lists = shallowRef<HrLists>()
+  return askFields({
+    title,
+    width: 580,
+    note: '选择合同期限和合同开始日期，系统将帮您自动计算合同结束时间',
+    fields() {
+      const { dictionary } = hrOptions(lists.value)
+      return [
+        choice<Term>('contract_type', '合同类型', dictionary('合同类型'), {
+          required: '请选择类型',
+          changed: (term) => isOpenEnded(term) && Object.assign(term, { contract_period: '' }),
+        }),
+        choice<Term>('contract_period', '合同期限', dictionary('合同期限'), {
+          disabled: isOpenEnded,
+          check: (period, term) => (period || isOpenEnded(term) ? undefined : '请选择合同期限'),
+        }),
+        radio<Term>('start_date_type', '开始方式', STARTS),
+        date<Term>('start_date', '合同开始时间', {
+          required: '请选择日期',
+          when: ({ start_date_type }) => Number(start_date_type) === 1,
+        }),
+      ]
+    },
+    load: async () =>
+      mapReply(await api.fetchBatchRenewSignContractForm(), (data): Partial<Term> => {
+        lists.value = data
+        return { start_date_type: 1 }
+      }),
+    send,
+    ok: '续签合同成功',
+  })
+}
+const titled = (title: string, { length }: unknown[]) => (length > 1 ? `批量${title}` : title)
+export const renewContracts = (staff_contract_id: Id[]) =>
+  askTerm(titled('续签合同', staff_contract_id), (term) =>
+    api.batchRenewSignContract({ ...term, staff_contract_id }),
+  )
+export const signContracts = (staff_id: Id[]) =>
+  askTerm('批量续签合同', (term) => api.batchSignContract({ ...term, staff_id }))
+
+interface End {
+  contract_dimission_date: string
+}
+export const endContracts = (staff_contract_id: Id[]) =>
+  askFields({
+    title: titled('解除合同', staff_contract_id),
+    width: 580,
+    note: '此功能只修改合同记录状态，请先与员工解除合同，再进行此操作',
+    fields: [date<End>('contract_dimission_date', '解除合同时间', { required: '请选择日期' })],
+    send: (end: End) => api.batchDimissionContract({ ...end, staff_contract_id }),
+    ok: '解除合同成功',
+  })
+
+export const changeContractType = (staff_contract_id: Id[], lists: HrLists | undefined) =>
+  askFields({
+    title: '调整合同类型',
+    fields: [
+      choice<Pick<Term, 'contract_type'>>(
+        'contract_type',
+        '调整合同类型',
+        hrOptions(lists).dictionary('合同类型'),
+        { required: '请选择合同类型' },
+      ),
+    ],
+    send: ({ contract_type }: Pick<Term, 'contract_type'>) =>
+      api.batchChangeContractType({ staff_contract_id, contract_type }),
+    ok: '调整合同类型成功',
+  })
+
+/** One that was signed on paper, as far as it is known. */
+type Paper = Contract & { staff_id: Id; depart_name: string }
+function paperFields(lists: HrLists | undefined, wrongDays: string): Field<Paper>[] {
+  const parts = contractParts<Paper>(lists)
+  return [
+    { ...parts.number, required: false },
+    { ...parts.type, required: '请选择类型', placeholder: '请选择类型' },
+    parts.period,
+    { ...parts.begin, required: false },
+    { ...parts.end, required: false, when: undefined, disabled: isOpenEnded, check: inOrder(wrongDays) },
+    parts.state,
+    { ...parts.company, label: '合同公司', required: false, placeholder: '请选择合同公司' },
+    parts.signed,
+    parts.reminder,
+    parts.remarks,
+  ]
+}
+/** Enters a contract for somebody who is picked first. */
+export function enterContract() {
+  const lists = shallowRef<HrLists>()
+  return askFields({
+    title: '新增合同信息',
+    width: 620,
+    fields: () => [
+      person<Paper>('staff_id', '选择员工', {
+        title: '选择员工',
+        placeholder: '请选择员工',
+        named: 'depart_name',
+        required: '员工姓名不能为空',
+      }),
+      ...paperFields(lists.value, '合同开始日期要小于合同结束日期'),
+    ],
+    load: async () =>
+      mapReply(await api.fetchCreateContractForm(), (data): Partial<Paper> => {
+        lists.value = data
+        return {}
+      }),
+    send: (contract: Paper) => api.createContract(contract),
+    ok: '新增成功',
+  })
+}
+export function editContract(staff_contract_id: Id) {
+  const lists = shallowRef<HrLists>()
+  return askFields({
+    title: '编辑合同信息',
+    width: 620,
+    fields: () => paperFields(lists.value, '合同结束日期要大于合同开始日期'),
+    load: async () =>
+      mapReply(await api.fetchEditContractForm({ staff_contract_id }), ({ info, ...others }) => {
+        lists.value = others
+        return info as Partial<Paper>
+      }),
+    send: (contract: Paper) => api.editContract({ ...contract, staff_contract_id }),
+    ok: '编辑成功',
+  })
+}

@@ -1,0 +1,99 @@
+import type { Id } from '@bridge'
+import { choice, type Field } from '@/kit/form/fields.ts'
+import type { HrOptions } from '@/kit/form/hr-options.ts'
+import type { Column } from '@/kit/list/columns.ts'
+import { dayOf, everybody, peopleFilters, type PeopleQuery, type SignedContract } from './signed.ts'
+
+/** An employee without a contract that holds, and the last one that he had, if any. */
+export interface Unsigned extends Pick<
+  SignedContract,
+  | 'staff_id'
+  | 'real_name'
+  | 'avatar'
+  | 'department'
+  | 'employeeType'
+  | 'employeeStatus'
+  | 'approval_status'
+  | 'staffApproval'
+> {
+  code: string
+  post?: { post_name: string } | null
+  job?: { job_name: string } | null
+  entry_time: string
+  work_province_cn: string
+  work_city_cn: string
+  work_area_cn: string
+  contract_sign_situation: Id
+  lastContract: Pick<
+    SignedContract,
+    'contract_no' | 'contractType' | 'contractPeriod' | 'customerContractCompany'
+  > | null
+  start_date: string
+  end_date: string
+  contract_signing_date: string
+}
+export const hasSigned = ({ contract_sign_situation }: Unsigned) => Number(contract_sign_situation) === 2
+
+export interface UnsignedQuery extends PeopleQuery {
+  contract_sign_situation: Id
+}
+export const all = (): UnsignedQuery => ({ ...everybody(), contract_sign_situation: '' })
+export const furtherFilters = (options: HrOptions): Field<UnsignedQuery>[] => [
+  ...peopleFilters<UnsignedQuery>(options),
+  choice('contract_sign_situation', '合同签订情况', [
+    { value: 1, label: '从未签订' },
+    { value: 2, label: '未续签' },
+  ]),
+]
+
+const company = ({ lastContract }: Unsigned) => lastContract?.customerContractCompany?.company_name ?? ''
+export const columns: Column<Unsigned>[] = [
+  { key: 'real_name', label: '姓名', width: 130, fixed: 'left' },
+  { key: 'code', label: '工号', width: 90 },
+  { key: 'department', label: '部门', width: 130, text: (row) => row.department?.depart_name ?? '' },
+  { key: 'post', label: '岗位', width: 120, text: (row) => row.post?.post_name ?? '' },
+  { key: 'job', label: '职务', width: 90, text: (row) => row.job?.job_name ?? '' },
+  { key: 'employeeType', label: '员工性质', width: 90, text: (row) => row.employeeType?.title ?? '' },
+  { key: 'employeeStatus', label: '员工状态', width: 90, text: (row) => row.employeeStatus?.title ?? '' },
+  { key: 'entry_time', label: '入职日期', width: 110, text: (row) => dayOf(row.entry_time) },
+  {
+    key: 'work_province_cn',
+    label: '工作城市',
+    width: 180,
+    text: (row) =>
+      row.work_province_cn && [row.work_province_cn, row.work_city_cn, row.work_area_cn].join('/'),
+  },
+  {
+    key: 'contract_sign_situation',
+    label: '合同签订情况',
+    width: 110,
+    text: (row) => (hasSigned(row) ? '未续签' : '从未签订'),
+  },
+  {
+    key: 'lastContract',
+    label: '上份合同编号',
+    width: 130,
+    text: ({ lastContract }) => lastContract?.contract_no ?? '',
+  },
+  {
+    key: 'lastContract',
+    label: '上份合同类型',
+    width: 150,
+    text: ({ lastContract }) => lastContract?.contractType?.title ?? '',
+  },
+  {
+    key: 'lastContract',
+    label: '上份合同期限',
+    width: 110,
+    text: ({ lastContract }) => lastContract?.contractPeriod?.title ?? '',
+  },
+  { key: 'start_date', label: '上份合同开始日期', width: 135, text: (row) => dayOf(row.start_date) },
+  { key: 'end_date', label: '上份合同结束日期', width: 135, text: (row) => dayOf(row.end_date) },
+  {
+    key: 'contract_signing_date',
+    label: '上份合同签订日期',
+    width: 135,
+    text: (row) => dayOf(row.contract_signing_date),
+  },
+  { key: 'lastContract', label: '上份合同签约公司', width: 180, text: company },
+]
