@@ -56,6 +56,9 @@ export const overtimeLines = (value: readonly OvertimeDay[]) =>
     ].join('，')
   })
 
+/** Every minute around the shift counts. */
+const AT_ONCE = { start_time_of_overtime: 0, before_less: 0, after_less: 0 }
+
 /** How a company counts overtime, and what it gives for it. */
 export function openOvertimeRules(house: Pick<House, 'service' | 'people'>) {
   const rules = records(house, 'overtime_rules', {
@@ -76,6 +79,7 @@ export function openOvertimeRules(house: Pick<House, 'service' | 'people'>) {
       const value = [1, 2, 3].map((overtime_mode) => ({
         overtime_mode,
         overtime_change: OvertimeChange.chosen,
+        ...(overtime_mode === OvertimeMode.workday && AT_ONCE),
       }))
       for (const { customer_id } of house.people.companies())
         rules.add(
