@@ -4,7 +4,7 @@ import { type Member, refuse } from '../frame.ts'
 import { choiceTitle } from '../ground/dictionaries.ts'
 import { regionNames } from '../ground/regions.ts'
 import { ids, must, num, orDate, orNum, orText, text } from '../input.ts'
-import { LEFT } from '../people/directory.ts'
+import { LEAVING, LEFT } from '../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from './contracts.ts'
 import type { CustomFields, Part as CompanyPart } from './custom-fields.ts'
@@ -231,6 +231,12 @@ export function staffFile(
         if (!status.entry_time) refuse('请选择日期')
         if (status.employee_status === LEFT && !status.dimission_reason) refuse('请选择离职原因')
         if (status.employee_status === LEFT && !status.dimission_time) refuse('请选择离职日期')
+        // A resignation has its day, its reason and its heirs; who is gone at once needs none.
+        const before = employees.one(me, staff_id).employee_status
+        if (status.employee_status !== before && status.employee_status === LEAVING)
+          refuse('请在“离职管理”中办理离职')
+        if (status.employee_status !== before && before === LEAVING && status.employee_status !== LEFT)
+          refuse('请在“离职管理”中放弃离职')
         employees.change(me, staff_id, status)
       },
     ),

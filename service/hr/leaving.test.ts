@@ -118,6 +118,11 @@ it('leaves everything as it was when a resignation is given up or refused', asyn
   const giveUp = (employee_status: number) =>
     personnel.post(call('giveUpDimission'), { staff_id, employee_status })
   expect((await giveUp(0)).msg).toBe('请选择员工状态')
+  const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
+    info: object
+  }
+  const stay = { ...info, method: 2, staff_id, employee_status: 53 }
+  expect((await personnel.post('desktop/hr.Staff/modify', stay)).msg).toBe('请在“离职管理”中放弃离职')
   expect((await giveUp(53)).code).toBe(200)
   expect(await names('waitList')).toEqual([])
   to('2026-04-02')

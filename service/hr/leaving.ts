@@ -7,15 +7,14 @@ import { type Page, paging } from '../ground/pages.ts'
 import { writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../input.ts'
-import { LEFT, PROBATION } from '../people/directory.ts'
+import { LEAVING, LEFT, PROBATION, REGULAR } from '../people/directory.ts'
 import { Registration } from './candidate-fields.ts'
 import type { Candidates } from './candidates.ts'
 import type { Employees } from './employees.ts'
 import type { PeopleKnown } from './people-known.ts'
-import { contractEnds, LEAVING, resignationFields, type Resignations } from './resignations.ts'
+import { contractEnds, resignationFields, type Resignations } from './resignations.ts'
 import type { Settings } from './settings.ts'
 
-const REGULAR = 53
 const BLACKLIST: Record<number, string> = { 1: '加入黑名单', 2: '不加入黑名单' }
 const INHERITED = '离职生效后，待处理的审批、管理权限、组织负责人、考勤负责人及排班等由继承人接手'
 

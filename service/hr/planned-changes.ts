@@ -2,13 +2,11 @@ import { unknown } from 'valibot'
 import type { House } from '../house.ts'
 import { records } from '../ground/records.ts'
 import { num, orDate, orNum, orText } from '../input.ts'
-import { LEFT, PROBATION } from '../people/directory.ts'
+import { LEFT, PROBATION, REGULAR } from '../people/directory.ts'
 import { addDays } from './dates.ts'
 import type { EmployeeChanges, Employees } from './employees.ts'
 
 type Reader = Parameters<Employees['one']>[0]
-
-const REGULAR = 53
 
 /** `void`: by its day there was nothing left to change. `over`: it was for a time, which has passed. */
 type State = 'waiting' | 'done' | 'void' | 'over'

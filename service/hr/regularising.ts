@@ -7,14 +7,12 @@ import { employeeQuery } from '../ground/employees.ts'
 import { paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../input.ts'
-import { PROBATION } from '../people/directory.ts'
+import { PROBATION, REGULAR } from '../people/directory.ts'
 import { BECOMES_REGULAR, type Changes, ChangeStatus } from './changes.ts'
 import { isDay, lengthBetween } from './dates.ts'
 import type { Employee, Employees } from './employees.ts'
 import type { PeopleKnown } from './people-known.ts'
 import type { Settings } from './settings.ts'
-
-const REGULAR = 53
 
 /** People on probation, and how they become regular employees. */
 export function regularising(

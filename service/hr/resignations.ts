@@ -6,7 +6,7 @@ import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { json, num, orDate, orNum, orText } from '../input.ts'
 import type { Duty } from '../people/departures.ts'
-import { LEFT, PROBATION, type Staff } from '../people/directory.ts'
+import { LEAVING, LEFT, PROBATION, type Staff } from '../people/directory.ts'
 import { type Contracts, ContractState } from './contracts.ts'
 import { lengthBetween } from './dates.ts'
 import type { EmployeeChanges, Employees } from './employees.ts'
@@ -14,8 +14,6 @@ import type { PeopleKnown } from './people-known.ts'
 import type { Planned } from './planned-changes.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
-
-export const LEAVING = 54
 
 /** Who takes over what, in this order: who has become the head decides on what was his people's own. */
 export const RECEIVERS = {

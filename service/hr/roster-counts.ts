@@ -1,9 +1,8 @@
 import type { House } from '../house.ts'
-import { LEFT, PROBATION } from '../people/directory.ts'
+import { LEAVING, LEFT, PROBATION } from '../people/directory.ts'
 import { addDays } from './dates.ts'
 
 const TYPES = [43, 44, 45, 46, 47, 48]
-const LEAVING = 54
 /** How far ahead the cards of coming events look. */
 export const SOON = 30
 

@@ -79,6 +79,9 @@ export interface Away {
 }
 
 export const PROBATION = 52
+export const REGULAR = 53
+/** He has resigned, and works until his last day. */
+export const LEAVING = 54
 /** Who left keeps his record, so that old messages and approvals still have a name. */
 export const LEFT = 55
 

@@ -23,7 +23,8 @@ const LEFT = 55
 const hasLeft = ({ employee_status }: Employment) => Number(employee_status) === LEFT
 
 export function employmentFields(form: StaffForm | undefined): Field<Employment>[] {
-  const options = hrOptions(form)
+  // Of newcomers the form only knows how they can begin.
+  const options = hrOptions({ ...form, employee_status_list: undefined })
   const probations = options.dictionary('试用时间')
   const { entryChanged, probationChanged } = formalDateSteps(probations, form?.personnel_rules_setting)
   return [

@@ -6,12 +6,11 @@ import { employeeRow } from '../../ground/employees.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, num, orNum, orText } from '../../input.ts'
-import { PROBATION, type Staff } from '../../people/directory.ts'
+import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { type Amount, amountIn, amounts, itemName, LEVELS, totalOf, yuan } from './items.ts'
 import { isDay } from '../dates.ts'
 import { openTemplates } from './templates.ts'
 
-const REGULAR = 53
 /** The reason for what somebody begins with. */
 const FIRST_SALARY = 172
 
