@@ -1,3 +1,6 @@
+import ExcelJS from 'exceljs'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { people, Service, until } from './client.ts'
 
@@ -92,4 +95,15 @@ it('is designed, half written, gone on with, sent, read, praised and answered', 
   await head.getByText('规则创建人').waitFor()
   await head.waitForTimeout(500)
   await client.screenshot(head, 'journal-cycle')
+
+  await head.getByRole('button', { name: '通知填写' }).click()
+  await head.getByText('发送填写通知').click()
+  await head.getByText('操作成功').waitFor()
+  await head.getByRole('button', { name: '导出结果' }).click()
+  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
+  await head.getByText('文件保存成功').waitFor()
+  const [file] = readdirSync(client.downloads).filter((name) => name.startsWith('项目周报'))
+  const book = new ExcelJS.Workbook()
+  await book.xlsx.readFile(join(client.downloads, file!))
+  expect(JSON.stringify(book.worksheets[0]!.getSheetValues())).toContain('完成了一半')
 })
