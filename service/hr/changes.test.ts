@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { PROBATION } from '../people/directory.ts'
 import { openTestHouse } from '../testing.ts'
+import { openSettings } from './settings.ts'
 
 interface Row {
   staff_abnormal_record_id: number
@@ -44,6 +45,11 @@ it('moves people on their day, lends them for a time, and takes back what has no
 
   expect((await move({})).msg).toBe('操作成功')
   expect(await state()).toBe('待生效')
+  const remove = async () =>
+    personnel.post('desktop/hr.StaffAbnormalRecord/delete', {
+      staff_abnormal_record_id: [(await changes())[0]!.staff_abnormal_record_id],
+    })
+  expect((await remove()).msg).toBe('萧逸辰的异动尚未生效，请先撤销')
   expect((await revoke()).msg).toBe('撤销成功')
   expect(await state()).toBe('已撤销')
   to('2026-03-15')
@@ -88,6 +94,13 @@ it('moves people on their day, lends them for a time, and takes back what has no
   })
   expect(await state()).toBe('审批未通过')
   expect(about(27).depart_id).toBe(elsewhere)
+  const count = (await changes()).length
+  expect((await remove()).msg).toBe('删除成功')
+  expect(await changes()).toHaveLength(count - 1)
+
+  // A company may want consent to every change.
+  openSettings(house).set(about(5).customer_id, 'approval of changes', 1)
+  expect((await move({ change_department: home })).msg).toBe('异动需要审批')
 })
 
 it('makes several people regular at once, each on his day, and can cancel it before', async () => {
