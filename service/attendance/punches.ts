@@ -39,8 +39,13 @@ export function openPunches(house: House) {
 
   /** Now and then everybody has forgotten one. */
   function firstMisses() {
+    const plans = new Map(
+      people
+        .companies()
+        .map(({ customer_id }) => [customer_id, attendance.groups.plans({ customer_id, staff_id: 0 })]),
+    )
     for (const [index, staff] of people.everybody().entries()) {
-      const days = attendance.days(staff)
+      const days = (date: string) => plans.get(staff.customer_id)!.on(staff.staff_id, date)
       const worked = Array.from({ length: 30 }, (_, ago) =>
         clock.stamp(clock.now() - (ago + 1) * DAY).slice(0, 10),
       ).filter((date) => days(date).shift)
