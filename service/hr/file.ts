@@ -71,6 +71,13 @@ export function staffFile(
   const { get, post } = service.for('staff_roster')
   const today = () => service.clock.today()
 
+  /** In words; for who has left it is over. */
+  const lengthOfService = (employee: Employee) =>
+    lengthBetween(
+      employee.company_age_start_time || employee.entry_time,
+      (employee.employee_status === LEFT && employee.dimission_time) || today(),
+    )
+
   function jobPart(me: Member, employee: Employee) {
     const [work_province = 0, work_city = 0, work_area = 0] = employee.work_city_ids.map(Number)
     const [work_province_cn, work_city_cn, work_area_cn] = employee.work_city_cns
@@ -85,7 +92,7 @@ export function staffFile(
       info: {
         ...{ work_province, work_city, work_area, work_province_cn, work_city_cn, work_area_cn },
         probation_type_cn: choiceTitle('试用时间', employee.probation_type),
-        si_ling: lengthBetween(employee.company_age_start_time || employee.entry_time, today()),
+        si_ling: lengthOfService(employee),
       },
       contract_list,
       ...lists,
@@ -117,7 +124,7 @@ export function staffFile(
   /** Who he is at a glance, and how he came that far. */
   function overview(me: Member, employee: Employee) {
     const { info } = personPart(me, employee)
-    const si_ling = lengthBetween(employee.company_age_start_time || employee.entry_time, today())
+    const si_ling = lengthOfService(employee)
     return {
       info: {
         ...info,
