@@ -25,22 +25,17 @@ function open() {
   async function overview() {
     const { data } = await post('contractGeneralSituation', {})
     const { list, ...window } = data as { list: Department[]; end_date_start: string; end_date_end: string }
-    const sum = (key: keyof Department) => list.reduce((total, one) => total + one[key], 0)
-    return {
-      list,
-      window,
-      signed: sum('signed_num'),
-      unsigned: sum('unsigned_num'),
-      ending: sum('about_to_end_num'),
-    }
+    const [company] = list
+    const { signed_num: signed, unsigned_num: unsigned, about_to_end_num: ending } = company!
+    return { list, window, signed, unsigned, ending }
   }
   return { house, post, signed, unsigned, overview }
 }
 
 it('counts in each department what its lists show', async () => {
   const { signed, unsigned, overview } = open()
-  const { list, window } = await overview()
-  expect(list.some(({ about_to_end_num: ending }) => ending > 0)).toBe(true)
+  const { list, window, ending } = await overview()
+  expect(ending).toBeGreaterThan(0)
   for (const { depart_id, ...counted } of list) {
     const where = { depart_id: [depart_id] }
     const soon = { end_date_from: window.end_date_start, end_date_to: window.end_date_end }
@@ -93,7 +88,7 @@ it('renews a contract that runs out, and ends one', async () => {
   expect(await overview()).toMatchObject({ signed: before.signed, ending: before.ending })
   expect(await end(old!, house.service.clock.today())).toMatchObject({ code: 200 })
   expect(await overview()).toMatchObject({ signed: before.signed - 1, unsigned: before.unsigned + 1 })
-  const { data } = await unsigned({ contract_sign_situation: 2 })
+  const { data } = await unsigned({ contract_sign_situation: 2, search_value: old!.real_name })
   expect(data).toMatchObject([
     { staff_id: old!.staff_id, lastContract: { staff_contract_id: renewed!.staff_contract_id } },
   ])

@@ -16,6 +16,8 @@ import { SOON } from './roster-counts.ts'
 const ON_THE_JOB = [52, 53, 54]
 const HOLDS = [ContractState.running, ContractState.notBegun]
 
+const COUNTS = ['employees_num', 'signed_num', 'unsigned_num', 'about_to_end_num'] as const
+
 /** Who has a contract, who hasn't, and how many they are in each department. */
 export function contractLists(
   house: House,
@@ -65,6 +67,13 @@ export function contractLists(
           .pluck()
           .all(me.customer_id, city.at(-1)!)
       : ''
+  /** With those below them, which come after them. */
+  function departments(me: Member, chosen: number[]) {
+    const found = new Set(chosen)
+    for (const { depart_id, parent_id } of people.departments(me.customer_id))
+      if (found.has(parent_id)) found.add(depart_id)
+    return [...found]
+  }
   const filters = (me: Member) =>
     options.dropDown(
       me,
@@ -92,6 +101,7 @@ export function contractLists(
     (me, { city_id, contract_sign_times, employee_status, ...query }) => {
       const { data, ...page } = contracts.store.list(me, {
         ...query,
+        depart_id: departments(me, query.depart_id),
         is_present: 1,
         contract_status: HOLDS,
         employee_status: employee_status.length ? employee_status : ON_THE_JOB,
@@ -160,6 +170,7 @@ export function contractLists(
       const unsigned = without(me, contract_sign_situation, company)
       const { data, ...page } = employees.files.list(me, {
         ...query,
+        depart_id: departments(me, query.depart_id),
         staff_id: there ? unsigned.filter((one) => there.includes(one)) : unsigned,
       })
       const named = contracts.named(me)
@@ -190,13 +201,7 @@ export function contractLists(
     },
   )
 
-  interface Counted {
-    depart_id: number
-    employees_num: number
-    signed_num: number
-    unsigned_num: number
-    about_to_end_num: number
-  }
+  type Counted = Record<(typeof COUNTS)[number] | 'depart_id', number>
   post(call('contractGeneralSituation'), {}, ({ customer_id }) => {
     for (const kind of ['contracts', PEOPLE, DEPARTMENTS]) service.changes.read(customer_id, kind)
     const end_date_start = clock.today()
@@ -211,15 +216,16 @@ export function contractLists(
          WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT} GROUP BY 1`,
       )
       .all({ customer_id, end_date_start, end_date_end })
-    const nobody = { employees_num: 0, signed_num: 0, unsigned_num: 0, about_to_end_num: 0 }
-    return {
-      end_date_start,
-      end_date_end,
-      list: people.departments(customer_id).map(({ depart_id, parent_id, depart_name }) => ({
-        ...{ depart_id, parent_id, depart_name },
-        ...nobody,
-        ...counted.find((one) => one.depart_id === depart_id),
-      })),
+    const list = people.departments(customer_id).map(({ depart_id, parent_id, depart_name }) => ({
+      ...{ depart_id, parent_id, depart_name },
+      ...{ employees_num: 0, signed_num: 0, unsigned_num: 0, about_to_end_num: 0 },
+      ...counted.find((one) => one.depart_id === depart_id),
+    }))
+    // Each counts those below it, which come after it.
+    for (const one of list.toReversed()) {
+      const above = list.find(({ depart_id }) => depart_id === one.parent_id)
+      if (above) for (const name of COUNTS) above[name] += one[name]
     }
+    return { end_date_start, end_date_end, list }
   })
 }

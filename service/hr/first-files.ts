@@ -1,6 +1,6 @@
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
-import { addMonths, yearsBetween } from './dates.ts'
+import { addDays, addMonths, yearsBetween } from './dates.ts'
 
 const HOMES: [ids: number[], names: string[], road: string][] = [
   [[320000, 320500, 320506], ['江苏省', '苏州市', '吴中区'], '东吴北路'],
@@ -19,6 +19,9 @@ const JOBS: [part: string, job: string][] = [
   ['经理', '经理'],
   ['主管', '主管'],
 ]
+
+/** Not all contracts are in order: one has run out, another soon will, so many days from now. */
+const ENDS: Record<number, number> = { 31: 12, 32: -40 }
 
 const WEIGHTS = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2]
 /** Well-formed, of a district that doesn't exist: nobody has it. */
@@ -40,7 +43,8 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
   const home = `${city_cns.join('')}${road}${number * 7 + 3}号`
   // Three years, three more, and then for good.
   const term = Math.floor(yearsBetween(entry, today) / 3)
-  const begin = addMonths(entry, 36 * Math.min(term, 2))
+  const end = ENDS[number] && addDays(today, ENDS[number])
+  const begin = end ? addMonths(end, -12, 1) : addMonths(entry, 36 * Math.min(term, 2))
   return {
     staff_id,
     code: `ST${String(number).padStart(4, '0')}`,
@@ -90,9 +94,9 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
     education_full_time: 1,
     contract_no: `HT${begin.slice(0, 4)}${String(number).padStart(4, '0')}`,
     contract_type: term < 2 ? 101 : 102,
-    contract_period: term < 2 ? 114 : 0,
+    contract_period: end ? 112 : term < 2 ? 114 : 0,
     contract_start_time: begin,
-    contract_end_time: term < 2 ? addMonths(begin, 36, -1) : '',
+    contract_end_time: end || (term < 2 ? addMonths(begin, 36, -1) : ''),
     contract_signing_date: begin,
   }
 }

@@ -113,8 +113,8 @@ export const dayOf = (day: string | null | undefined) => (isEmpty(day) ? '' : da
 type Row = SignedContract
 export const columns: Column<Row>[] = [
   { key: 'real_name', label: '姓名', width: 130, fixed: 'left' },
-  { key: 'mobile', label: '手机号', width: 120 },
-  { key: 'id_card', label: '身份证', width: 170 },
+  { key: 'mobile', label: '手机号', width: 130 },
+  { key: 'id_card', label: '身份证', width: 185 },
   { key: 'department', label: '部门', width: 130, text: (row) => row.department?.depart_name ?? '' },
   { key: 'admin_name', label: '发起人', width: 90 },
   { key: 'employeeType', label: '员工性质', width: 90, text: (row) => row.employeeType?.title ?? '' },
@@ -125,12 +125,12 @@ export const columns: Column<Row>[] = [
   {
     key: 'contract_create_type',
     label: '合同签订类型',
-    width: 110,
+    width: 125,
     text: (row) => (isOnline(row) ? '电子合同' : '普通合同'),
   },
   { key: 'contractPeriod', label: '合同期限', width: 90, text: (row) => row.contractPeriod?.title ?? '' },
-  { key: 'start_date', label: '合同开始日期', width: 115, text: (row) => dayOf(row.start_date) },
-  { key: 'end_date', label: '合同结束日期', width: 115, text: (row) => dayOf(row.end_date) },
+  { key: 'start_date', label: '合同开始日期', width: 125, text: (row) => dayOf(row.start_date) },
+  { key: 'end_date', label: '合同结束日期', width: 125, text: (row) => dayOf(row.end_date) },
   {
     key: 'customerContractCompany',
     label: '合同公司',
@@ -140,8 +140,8 @@ export const columns: Column<Row>[] = [
   {
     key: 'contract_signing_date',
     label: '合同签订日期',
-    width: 115,
+    width: 125,
     text: (row) => dayOf(row.contract_signing_date),
   },
-  { key: 'num', label: '合同签订次数', width: 110 },
+  { key: 'num', label: '合同签订次数', width: 125 },
 ]

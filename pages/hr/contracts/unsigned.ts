@@ -66,7 +66,7 @@ export const columns: Column<Unsigned>[] = [
   {
     key: 'contract_sign_situation',
     label: '合同签订情况',
-    width: 110,
+    width: 125,
     text: (row) => (hasSigned(row) ? '未续签' : '从未签订'),
   },
   {
@@ -84,16 +84,16 @@ export const columns: Column<Unsigned>[] = [
   {
     key: 'lastContract',
     label: '上份合同期限',
-    width: 110,
+    width: 125,
     text: ({ lastContract }) => lastContract?.contractPeriod?.title ?? '',
   },
-  { key: 'start_date', label: '上份合同开始日期', width: 135, text: (row) => dayOf(row.start_date) },
-  { key: 'end_date', label: '上份合同结束日期', width: 135, text: (row) => dayOf(row.end_date) },
+  { key: 'start_date', label: '上份合同开始日期', width: 150, text: (row) => dayOf(row.start_date) },
+  { key: 'end_date', label: '上份合同结束日期', width: 150, text: (row) => dayOf(row.end_date) },
   {
     key: 'contract_signing_date',
     label: '上份合同签订日期',
-    width: 135,
+    width: 150,
     text: (row) => dayOf(row.contract_signing_date),
   },
-  { key: 'lastContract', label: '上份合同签约公司', width: 180, text: company },
+  { key: 'lastContract', label: '上份合同签约公司', width: 190, text: company },
 ]
