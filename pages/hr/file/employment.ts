@@ -23,8 +23,7 @@ const LEFT = 55
 const hasLeft = ({ employee_status }: Employment) => Number(employee_status) === LEFT
 
 export function employmentFields(form: StaffForm | undefined): Field<Employment>[] {
-  // Of newcomers the form only knows how they can begin.
-  const options = hrOptions({ ...form, employee_status_list: undefined })
+  const options = hrOptions(form)
   const probations = options.dictionary('试用时间')
   const { entryChanged, probationChanged } = formalDateSteps(probations, form?.personnel_rules_setting)
   return [
@@ -32,7 +31,7 @@ export function employmentFields(form: StaffForm | undefined): Field<Employment>
       required: true,
       show: ({ employee_type_cn }) => employee_type_cn,
     }),
-    choice('employee_status', '员工状态', options.dictionary('员工状态'), {
+    choice('employee_status', '员工状态', options.whole('员工状态'), {
       required: true,
       show: ({ employee_status_cn }) => employee_status_cn,
     }),

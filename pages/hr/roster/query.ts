@@ -64,7 +64,7 @@ export const furtherFilters = (options: ReturnType<typeof hrOptions>): Field<Ros
   dates('entry_start_time', '入职时期', { until: 'entry_end_time' }),
   dates('to_formal_start_time', '转正时期', { until: 'to_formal_end_time' }),
   choice('employee_type', '员工类型', options.dictionary('员工类型')),
-  choices('employee_status', '员工状态', options.dictionary('员工状态')),
+  choices('employee_status', '员工状态', options.whole('员工状态')),
   choice('sex', '性别', SEXES),
   choice('education', '学历', options.dictionary('学历')),
   text('id_card', '身份证号'),

@@ -27,6 +27,14 @@ it('finds a dictionary wherever a reply carries it', () => {
   const own = hrOptions({ employee_type_list: types })
   for (const options of [among, own]) expect(options.dictionary('员工类型')).toEqual(wanted)
   expect(hrOptions(undefined).dictionary('员工类型')).toEqual([])
+
+  // Newcomers are offered less than there is.
+  const both = hrOptions({
+    employee_type_list: types.slice(1),
+    dictionary_list: [{ title: '员工类型', dictionary: types }],
+  })
+  expect(both.dictionary('员工类型')).toEqual(wanted.slice(1))
+  expect(both.whole('员工类型')).toEqual(wanted)
 })
 
 it('offers reasons below what they are for, nested or not', () => {

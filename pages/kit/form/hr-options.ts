@@ -46,6 +46,8 @@ export function hrOptions(lists: HrLists | undefined = {}) {
       const found = entries.length ? entries : (lists.dictionary_list?.[place]?.dictionary ?? [])
       return choices(found.filter((entry) => !entry.parent_id))
     },
+    /** A dictionary with what newcomers are not offered, too. */
+    whole: (title: string) => choices(filter_dict(lists.dictionary_list, title)),
     /** Reasons below what they are for, which can't be chosen itself. */
     reasons(title: string): Option[] {
       const entries = entriesOf(title)
