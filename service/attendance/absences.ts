@@ -33,6 +33,14 @@ export class Absences {
   remove = (staff_approval_id: number) =>
     void this.#service.db.prepare('DELETE FROM absences WHERE staff_approval_id = ?').run(staff_approval_id)
 
+  /** Somebody's, as far as they touch these days. */
+  between = (staff_id: number, first: string, last: string) =>
+    this.#service.db
+      .prepare<[number, string, string], Absence>(
+        'SELECT * FROM absences WHERE staff_id = ? AND end_time > ? AND start_time <= ? ORDER BY start_time',
+      )
+      .all(staff_id, `${first} 00:00`, `${last} 23:59`)
+
   now = (customer_id: number): ReadonlyMap<number, Away> => {
     const now = this.#service.clock.stamp().slice(0, 16)
     return new Map(

@@ -136,6 +136,23 @@ export interface PlannedDay {
   /** How many days of attendance it counts for. */
   days: number
 }
+
+/** What a roster has for somebody's day. */
+export const DayType = { nothing: 0, shift: 1, rest: 2 } as const
+export interface RosterDay {
+  /** 0 on a day without one. */
+  shift_setting_id: number
+  shift_type_by_day: number
+  /** 1 where he rests for a day that he has worked. */
+  work_day: number
+}
+export const rosterDay = (
+  shift_setting_id = 0,
+  shift_type_by_day: number = shift_setting_id ? DayType.shift : DayType.rest,
+  work_day = 0,
+): RosterDay => ({ shift_setting_id, shift_type_by_day, work_day })
+export const UNPLANNED = rosterDay(0, DayType.nothing)
+
 export const FREE_DAY: PlannedDay = { work: [], minutes: 0, days: 0 }
 
 /** For who attends in no group. */
@@ -159,7 +176,7 @@ export interface Means {
 
 const dayNumber = (date: string) => Date.parse(date) / DAY_MS
 /** 1 is Monday. */
-const weekdayOf = (date: string) => ((((dayNumber(date) + 3) % 7) + 7) % 7) + 1
+export const weekdayOf = (date: string) => ((((dayNumber(date) + 3) % 7) + 7) % 7) + 1
 /** A weekend's day that is worked for a holiday goes by the plan of the weekday beside it. */
 export const workDateOf = (date: string) =>
   new Date(Date.parse(date) + (weekdayOf(date) === 6 ? -DAY_MS : DAY_MS)).toISOString().slice(0, 10)

@@ -74,6 +74,7 @@ export function seedGroups(
           cycle_type: CycleType.week,
           cycle_days: 7,
           set_shift: weekly(shift),
+          is_auto_monthly: 1,
         })),
       },
     })

@@ -2,7 +2,7 @@ import { GroupType, type Plan, type Shift } from './groups-plans.ts'
 import type { Segment } from './shift.ts'
 
 /** "09:00-18:00", or "22:00-次日06:00". */
-const timesText = (segments: readonly (Segment | string)[]) =>
+export const timesText = (segments: readonly (Segment | string)[]) =>
   segments
     .filter((one) => typeof one !== 'string')
     .map(

@@ -12,11 +12,18 @@ import {
   type Plan,
   type PlannedDay,
   readPlan,
+  type RosterDay,
+  rosterDay,
+  type ShiftGroup,
   shiftInCycle,
+  UNPLANNED,
   USUAL,
 } from './groups-plans.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 import { timeOfDay } from './shift.ts'
+
+/** The kind of record that rosters are to open windows. */
+export const ROSTERS = 'rosters'
 
 type Company = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -117,6 +124,12 @@ export function openAttendanceGroups(
        shift_cycle_id INTEGER PRIMARY KEY AUTOINCREMENT);
      CREATE TABLE running_cycles (
        staff_id INTEGER PRIMARY KEY, shift_cycle_id INTEGER NOT NULL, start_date TEXT NOT NULL)`,
+    // Whoever follows another cycle, or none any more, keeps the days that the former one has brought.
+    `CREATE TABLE followed_cycles (
+       staff_id INTEGER NOT NULL, from_date TEXT NOT NULL, shift_cycle_id INTEGER NOT NULL,
+       PRIMARY KEY (staff_id, from_date)) WITHOUT ROWID;
+     INSERT INTO followed_cycles SELECT staff_id, start_date, shift_cycle_id FROM running_cycles;
+     DROP TABLE running_cycles`,
   ])
 
   /** A department with those above it. */
@@ -288,6 +301,7 @@ export function openAttendanceGroups(
     const all = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
     const means: Means = { shift: (id) => all.get(id), holidays: publicHolidays }
     changes.read(me.customer_id, 'attendance_groups')
+    changes.read(me.customer_id, ROSTERS)
     const rules = once((attendance_group_id: number) =>
       db
         .prepare<[number], { from_date: string; data: string }>(
@@ -300,12 +314,12 @@ export function openAttendanceGroups(
         })),
     )
     const attended = once(memberships)
-    const cycle = once((staff_id: number) =>
+    const followed = once((staff_id: number) =>
       db
-        .prepare<[number], { shift_cycle_id: number; start_date: string }>(
-          'SELECT shift_cycle_id, start_date FROM running_cycles WHERE staff_id = ?',
+        .prepare<[number], { shift_cycle_id: number; from_date: string }>(
+          'SELECT shift_cycle_id, from_date FROM followed_cycles WHERE staff_id = ? ORDER BY from_date DESC',
         )
-        .get(staff_id),
+        .all(staff_id),
     )
 
     /** The rules of his group on that day; nothing for who attends in none. */
@@ -313,20 +327,22 @@ export function openAttendanceGroups(
       const id = first(attended(staff_id), date)?.attendance_group_id
       return id ? first(rules(id), date)?.rules : undefined
     }
-    /** By the cycle that he follows, unless that day was changed. */
-    function scheduled(staff_id: number, date: string, plan: Plan) {
-      if (plan.attendance_type !== GroupType.shifts) return 0
-      const changed = opened.changedShift(staff_id, date)
-      if (changed !== undefined) return changed
-      const { shift_cycle_id, start_date } = cycle(staff_id) ?? {}
+    /** By the cycle that he follows, unless that day was planned or changed by itself. */
+    function scheduled(staff_id: number, date: string, plan: Plan = group(staff_id, date) ?? USUAL) {
+      if (plan.attendance_type !== GroupType.shifts) return UNPLANNED
+      const changed = opened.changedDay(staff_id, date)
+      if (changed) return changed
+      const { shift_cycle_id, from_date } = first(followed(staff_id), date) ?? {}
       const his = plan.attendance_value.shift_cycle.find((one) => one.shift_cycle_id === shift_cycle_id)
-      return his && start_date! <= date ? shiftInCycle(his, start_date!, date, means) : 0
+      return his ? rosterDay(shiftInCycle(his, from_date!, date, means)) : UNPLANNED
     }
     function on(staff_id: number, date: string): PlannedDay {
       const plan = group(staff_id, date) ?? USUAL
-      return dayBy(plan, date, means, scheduled(staff_id, date, plan))
+      return dayBy(plan, date, means, scheduled(staff_id, date, plan).shift_setting_id)
     }
-    return { group, on }
+    /** The cycle that brings his next months, if he follows one. */
+    const cycle = (staff_id: number) => followed(staff_id)[0]?.shift_cycle_id ?? 0
+    return { group, on, scheduled, cycle }
   }
 
   people.attends = (staff) => plans(staff).group(staff.staff_id, clock.today()) !== undefined
@@ -340,11 +356,35 @@ export function openAttendanceGroups(
     }
   }
 
-  /** From a date on somebody's shifts follow a cycle of his group. */
-  const follow = (staff_id: number, shift_cycle_id: number, start_date: string) =>
-    void db
-      .prepare('INSERT OR REPLACE INTO running_cycles VALUES (?, ?, ?)')
-      .run(staff_id, shift_cycle_id, start_date)
+  /** From a date on somebody's shifts follow a cycle of his group; 0 stands for none. */
+  function follow(staff_id: number, shift_cycle_id: number, from_date: string) {
+    db.prepare('DELETE FROM followed_cycles WHERE staff_id = ? AND from_date >= ?').run(staff_id, from_date)
+    db.prepare('INSERT INTO followed_cycles VALUES (?, ?, ?)').run(staff_id, from_date, shift_cycle_id)
+    changes.changed(people.staff(staff_id)!.customer_id, ROSTERS)
+  }
+
+  /** Everybody who has ever attended there. */
+  const everIn = (attendance_group_id: number) =>
+    db
+      .prepare<[number], number>(
+        'SELECT DISTINCT staff_id FROM attendance_members WHERE attendance_group_id = ? ORDER BY staff_id',
+      )
+      .pluck()
+      .all(attendance_group_id)
+
+  /** What people may do who have no shift on a day, from today on; the rest of the group's rules stays. */
+  function setUnplannedRule(me: Company, attendance_group_id: number, no_rostering_clock_in_rules: string) {
+    const plan = groups.one(me, attendance_group_id).attendance_value as ShiftGroup
+    groups.change(me, {
+      attendance_group_id,
+      attendance_value: { ...plan, no_rostering_clock_in_rules },
+    })
+    db.prepare(
+      `UPDATE attendance_rules SET data = json_set(data, '$.attendance_value.no_rostering_clock_in_rules', ?)
+       WHERE attendance_group_id = ? AND from_date >= (
+         SELECT MAX(from_date) FROM attendance_rules WHERE attendance_group_id = ? AND from_date <= ?)`,
+    ).run(no_rostering_clock_in_rules, attendance_group_id, attendance_group_id, clock.today())
+  }
 
   const opened = {
     one: groups.one,
@@ -354,10 +394,12 @@ export function openAttendanceGroups(
     save,
     remove,
     follow,
+    everIn,
+    setUnplannedRule,
     plans,
     suited,
-    /** The shift that was changed for somebody on a day, 0 for a free day; set by who keeps changes. */
-    changedShift: (_staff_id: number, _date: string): number | undefined => undefined,
+    /** What was planned or changed for somebody's day by itself; set by who keeps that. */
+    changedDay: (_staff_id: number, _date: string): RosterDay | undefined => undefined,
   }
   return opened
 }

@@ -7,6 +7,7 @@ import { clockPlaceCalls } from './groups-places.ts'
 import { holidaysIn } from './holidays.ts'
 import { overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
+import { rosterCalls } from './roster-calls.ts'
 import { shiftSettingCalls } from './shift-settings.ts'
 
 /** Who works when, and what becomes of it. */
@@ -17,6 +18,7 @@ export function attendance(house: House) {
   cardRuleCalls(house)
   clockPlaceCalls(house, rules.places)
   attendanceGroupCalls(house, rules.groups, rules)
+  rosterCalls(house)
   attendanceRequests(house)
   house.service
     .for('attendance_open')

@@ -1,11 +1,11 @@
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
-import type { AttendanceGroups } from './groups.ts'
-import { GroupType } from './groups-plans.ts'
+import { type AttendanceGroups, ROSTERS } from './groups.ts'
+import { DayType, GroupType, type RosterDay, rosterDay } from './groups-plans.ts'
 
 /** Who works which shift on a day, where a company plans them. */
 export function openShifts({ service, people }: Pick<House, 'service' | 'people'>, groups: AttendanceGroups) {
-  const { db } = service
+  const { db, changes } = service
   service.steps('shifts', [
     `CREATE TABLE scheduled_staff (staff_id INTEGER PRIMARY KEY);
      CREATE TABLE changed_shifts (
@@ -19,16 +19,29 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     },
     // Their group says so now.
     'DROP TABLE scheduled_staff',
+    // Rosters say more of a free day; what they have belongs to no request.
+    `ALTER TABLE changed_shifts ADD COLUMN shift_type_by_day INTEGER NOT NULL DEFAULT ${DayType.rest};
+     ALTER TABLE changed_shifts ADD COLUMN work_day INTEGER NOT NULL DEFAULT 0;
+     UPDATE changed_shifts SET shift_type_by_day = ${DayType.shift} WHERE shift_setting_id > 0`,
   ])
 
-  groups.changedShift = (staff_id, date) =>
+  // The last word counts, be it the roster's or an approved request's.
+  groups.changedDay = (staff_id, date) =>
     db
-      .prepare<[number, string], number>(
-        `SELECT shift_setting_id FROM changed_shifts WHERE staff_id = ? AND date = ?
+      .prepare<[number, string], RosterDay>(
+        `SELECT shift_setting_id, shift_type_by_day, work_day FROM changed_shifts WHERE staff_id = ? AND date = ?
          ORDER BY changed_shift_id DESC LIMIT 1`,
       )
-      .pluck()
       .get(staff_id, date)
+
+  const toldOf = (staff_id: number) => changes.changed(people.staff(staff_id)!.customer_id, ROSTERS)
+  function set(staff_approval_id: number, staff_id: number, date: string, day: RosterDay) {
+    db.prepare(
+      `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id, shift_type_by_day, work_day)
+       VALUES (@staff_approval_id, @staff_id, @date, @shift_setting_id, @shift_type_by_day, @work_day)`,
+    ).run({ ...day, staff_approval_id, staff_id, date })
+    toldOf(staff_id)
+  }
 
   return {
     isScheduled: (staff: Staff) =>
@@ -36,13 +49,31 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     /** Nothing on a free day. */
     on: (staff: Staff, date: string) => groups.plans(staff).on(staff.staff_id, date).shift,
     change: (staff_approval_id: number, staff_id: number, date: string, shift_setting_id = 0) =>
+      set(staff_approval_id, staff_id, date, rosterDay(shift_setting_id)),
+    changeBack(staff_approval_id: number) {
+      db.prepare<[number], number>(
+        'DELETE FROM changed_shifts WHERE staff_approval_id = ? RETURNING staff_id',
+      )
+        .pluck()
+        .all(staff_approval_id)
+        .forEach(toldOf)
+    },
+    /** Sets a day of the roster. */
+    plan(staff_id: number, date: string, day: RosterDay) {
+      db.prepare('DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = ? AND date = ?').run(
+        staff_id,
+        date,
+      )
+      set(0, staff_id, date, day)
+    },
+    /** From a date on the roster has nothing of its own any more: neither empty days nor, with `all`, any others. */
+    clear: (staff_id: number, from_date: string, all: boolean) =>
       void db
         .prepare(
-          'INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id) VALUES (?, ?, ?, ?)',
+          `DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = ? AND date >= ?
+           AND (? OR shift_type_by_day = ${DayType.nothing})`,
         )
-        .run(staff_approval_id, staff_id, date, shift_setting_id),
-    changeBack: (staff_approval_id: number) =>
-      void db.prepare('DELETE FROM changed_shifts WHERE staff_approval_id = ?').run(staff_approval_id),
+        .run(staff_id, from_date, Number(all)),
   }
 }
 export type Shifts = ReturnType<typeof openShifts>

@@ -1,0 +1,323 @@
+import type { Id } from '@bridge'
+import type { Cycle } from '../groups/time/plans.ts'
+
+/** What a day in a roster is. */
+export const DayType = { nothing: 0, shift: 1, rest: 2 } as const
+
+/** A shift of the group, as it is written into days. */
+export interface RosterShift {
+  shift_setting_id: Id
+  shift_name: string
+  shift_color: string
+  attendance_describe: string
+  attendance_time: string
+  shift_type_by_day: number
+  /** How many days of attendance it counts for: 1 or 0.5. */
+  shift_hours: number
+}
+/** A column of the roster. */
+export interface RosterDay {
+  date: string
+  date_cn: string
+  week_cn: string
+  holiday_today_cn: string
+  /** 1 is Monday. */
+  week: number
+  /** 1 on a day that is free with a public holiday. */
+  holiday_recess: number
+  /** 1 with `workday` 2 is a day of a weekend that is worked, as the one on `work_date` is. */
+  weekend: number
+  workday: number
+  work_date: string
+}
+/** What an edit writes into a day. */
+export interface Written {
+  shift_color: string
+  attendance_describe: string
+  attendance_time: string
+  shift_name: string
+  shift_setting_id: Id
+  shift_type_by_day: number
+  /** 1 where somebody rests for a day that he has worked. */
+  work_day: number
+  rest_day: number
+  is_shift_line: number
+}
+export interface RosterCell extends Written {
+  staff_id: Id
+  date: string
+  allow_change: number
+  is_approval: number
+  approval_detail?: { name: string; value: string }[]
+  /** 1 on somebody's first day in the company, 2 on his last. */
+  tag_type: number
+}
+export interface RosterRow {
+  staff_id: Id
+  real_name: string
+  /** How many days he may rest; 0 is any number. */
+  rest_all: number
+  rest_used: number
+  rest_unplan: number
+  is_setting: number
+  cycle_name: string
+  shift_cycle_id: Id
+  /** Days on which he doesn't belong here are missing. */
+  shift_list: RosterCell[]
+}
+
+/** A page of a month as the service has it. */
+export interface Month {
+  today: string
+  days: readonly RosterDay[]
+  rows: readonly RosterRow[]
+  shifts: readonly RosterShift[]
+  /** Every cell by its key. */
+  cells: ReadonlyMap<string, RosterCell>
+}
+/** What is different from it and not yet saved, by the keys of cells. It is never changed, only replaced. */
+export type Edits = ReadonlyMap<string, Written>
+export const NO_EDITS: Edits = new Map()
+
+export const keyOf = ({ staff_id }: { staff_id: Id }, date: string) => `${staff_id}_${date}`
+
+export function readMonth(
+  today: string,
+  days: readonly RosterDay[],
+  rows: readonly RosterRow[],
+  shifts: readonly RosterShift[],
+): Month {
+  const cells = new Map(
+    rows.flatMap((row) => row.shift_list.map((cell) => [keyOf(row, cell.date), cell] as const)),
+  )
+  return { today, days, rows, shifts, cells }
+}
+
+/** Somebody's day with what was changed; nothing where he has none. */
+export function cellAt({ cells }: Month, edits: Edits, row: RosterRow, date: string): RosterCell | undefined {
+  const key = keyOf(row, date)
+  const cell = cells.get(key)
+  const written = cell && edits.get(key)
+  return written ? { ...cell, ...written } : cell
+}
+export const isEditable = (cell: RosterCell | undefined) => Number(cell?.allow_change) === 1
+
+/** How much rest a day takes; one without a shift is always a whole one. */
+export const restIn = ({ rest_day, shift_type_by_day }: Pick<Written, 'rest_day' | 'shift_type_by_day'>) =>
+  Math.max(Number(rest_day) || 0, Number(shift_type_by_day) === DayType.rest ? 1 : 0)
+
+export const isLimited = ({ rest_all }: RosterRow) => (Number(rest_all) || 0) !== 0
+
+/** How much somebody has rested until today, and how much is still to plan. Rows without edits have it from the service. */
+export function restCounts(month: Month, edits: Edits, row: RosterRow) {
+  if (!row.shift_list.some(({ date }) => edits.has(keyOf(row, date))))
+    return { used: Number(row.rest_used) || 0, left: Number(row.rest_unplan) || 0 }
+  let [used, all] = [0, 0]
+  for (const cell of row.shift_list) {
+    const rest = restIn(edits.get(keyOf(row, cell.date)) ?? cell)
+    all += rest
+    if (cell.date <= month.today) used += rest
+  }
+  return { used, left: isLimited(row) ? Math.max(0, row.rest_all - all) : 0 }
+}
+
+const textOf = (written: Written) =>
+  [
+    written.shift_color || '',
+    written.attendance_describe || '',
+    written.attendance_time || '',
+    written.shift_name || '',
+    written.shift_setting_id || 0,
+    written.shift_type_by_day || 0,
+    written.work_day || 0,
+    restIn(written),
+    written.is_shift_line || 0,
+  ].join('\n')
+export const isSame = (one: Written, other: Written) => textOf(one) === textOf(other)
+
+const written = (more: Partial<Written>): Written => ({
+  shift_color: '',
+  attendance_describe: '',
+  attendance_time: '',
+  shift_name: '',
+  shift_setting_id: 0,
+  shift_type_by_day: DayType.nothing,
+  work_day: 0,
+  rest_day: 0,
+  is_shift_line: 0,
+  ...more,
+})
+const REST = written({
+  attendance_describe: '休息',
+  shift_name: '休',
+  shift_type_by_day: DayType.rest,
+  rest_day: 1,
+})
+const LEAVE_REST: Written = { ...REST, shift_name: '假休', work_day: 1 }
+
+/** What can be put into a day. */
+export type Brush = { kind: 'shift'; shift: RosterShift } | { kind: 'rest' | 'leaveRest' | 'clear' }
+
+function writtenBy(brush: Brush): Written {
+  if (brush.kind === 'shift') {
+    const { shift } = brush
+    return written({
+      shift_color: shift.shift_color || '#fff',
+      attendance_describe: shift.attendance_describe,
+      attendance_time: shift.attendance_time,
+      shift_name: shift.shift_name,
+      shift_setting_id: shift.shift_setting_id,
+      shift_type_by_day: shift.shift_type_by_day,
+      rest_day: 1 - Math.min(1, Number(shift.shift_hours)),
+    })
+  }
+  return { rest: REST, leaveRest: LEAVE_REST, clear: written({}) }[brush.kind]
+}
+
+/** Tells brushes apart. */
+export const brushKey = (brush: Brush) =>
+  brush.kind === 'shift' ? String(brush.shift.shift_setting_id) : brush.kind
+
+/** Days that are changed together, by the way in which they were chosen: some of them, a column, or a row. */
+export interface Chosen {
+  by: 'cells' | 'column' | 'row'
+  cells: readonly { row: RosterRow; date: string }[]
+}
+/** What became of an edit. */
+export interface Outcome {
+  edits: Edits
+  /** Why some of it, or all, was refused. */
+  refusals: string[]
+}
+
+const TOO_MUCH = {
+  shift: '，超过休息设置的限制，无法排半天班',
+  rest: '，超过休息设置的限制，无法排休',
+  leaveRest: '，超过休息设置的限制，无法假休',
+  clear: '',
+}
+function refusalOf({ by }: Chosen, { kind }: Brush, { real_name }: RosterRow) {
+  if (by === 'cells') return `${real_name}${TOO_MUCH[kind]}`
+  return kind === 'shift' ? '超过休息设置的限制，无法排半天班' : '有员工休息时间不足，无法排休'
+}
+
+/** Writes something into all of these days that can be changed, as far as people have rest left. */
+export function applyEdit(month: Month, edits: Edits, chosen: Chosen, brush: Brush): Outcome {
+  const cells = chosen.cells.flatMap(({ row, date }) => {
+    const cell = cellAt(month, edits, row, date)
+    return cell && isEditable(cell) ? [{ row, cell }] : []
+  })
+  const next = writtenBy(brush)
+  const rest = restIn(next)
+  const left = new Map<RosterRow, number>()
+  for (const { row } of cells) if (!left.has(row)) left.set(row, restCounts(month, edits, row).left)
+
+  const [first] = cells
+  if (
+    chosen.by === 'row' &&
+    first &&
+    isLimited(first.row) &&
+    rest &&
+    left.get(first.row)! < cells.length * rest
+  )
+    return { edits, refusals: ['剩余休息时间不足，无法排半天班'] }
+
+  const changed: [string, Written][] = []
+  const refusals = new Set<string>()
+  for (const { row, cell } of cells) {
+    const before = restIn(cell)
+    const has = left.get(row)!
+    // In a column, a day's own rest can't be had back.
+    const available = chosen.by === 'column' ? has : has + before
+    if (chosen.by !== 'row' && rest && isLimited(row) && available < rest) {
+      refusals.add(refusalOf(chosen, brush, row))
+      continue
+    }
+    left.set(row, has + before - rest)
+    changed.push([keyOf(row, cell.date), next])
+  }
+  return { edits: withChanges(month, edits, changed), refusals: [...refusals] }
+}
+
+/** What is as the service has it is no edit any more. */
+function withChanges(month: Month, edits: Edits, changed: readonly (readonly [string, Written])[]): Edits {
+  const all = new Map(edits)
+  let isChanged = false
+  for (const [key, next] of changed) {
+    const before = all.get(key)
+    if (isSame(before ?? month.cells.get(key)!, next)) continue
+    isChanged = true
+    if (isSame(month.cells.get(key)!, next)) all.delete(key)
+    else all.set(key, next)
+  }
+  return isChanged ? all : edits
+}
+
+const GONE = '班次在考勤组中发生变动，请重新设置排班周期'
+const ByWeek = 2
+
+/** Fills somebody's month from a cycle, or leaves it as it is. */
+export function fillFromCycle(month: Month, edits: Edits, row: RosterRow, cycle: Cycle): Outcome {
+  const refuse = (why: string): Outcome => ({ edits, refusals: [why] })
+  const followsHolidays = Number(cycle.legal_holidays_auto_rest) === 1
+  const overwrites = Number(cycle.is_overwrite) === 1
+  const entryOn = (day: RosterDay, index: number) => {
+    if (Number(cycle.cycle_type) !== ByWeek) return cycle.set_shift[index % cycle.set_shift.length]
+    const isWorked = followsHolidays && Number(day.weekend) === 1 && Number(day.workday) === 2
+    const weekday = isWorked ? weekdayOf(day.work_date) : Number(day.week)
+    return cycle.set_shift.find((one) => 'weekday' in one && Number(one.weekday) === weekday)
+  }
+
+  const changed: [string, Written][] = []
+  let rest = 0
+  for (const [index, day] of month.days.entries()) {
+    const key = keyOf(row, day.date)
+    const loaded = month.cells.get(key)
+    if (!loaded || !isEditable(loaded)) continue
+    let next: Written
+    if (!overwrites && isFilled(loaded)) next = writtenIn(loaded)
+    else if (followsHolidays && Number(day.holiday_recess) === 1) next = { ...REST, rest_day: 0 }
+    else {
+      const entry = entryOn(day, index)
+      const id = Number(entry?.shift_setting_id)
+      const shift = month.shifts.find((one) => Number(one.shift_setting_id) === id)
+      if (!entry || (id && !shift)) return refuse(GONE)
+      next = shift ? writtenBy({ kind: 'shift', shift }) : REST
+    }
+    rest += restIn(next)
+    changed.push([key, next])
+  }
+  if (isLimited(row) && rest > Number(row.rest_all))
+    return refuse(
+      `${row.real_name || ''}本月周期排班后休息 ${rest} 天，超过总休息天数 ${row.rest_all} 天，已取消本次周期排班`,
+    )
+  return { edits: withChanges(month, edits, changed), refusals: [] }
+}
+const isFilled = ({ shift_setting_id, shift_type_by_day }: Written) =>
+  Number(shift_setting_id) !== 0 || Number(shift_type_by_day) === DayType.rest
+const writtenIn = (cell: Written): Written =>
+  Object.fromEntries(
+    Object.keys(REST).map((name) => [name, cell[name as keyof Written]]),
+  ) as unknown as Written
+/** 1 is Monday. */
+const weekdayOf = (date: string) => new Date(`${date}T00:00:00Z`).getUTCDay() || 7
+
+/** The edits that still mean something after the month was loaded anew. */
+export function stillMeant(month: Month, edits: Edits): Edits {
+  const left = [...edits].filter(([key, next]) => {
+    const cell = month.cells.get(key)
+    return cell && isEditable(cell) && !isSame(cell, next)
+  })
+  return left.length === edits.size ? edits : new Map(left)
+}
+
+/** What is saved: whole days, changed or not, of everybody on the page. */
+export const sentCells = (month: Month, edits: Edits): RosterCell[] =>
+  month.rows.flatMap((row) =>
+    month.days.flatMap(({ date }) => {
+      const cell = cellAt(month, edits, row, date)
+      const isSent =
+        cell && (Number(cell.shift_setting_id) > 0 || Number(cell.shift_type_by_day) !== DayType.shift)
+      return isSent ? [cell] : []
+    }),
+  )

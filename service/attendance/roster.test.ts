@@ -1,0 +1,177 @@
+import { expect, it } from 'vitest'
+import { readLines, writeLines } from '../ground/workbooks.ts'
+import { openTestHouse } from '../testing.ts'
+import type { RosterCell } from './roster.ts'
+
+const call = (name: string) => `desktop/customer.CustomerShiftRecord/${name}`
+const MONTH = '202603'
+
+interface Row {
+  staff_id: number
+  real_name: string
+  rest_all: number
+  rest_used: number
+  rest_unplan: number
+  cycle_name: string
+  shift_cycle_id: number
+  shift_list: RosterCell[]
+}
+interface Reply {
+  header: { date: string; week_cn: string; holiday_today_cn: string }[]
+  shift_list: { data: Row[]; total: number }
+  info: { attendance_describe: { shift_setting_id: number; shift_name: string }[] }
+  shift_statistics: { shift_name: string; shift_statistics: number[] }[]
+  rank_auto_list: { shift_cycle_id: number; cycle_name: string; set_shift: { shift_setting_id: number }[] }[]
+}
+
+/** Somebody who plans those who answer customers in turns. */
+async function open() {
+  const house = openTestHouse()
+  const planner = house.as(5)
+  const me = house.people.staff(planner.staff_id)!
+  const group = house.attendance.groups.all(me).find((one) => one.attendance_group_name === '客服排班组')!
+  const own = { attendance_group_id: group.attendance_group_id }
+  const load = async (month = MONTH, more = {}) =>
+    (await planner.get(call('edit'), { ...own, month, page_size: 50, ...more })).data as Reply
+  const { shift_list, info } = await load()
+  const [first] = shift_list.data as [Row]
+  const shift = (name: string) => info.attendance_describe.find((one) => one.shift_name === name)!
+  return {
+    house,
+    planner,
+    own,
+    load,
+    first,
+    shift,
+    row: async (month?: string) =>
+      (await load(month)).shift_list.data.find((row) => row.staff_id === first.staff_id)!,
+    save: (...cells: object[]) => planner.post(call('edit'), { ...own, shift_list: JSON.stringify(cells) }),
+    on: (date: string) => house.attendance.groups.plans(me).on(first.staff_id, date).shift?.shift_name,
+  }
+}
+const cellOn = (row: Row, date: string) => row.shift_list.find((cell) => cell.date === date)!
+const names = (row: Row, from: number, to: number) =>
+  row.shift_list.slice(from - 1, to).map((cell) => cell.shift_name || '-')
+
+it('shows a month with its rest, and saves days that plans and requests then go by', async () => {
+  const { load, first, shift, save, row, on, house } = await open()
+  const { header, shift_statistics } = await load()
+  expect([header.length, header[0]!.week_cn]).toEqual([31, '周日'])
+  // The month has nine days of weekends, of which three have been.
+  expect(first).toMatchObject({ rest_all: 9, rest_used: 3, rest_unplan: 0 })
+  const counted = shift_statistics.reduce((sum, one) => sum + one.shift_statistics[15]!, 0)
+  expect(counted).toBe((await load()).shift_list.total)
+
+  const day = cellOn(first, '2026-03-17')
+  const other = shift(day.shift_name === '早班' ? '晚班' : '早班')
+  const rest = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 1 }
+  const nothing = { shift_setting_id: 0, shift_type_by_day: 0, work_day: 0 }
+  const { code } = await save(
+    ...first.shift_list.filter(({ date }) => date < '2026-03-17'),
+    { ...day, ...other, shift_type_by_day: 1 },
+    { ...cellOn(first, '2026-03-18'), ...rest },
+    { ...cellOn(first, '2026-03-19'), ...nothing },
+  )
+  expect(code).toBe(200)
+  const saved = await row()
+  expect(names(saved, 17, 19)).toEqual([other.shift_name, '假休', '-'])
+  expect(saved.rest_unplan).toBe(0)
+  expect(['17', '18', '19'].map((day) => on(`2026-03-${day}`))).toEqual([
+    other.shift_name,
+    undefined,
+    undefined,
+  ])
+  // An approved request comes after the roster.
+  house.service.transact(() =>
+    house.attendance.turns.change(7, first.staff_id, day.date, day.shift_setting_id),
+  )
+  expect(cellOn(await row(), day.date).shift_name).toBe(day.shift_name)
+  house.service.transact(() => house.attendance.turns.changeBack(7))
+  expect(cellOn(await row(), day.date).shift_name).toBe(other.shift_name)
+})
+
+it('refuses days that have passed, people of other groups, and shifts that the group does not have', async () => {
+  const { first, save, house, row } = await open()
+  const rest = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 1, allow_change: 1 }
+  const day = cellOn(first, '2026-03-17')
+  const usual = house.attendance.shifts
+    .all(house.people.staff(first.staff_id)!)
+    .find((one) => one.is_default)!
+  for (const [cell, reason] of [
+    [{ ...cellOn(first, '2026-03-10'), ...rest }, '2026-03-10已过，不能再修改排班'],
+    [{ ...day, ...rest, staff_id: house.as(1).staff_id }, '不在该考勤组，无法排班'],
+    [{ ...day, shift_setting_id: usual.shift_setting_id }, '班次在考勤组中发生变动，请刷新后重试'],
+  ] as const) {
+    const { code, msg } = await save({ ...cellOn(first, '2026-03-16'), ...rest }, cell)
+    expect([code, msg]).toEqual([422, expect.stringContaining(reason)])
+  }
+  expect(await row()).toEqual(first)
+})
+
+it('fills month after month from a cycle until that is ended', async () => {
+  const { planner, own, first, load, row } = await open()
+  const before = await row()
+  const { rank_auto_list } = await load()
+  const cycle = rank_auto_list.find((one) => one.cycle_name !== first.cycle_name)!
+  const begin = (start_date: string) =>
+    planner.post(call('batchSetStaffCycleAutoShift'), {
+      ...own,
+      staff_ids: [String(first.staff_id)],
+      shift_cycle_id: String(cycle.shift_cycle_id),
+      start_date,
+    })
+  expect((await begin('2026-03-10')).msg).toBe('排班开始日期不能早于今天')
+  expect((await begin('2026-03-16')).code).toBe(200)
+  // It doesn't overwrite, so this month stays as it was.
+  const begun = await row()
+  expect([begun.cycle_name, begun.shift_list]).toEqual([cycle.cycle_name, before.shift_list])
+  const april = cellOn(await row('202604'), '2026-04-01').shift_setting_id
+  expect(april).toBe(Number(cycle.set_shift[2]!.shift_setting_id))
+
+  const end = () =>
+    planner.post('desktop/customer.customerShiftRecord/delStaffCycleAutoShift', {
+      ...own,
+      staff_id: first.staff_id,
+      shift_cycle_id: cycle.shift_cycle_id,
+    })
+  expect((await end()).code).toBe(200)
+  expect((await end()).msg).toBe('该员工的自动排班已关闭')
+  const ended = await row()
+  expect([ended.cycle_name, ended.shift_list]).toEqual(['', before.shift_list])
+  expect(new Set((await row('202604')).shift_list.map((cell) => cell.shift_name))).toEqual(new Set(['']))
+})
+
+it('keeps the rule for unplanned days, and nothing else of what comes with it', async () => {
+  const { planner, own, load } = await open()
+  const attendance_value = JSON.stringify({ no_rostering_clock_in_rules: '1,2', shift_cycle: [] })
+  expect((await planner.post(call('modifyUnShiftsStatus'), { ...own, attendance_value })).code).toBe(200)
+  const { info, rank_auto_list } = await load()
+  expect(info).toMatchObject({ attendance_value: { no_rostering_clock_in_rules: '1,2' } })
+  expect(rank_auto_list.length).toBeGreaterThan(0)
+})
+
+it('goes out as a workbook and comes back changed, or not at all', async () => {
+  const { planner, own, house, first, row } = await open()
+  const sheet = { ...own, month: MONTH }
+  const { data } = await planner.get('desktop/excel.Excel/exportCustomerShiftRecord', sheet)
+  const file = house.files.find((data as { url: string }).url)!
+  const bytes = await house.files.read(file.key)
+  const lines = await readLines({ name: 'a.xlsx', type: '', bytes })
+  const line = lines.find((one) => one[0] === String(first.staff_id))!
+  const send = async () =>
+    planner.post('desktop/excel.Excel/importCustomerShiftRecord', sheet, [
+      await writeLines(
+        'a',
+        [],
+        lines.map((cells) => ({ cells: Array.from(cells, (cell) => cell ?? '') })),
+      ),
+    ])
+  const at = (date: string) => lines[0]!.indexOf(date)
+  line[at('2026-03-17')] = '假休'
+  line[at('2026-03-18')] = '夜班'
+  expect((await send()).msg).toMatch(/^第\d+行：考勤组中没有班次“夜班”$/)
+  expect(await row()).toEqual(first)
+  line[at('2026-03-18')] = ''
+  expect((await send()).code).toBe(200)
+  expect(names(await row(), 17, 18)).toEqual(['假休', '-'])
+})

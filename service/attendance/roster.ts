@@ -1,0 +1,237 @@
+import { type Member, refuse } from '../frame.ts'
+import type { House } from '../house.ts'
+import { planOf } from './groups.ts'
+import { DayType, GroupType, type RosterDay, type ShiftGroup, weekdayOf, workDateOf } from './groups-plans.ts'
+import { timesText } from './groups-texts.ts'
+import { holidaysIn, publicHolidays } from './holidays.ts'
+import type { ShiftSettings } from './shift-settings.ts'
+import { LEFT } from '../people/directory.ts'
+
+type Shift = ReturnType<ShiftSettings['all']>[number]
+
+/** Somebody's day as a roster shows it. */
+export interface RosterCell extends RosterDay {
+  staff_id: number
+  date: string
+  allow_change: number
+  shift_name: string
+  shift_color: string
+  attendance_describe: string
+  attendance_time: string
+  /** How much of the day is rest: 0, 0.5 or 1. */
+  rest_day: number
+  is_shift_line: number
+  is_approval: number
+  approval_detail: { name: string; value: string }[]
+  tag_type: number
+}
+
+const WEEK = ['一', '二', '三', '四', '五', '六', '日']
+const Tag = { none: 0, entry: 1, leaving: 2 } as const
+
+/** The dates of a month, `YYYYMM`. */
+export function datesOf(month: string): string[] {
+  const [year, index] = [Number(month.slice(0, 4)), Number(month.slice(4))]
+  const days = new Date(Date.UTC(year, index, 0)).getUTCDate()
+  return Array.from({ length: days }, (_, day) =>
+    new Date(Date.UTC(year, index - 1, day + 1)).toISOString().slice(0, 10),
+  )
+}
+export const monthOf = (date: string) => date.slice(0, 7).replace('-', '')
+
+const isWeekend = (date: string) => weekdayOf(date) > 5
+/** Free for most people: a weekend or holiday. */
+const isFree = (date: string) => !(publicHolidays.get(date) ?? !isWeekend(date))
+
+export function shiftRecord(shift: Shift) {
+  const { shift_setting_id, shift_name, shift_color, shift_hours } = shift
+  const attendance_time = timesText(shift.values)
+  return {
+    id: shift_setting_id,
+    shift_setting_id,
+    shift_name,
+    shift_color,
+    shift_hours,
+    shift_type_by_day: DayType.shift as number,
+    attendance_describe: `${shift_name}: ${attendance_time}`,
+    attendance_time,
+  }
+}
+
+/** How a day reads; `shift` is its own. */
+function describe(day: RosterDay, shift: Shift | undefined) {
+  if (shift) {
+    const { id: _, shift_hours, ...record } = shiftRecord(shift)
+    return { ...day, ...record, rest_day: 1 - Math.min(1, shift_hours) }
+  }
+  const rests = day.shift_type_by_day === DayType.rest
+  return {
+    ...day,
+    shift_name: rests ? (day.work_day ? '假休' : '休') : '',
+    shift_color: '',
+    attendance_describe: rests ? '休息' : '',
+    attendance_time: '',
+    rest_day: Number(rests),
+  }
+}
+const restIn = (cells: readonly RosterCell[]) => cells.reduce((sum, { rest_day }) => sum + rest_day, 0)
+
+/** What the people of a group work in a month, day by day. */
+export function rosters({ service, people, attendance, absences }: House) {
+  const { groups, shifts, turns } = attendance
+  const { today } = service.clock
+
+  /** A group whose days are planned one by one. */
+  function planned(me: Member, attendance_group_id: number) {
+    const group = groups.one(me, attendance_group_id)
+    const plan = planOf(group)
+    if (plan.attendance_type !== GroupType.shifts) return refuse('该考勤组不是排班制，无法排班')
+    const pool = plan.attendance_value.shift_setting_ids.split(',').map(Number)
+    return {
+      group,
+      plan: plan.attendance_value satisfies ShiftGroup,
+      pool: shifts.all(me).filter((shift) => pool.includes(shift.shift_setting_id)),
+    }
+  }
+
+  const header = (month: string) => {
+    const special = new Map(holidaysIn(month).map((day) => [day.date, day]))
+    return datesOf(month).map((date) => {
+      const { holiday_or_cn = '', holiday_value_cn = '' } = special.get(date.replaceAll('-', '')) ?? {}
+      const isWorked = isWeekend(date) && publicHolidays.get(date) === true
+      return {
+        date,
+        labe: date,
+        date_cn: `${Number(date.slice(8))}日`,
+        week: weekdayOf(date),
+        week_cn: `周${WEEK[weekdayOf(date) - 1]}`,
+        holiday_today_cn: holiday_or_cn || holiday_value_cn,
+        holiday_recess: Number(publicHolidays.get(date) === false),
+        weekend: Number(isWeekend(date)),
+        workday: isWorked ? 2 : 1,
+        work_date: isWorked ? workDateOf(date) : '',
+      }
+    })
+  }
+
+  /** Everybody who attends there on any day of the month, with those days. */
+  function rows(me: Member, attendance_group_id: number, month: string) {
+    const dates = datesOf(month)
+    const { plan } = planned(me, attendance_group_id)
+    const known = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
+    const plans = groups.plans(me)
+    const now = today()
+    return groups.everIn(attendance_group_id).flatMap((staff_id) => {
+      const staff = people.staff(staff_id)
+      const his = dates.filter(
+        (date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id,
+      )
+      if (!staff || !his.length) return []
+      const away = absences.between(staff_id, his[0]!, his.at(-1)!)
+      const last = staff.staff_status === LEFT ? his.at(-1) : undefined
+      const shift_list = his.map((date): RosterCell => {
+        const day = plans.scheduled(staff_id, date)
+        const leaves = away.filter(
+          (one) => one.start_time <= `${date} 23:59` && one.end_time > `${date} 00:00`,
+        )
+        return {
+          staff_id,
+          date,
+          allow_change: Number(date >= now),
+          ...describe(day, known.get(day.shift_setting_id)),
+          is_shift_line: 0,
+          is_approval: Number(leaves.length > 0),
+          approval_detail: leaves.map(({ why, start_time, end_time }) => ({
+            name: why.replace('中', ''),
+            value: `${start_time} 至 ${end_time}`,
+          })),
+          tag_type: date === staff.entry_date ? Tag.entry : date === last ? Tag.leaving : Tag.none,
+        }
+      })
+      // As many days as most people have free.
+      const rest_all = his.filter(isFree).length
+      const cycle = plan.shift_cycle.find((one) => one.shift_cycle_id === plans.cycle(staff_id))
+      return {
+        staff_id,
+        real_name: staff.real_name,
+        rest_all,
+        rest_used: restIn(shift_list.filter(({ date }) => date <= now)),
+        rest_unplan: Math.max(0, rest_all - restIn(shift_list)),
+        is_setting: 1,
+        cycle_name: cycle?.cycle_name ?? '',
+        shift_cycle_id: cycle?.shift_cycle_id ?? 0,
+        shift_list,
+      }
+    })
+  }
+
+  interface Wanted extends RosterDay {
+    staff_id: number
+    date: string
+  }
+  /** Sets those of the days that are different. Nothing is changed when one can't be. */
+  function save(me: Member, attendance_group_id: number, days: readonly Wanted[]) {
+    const { pool } = planned(me, attendance_group_id)
+    const plans = groups.plans(me)
+    for (const { staff_id, date, ...wanted } of days) {
+      const { shift_setting_id, shift_type_by_day, work_day } = wanted
+      const before = plans.scheduled(staff_id, date)
+      if (
+        before.shift_setting_id === shift_setting_id &&
+        (shift_setting_id || before.shift_type_by_day === shift_type_by_day) &&
+        before.work_day === work_day
+      )
+        continue
+      const name = people.staff(staff_id)?.real_name ?? ''
+      if (plans.group(staff_id, date)?.attendance_group_id !== attendance_group_id)
+        refuse(`${name}${date}不在该考勤组，无法排班`)
+      if (date < today()) refuse(`${date}已过，不能再修改排班`)
+      if (shift_setting_id && !pool.some((shift) => shift.shift_setting_id === shift_setting_id))
+        refuse('班次在考勤组中发生变动，请刷新后重试')
+      turns.plan(staff_id, date, { shift_setting_id, shift_type_by_day, work_day })
+    }
+  }
+
+  /** From that day on these people's months are filled from a cycle, until that is ended. */
+  function begin(
+    me: Member,
+    attendance_group_id: number,
+    staff_ids: readonly number[],
+    shift_cycle_id: number,
+    start_date: string,
+  ) {
+    const cycle = planned(me, attendance_group_id).plan.shift_cycle.find(
+      (one) => one.shift_cycle_id === shift_cycle_id,
+    )
+    if (!cycle?.is_auto_monthly) return refuse('排班周期无有效班次，请重新选择')
+    if (start_date < today()) refuse('排班开始日期不能早于今天')
+    const plans = groups.plans(me)
+    for (const staff_id of staff_ids) {
+      if (plans.group(staff_id, start_date)?.attendance_group_id !== attendance_group_id)
+        refuse(`${people.staff(staff_id)?.real_name ?? ''}不在该考勤组，无法排班`)
+      const overwrites = cycle.is_overwrite === 1
+      if (!overwrites)
+        // What another cycle has brought this month stays, too.
+        for (const date of datesOf(monthOf(start_date)).filter((one) => one >= start_date)) {
+          const day = plans.scheduled(staff_id, date)
+          if (day.shift_type_by_day !== DayType.nothing) turns.plan(staff_id, date, day)
+        }
+      turns.clear(staff_id, start_date, overwrites)
+      groups.follow(staff_id, shift_cycle_id, start_date)
+    }
+  }
+
+  /** This month stays as it is filled; the next ones are planned by hand again. */
+  function end(me: Member, attendance_group_id: number, staff_id: number, shift_cycle_id: number) {
+    planned(me, attendance_group_id)
+    const plans = groups.plans(me)
+    if (plans.group(staff_id, today())?.attendance_group_id !== attendance_group_id)
+      refuse('该员工不在该考勤组')
+    if (!shift_cycle_id || plans.cycle(staff_id) !== shift_cycle_id) refuse('该员工的自动排班已关闭')
+    const [year, month] = today().split('-').map(Number) as [number, number]
+    groups.follow(staff_id, 0, new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10))
+  }
+
+  return { planned, header, rows, save, begin, end }
+}
+export type Rosters = ReturnType<typeof rosters>
