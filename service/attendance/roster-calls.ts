@@ -1,4 +1,4 @@
-import { array, object, optional, pipe, regex, transform, unknown } from 'valibot'
+import { array, object, pipe, regex, transform } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
 import { type Column, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
