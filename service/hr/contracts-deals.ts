@@ -1,8 +1,11 @@
-import { type Member, refuse } from '../frame.ts'
+import { pipe, transform } from 'valibot'
+import { type Member, refuse, say } from '../frame.ts'
+import { dictionary } from '../ground/dictionaries.ts'
+import { readSheet, takeAll } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
-import { ids, must, num, orDate, orNum } from '../input.ts'
+import { ids, must, num, orDate, orNum, orText } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
-import { type Contracts, ContractState, isOpenEnded, written } from './contracts.ts'
+import { type Contracts, ContractState, isOpenEnded, SHEET, written } from './contracts.ts'
 import { addDays, addMonths } from './dates.ts'
 import type { Employees } from './employees.ts'
 
@@ -12,7 +15,7 @@ const AFTER_LAST = 2
 
 /** What becomes of contracts on paper: entered, renewed, changed and ended, for one employee or for many. */
 export function contractDeals(
-  { service, options }: House,
+  { service, options, people }: House,
   { employees, contracts }: { employees: Employees; contracts: Contracts },
 ) {
   const { db, clock } = service
@@ -91,9 +94,9 @@ export function contractDeals(
       sign(me, contract.staff_id, contract, wanted)
     }
   })
-  post(call('batchSignContract'), { ...term, staff_id: ids }, (me, { staff_id: people, ...wanted }) => {
-    if (!people.length) refuse('请选择员工')
-    for (const staff_id of people) {
+  post(call('batchSignContract'), { ...term, staff_id: ids }, (me, { staff_id: those, ...wanted }) => {
+    if (!those.length) refuse('请选择员工')
+    for (const staff_id of those) {
       const last = store.all(me, { staff_id, is_present: 1 })[0]
       if (last && last.contract_status !== ContractState.expired)
         refuse(`${last.real_name}已签订合同，请刷新后查看`)
@@ -150,5 +153,86 @@ export function contractDeals(
     const { staff_id } = onPaper(me, contract.staff_contract_id)
     contracts.change(me, contract)
     employees.log.note(me, staff_id, `修改了合同${contract.contract_no}`)
+  })
+
+  // What personnel does with the records of all contracts.
+  get(call('batchChangeContractType'), {}, (me) => options.dropDown(me, 'contract_type_list'))
+  post(call('batchDeleteContract'), { staff_contract_id: ids }, (me, { staff_contract_id }) => {
+    for (const { staff_id, contract_no } of chosen(me, staff_contract_id))
+      employees.log.note(me, staff_id, `删除了合同${contract_no}`)
+    contracts.remove(me, staff_contract_id)
+  })
+  /** Those of a department that somebody may have to renew. */
+  const ofDepartment = (me: Member, depart_id: number) =>
+    store.all(me, { depart_id: [depart_id], is_present: 1 })
+  get(call('changeWarningServer'), { depart_id: num }, (me, { depart_id }) => {
+    const minders = new Set(ofDepartment(me, depart_id).map((one) => one.server_user_id))
+    return { info: minders.size === 1 ? { server_user_id: [...minders][0] } : null }
+  })
+  post(
+    call('changeWarningServer'),
+    { server_user_id: orNum(), depart_id: orNum(), contract_sign_id: orNum() },
+    (me, { server_user_id, depart_id, contract_sign_id }) => {
+      if (people.staff(server_user_id)?.customer_id !== me.customer_id) refuse('请先选择负责人')
+      const found = contract_sign_id ? store.all(me, { contract_sign_id }) : ofDepartment(me, depart_id)
+      if (!found.length) refuse(contract_sign_id ? '合同不存在或已被删除' : '该部门没有合同')
+      for (const { staff_contract_id } of found) store.change(me, { staff_contract_id, server_user_id })
+    },
+  )
+  post(
+    call('processContract'),
+    { staff_contract_id: num, is_renew: orNum(), is_delete: orNum() },
+    (me, { staff_contract_id, is_renew, is_delete }) => {
+      const { end_date, contract_status, contract_dimission_date } = store.one(me, staff_contract_id)
+      if (contract_status !== ContractState.expired) refuse('合同尚未到期，请刷新后查看')
+      if (!is_renew && !is_delete) refuse('请选择处理结果')
+      // A void one is as if it had been ended on its last day.
+      const ended = is_delete && !contract_dimission_date ? end_date || clock.today() : undefined
+      contracts.change(me, {
+        ...{ staff_contract_id, is_processed: 1 },
+        ...(ended && { contract_dimission_date: ended }),
+      })
+      return say('处理成功')
+    },
+  )
+
+  const titled = (title: '合同类型' | '合同期限') =>
+    pipe(
+      orText(),
+      transform((given) =>
+        given
+          ? (dictionary(title).find((one) => one.title === given)?.id ?? refuse(`没有${title}“${given}”`))
+          : 0,
+      ),
+    )
+  post('desktop/excel.Excel/batchSignedContractDimission', {}, (me, _, [file]) => async () => {
+    const sheet = await readSheet(file, {
+      real_name: [SHEET.real_name, must('请填写姓名')],
+      mobile: [SHEET.mobile, must('请填写手机号')],
+      contract_no: [SHEET.contract_no, must('请填写合同编号')],
+      contract_type: [SHEET.contract_type, titled('合同类型')],
+      contract_period: [SHEET.contract_period, titled('合同期限')],
+      start_date: [SHEET.start_date, orDate],
+      end_date: [SHEET.end_date, orDate],
+      contract_signing_date: [SHEET.contract_signing_date, orDate],
+      company: [SHEET.company, orText()],
+    })
+    service.transact(() => {
+      const everybody = new Map(employees.files.all(me).map((one) => [one.mobile, one]))
+      const companies = options.contractCompanies.all(me)
+      takeAll(sheet, ({ row: _, real_name, mobile, company, ...contract }) => {
+        const employee = everybody.get(mobile)
+        if (employee?.real_name !== real_name) refuse('花名册中没有该姓名和手机号的员工')
+        const { staff_id } = employee
+        const signed = companies.find(({ company_name }) => company_name === company)
+        if (company && !signed) refuse(`没有合同公司“${company}”`)
+        const customer_contract_company_id = signed?.customer_contract_company_id ?? 0
+        const [known] = store.all(me, { staff_id, contract_no: contract.contract_no })
+        if (known?.contract_create_type) return
+        const given = { ...contract, customer_contract_company_id }
+        if (known) contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
+        else contracts.add(me, { staff_id, ...given })
+      })
+    })
   })
 }

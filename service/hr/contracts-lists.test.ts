@@ -124,3 +124,36 @@ it('takes a paper contract as far as it is known, and changes only what it was g
   expect(data).toMatchObject({ info: { contract_type: 103, contract_remarks: '原件在档案室' } })
   expect(await house.as(3).post(call('list'))).toMatchObject({ code: 422 })
 })
+
+it('lists all contracts, takes them back from its own sheet, and settles those that ran out', async () => {
+  const { house, post } = open()
+  const personnel = house.as(5)
+  const records = async (query: object) =>
+    (
+      (await personnel.get(call('contractSignLogList'), { page_size: 100, ...query })).data as {
+        list: { data: Row[] }
+      }
+    ).list.data
+  const [expired, ...others] = await records({ contract_status: 123, is_processed: 0 })
+  expect(others).toEqual([])
+  const { staff_contract_id, id_card, contract_no, real_name } = expired!
+  expect(await records({ search_value: id_card })).toMatchObject([{ staff_contract_id }])
+
+  const settle = (outcome: object) => post('processContract', { staff_contract_id, ...outcome })
+  expect(await settle({})).toMatchObject({ code: 422 })
+  expect(await settle({ is_delete: 1 })).toMatchObject({ code: 200 })
+  expect(await records({ contract_status: 123, is_processed: 0 })).toEqual([])
+
+  const made = await personnel.get('desktop/excel.Excel/exportSignedContractData', { contract_no })
+  const bytes = await house.files.read(house.files.find((made.data as { url: string }).url)!.key)
+  const file = { field: 'file', name: '签订记录.xlsx', type: '', bytes }
+  const take = () => personnel.post('desktop/excel.Excel/batchSignedContractDimission', {}, [file])
+  expect(await take()).toMatchObject({ code: 200 })
+  expect(await records({ contract_no })).toHaveLength(1)
+  expect(await post('batchDeleteContract', { staff_contract_id: [staff_contract_id] })).toMatchObject({
+    code: 200,
+  })
+  expect(await records({ search_value: real_name })).toEqual([])
+  expect(await take()).toMatchObject({ code: 200 })
+  expect(await records({ contract_no })).toMatchObject([{ real_name, contractStatus: { title: '已到期' } }])
+})

@@ -1,12 +1,14 @@
+import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../frame.ts'
 import { DEPARTMENTS, PEOPLE } from '../ground/changes.ts'
 import { employeeQuery } from '../ground/employees.ts'
 import { type Page, paging } from '../ground/pages.ts'
+import { writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, orDate, orNum } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
 import type { Changes } from './changes.ts'
-import { type Contracts, ContractState } from './contracts.ts'
+import { type Contracts, ContractState, SHEET } from './contracts.ts'
 import { addDays } from './dates.ts'
 import type { Employees } from './employees.ts'
 import type { PeopleKnown } from './people-known.ts'
@@ -35,7 +37,7 @@ export function contractLists(
     known: PeopleKnown
   },
 ) {
-  const { service, people, options, approvals } = house
+  const { service, people, options, approvals, files } = house
   const { db, clock } = service
   const { get, post } = service.for('contract_manage')
   const call = (name: string) => `desktop/hr.StaffContract/${name}`
@@ -66,7 +68,7 @@ export function contractLists(
           )
           .pluck()
           .all(me.customer_id, city.at(-1)!)
-      : ''
+      : ('' as const)
   /** With those below them, which come after them. */
   function departments(me: Member, chosen: number[]) {
     const found = new Set(chosen)
@@ -85,59 +87,98 @@ export function contractLists(
       'contract_type_list',
     )
 
-  post(
-    call('list'),
-    {
-      ...contracts.store.query,
-      city_id: ids,
-      contract_sign_times: orNum(),
-      start_date_from: orDate,
-      start_date_to: orDate,
-      end_date_from: orDate,
-      end_date_to: orDate,
-      sign_date_start: orDate,
-      sign_date_end: orDate,
-    },
-    (me, { city_id, contract_sign_times, employee_status, ...query }) => {
-      const { data, ...page } = contracts.store.list(me, {
-        ...query,
-        depart_id: departments(me, query.depart_id),
-        is_present: 1,
-        contract_status: HOLDS,
-        employee_status: employee_status.length ? employee_status : ON_THE_JOB,
-        staff_id: worksIn(me, city_id),
-        num: contract_sign_times || '',
-        start_date: { from: query.start_date_from, to: query.start_date_to },
-        end_date: { from: query.end_date_from, to: query.end_date_to },
-        contract_signing_date: { from: query.sign_date_start, to: query.sign_date_end },
-      })
-      const named = contracts.named(me)
-      const requestOf = requests(me, data)
-      const files = new Map(
-        employees.files
-          .all(me, { staff_id: data.map((one) => one.staff_id) })
-          .map((one) => [one.staff_id, one]),
-      )
-      const senders = db
-        .prepare<[number], number>('SELECT DISTINCT admin_user_id FROM contracts WHERE customer_id = ?')
-        .pluck()
-        .all(me.customer_id)
+  const query = {
+    ...contracts.store.query,
+    city_id: ids,
+    contract_sign_times: orNum(),
+    start_date_from: orDate,
+    start_date_to: orDate,
+    end_date_from: orDate,
+    end_date_to: orDate,
+    sign_date_start: orDate,
+    sign_date_end: orDate,
+  }
+  type Query = InferOutput<ObjectSchema<typeof query, undefined>>
+  const where = (me: Member, { city_id, contract_sign_times, ...wanted }: Query) => ({
+    ...wanted,
+    depart_id: departments(me, wanted.depart_id),
+    staff_id: worksIn(me, city_id),
+    num: contract_sign_times || ('' as const),
+    start_date: { from: wanted.start_date_from, to: wanted.start_date_to },
+    end_date: { from: wanted.end_date_from, to: wanted.end_date_to },
+    contract_signing_date: { from: wanted.sign_date_start, to: wanted.sign_date_end },
+  })
+  type Contract = ReturnType<typeof contracts.store.one>
+  /** With what the files of the employees say. */
+  function rows(me: Member, found: Contract[]) {
+    const named = contracts.named(me)
+    const requestOf = requests(me, found)
+    const known = new Map(
+      employees.files
+        .all(me, { staff_id: found.map((one) => one.staff_id) })
+        .map((one) => [one.staff_id, one]),
+    )
+    return found.map((contract) => {
+      const file = known.get(contract.staff_id)
+      const { id_card = '', mobile = contract.mobile, work_city_cns = [] } = file ?? {}
+      const [work_province_cn = '', work_city_cn = '', work_area_cn = ''] = work_city_cns
       return {
-        list: {
-          ...page,
-          data: data.map((contract) => {
-            const { id_card = '', mobile = contract.mobile } = files.get(contract.staff_id) ?? {}
-            return { ...named(contract), ...requestOf(contract.staff_id), id_card, mobile }
-          }),
-        },
-        admin_user_list: senders.flatMap((admin_user_id) => {
-          const name = people.staff(admin_user_id)?.real_name
-          return name ? { admin_user_id, name } : []
-        }),
-        ...filters(me),
+        ...named(contract),
+        ...requestOf(contract.staff_id),
+        ...{ id_card, mobile, work_province_cn, work_city_cn, work_area_cn },
       }
-    },
-  )
+    })
+  }
+  const senders = (me: Member) =>
+    db
+      .prepare<[number], number>('SELECT DISTINCT admin_user_id FROM contracts WHERE customer_id = ?')
+      .pluck()
+      .all(me.customer_id)
+      .flatMap((admin_user_id) => {
+        const name = people.staff(admin_user_id)?.real_name
+        return name ? { id: admin_user_id, admin_user_id, name } : []
+      })
+
+  post(call('list'), query, (me, { employee_status, ...wanted }) => {
+    const { data, ...page } = contracts.store.list(me, {
+      ...where(me, { ...wanted, employee_status }),
+      is_present: 1,
+      contract_status: HOLDS,
+      employee_status: employee_status.length ? employee_status : ON_THE_JOB,
+    })
+    return { list: { ...page, data: rows(me, data) }, admin_user_list: senders(me), ...filters(me) }
+  })
+
+  /** Every contract that was ever signed. A number of an identity card finds its owner as well. */
+  function records(me: Member, wanted: Query) {
+    const id_card = wanted.search_value.trim().toUpperCase()
+    const holders = id_card ? employees.files.all(me, { id_card }).map(({ staff_id }) => staff_id) : []
+    return {
+      ...where(me, wanted),
+      ...(holders.length && { search_value: '', staff_id: holders }),
+    }
+  }
+  get(call('contractSignLogList'), query, (me, wanted) => {
+    const { data, ...page } = contracts.store.list(me, { ...wanted, ...records(me, wanted) })
+    const templates = db
+      .prepare<[number], { template_id: string; template_name: string }>(
+        `SELECT template_id, max(data ->> 'template_name') AS template_name FROM contracts
+         WHERE customer_id = ? AND template_id <> '' GROUP BY 1`,
+      )
+      .all(me.customer_id)
+    return {
+      list: { ...page, data: rows(me, data) },
+      admin_user_list: senders(me),
+      contract_template_list: templates,
+      ...options.dropDown(me, 'contract_status_list'),
+      ...filters(me),
+    }
+  })
+  get('desktop/excel.Excel/exportSignedContractData', query, (me, wanted) => {
+    const { page: _, page_size: __, limit: ___, ...all } = records(me, wanted)
+    const found = rows(me, contracts.store.all(me, all))
+    return files.made(me, () => writeSheet('合同签订记录', COLUMNS, found))
+  })
 
   /** Those who work here without a contract that holds; perhaps only those who once had one, or never. */
   function without({ customer_id }: Member, situation: number, company: number) {
@@ -229,3 +270,40 @@ export function contractLists(
     return { end_date_start, end_date_end, list }
   })
 }
+
+type Titled = { title: string } | null
+interface Written {
+  real_name: string
+  mobile: string
+  contract_no: string
+  contractType: Titled
+  contractPeriod: Titled
+  contractStatus: Titled
+  start_date: string
+  end_date: string
+  contract_signing_date: string
+  customerContractCompany: { company_name: string }
+  department: { depart_name: string }
+  contract_dimission_date: string
+  contract_create_type: number
+  admin_name: string
+  server_name: string
+}
+/** The first of them can come back in a sheet. */
+const COLUMNS: { title: string; value(row: Written): string; width?: number }[] = [
+  { title: SHEET.real_name, value: (row) => row.real_name },
+  { title: SHEET.mobile, value: (row) => row.mobile, width: 16 },
+  { title: SHEET.contract_no, value: (row) => row.contract_no, width: 20 },
+  { title: SHEET.contract_type, value: (row) => row.contractType?.title ?? '', width: 20 },
+  { title: SHEET.contract_period, value: (row) => row.contractPeriod?.title ?? '' },
+  { title: SHEET.start_date, value: (row) => row.start_date, width: 16 },
+  { title: SHEET.end_date, value: (row) => row.end_date, width: 16 },
+  { title: SHEET.contract_signing_date, value: (row) => row.contract_signing_date, width: 16 },
+  { title: SHEET.company, value: (row) => row.customerContractCompany.company_name, width: 28 },
+  { title: '合同状态', value: (row) => row.contractStatus?.title ?? '' },
+  { title: '合同解除日期', value: (row) => row.contract_dimission_date, width: 16 },
+  { title: '合同签订类型', value: (row) => (row.contract_create_type ? '电子合同' : '普通合同') },
+  { title: '部门', value: (row) => row.department.depart_name, width: 18 },
+  { title: '发起人', value: (row) => row.admin_name },
+  { title: '负责人', value: (row) => row.server_name },
+]

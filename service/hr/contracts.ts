@@ -33,6 +33,19 @@ export function stateOf(contract: Dates, today: string) {
   return contract.start_date > today ? ContractState.notBegun : ContractState.running
 }
 
+/** What a sheet of contracts calls what it says of them. */
+export const SHEET = {
+  real_name: '姓名',
+  mobile: '手机号',
+  contract_no: '合同编号',
+  contract_type: '合同类型',
+  contract_period: '合同期限',
+  start_date: '合同开始日期',
+  end_date: '合同结束日期',
+  contract_signing_date: '合同签订日期',
+  company: '合同签约公司',
+} as const
+
 /** What is written down of a contract. */
 export const written = {
   contract_no: orText(),
@@ -198,6 +211,12 @@ export function openContracts(house: House, employees: Employees) {
     settled(me, store.one(me, changes.staff_contract_id))
   }
 
+  function remove(me: Reader, staff_contract_id: number[]) {
+    const gone = store.all(me).filter((one) => staff_contract_id.includes(one.staff_contract_id))
+    store.remove(me, { staff_contract_id })
+    for (const { staff_id } of gone) settle({ customer_id: me.customer_id, staff_id })
+  }
+
   service.steps('contracts', [
     () => {
       for (const { customer_id } of people.companies())
@@ -267,6 +286,7 @@ export function openContracts(house: House, employees: Employees) {
     store,
     add,
     change,
+    remove,
     lastDay,
     /** Those of an employee, the newest first, as his file shows them. */
     of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),

@@ -1,7 +1,9 @@
 import type { Id } from '@bridge'
 import type { DepartmentEntry, HrLists } from '@/core/api/records.ts'
 import { httpGet, httpPost } from '@/core/http.ts'
+import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { Contract } from '../file/contract.ts'
+import type { ContractRecord, RecordsQuery } from './records.ts'
 import type { SignedContract, SignedQuery } from './signed.ts'
 import type { Term } from './questions.ts'
 import type { Unsigned, UnsignedQuery } from './unsigned.ts'
@@ -13,6 +15,25 @@ export type SignedReply = HrLists & {
   admin_user_list: { admin_user_id: number; name: string }[]
 }
 export const queryStaffContractList = (query: SignedQuery) => httpPost<SignedReply>(`${base}/list`, query)
+export type RecordsReply = Omit<SignedReply, 'list'> & {
+  list: { data: ContractRecord[]; total: number }
+  contract_template_list: { template_id: string; template_name: string }[]
+}
+export const fetchContractSignLogList = (query: RecordsQuery) =>
+  httpGet<RecordsReply>(`${base}/contractSignLogList`, query)
+export const exportSignedContractData = (query: RecordsQuery) =>
+  httpGet<MadeFile>('/desktop/excel.Excel/exportSignedContractData', query)
+export const batchSignedContractDimission = (form: FormData) =>
+  httpPost('/desktop/excel.Excel/batchSignedContractDimission', form)
+export const batchDeleteContract = (body: { staff_contract_id: Id[] }) =>
+  httpPost(`${base}/batchDeleteContract`, body)
+export const fetchWarningServer = (query: { depart_id: Id }) =>
+  httpGet<{ info: { server_user_id: number } | null }>(`${base}/changeWarningServer`, query)
+export const changeWarningServer = (body: { server_user_id: Id; depart_id: Id; contract_sign_id: Id }) =>
+  httpPost(`${base}/changeWarningServer`, body)
+export const processContract = (body: { staff_contract_id: Id; is_renew: Id; is_delete: Id }) =>
+  httpPost(`${base}/processContract`, body)
+
 export type UnsignedReply = HrLists & { list: { data: Unsigned[]; total: number } }
 export const fetchUnsignedContractList = (query: UnsignedQuery) =>
   httpGet<UnsignedReply>(`${base}/unsignedContractList`, query)

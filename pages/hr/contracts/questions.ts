@@ -3,11 +3,12 @@ import { shallowRef } from 'vue'
 import type { HrLists } from '@/core/api/records.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { askFields } from '@/kit/dialogs/ask-fields.ts'
-import { choice, date, type Field, person, radio } from '@/kit/form/fields.ts'
+import { choice, date, type Field, person, radio, tree, yesNo } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import { mapReply } from '@/kit/form/record.ts'
 import { type Contract, contractParts, inOrder, isOpenEnded } from '../file/contract.ts'
 import * as api from './api.ts'
+import type { RecordsReply } from './api.ts'
 
 /** What is asked about contracts, each in a dialog that answers once the service has taken it. */
 
@@ -148,3 +149,62 @@ export function editContract(staff_contract_id: Id) {
     ok: '编辑成功',
   })
 }
+
+interface Minder {
+  depart_id: Id
+  server_user_id: Id
+}
+/** Who minds the ends of contracts: of one that was signed online, or of all in a department. */
+export function changeMinder(
+  { admin_user_list = [], ...lists }: Partial<RecordsReply>,
+  one?: { contract_sign_id?: Id; server_user_id?: Id },
+) {
+  const people = admin_user_list.map(({ admin_user_id: value, name: label }) => ({ value, label }))
+  let asked = 0
+  async function findMinder(form: Minder) {
+    const mine = ++asked
+    form.server_user_id = ''
+    if (!form.depart_id) return
+    const { code, data } = await api.fetchWarningServer({ depart_id: form.depart_id })
+    if (mine === asked && code === 200) form.server_user_id = data.info?.server_user_id ?? ''
+  }
+  return askFields({
+    title: '切换负责人',
+    width: 500,
+    fields: [
+      ...(one
+        ? []
+        : [
+            tree<Minder>('depart_id', '部门', hrOptions(lists).departments, {
+              required: true,
+              changed: (form) => void findMinder(form),
+            }),
+          ]),
+      choice<Minder>('server_user_id', '负责人', people, { required: '请先选择负责人' }),
+    ],
+    record: { server_user_id: one?.server_user_id ?? '' },
+    send: ({ server_user_id, depart_id = '' }: Minder) =>
+      api.changeWarningServer({ server_user_id, depart_id, contract_sign_id: one?.contract_sign_id ?? '' }),
+    ok: '切换成功',
+  })
+}
+
+interface Outcome {
+  is_renew: Id
+  is_delete: Id
+}
+/** What has become of one that ran out. */
+export const settleContract = ({
+  staff_contract_id,
+  real_name,
+}: {
+  staff_contract_id: Id
+  real_name: string
+}) =>
+  askFields({
+    title: `处理${real_name}的合同`,
+    width: 500,
+    fields: [yesNo<Outcome>('is_renew', '已续签'), yesNo<Outcome>('is_delete', '作废')],
+    send: (outcome: Outcome) => api.processContract({ ...outcome, staff_contract_id }),
+    ok: '处理成功',
+  })

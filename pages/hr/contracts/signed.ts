@@ -1,4 +1,6 @@
 import type { Id } from '@bridge'
+import { openChildWindow } from '@/core/windows.ts'
+import { saveFileAs } from '@/kit/files/files.ts'
 import { choice, city, dates, type Field, isEmpty, text, trees, YES_NO } from '@/kit/form/fields.ts'
 import { type HrOptions, hrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
@@ -27,6 +29,12 @@ export interface SignedContract
 }
 export const isOnline = ({ contract_create_type }: Pick<SignedContract, 'contract_create_type'>) =>
   Number(contract_create_type) === 1
+
+/** Each document has a window of its own. */
+export const viewContract = ({ viewpdf_url: url }: SignedContract) =>
+  openChildWindow({ type: 'ext-web', url, w: 920, h: 700, winId: `chat_file_${url}` })
+export const downloadContract = ({ download_url = '', contract_no }: SignedContract) =>
+  saveFileAs(download_url, `${contract_no || `vqz_file_${Date.now()}`}.pdf`)
 
 /** What both lists are narrowed to. */
 export interface PeopleQuery {

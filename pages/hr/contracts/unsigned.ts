@@ -2,6 +2,7 @@ import type { Id } from '@bridge'
 import { choice, type Field } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { cityOf } from './records.ts'
 import { dayOf, everybody, peopleFilters, type PeopleQuery, type SignedContract } from './signed.ts'
 
 /** An employee without a contract that holds, and the last one that he had, if any. */
@@ -60,8 +61,7 @@ export const columns: Column<Unsigned>[] = [
     key: 'work_province_cn',
     label: '工作城市',
     width: 180,
-    text: (row) =>
-      row.work_province_cn && [row.work_province_cn, row.work_city_cn, row.work_area_cn].join('/'),
+    text: cityOf,
   },
   {
     key: 'contract_sign_situation',
