@@ -108,6 +108,7 @@ export interface JournalRow {
   is_read: number
   is_release: number
   release_status?: number
+  release_time: string
 }
 export interface DayGroup {
   time: string

@@ -8,6 +8,7 @@ import type { FormField } from './api.ts'
 import { formatJournalCycle, formatJournalDayLabel } from './cycle.ts'
 import { readField, writeField } from './designer/fields.ts'
 import { commentOf } from './detail/comment.ts'
+import { withOpened } from './list/filter.ts'
 import { fits, formIn, readAnswers, writeAnswers } from './write/answers.ts'
 import { useDraft } from './write/draft.ts'
 
@@ -131,7 +132,7 @@ it('saves after a pause, tries again what was refused, and saves what was writte
   written.text = '一'
   await nextTick()
   send
-    .mockRejectedValueOnce(new Error('offline'))
+    .mockRejectedValueOnce(new Error('网络连接失败'))
     .mockImplementationOnce(() => {
       written.text = '一二'
       return Promise.resolve(ok)
@@ -139,7 +140,7 @@ it('saves after a pause, tries again what was refused, and saves what was writte
     .mockResolvedValue(ok)
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   await vi.advanceTimersByTimeAsync(3000)
-  expect(draft.fault).toBe('草稿保存失败')
+  expect(draft.fault).toBe('网络连接失败')
   await vi.advanceTimersByTimeAsync(9000)
   expect(send.mock.calls.map(([sent]) => sent)).toEqual([{ text: '一' }, { text: '一' }, { text: '一二' }])
   expect([draft.fault, draft.isChanged()]).toEqual(['', false])
@@ -153,4 +154,17 @@ it('saves when the page is left', async () => {
   page.unmount()
   await vi.runAllTimersAsync()
   expect(send).toHaveBeenCalledExactlyOnceWith({ text: '一' })
+})
+
+it('leaves what was read where it stood among the unread', () => {
+  const row = (journal_id: number, release_time: string) =>
+    ({ journal_id, release_time, is_read: 0 }) as Parameters<typeof withOpened>[1][number]
+  const [old, same, later, newest] = [row(1, '09:00'), row(2, '09:00'), row(3, '10:00'), row(4, '11:00')]
+  const shown = withOpened([newest, same], [later, old, newest])
+  expect(shown.map(({ journal_id, is_read }) => [journal_id, is_read])).toEqual([
+    [4, 0],
+    [3, 1],
+    [2, 0],
+    [1, 1],
+  ])
 })

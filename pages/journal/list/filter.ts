@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import type { InjectionKey } from 'vue'
+import type { JournalRow } from '../api.ts'
 
 /** What the lists are narrowed to; the frame owns it, and every list reads it. */
 export interface JournalFilter {
@@ -23,6 +24,17 @@ export const fromData: InjectionKey<JournalFilter> = Symbol('fromData')
 
 /** The ids of lists that aren't those of a template. */
 export const Which = { received: '0', sent: '00', copied: '000' } as const
+
+/** Unread journals, with those that were read among them where they stood: the newest first. */
+export function withOpened<Row extends JournalRow>(unread: Row[], opened: readonly Row[]): Row[] {
+  const known = new Set(unread.map(({ journal_id }) => journal_id))
+  const read = opened
+    .filter(({ journal_id }) => !known.has(journal_id))
+    .map((row) => ({ ...row, is_read: 1 }))
+  return [...unread, ...read].toSorted(
+    (a, b) => b.release_time.localeCompare(a.release_time) || b.journal_id - a.journal_id,
+  )
+}
 
 const day = (date: dayjs.Dayjs) => date.format('YYYY-MM-DD')
 export const stretches = [

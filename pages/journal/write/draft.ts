@@ -1,5 +1,5 @@
 import { onBeforeUnmount, onDeactivated, reactive, watch } from 'vue'
-import type { ServiceReply } from '@/core/http.ts'
+import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 
 const IDLE_MS = 3000
@@ -20,12 +20,12 @@ export function useDraft(read: () => object, send: (draft: object) => Promise<Se
 
   async function store(): Promise<boolean> {
     const sent = text()
-    const reply = await send(read()).catch((error: unknown) => {
+    const { code, msg } = await send(read()).catch((error: unknown) => {
       console.error('草稿保存失败:', error)
-      return undefined
+      return { code: 0, msg: failureText(error) }
     })
-    if (reply?.code !== 200) {
-      draft.fault = reply?.msg || '草稿保存失败'
+    if (code !== 200) {
+      draft.fault = msg || '草稿保存失败'
       return false
     }
     stored = sent
