@@ -19,3 +19,15 @@ export function lengthBetween(from: string, to: string) {
   const years = Math.floor(months / 12)
   return [years && `${years}年`, (months % 12 || !years) && `${months % 12}个月`].filter(Boolean).join('')
 }
+
+export const daysBetween = (from: string, to: string) => dayjs(to).diff(from, 'day')
+
+const hasLeapDay = (year: number) => new Date(year, 1, 29).getDate() === 29
+/** The next time that a day comes round, from a day on; the day itself doesn't count. */
+export function nextYearly(day: string, from: string) {
+  const on = (year: number) =>
+    day.endsWith('-02-29') && !hasLeapDay(year) ? `${year}-02-28` : `${year}${day.slice(4)}`
+  let year = Number(from.slice(0, 4))
+  while (on(year) < from || on(year) <= day) year++
+  return on(year)
+}

@@ -2,6 +2,7 @@ import type { House } from '../house.ts'
 import { openBackground } from './background.ts'
 import { openCandidates } from './candidates.ts'
 import { openChanges } from './changes.ts'
+import { care } from './care.ts'
 import { consent } from './consent.ts'
 import { openContracts } from './contracts.ts'
 import { contractDeals } from './contracts-deals.ts'
@@ -14,6 +15,7 @@ import { entryRequest } from './entry-request.ts'
 import { staffFile } from './file.ts'
 import { filePrint } from './file-print.ts'
 import { openGrowth } from './growth.ts'
+import { openGreetings } from './greetings.ts'
 import { handover } from './handover.ts'
 import { leaving } from './leaving.ts'
 import { moves } from './moves.ts'
@@ -76,6 +78,7 @@ export function hr(house: House) {
     taxes: taxes(house, employees),
     salaries: openPay(house),
   })
+  care(house, { employees, known, greetings: openGreetings(house) })
   filePrint(house, { employees, background, documents })
   const request = entryRequest(house, { employees, candidates, known })
   entry(house, { employees, candidates, request, settings })

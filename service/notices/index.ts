@@ -3,7 +3,6 @@ import { type Member, refuse } from '../frame.ts'
 import { growing } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, orText, page, text } from '../input.ts'
-import { care } from './care.ts'
 import { certificates } from './certificates.ts'
 import { invitations } from './invitations.ts'
 import { LISTS, NoticeType } from './kinds.ts'
@@ -14,7 +13,6 @@ export function notices(house: House) {
   const { service, people, notices, badges } = house
   seedNotices(house)
   certificates(house)
-  care(house)
   invitations(house)
   badges.add('message_num', ({ staff_id }) => {
     const staff = people.staff(staff_id)

@@ -31,17 +31,6 @@ it('shows a certificate to its owner, once it was issued', async () => {
   expect((await detail(other)).code).toBe(422)
 })
 
-it('greets people with a card that only its code opens', async () => {
-  const house = openTestHouse({ control: true })
-  const me = house.as(26)
-  await me.post('control/greet', { care_type: 2, years: 5 })
-  const card = await newest(me, 'desktop/staff.Message/systemRemindListNew', { remind_type: 5 })
-  expect(card).toMatchObject({ title: '入职5周年祝福', bg_img_data: { real_name: '董晓燕', year_num: 5 } })
-  const code = String(card.jump_url).split('#')[1]
-  expect((await me.post('site/greeting', { code })).data).toMatchObject({ years: 5 })
-  for (const wrong of ['', 'x']) expect((await me.post('site/greeting', { code: wrong })).code).toBe(422)
-})
-
 it('asks people to complete their file, until personnel has confirmed it', async () => {
   const house = openTestHouse({ control: true })
   const me = house.as(26)

@@ -1,0 +1,51 @@
+/** The greetings that a company starts with. */
+export const templatesAtFirst = [
+  {
+    care_type: 1,
+    send_type: 1,
+    template_name: '生日蛋糕',
+    words: ['生日快乐！', '愿你新的一岁平安喜乐，万事顺遂。'],
+    picture: 'birthday-cake.svg',
+    top: '56%',
+  },
+  {
+    care_type: 1,
+    send_type: 1,
+    template_name: '缤纷气球',
+    words: ['又长大一岁啦！', '愿所有美好，都在这一天如约而至。'],
+    picture: 'birthday-balloons.svg',
+    top: '16%',
+  },
+  {
+    care_type: 1,
+    send_type: 2,
+    template_name: '生日短信',
+    words: ['今天是您的生日，公司全体同事祝您生日快乐，新的一岁平安喜乐，万事顺遂！'],
+    picture: '',
+    top: '',
+  },
+  {
+    care_type: 2,
+    send_type: 1,
+    template_name: '一路同行',
+    words: ['感谢你一路同行！', '每一份付出我们都看在眼里，期待与你一起走得更远。'],
+    picture: 'anniversary-trophy.svg',
+    top: '56%',
+  },
+  {
+    care_type: 2,
+    send_type: 1,
+    template_name: '闪亮时刻',
+    words: ['入职周年快乐！', '因为有你，我们的每一年都闪闪发亮。'],
+    picture: 'anniversary-stars.svg',
+    top: '16%',
+  },
+  {
+    care_type: 2,
+    send_type: 2,
+    template_name: '周年短信',
+    words: ['今天是您的入职纪念日，感谢您的付出与陪伴，期待与您一起走得更远！'],
+    picture: '',
+    top: '',
+  },
+]
