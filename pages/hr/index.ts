@@ -17,7 +17,7 @@ export default {
         page('different', 'Different', () => import('./changes/Changes.vue')),
         page('transfer', 'Transfer', () => import('./changes/Transfer.vue')),
         page('resign', 'Resign', () => import('./leaving/Leaving.vue')),
-        page('care', 'Care', notBuilt),
+        page('care', 'Care', () => import('./care/Care.vue')),
         page('contract', 'Contract', () => import('./contracts/Contracts.vue')),
       ],
     }),

@@ -31,6 +31,8 @@ export interface Field<R = Record<string, unknown>> {
   disabled?(record: R): boolean
   /** Of choices. */
   options?: readonly Option[] | ((record: R) => readonly Option[])
+  /** Of choices: any other answer can be typed. */
+  typed?: boolean
   /** Of people: the service's name for those who can be picked, such as "probation_period". */
   only?: string
   /** Of people: what their picker is called. */

@@ -1,0 +1,105 @@
+import type { ServiceReply } from '@/core/http.ts'
+import { choice, departments, type Field, text } from '@/kit/form/fields.ts'
+import type { Column } from '@/kit/list/columns.ts'
+import type { PageQuery } from '@/kit/list/list.ts'
+import { type Counts, fetchBirthList, fetchBirthStatis, fetchEntryList, fetchEntryStatis } from './api.ts'
+
+/** Somebody whose day comes. */
+export interface Greeted {
+  staff_id: number
+  real_name: string
+  avatar: string
+  mobile: string
+  depart_name: string
+  post_name: string
+  job_name: string
+  birth: string
+  entry_time: string
+  company_age_start_time_name: string
+  /** How many days are left, or how the service says it. */
+  left_days: number | string
+}
+
+export interface GreetedQuery {
+  search_value: string
+  /** "week", "month", or within how many days. */
+  expire_days: string | number
+  birth_month: string
+  depart_id: number[]
+}
+export const all = (): GreetedQuery => ({ search_value: '', expire_days: 0, birth_month: '', depart_id: [] })
+export const search = [text<GreetedQuery>('search_value', '姓名/手机号码')]
+
+/** What people are greeted for. */
+export interface Occasion {
+  /** The service's number for it. */
+  care_type: 1 | 2
+  day: string
+  greeting: string
+  log: string
+  empty: string
+  load(query: GreetedQuery & PageQuery): Promise<ServiceReply<{ list: { data: Greeted[]; total: number } }>>
+  count(): Promise<ServiceReply<Counts>>
+  columns: readonly Column<Greeted>[]
+  more: readonly Field<GreetedQuery>[]
+  /** Where the words begin on the picture of a template, by its place in the list. */
+  places: readonly string[]
+}
+
+const further = (day: string) => [
+  departments<GreetedQuery>('depart_id', '部门'),
+  choice<GreetedQuery>(
+    'expire_days',
+    '选择天数',
+    [
+      { value: 'week', label: '本周' },
+      { value: 'month', label: '本月' },
+      ...[7, 15, 30, 60].map((days) => ({ value: String(days), label: `${days}天内${day}` })),
+    ],
+    { placeholder: '请选择天数', typed: true },
+  ),
+]
+const MONTHS = Array.from({ length: 12 }, (_, at) => ({ value: String(at + 1), label: `${at + 1}月` }))
+
+/** Whose day it is, and how far away, is in view in every window. */
+const person: Column<Greeted>[] = [
+  { key: 'real_name', label: '员工姓名', minWidth: 110, fixed: 'left' },
+  { key: 'mobile', label: '手机号', width: 130 },
+  { key: 'depart_name', label: '部门', minWidth: 130 },
+  { key: 'post_name', label: '岗位', minWidth: 120 },
+  { key: 'job_name', label: '职务', width: 90 },
+]
+
+export const birthday: Occasion = {
+  care_type: 1,
+  day: '生日',
+  greeting: '生日祝福',
+  log: '生日发送记录',
+  empty: '还没有登记了生日的员工',
+  load: fetchBirthList,
+  count: fetchBirthStatis,
+  columns: [
+    ...person,
+    { key: 'birth', label: '生日', width: 115, fixed: 'right' },
+    { key: 'left_days', label: '距离生日还有', width: 110, fixed: 'right' },
+  ],
+  more: [...further('生日'), choice('birth_month', '选择月份', MONTHS, { placeholder: '请选择月份' })],
+  places: ['56%', '16%', '36%'],
+}
+export const anniversary: Occasion = {
+  care_type: 2,
+  day: '周年',
+  greeting: '入职周年祝福',
+  log: '入职周年发送记录',
+  empty: '还没有登记了入职日期的员工',
+  load: fetchEntryList,
+  count: fetchEntryStatis,
+  columns: [
+    ...person,
+    { key: 'entry_time', label: '入职日期', width: 115 },
+    { key: 'company_age_start_time_name', label: '司龄', width: 100, fixed: 'right' },
+    { key: 'left_days', label: '距离还有多少天', width: 125, fixed: 'right' },
+  ],
+  more: further('周年'),
+  places: ['56%', '16%', '40%'],
+}
