@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { type Answers, objectionTo, readAnswers, writeAnswers } from './answer/answers.ts'
+import { type Answers, objectionTo, readAnswers, withFilled, writeAnswers } from './answer/answers.ts'
 import type { Problem } from './api.ts'
 import { copiedQuestion, readProblem, writeProblem } from './designer/questions.ts'
 import { writeSettings } from './designer/settings.ts'
@@ -114,4 +114,10 @@ it('leaves out settings that do not apply', () => {
     depart_ids: '2',
     internal_push: 1,
   })
+})
+
+it('keeps what is being filled in when questions come, go or are answered elsewhere', () => {
+  const before = { 1: '', 2: [3], 3: 'old' }
+  const answers = { 1: 'half', 2: [3], 3: 'gone with its question' }
+  expect(withFilled({ 1: '', 2: [4], 4: '' }, answers, before)).toEqual({ 1: 'half', 2: [4], 4: '' })
 })

@@ -87,6 +87,16 @@ function read(type: number, given: unknown) {
   return [province, city, area].filter(Boolean)
 }
 
+/** What is no longer as it was. */
+export const changedAnswers = (answers: Answers, before: Answers) =>
+  Object.entries(answers).filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(before[key]))
+
+/** The stored answers, with those that were changed since `before`. */
+export const withFilled = (stored: Answers, answers: Answers, before: Answers): Answers => ({
+  ...stored,
+  ...Object.fromEntries(changedAnswers(answers, before).filter(([key]) => key in stored)),
+})
+
 /** The first thing that keeps the answers from being sent, with the question that it is about. */
 export function objectionTo(problems: readonly Problem[], answers: Answers) {
   for (const problem of problems) {
