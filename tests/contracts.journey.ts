@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service } from './client.ts'
-import { fillDate, pick } from './forms.ts'
+import { fillDate, pick, pickPeople } from './forms.ts'
 
 /** Contracts of employees on paper: who has none, whose runs out, and how that is mended. */
 
@@ -61,7 +61,24 @@ it('signs, renews and ends contracts, which the overview counts at once', async 
     contract_dimission_date: day(0),
   })
   await signed.waitFor({ state: 'detached' })
-  await (await counted('28人已签订')).click()
+
+  // What was signed on paper is entered, and what the service refuses stays in the form.
+  await tab('签订记录').click()
+  await main.getByRole('button', { name: '新增线下签署合同' }).click()
+  const paper = dialog('新增合同信息')
+  await paper.getByLabel('选择员工').click()
+  await pickPeople(client, '徐梓萱')
+  await paper.getByLabel('合同编号').fill('HT-纸质-1')
+  await pick(paper, '合同类型', '固定期限劳动合同')
+  await fillDate(paper, '合同开始日期', day(0))
+  await fillDate(paper, '合同结束日期', day(0))
+  await confirm('新增合同信息')
+  await paper.getByText('合同开始日期要小于合同结束日期').waitFor()
+  await fillDate(paper, '合同结束日期', day(400))
+  await confirm('新增合同信息')
+  await main.getByText('新增成功').waitFor()
+  await row(main, 'HT-纸质-1').waitFor()
+  await (await counted('29人已签订')).click()
 
   await main.getByPlaceholder('姓名/手机号码').fill('唐语嫣')
   await row(main, '唐语嫣').getByText('未生效').waitFor()

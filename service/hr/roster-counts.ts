@@ -1,5 +1,6 @@
 import type { House } from '../house.ts'
 import { LEAVING, LEFT, PROBATION } from '../people/directory.ts'
+import { ContractState } from './contracts.ts'
 import { addDays } from './dates.ts'
 
 const TYPES = [43, 44, 45, 46, 47, 48]
@@ -13,7 +14,6 @@ interface Counted {
   retired: number
   becoming: number
   departing: number
-  expiring: number
   retiring: number
 }
 
@@ -36,6 +36,17 @@ export function rosterCounts({ service }: House) {
       .all({ customer_id, from, to })
   }
 
+  /** How many people have a contract that ends, and none after it. */
+  const expiring = (customer_id: number, from: string, to: string) =>
+    db
+      .prepare<[object], number>(
+        `SELECT count(*) FROM contracts c JOIN staff s USING (staff_id)
+         WHERE c.customer_id = @customer_id AND c.end_date BETWEEN @from AND @to AND c.is_present = 1
+           AND c.contract_status <> ${ContractState.expired} AND s.staff_status <> ${LEFT}`,
+      )
+      .pluck()
+      .get({ customer_id, from, to })!
+
   /** `waiting` are those whose first day is still to come. */
   function summary(customer_id: number, waiting: number) {
     const today = clock.today()
@@ -45,7 +56,6 @@ export function rosterCounts({ service }: House) {
         `SELECT s.staff_type AS type, s.staff_status AS status, count(*) AS count, sum(f.is_retire = 1) AS retired,
            sum(f.to_formal_time BETWEEN @today AND @soon) AS becoming,
            sum(f.dimission_time BETWEEN @today AND @soon) AS departing,
-           sum(f.contract_end_time BETWEEN @today AND @soon) AS expiring,
            sum(f.is_retire <> 1 AND f.retire_time BETWEEN @today AND @soon) AS retiring
          FROM employee_files f INDEXED BY employee_files_counted JOIN staff s USING (staff_id) WHERE f.customer_id = @customer_id GROUP BY 1, 2`,
       )
@@ -73,7 +83,7 @@ export function rosterCounts({ service }: House) {
           sum(inState(PROBATION), 'becoming'),
           sum(inState(LEAVING), 'departing'),
           birthdays(customer_id, SOON).length,
-          sum(present, 'expiring'),
+          expiring(customer_id, today, soon),
           sum(present, 'retiring'),
         ].map(event),
       },

@@ -115,7 +115,8 @@ export function enterContract() {
   const lists = shallowRef<HrLists>()
   return askFields({
     title: '新增合同信息',
-    width: 620,
+    width: 700,
+    columns: 2,
     fields: () => [
       person<Paper>('staff_id', '选择员工', {
         title: '选择员工',
@@ -138,7 +139,8 @@ export function editContract(staff_contract_id: Id) {
   const lists = shallowRef<HrLists>()
   return askFields({
     title: '编辑合同信息',
-    width: 620,
+    width: 700,
+    columns: 2,
     fields: () => paperFields(lists.value, '合同结束日期要大于合同开始日期'),
     load: async () =>
       mapReply(await api.fetchEditContractForm({ staff_contract_id }), ({ info, ...others }) => {

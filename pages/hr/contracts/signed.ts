@@ -122,7 +122,7 @@ type Row = SignedContract
 export const columns: Column<Row>[] = [
   { key: 'real_name', label: '姓名', width: 130, fixed: 'left' },
   { key: 'mobile', label: '手机号', width: 130 },
-  { key: 'id_card', label: '身份证', width: 185 },
+  { key: 'id_card', label: '身份证', width: 200 },
   { key: 'department', label: '部门', width: 130, text: (row) => row.department?.depart_name ?? '' },
   { key: 'admin_name', label: '发起人', width: 90 },
   { key: 'employeeType', label: '员工性质', width: 90, text: (row) => row.employeeType?.title ?? '' },
