@@ -128,12 +128,11 @@ export function leaving(
 
   function found(me: Member, asked: Query, where: object) {
     const { customer_contract_company_id, job_id, dimission_is_probation, is_black, ...wanted } = asked
-    const { dimission_start_time, dimission_end_time, is_export, ...rest } = wanted
+    const { dimission_start_time, dimission_end_time, is_export: _, ...rest } = wanted
     const status = { 1: [PROBATION], 0: [0, REGULAR, LEAVING] }[dimission_is_probation]
     return store.list(me, {
       ...rest,
       ...where,
-      ...(is_export && { page: 1, limit: 1_000 }),
       staff_id: employees.whose(me, { customer_contract_company_id, job_id, is_black }),
       dimission_reason: rest.dimission_reason || '',
       dimission_time: { from: dimission_start_time, to: dimission_end_time },
