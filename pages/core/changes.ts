@@ -42,7 +42,7 @@ const isNews = (change: Sources, than: Sources) => change.at > than.at && touche
  *     const changes = useChanges(() => load({ quietly: true }), () => isEdited)
  *     changes.saw(reply.sources) // after each that is shown
  */
-export function useChanges(reload: () => unknown, isHeld: () => boolean) {
+export function useChanges(reload: () => unknown, isHeld: (isKnown: boolean) => boolean) {
   let sources: Sources | undefined
   /** The last change that isn't shown yet. */
   let due = 0
@@ -53,7 +53,8 @@ export function useChanges(reload: () => unknown, isHeld: () => boolean) {
   function catchUp() {
     timer = undefined
     if (!due || isAway || globalThis.document?.hidden) return
-    if (isHeld()) soon(LATER)
+    // After a break of the connection something may have changed; then nobody has said so.
+    if (isHeld(due > (sources?.at ?? 0))) soon(LATER)
     else reload()
   }
   function hear(change?: Sources) {

@@ -194,9 +194,13 @@ it('waits with what others change until a form of its own kind is done, and says
     }),
   )
   await flushPromises()
+  // The connection was lost for a moment: nobody knows of a change.
+  recordsChanged()
+  await vi.advanceTimersByTimeAsync(300)
+  expect(page.text()).toBe('1')
   phone = '2'
   recordsChanged({ at: ++at, of: ['1/files/1'] })
-  await vi.advanceTimersByTimeAsync(300)
+  await vi.advanceTimersByTimeAsync(1_000)
   expect(page.text()).toMatch(/^他人刚刚更新了相关内容.*1$/)
   isDirty = false
   await vi.advanceTimersByTimeAsync(1_000)

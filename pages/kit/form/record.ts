@@ -29,7 +29,11 @@ export function useRecord<Id extends string | number, T>(
   let isGone = false
   const changes = useChanges(
     () => fetchRecord(toValue(id), true),
-    () => (record.outdated = isGone ? holdsEdits(place) : holdsFragileEdits(place)),
+    (isKnown) => {
+      const isHeld = isGone ? holdsEdits(place) : holdsFragileEdits(place)
+      record.outdated = isHeld && (isKnown || isGone)
+      return isHeld
+    },
   )
   const record = reactive({
     data: undefined as T | undefined,
