@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { nextTick, reactive } from 'vue'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { type BoxOptions, confirm, toast } from '@/core/message.ts'
 
@@ -36,6 +36,8 @@ export function useAction<T, A extends unknown[]>(
   async function run(...args: A): Promise<ServiceReply<T> | null> {
     if (action.busy || performance.now() - last < throttle) return null
     last = performance.now()
+    const pressed = globalThis.document?.activeElement
+    let isDone = false
     action.busy = true
     try {
       if (ask && !(await agreed(ask, args))) return null
@@ -47,6 +49,7 @@ export function useAction<T, A extends unknown[]>(
       }
       const said = typeof ok === 'function' ? ok(reply) : ok
       if (said) toast.success(said)
+      isDone = true
       await then?.(reply.data, ...args)
       return reply
     } catch (error) {
@@ -55,11 +58,17 @@ export function useAction<T, A extends unknown[]>(
       return null
     } finally {
       action.busy = false
+      if (!isDone && pressed) void nextTick(() => giveBack(pressed))
     }
   }
 
   const action = reactive({ busy: false, run })
   return action
+}
+
+/** A button loses the keyboard while it is busy; whoever tries again goes on from there. */
+function giveBack(pressed: Element) {
+  if (document.activeElement === document.body) (pressed as HTMLElement).focus({ preventScroll: true })
 }
 
 function agreed<A extends unknown[]>(ask: NonNullable<ActionOptions<never, A>['ask']>, args: A) {
