@@ -5,6 +5,8 @@ import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import { holdsEdits, holdsFragileEdits } from '../unsaved.ts'
 
+const CHANGED = '他人刚刚更新了相关内容，您填写完成后将自动显示'
+
 type Missing = '' | 0 | null | undefined
 
 /**
@@ -26,12 +28,13 @@ export function useRecord<Id extends string | number, T>(
   let newest = 0
   const comeback = useComeback()
   const place = getCurrentInstance()
-  let isGone = false
+  /** Why the service no longer has it for this person. */
+  let gone = ''
   const changes = useChanges(
     () => fetchRecord(toValue(id), true),
     (isKnown) => {
-      const isHeld = isGone ? holdsEdits(place) : holdsFragileEdits(place)
-      record.outdated = isHeld && (isKnown || isGone)
+      const isHeld = gone ? holdsEdits(place) : holdsFragileEdits(place)
+      record.outdated = isHeld ? gone || (isKnown ? CHANGED : '') : ''
       return isHeld
     },
   )
@@ -40,8 +43,8 @@ export function useRecord<Id extends string | number, T>(
     /** "refused" means that the service said no, "failed" that it could not be asked. */
     state: 'none' as 'none' | 'loading' | 'ready' | 'refused' | 'failed',
     error: '',
-    /** Others have changed something, which waits until the person has finished writing. */
-    outdated: false,
+    /** What others have done to it, which waits until the person has finished writing. */
+    outdated: '',
     get loading(): boolean {
       return record.state === 'loading'
     },
@@ -49,8 +52,8 @@ export function useRecord<Id extends string | number, T>(
     reload: () => fetchRecord(toValue(id)),
   })
   function show(state: typeof record.state, data?: T, error = '') {
-    isGone = false
-    Object.assign(record, { state, data, error, outdated: false })
+    gone = ''
+    Object.assign(record, { state, data, error, outdated: '' })
   }
 
   async function fetchRecord(wanted: Id | Missing, unasked = false) {
@@ -67,7 +70,7 @@ export function useRecord<Id extends string | number, T>(
         loaded?.(data)
       } else if (unasked && record.state === 'ready' && holdsEdits(place)) {
         // Somebody has removed it; what is being written stays for as long as the person wants it.
-        isGone = true
+        gone = record.outdated = msg || '无法查看'
         changes.wait()
       } else show('refused', undefined, msg || '无法查看')
     } catch (error) {
