@@ -1,17 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { atWork, pause, people, Service } from './client.ts'
-import { choose, openRequest, pick } from './requests.ts'
+import { choose, fillTime, openRequest, pick } from './requests.ts'
 
 const openPage = async (main: Page, page: string) => {
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
   await main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name: page }).click()
-}
-/** The list of times takes what is typed, once it is there. */
-async function at(field: Locator, time: string) {
-  await field.click()
-  await field.page().locator('.el-time-panel').locator('visible=true').last().waitFor()
-  await choose(field, time)
 }
 const button = (place: Page | Locator, name: string) => place.getByRole('button', { name, exact: true })
 
@@ -22,15 +16,15 @@ it('keeps a shift over midnight with its rest, and shows what others make of it'
   const drawer = main.getByRole('dialog', { name: '新增班次' })
   await drawer.getByLabel('班次名称').fill('夜班')
   await pick(main, drawer.getByLabel('所属组织'), '客户服务部')
-  await at(drawer.getByLabel('第1次上班时间'), '22:00')
-  await at(drawer.getByLabel('第1次下班时间'), '06:00')
+  await fillTime(drawer.getByLabel('第1次上班时间'), '22:00')
+  await fillTime(drawer.getByLabel('第1次下班时间'), '06:00')
   await drawer.getByText('休息时间', { exact: true }).click()
-  await at(drawer.getByLabel('休息开始'), '23:30')
-  await at(drawer.getByLabel('休息结束'), '00:30')
+  await fillTime(drawer.getByLabel('休息开始'), '23:30')
+  await fillTime(drawer.getByLabel('休息结束'), '00:30')
   await button(drawer, '保存').click()
   await main.getByText('休息结束时间要大于休息开始时间').waitFor()
-  await at(drawer.getByLabel('休息开始'), '01:00')
-  await at(drawer.getByLabel('休息结束'), '02:00')
+  await fillTime(drawer.getByLabel('休息开始'), '01:00')
+  await fillTime(drawer.getByLabel('休息结束'), '02:00')
   await drawer.getByText('合计工作时长7小时0分钟').waitFor()
   await button(drawer, '保存').click()
   const row = main.getByRole('row', { name: /夜班/ })

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 
 /** Filling in request forms, sending them and deciding on them. */
 
@@ -24,7 +24,7 @@ export async function pick(main: Page, select: ReturnType<Page['locator']>, opti
   // While the list closes, it still takes the clicks on what lies below it.
   await found.waitFor({ state: 'hidden' })
 }
-export async function choose(field: ReturnType<Page['locator']>, time: string) {
+export async function choose(field: Locator, time: string) {
   await field.fill(time)
   await field.press('Enter')
 }
@@ -41,4 +41,11 @@ export async function decide(main: Page, verdict: '同意' | '拒绝', opinion: 
   await main.getByPlaceholder('请输入审批意见').fill(opinion)
   await main.getByRole('button', { name: `确认${verdict}` }).click()
   await main.getByText('已完成审批操作').waitFor()
+}
+
+/** The list of times takes what is typed, once it is there. */
+export async function fillTime(field: Locator, time: string) {
+  await field.click()
+  await field.page().locator('.el-time-panel').locator('visible=true').last().waitFor()
+  await choose(field, time)
 }
