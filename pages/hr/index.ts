@@ -37,7 +37,7 @@ export default {
     ManageRegFormList: () => import('./regularising/RegularisationList.vue'),
     Fordeoarture: () => import('./leaving/ResignationForm.vue'),
     DepartureSafetyCheck: () => import('./leaving/DepartureCheck.vue'),
-    UseTemplate: notBuilt,
+    UseTemplate: () => import('./signing/UseTemplate.vue'),
   },
   perRecord: {
     EmpPrintDetail: ['staff_id', 'staff_employee_id', 'id'],

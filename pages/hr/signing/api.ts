@@ -1,0 +1,77 @@
+import type { Id } from '@bridge'
+import type { ContractCompany, HrLists } from '@/core/api/records.ts'
+import { httpGet, httpPost } from '@/core/http.ts'
+import type { MadeFile } from '@/kit/files/save-reply.ts'
+import type { Send, SendQuery } from './sends.ts'
+import type { Task, TaskQuery } from './tasks.ts'
+import type { FillKey, FillSheet, Template, TemplateQuery } from './templates.ts'
+
+const base = '/desktop/esign.ContractTemplate'
+type Page<Row> = { info: { data: Row[]; total: number } }
+
+export const fetchContractTemplateList = (query: TemplateQuery) =>
+  httpGet<Page<Template> & { contract_company_list: ContractCompany[] }>(`${base}/getList`, query)
+export const fetchContractFillKeys = (query: { template_id: string }) =>
+  httpGet<{
+    contract_no: string
+    doc_title: string
+    initiator_auto_sign: string
+    participants_in_type: Id
+    keys: FillKey[]
+  }>(`${base}/getFillKeys`, query)
+export const fillKeys = (contract: object) => httpPost<{ viewpdf_url: string }>(`${base}/fillKeys`, contract)
+export const exportEsignUploadTemplate = (body: {
+  keys: readonly FillKey[]
+  staff_ids: readonly Id[]
+  doc_title: string
+}) => httpPost<MadeFile>('/desktop/excel.Excel/exportEsignUploadTemplate', body)
+export const checkEsignStaffMobile = (form: FormData) =>
+  httpPost<FillSheet & { unknown?: number }>('/desktop/excel.Excel/checkEsignStaffMobile', form)
+export const mutilFillKeys = (contracts: object) => httpPost(`${base}/mutilFillKeys`, contracts)
+
+export type TasksReply = HrLists &
+  Page<Task> & {
+    contract_template_list: { template_id: string; template_name: string }[]
+    sign_status_list: { id: number; name: string; value: string }[]
+    can_customer_mark: string
+  }
+export const fetchDealSignList = (query: TaskQuery) => httpPost<TasksReply>(`${base}/dealSignList`, query)
+export const exportDealSignList = (query: TaskQuery) =>
+  httpGet<MadeFile>(`${base}/dealSignList`, { ...query, excel: 1 })
+export const viewContract = (body: { contract_no: string }) =>
+  httpPost<{ url: string }>(`${base}/viewContract`, body)
+
+interface Some {
+  contract_sign_id: Id | Id[]
+}
+export const sendUrl = (body: Some) => httpPost(`${base}/sendUrl`, body)
+export const sendSignUrlAgain = (body: Some) => httpPost(`${base}/sendSignUrlAgain`, body)
+export const reSign = (body: Some) => httpPost(`${base}/reSign`, body)
+/** Takes contracts back, or forgets as whom an employee has proved himself. */
+export const deleteContractSign = (body: Some | { staff_id: Id }) =>
+  httpPost(`${base}/deleteContractSign`, body)
+interface Numbers {
+  contract_no: string[]
+}
+export const initiatorGoSign = (body: Numbers) => httpPost(`${base}/initiatorGoSign`, body)
+export const batchDownloadContract = (body: Numbers) =>
+  httpPost<MadeFile>(`${base}/batchDownloadContract`, body)
+
+export const fetchSendLogList = (query: SendQuery) =>
+  httpPost<Page<Send> & { admin_user_list: { admin_user_id: number; name: string }[] }>(
+    `${base}/sendLogList`,
+    query,
+  )
+interface One {
+  send_log_id: number
+}
+export const fetchErrorLogList = (body: One) => httpPost<Page<Failure>>(`${base}/errorLogList`, body)
+export const exportErrorLogList = (body: One) =>
+  httpPost<MadeFile>(`${base}/errorLogList`, { ...body, export_excel: 1 })
+export const markSendLog = (body: One & { remark: string }) => httpPost(`${base}/sendLogStatus`, body)
+export interface Failure {
+  real_name: string
+  mobile: string
+  depart_name: string
+  error_message: string
+}

@@ -1,0 +1,75 @@
+import type { Id } from '@bridge'
+import { toast } from '@/core/message.ts'
+import { askFields } from '@/kit/dialogs/ask-fields.ts'
+import { openDialog } from '@/kit/dialogs/dialog.ts'
+import { showOver } from '@/kit/dialogs/overlay.ts'
+import { fetchContractFillKeys, mutilFillKeys } from './api.ts'
+import { batchFields, type ContractForm } from './contract-form.ts'
+import type { Template } from './templates.ts'
+import { useAction } from '@/kit/action.ts'
+
+/** What the window is told in which contracts are made from a template. */
+export type UsedTemplate = Pick<
+  Template,
+  | 'template_id'
+  | 'customer_contract_company_name'
+  | 'customer_contract_company_id'
+  | 'contract_type'
+  | 'contract_type_name'
+> & { staff_id_contract: Id; real_name: string }
+
+interface Person {
+  staff_id: Id
+  real_name: string
+}
+
+/** Sends somebody a contract to sign, from a template that is chosen first. */
+export const sendContract = ({ staff_id, real_name }: Person, title: string) =>
+  chooseTemplate(title, async (template) => {
+    const { template_id, customer_contract_company_name, customer_contract_company_id } = template
+    const { contract_type, contract_type_name } = template
+    const used: UsedTemplate = {
+      ...{ template_id, customer_contract_company_name, customer_contract_company_id },
+      ...{ contract_type, contract_type_name, staff_id_contract: staff_id, real_name },
+    }
+    const sent = await openDialog<string>('UseTemplate', {
+      title: '使用模版签署合同',
+      winId: 'useTemplate',
+      size: { width: 1080, height: 680, resizable: false },
+      props: { ...used },
+    })
+    if (sent) toast.success(sent)
+  })
+
+/** Sends many people contracts to sign, with what stands in them from a sheet. */
+export const sendContracts = (people: readonly Person[], title: string, missing: string) =>
+  chooseTemplate(title, async (template) => {
+    const { template_id } = template
+    const known = await useAction(fetchContractFillKeys).run({ template_id })
+    if (!known) return
+    const { keys } = known.data
+    const about = {
+      template,
+      keys: () => keys,
+      staff_ids: () => people.map(({ staff_id }) => staff_id),
+      note: '您可在花名册中选择员工后下载模板，我们将自动匹配姓名手机号。也可以直接下载模板，填写信息后导入。',
+    }
+    const sent = await askFields({
+      title: '选择',
+      width: 720,
+      columns: 2,
+      fields: batchFields(about, missing),
+      record: {
+        doc_title: template.template_name,
+        contract_type: template.contract_type,
+        contract_type_name: template.contract_type_name,
+      },
+      send: ({ sheet, contract_type_name: _, ...form }: ContractForm) =>
+        mutilFillKeys({ ...form, template_id, fill_data: sheet && sheet.fill_data }),
+      button: '发起合同',
+    })
+    if (sent) toast.success(sent.msg)
+  })
+
+const chooseTemplate = (title: string, use: (template: Template) => Promise<unknown>) =>
+  showOver(() => import('./TemplateChoice.vue'), { title, use })

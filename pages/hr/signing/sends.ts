@@ -1,0 +1,49 @@
+import type { Id } from '@bridge'
+import { choice, dates, type Field } from '@/kit/form/fields.ts'
+import type { Column } from '@/kit/list/columns.ts'
+
+/** Contracts that went out together. */
+export interface Send {
+  send_log_id: number
+  doc_title: string
+  real_name: string
+  create_time: string
+  /** 1 once somebody has dealt with what failed. */
+  status: Id
+  total_num: number
+  success_num: number
+  error_num: number
+  remark: string
+}
+export interface SendQuery {
+  create_time_start: string
+  create_time_end: string
+  admin_user_id: Id
+  status: string
+}
+export const allSends = (): SendQuery => ({
+  create_time_start: '',
+  create_time_end: '',
+  admin_user_id: '',
+  status: '',
+})
+
+export const filtersOf = (senders: readonly { admin_user_id: number; name: string }[]): Field<SendQuery>[] => [
+  dates('create_time_start', '发起日期', { until: 'create_time_end' }),
+  choice(
+    'admin_user_id',
+    '发起客服选择',
+    senders.map(({ admin_user_id: value, name: label }) => ({ value, label })),
+  ),
+]
+
+export const columns: Column<Send>[] = [
+  { key: 'doc_title', label: '合同标题', minWidth: 180 },
+  { key: 'real_name', label: '发起客服', width: 100 },
+  { key: 'create_time', label: '发送时间', width: 170 },
+  { key: 'status', label: '状态', width: 90, text: ({ status }) => (Number(status) === 1 ? '已处理' : '') },
+  { key: 'total_num', label: '本次发起数量', width: 120 },
+  { key: 'success_num', label: '成功数量', width: 90 },
+  { key: 'error_num', label: '失败数量', width: 90 },
+  { key: 'remark', label: '备注', minWidth: 160 },
+]
