@@ -1,14 +1,15 @@
 import type { Id } from '@bridge'
 import { type FunctionalComponent, h } from 'vue'
-import { date, type Field, own, person, shown, text, yesNo } from '@/kit/form/fields.ts'
+import { date, type Field, own, people, person, shown, text, yesNo } from '@/kit/form/fields.ts'
 import { isOpenEnded } from '../file/contract.ts'
 import SheetInput from './SheetInput.vue'
 import type { FillKey, FillSheet, Template } from './templates.ts'
 
+type ContractType = Template['contract_type']
+
 /** What is settled for a contract, or for all that go out together. */
 export interface ContractForm {
   doc_title: string
-  contract_type: Id
   contract_type_name: string
   contract_start_time: string
   contract_end_time: string
@@ -19,14 +20,17 @@ export interface ContractForm {
 const title = <F extends ContractForm>(more: Partial<Field<F>>) =>
   text<F>('doc_title', '合同标题', { required: '请输入合同标题', ...more })
 const type = <F extends ContractForm>() => shown<F>('contract_type_name', '合同类型')
-const period = <F extends ContractForm>(until: string) => [
+const period = <F extends ContractForm>(contract_type: ContractType, until: string): Field<F>[] => [
   date<F>('contract_start_time', '合同开始日期', { required: '请选择日期' }),
-  date<F>('contract_end_time', until, {
-    required: '请选择日期',
-    when: ({ contract_type }) => !isOpenEnded({ contract_type }),
-    check: (end, { contract_start_time: start }) =>
-      end && start && start >= String(end) ? '合同开始日期不能大于截止日期' : undefined,
-  }),
+  ...(isOpenEnded({ contract_type })
+    ? []
+    : [
+        date<F>('contract_end_time', until, {
+          required: '请选择日期',
+          check: (end, { contract_start_time: start }) =>
+            end && start && start >= String(end) ? '合同开始日期不能大于截止日期' : undefined,
+        }),
+      ]),
 ]
 
 /** What a sheet is made and read for. */
@@ -44,17 +48,20 @@ const sheet = <F extends ContractForm>(about: SheetAbout<F>, missing: string) =>
 }
 
 /** Of one template for many employees, whose values come in a sheet. */
-export const batchFields = (about: SheetAbout<ContractForm>, missing: string): Field<ContractForm>[] => [
+export const batchFields = (
+  contract_type: ContractType,
+  about: SheetAbout<ContractForm>,
+  missing: string,
+): Field<ContractForm>[] => [
   title({ wide: true }),
   type(),
   yesNo('is_expiration_reminder', '是否到期提醒'),
-  ...period<ContractForm>('合同结束日期'),
+  ...period<ContractForm>(contract_type, '合同结束日期'),
   sheet(about, missing),
 ]
 
 /** What the window holds, in which one contract is filled in, or many are with a sheet. */
 export interface WindowForm extends ContractForm {
-  contract_no: string
   participants_in_type: Id
   is_disable_download: Id
   is_check: Id
@@ -70,19 +77,19 @@ export interface WindowForm extends ContractForm {
 export const isSignedOnly = ({ participants_in_type }: Pick<WindowForm, 'participants_in_type'>) =>
   Number(participants_in_type) === 1
 
-export const basicFields: Field<WindowForm>[] = [
+export const basicFields = (contract_type: ContractType): Field<WindowForm>[] => [
   title<WindowForm>({
     check: (value) => (String(value).length > 20 ? '标题长度在 1 到 20 个字符' : undefined),
   }),
-  type(),
-  ...period<WindowForm>('合同截止日期'),
-  shown('participants_in_type', '乙方签署类型', {
+  type<WindowForm>(),
+  ...period<WindowForm>(contract_type, '合同截止日期'),
+  shown<WindowForm>('participants_in_type', '乙方签署类型', {
     show: (form) => (isSignedOnly(form) ? '仅签署' : '填写和签署'),
   }),
   shown('company', '发起方（企业）'),
   yesNo('is_expiration_reminder', '是否到期提醒', { disabled: () => true }),
   yesNo('is_disable_download', '是否关闭员工下载合同'),
-  yesNo('is_check', '审核后发送短信', {
+  yesNo<WindowForm>('is_check', '审核后发送短信', {
     when: isSignedOnly,
     hint: () => '开启状态：发起合同暂不发送短信给员工，审核后点击发送按钮，发送短信',
   }),
@@ -97,18 +104,13 @@ export const filled = (keys: readonly FillKey[], form: WindowForm): FillKey[] =>
 
 export const oneFields = (keys: readonly FillKey[]): Field<WindowForm>[] => [
   person('staff_id', '参与方', { named: 'depart_name', title: '选择参与方', required: '请选择参与方' }),
-  ...keys.map((one, at) =>
-    text<WindowForm>(blankOf(one), one.name, at ? {} : { heading: '填充合同内容' }),
-  ),
+  ...keys.map((one, at) => text<WindowForm>(blankOf(one), one.name, at ? {} : { heading: '填充合同内容' })),
 ]
 export const manyFields = (
   template: SheetAbout<WindowForm>['template'],
   keys: readonly FillKey[],
 ): Field<WindowForm>[] => [
-  {
-    ...person<WindowForm>('staff_ids', '参与方(员工)', { named: 'staff_names', title: '选择参与方', wide: true }),
-    kind: 'people',
-  },
+  people('staff_ids', '参与方(员工)', { named: 'staff_names', title: '选择参与方', wide: true }),
   sheet<WindowForm>(
     {
       template,

@@ -1,12 +1,12 @@
 import type { Id } from '@bridge'
 import { toast } from '@/core/message.ts'
+import { useAction } from '@/kit/action.ts'
 import { askFields } from '@/kit/dialogs/ask-fields.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { fetchContractFillKeys, mutilFillKeys } from './api.ts'
 import { batchFields, type ContractForm } from './contract-form.ts'
 import type { Template } from './templates.ts'
-import { useAction } from '@/kit/action.ts'
 
 /** What the window is told in which contracts are made from a template. */
 export type UsedTemplate = Pick<
@@ -58,10 +58,9 @@ export const sendContracts = (people: readonly Person[], title: string, missing:
       title: '选择',
       width: 720,
       columns: 2,
-      fields: batchFields(about, missing),
+      fields: batchFields(template.contract_type, about, missing),
       record: {
         doc_title: template.template_name,
-        contract_type: template.contract_type,
         contract_type_name: template.contract_type_name,
       },
       send: ({ sheet, contract_type_name: _, ...form }: ContractForm) =>

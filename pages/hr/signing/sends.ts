@@ -28,7 +28,9 @@ export const allSends = (): SendQuery => ({
   status: '',
 })
 
-export const filtersOf = (senders: readonly { admin_user_id: number; name: string }[]): Field<SendQuery>[] => [
+export const filtersOf = (
+  senders: readonly { admin_user_id: number; name: string }[],
+): Field<SendQuery>[] => [
   dates('create_time_start', '发起日期', { until: 'create_time_end' }),
   choice(
     'admin_user_id',
