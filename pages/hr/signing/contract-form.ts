@@ -91,9 +91,11 @@ export const basicFields = (contract_type: ContractType): Field<WindowForm>[] =>
   yesNo('is_disable_download', '是否关闭员工下载合同'),
   yesNo<WindowForm>('is_check', '审核后发送短信', {
     when: isSignedOnly,
+    wide: true,
     hint: () => '开启状态：发起合同暂不发送短信给员工，审核后点击发送按钮，发送短信',
   }),
   yesNo('initiator_auto_sign', '企业自动盖章', {
+    wide: true,
     hint: () => '开启状态：员工签署完成后自动盖章；关闭状态：需要点击【企业盖章】按钮手动盖章',
   }),
 ]

@@ -4,7 +4,8 @@ import { useAction } from '@/kit/action.ts'
 import { askFields } from '@/kit/dialogs/ask-fields.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
-import { fetchContractFillKeys, mutilFillKeys } from './api.ts'
+import { saveReply } from '@/kit/files/save-reply.ts'
+import { batchDownloadContract, fetchContractFillKeys, mutilFillKeys } from './api.ts'
 import { batchFields, type ContractForm } from './contract-form.ts'
 import type { Template } from './templates.ts'
 
@@ -72,3 +73,16 @@ export const sendContracts = (people: readonly Person[], title: string, missing:
 
 const chooseTemplate = (title: string, use: (template: Template) => Promise<unknown>) =>
   showOver(() => import('./TemplateChoice.vue'), { title, use })
+
+/** Saves the documents of contracts as one archive. */
+export const saveDocuments = (
+  contracts: readonly { contract_no: string }[],
+  missing: string,
+  name = '电子合同.zip',
+) =>
+  contracts.length
+    ? saveReply(
+        () => batchDownloadContract({ contract_no: contracts.map(({ contract_no }) => contract_no) }),
+        name,
+      )
+    : toast.warning(missing)

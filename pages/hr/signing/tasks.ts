@@ -97,7 +97,7 @@ export const furtherFilters = (
 ]
 
 export const columns: Column<Task>[] = [
-  { key: 'contract_sign_id', label: 'ID', width: 80, fixed: 'left' },
+  { key: 'contract_sign_id', label: 'ID', width: 110, fixed: 'left' },
   { key: 'doc_title', label: '合同标题', width: 180, fixed: 'left' },
   { key: 'real_name', label: '参与人', width: 90, fixed: 'left' },
   { key: 'mobile', label: '联系电话', width: 120 },
@@ -105,6 +105,6 @@ export const columns: Column<Task>[] = [
   { key: 'admin_name', label: '签署客服', width: 90 },
   { key: 'depart_name', label: '部门', width: 120 },
   { key: 'status', label: '当前状态', width: 140 },
-  { key: 'sign_time_start', label: '发起时间', width: 170 },
-  { key: 'sign_time_end', label: '签署截止时间', width: 170 },
+  { key: 'sign_time_start', label: '发起时间', width: 180 },
+  { key: 'sign_time_end', label: '签署截止时间', width: 180 },
 ]

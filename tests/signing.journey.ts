@@ -1,0 +1,143 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { it } from 'vitest'
+import { readLines, writeLines } from '../service/ground/workbooks.ts'
+import { people, Service, until } from './client.ts'
+import { fillDate } from './forms.ts'
+
+/** Contracts that are signed online, from a template to the document that both sides have signed. */
+
+const day = (years = 0) => {
+  const date = new Date()
+  date.setFullYear(date.getFullYear() + years)
+  return date.toLocaleDateString('sv')
+}
+const row = (place: Page | Locator, name: string) => place.getByRole('row').filter({ hasText: name }).first()
+
+/** The contracts of these people end today. */
+async function endContracts(service: Service, mobiles: string[]) {
+  const personnel = await service.phone(people.personnel)
+  const base = 'desktop/hr.StaffContract'
+  const { list } = await personnel.post<{ list: { data: { staff_contract_id: number; mobile: string }[] } }>(
+    `${base}/list`,
+    { page_size: 100 },
+  )
+  const ended = list.data.filter(({ mobile }) => mobiles.includes(mobile))
+  await personnel.post(`${base}/batchDimissionContract`, {
+    staff_contract_id: ended.map((one) => one.staff_contract_id),
+    contract_dimission_date: day(),
+  })
+}
+
+/** Somebody signs on the page that plays his phone, with the link from his SMS. */
+async function signOnPhone(phone: Page, service: Service, mobile: string, name: string) {
+  await phone.goto(`${service.origin}/signing/`)
+  // A field that is out of sight has no role.
+  await phone.getByRole('textbox', { name: '手机号' }).fill(mobile)
+  await phone.getByRole('button', { name: '获取验证码' }).click()
+  await phone.getByLabel('短信验证码').fill('888888')
+  await phone.getByRole('button', { name: '查看短信' }).click()
+  await phone.getByRole('link', { name: /key=/ }).click()
+  await phone.getByText('请仔细阅读后签署').waitFor()
+  await phone.getByLabel('姓名').fill(name)
+  await phone.getByRole('textbox', { name: '手机号' }).fill(mobile)
+  // Without a signature nothing is signed, and what was typed stays.
+  await phone.getByRole('button', { name: '确认签署' }).click()
+  await phone.getByText('请先签名').waitFor()
+  const pad = phone.locator('canvas')
+  await pad.scrollIntoViewIfNeeded()
+  const { x, y } = (await pad.boundingBox())!
+  await phone.mouse.move(x + 60, y + 60)
+  await phone.mouse.down()
+  await phone.mouse.move(x + 220, y + 120, { steps: 8 })
+  await phone.mouse.up()
+  await phone.getByRole('button', { name: '确认签署' }).click()
+  await phone.getByText('您已签署，等待公司盖章').waitFor()
+}
+
+it('sends a template to three people, of whom one signs, and leaves his contract with its document', async () => {
+  const service = await Service.start()
+  await endContracts(service, [people.head, people.employee, people.colleague])
+  const client = await service.client()
+  const main = await client.signIn(people.personnel)
+  const tab = (name: string) => main.getByRole('tab', { name, exact: true }).click()
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  await main.getByRole('button', { name: '合同管理' }).click()
+  await tab('未签订')
+
+  await row(main, '陈思雨').getByRole('button', { name: '电子签' }).click()
+  const templates = main.getByRole('dialog', { name: '电子签续签' })
+  await client.screenshot(main, 'signing-templates')
+  await row(templates, '固定期限劳动合同').getByRole('button', { name: '选择' }).click()
+  const window = await client.window('UseTemplate')
+  await fillDate(window.locator('body'), '合同开始日期', day())
+  await fillDate(window.locator('body'), '合同截止日期', day(1))
+  await window.getByText('企业自动盖章').waitFor()
+  await client.screenshot(window, 'signing-one')
+  await window.getByRole('tab', { name: '多人发送' }).click()
+  await window.getByRole('button', { name: '发起合同' }).click()
+  await window.getByText('请选择参与方信息').waitFor()
+  await window.getByRole('button', { name: '下载模板' }).click()
+  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
+  const sheet = join(client.downloads, '固定期限劳动合同模板.xlsx')
+  const [header] = await until('the sheet', async () => {
+    const file = { name: '', type: '', bytes: await readFile(sheet).catch(() => Buffer.alloc(0)) }
+    return file.bytes.length ? readLines(file) : null
+  })
+
+  const values = ['工程师', '上海市', '12000', '南京路1号', '延安路2号']
+  const { bytes } = await writeLines(
+    '名单',
+    [],
+    [
+      { cells: header! },
+      { cells: ['陈思雨', people.employee, ...values] },
+      { cells: ['林晓峰', people.head, ...values] },
+      { cells: ['某某', people.colleague, ...values] },
+    ],
+  )
+  const chooser = window.waitForEvent('filechooser')
+  await window.getByRole('button', { name: '上传模板' }).click()
+  await (await chooser).setFiles({ name: '名单.xlsx', mimeType: '', buffer: bytes })
+  await window.getByText('另有1行无法发起').waitFor()
+  await window.getByRole('button', { name: '查看详情' }).click()
+  await window.getByRole('dialog', { name: '详情' }).getByText('延安路2号').first().waitFor()
+  await client.screenshot(window, 'signing-sheet')
+  await window.getByRole('button', { name: '关闭此对话框' }).click()
+  await client.screenshot(window, 'signing-many')
+  await window.getByRole('button', { name: '发起合同' }).click()
+  await client.gone('UseTemplate')
+  await main.getByText('已发起2份，1份未能发起').waitFor()
+  await templates.getByRole('button', { name: '关闭此对话框' }).click()
+
+  await tab('电子合同发送记录')
+  await client.screenshot(main, 'signing-sends')
+  await row(main, '固定期限劳动合同').getByRole('button', { name: '1', exact: true }).click()
+  await main.getByText('姓名与花名册中该手机号的员工不一致').waitFor()
+  await client.screenshot(main, 'signing-failures')
+  await main.getByRole('button', { name: '关闭此对话框' }).click()
+
+  await tab('待处理电子合同')
+  await row(main, '陈思雨').getByText('乙方未签署').waitFor()
+  const phone = await main.context().newPage()
+  await signOnPhone(phone, service, people.employee, '陈思雨')
+  await client.screenshot(phone, 'signing-phone')
+  // The company's seal follows by itself, without a click on refresh.
+  await row(main, '陈思雨').getByText('签署完成').waitFor()
+  await client.screenshot(main, 'signing-tasks')
+  await row(main, '陈思雨').getByRole('button', { name: '查看' }).click()
+  const paper = await client.window('ExtWeb')
+  await client.screenshot(paper, 'signing-paper')
+
+  await row(main, '林晓峰').getByRole('button', { name: '催办' }).click()
+  await main.getByText('催办成功').waitFor()
+  await row(main, '林晓峰').getByRole('button', { name: '更多' }).click()
+  await main.getByRole('menuitem', { name: '作废' }).locator('visible=true').click()
+  await main.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
+  await row(main, '林晓峰').waitFor({ state: 'detached' })
+
+  await tab('已签订劳动合同')
+  await row(main, '陈思雨').getByText('电子合同').waitFor()
+  await client.screenshot(main, 'signing-signed')
+})
