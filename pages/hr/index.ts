@@ -1,4 +1,4 @@
-import { type Module, notBuilt, page } from '@/kit/module.ts'
+import { type Module, page } from '@/kit/module.ts'
 
 export default {
   pages: [
