@@ -63,6 +63,23 @@ export function httpPost(path: string, body: object = {}, options: FileOptions =
   return request({ url: path, method: 'POST', options }, '', body)
 }
 
+/**
+ * The calls below one address:
+ *
+ *     const { get, post } = callsOf('/desktop/journal.Journal')
+ *     export const fetchJournal = get<Journal>('detail')
+ */
+export const callsOf = (address: string) => ({
+  get:
+    <T>(call: string) =>
+    (query: object = {}) =>
+      httpGet<T>(`${address}/${call}`, query),
+  post:
+    <T>(call: string) =>
+    (body: object = {}) =>
+      httpPost<T>(`${address}/${call}`, body),
+})
+
 /** The text for a person about a failed call; empty when he has been told already. */
 export function failureText(reason: unknown) {
   if (isReply(reason))

@@ -1,16 +1,8 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { callsOf } from '@/core/http.ts'
 import { uploadTo } from '@/kit/files/upload.ts'
 
-const path = (call: string) => `/desktop/journal.Journal/${call}`
-const get =
-  <T>(call: string) =>
-  (query: object = {}) =>
-    httpGet<T>(path(call), query)
-const post =
-  <T>(call: string) =>
-  (body: object = {}) =>
-    httpPost<T>(path(call), body)
+const { get, post } = callsOf('/desktop/journal.Journal')
 
 /** A field of a template; in a journal it also holds what was written. */
 export interface FormField {
@@ -131,7 +123,7 @@ export const copyJournalTemplate = post('templateCopy')
 export const deleteJournal = post('delete')
 export const setJournalSetting = post('setSetting')
 export const transferJournal = post('transfer')
-export const fetchJournalIconList = () => httpGet<string[]>(path('iconList'))
+export const fetchJournalIconList = () => get<string[]>('iconList')()
 
 export const journalList = post<{ list: DayGroup[]; count: number; pages: number }>('journalList')
 export const findJournals = post<{ list: JournalRow[] }>('journalList')

@@ -1,16 +1,8 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { callsOf, httpGet } from '@/core/http.ts'
 import { uploadTo } from '@/kit/files/upload.ts'
 
-const path = (call: string) => `/desktop/questionnaire.Questionnaire/${call}`
-const get =
-  <T>(call: string) =>
-  (query: object = {}) =>
-    httpGet<T>(path(call), query)
-const post =
-  <T>(call: string) =>
-  (body: object = {}) =>
-    httpPost<T>(path(call), body)
+const { get, post } = callsOf('/desktop/questionnaire.Questionnaire')
 
 /** One of the answers that a question offers. */
 export interface Item {
@@ -98,7 +90,7 @@ export const fetchWaitFillCount = get<number>('WaitFill')
 export const deleteQuestionnaire = post('Delete')
 export const copyQuestionnaire = post('CopyQuestionnaire')
 
-export const uploadQuestionnaireFile = uploadTo(path('Uploadfile'))
+export const uploadQuestionnaireFile = uploadTo('/desktop/questionnaire.Questionnaire/Uploadfile')
 export const saveQuestionnaireBasics = post<{ questionnaire_list_id: Id }>('Create')
 export const batchSetProblems = post<Problem[]>('batchSetProblem')
 export const fetchQuestionnaireForEdit = get<Definition & Settings>('ShowEdit')
