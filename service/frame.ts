@@ -198,7 +198,7 @@ export class Service {
     if (this.#controlled) this.post(`control/${name}`, fields, handler)
   }
 
-  /** A call that needs no session, such as signing in. */
+  /** A call that needs no session, such as signing in; who has one is known all the same. */
   open = <E extends ObjectEntries>(
     method: 'GET' | 'POST',
     path: string,

@@ -28,10 +28,12 @@ export async function handleCall(
 ): Promise<Reply | null> {
   const route = house.service.routes.get(`${method} ${normalisePath(path)}`)
   if (!route) return null
-  if (route.caller === 'anybody') return answer(route, null, input, files)
-  if (!token) return notSignedIn('请先登录')
-
-  const found = house.sessions.find(token)
+  const found = token ? house.sessions.find(token) : undefined
+  if (route.caller === 'anybody') {
+    const isKnown = found?.state === 'valid' && found.me.staff_id > 0
+    return answer(route, isKnown ? found.me : null, input, files)
+  }
+  if (!found) return notSignedIn('请先登录')
   if (found.state === 'stale') return renewed(house, found)
   if (found.state === 'cancelled') return notSignedIn('账号已注销')
   if (found.state !== 'valid')

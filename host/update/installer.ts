@@ -4,7 +4,7 @@ import { createReadStream } from 'node:fs'
 import { chmod, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { array, number, object, optional, parse, string, type InferOutput } from 'valibot'
+import { array, number, object, optional, safeParse, string, type InferOutput } from 'valibot'
 import type { UpdateProgress } from '../../bridge/index.ts'
 import { app } from '../../desktop/index.ts'
 import { download } from '../files/download.ts'
@@ -38,9 +38,13 @@ export const updateCache = () => join(app.getPath('userData'), 'installers')
 /** The newest version there is, whether or not it is newer than this one. */
 export async function newestRelease({ feedUrl, channel }: FullFeed, limit: AbortSignal): Promise<UpdateInfo> {
   if (!feedUrl) throw new Error('未配置更新服务器，无法检查更新')
-  const reply = await fetch(`${feedUrl}/${channel}.json`, { signal: limit })
+  const reply = await fetch(`${feedUrl}/${channel}.json`, { signal: limit }).catch((cause: unknown) => {
+    throw new Error('无法连接更新服务器，请检查网络后重试', { cause })
+  })
   if (!reply.ok) throw new Error(`更新服务器没有应答 (HTTP ${reply.status})`)
-  return parse(release, await reply.json())
+  const { success, output } = safeParse(release, await reply.json().catch(() => null))
+  if (!success) throw new Error('更新服务器返回了无法识别的内容')
+  return output
 }
 
 /** The installer for this system. One that the publisher hasn't signed isn't even fetched. */

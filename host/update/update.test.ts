@@ -216,6 +216,7 @@ describe('a newer client', () => {
 
   it.each<[string, () => void]>([
     ['更新服务器没有应答 (HTTP 404)', () => rmSync(feedFile)],
+    ['更新服务器返回了无法识别的内容', () => writeFileSync(feedFile, '<html>')],
     [
       '新版本 2.0.0 没有适合本系统的安装包',
       () => writeFileSync(feedFile, JSON.stringify({ version: '2.0.0', files: [] })),

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { handleCall } from '../reply.ts'
 import { openTestHouse, type Person } from '../testing.ts'
 
 const path = (name: string) => `desktop/questionnaire.Questionnaire/${name}`
@@ -195,4 +196,20 @@ it('lets whoever has the link answer, if it is for everybody', async () => {
     'get',
   )
   expect(statis).toEqual({ complete: 2, wait: 0, count: 2 })
+})
+
+it('knows a colleague behind the link of a questionnaire that is for the company only', async () => {
+  const { house, maker, chen, ask, make, chosen } = open()
+  const { id, problems } = await make()
+  const { url } = await ask<{ url: string }>(maker, 'GetQuestionnaireUrl', { questionnaire_list_id: id })
+  const link = { id, key: new URL(url).searchParams.get('key') }
+  const show = { method: 'POST', path: 'phone/form/show', input: link }
+  expect(await handleCall(house, show)).toMatchObject({ code: -1, msg: '请先登录' })
+  expect(await chen.post('phone/form/show', link)).toMatchObject({ code: 200 })
+  const [one] = problems as [Problem]
+  const answer = [{ questionnaire_problem_id: one.questionnaire_problem_id, answer: chosen(one, 0)[0] }]
+  expect(await chen.post('phone/form/answer', { ...link, answer })).toMatchObject({ code: 200 })
+  expect(
+    (await ask<{ answer: unknown[] }>(chen, 'Show', { questionnaire_list_id: id }, 'get')).answer,
+  ).toHaveLength(1)
 })

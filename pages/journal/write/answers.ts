@@ -110,7 +110,7 @@ export function readAnswers(
 export const writeAnswers = (form: readonly FormField[], answers: Answers): FormField[] =>
   form.map((field) => {
     const { key, type } = field
-    const value = answers[key] ?? ''
+    const value = answers[key] ?? (isMany(type) ? [] : '')
     if (takesFiles(type)) return { ...field, value: (value as StoredFile[]).map(stored), values: [] }
     if (!isPlace(type)) return { ...field, value, values: [] }
     const name = String(answers[nameOf(key)] ?? '')
