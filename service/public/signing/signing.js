@@ -50,6 +50,7 @@ signing.addEventListener('submit', (event) => {
     const { real_name, mobile } = signing
     try {
       await ask('sign', { sign, real_name: real_name.value, mobile: mobile.value })
+      scrollTo(0, 0)
     } finally {
       await open()
     }
