@@ -77,8 +77,9 @@ export function daysBetween(
 }
 
 /** When the halves of somebody's day begin and end. */
-export function halvesOf(work: readonly Stretch[]): Record<Half, Stretch> {
+export function halvesOf(work: readonly Stretch[], split = 0): Record<Half, Stretch> {
   const [first, last] = [work[0]![0], work.at(-1)![1]]
+  if (first < split && split < last) return { morning: [first, split], afternoon: [split, last] }
   if (work.length === 1) {
     const middle = (first + last) / 2
     return { morning: [first, middle], afternoon: [middle, last] }

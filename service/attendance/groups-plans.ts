@@ -1,6 +1,7 @@
 import { array, type InferOutput, object, optional, pipe, transform, union } from 'valibot'
 import { readInput } from '../frame.ts'
 import { ids, num, orDate, orNum, orText, text } from '../input.ts'
+import type { PaintedDay } from './lines-day.ts'
 import {
   lengthOf,
   minutesOf,
@@ -135,6 +136,8 @@ export interface PlannedDay {
   minutes: number
   /** How many days of attendance it counts for. */
   days: number
+  /** When its afternoon begins, where that was said. */
+  middle?: number
 }
 
 /** What a roster has for somebody's day. */
@@ -145,6 +148,8 @@ export interface RosterDay {
   shift_type_by_day: number
   /** 1 where he rests for a day that he has worked. */
   work_day: number
+  /** Its hours, where they were painted and belong to no shift. */
+  painted?: PaintedDay
 }
 export const rosterDay = (
   shift_setting_id = 0,

@@ -19,6 +19,7 @@ import {
   UNPLANNED,
   USUAL,
 } from './groups-plans.ts'
+import { paintedDay } from './lines-day.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 import { timeOfDay } from './shift.ts'
 
@@ -338,7 +339,8 @@ export function openAttendanceGroups(
     }
     function on(staff_id: number, date: string): PlannedDay {
       const plan = group(staff_id, date) ?? USUAL
-      return dayBy(plan, date, means, scheduled(staff_id, date, plan).shift_setting_id)
+      const { painted, shift_setting_id } = scheduled(staff_id, date, plan)
+      return painted ? paintedDay(painted) : dayBy(plan, date, means, shift_setting_id)
     }
     /** The cycle that brings his next months, if he follows one. */
     const cycle = (staff_id: number) => followed(staff_id)[0]?.shift_cycle_id ?? 0

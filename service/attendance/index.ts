@@ -5,6 +5,7 @@ import { attendanceConfirmations } from './confirmations.ts'
 import { attendanceGroupCalls } from './groups-calls.ts'
 import { clockPlaceCalls } from './groups-places.ts'
 import { holidaysIn } from './holidays.ts'
+import { lineCalls } from './lines-calls.ts'
 import { overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
 import { rosterCalls } from './roster-calls.ts'
@@ -19,6 +20,7 @@ export function attendance(house: House) {
   clockPlaceCalls(house, rules.places)
   attendanceGroupCalls(house, rules.groups, rules)
   rosterCalls(house)
+  lineCalls(house)
   attendanceRequests(house)
   house.service
     .for('attendance_open')

@@ -120,16 +120,10 @@ export function attendanceRequests(house: House) {
     approved(id, form) {
       const staff = people.staff(form.applicant)!
       const { change_type, change_date, back_date, target_date } = form
-      const planned = (who: Staff, date: string) => turns.on(who, date)?.shift_setting_id
       if (change_type === Change.shift)
         return turns.change(id, staff.staff_id, change_date, form.new_shift_id)
       const other = change_type === Change.colleague ? people.staff(form.change_staff_id)! : staff
-      /** Each gets what the other had. */
-      const swap = (mine: string, theirs: string) => {
-        const [first, second] = [planned(staff, mine), planned(other, theirs)]
-        turns.change(id, staff.staff_id, mine, second)
-        turns.change(id, other.staff_id, theirs, first)
-      }
+      const swap = (mine: string, theirs: string) => turns.swap(id, [staff, mine], [other, theirs])
       swap(change_date, change_type === Change.days ? target_date : change_date)
       if (change_type === Change.colleague && back_date) swap(back_date, back_date)
     },

@@ -4,6 +4,7 @@ import { planOf } from './groups.ts'
 import { DayType, GroupType, type RosterDay, type ShiftGroup, weekdayOf, workDateOf } from './groups-plans.ts'
 import { timesText } from './groups-texts.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
+import { timesIn } from './lines-day.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 import { LEFT } from '../people/directory.ts'
 
@@ -41,7 +42,7 @@ export const monthOf = (date: string) => date.slice(0, 7).replace('-', '')
 
 const isWeekend = (date: string) => weekdayOf(date) > 5
 /** Free for most people: a weekend or holiday. */
-const isFree = (date: string) => !(publicHolidays.get(date) ?? !isWeekend(date))
+export const isFree = (date: string) => !(publicHolidays.get(date) ?? !isWeekend(date))
 
 export function shiftRecord(shift: Shift) {
   const { shift_setting_id, shift_name, shift_color, shift_hours } = shift
@@ -59,15 +60,17 @@ export function shiftRecord(shift: Shift) {
 }
 
 /** How a day reads; `shift` is its own. */
-function describe(day: RosterDay, shift: Shift | undefined) {
+function describe({ painted, ...day }: RosterDay, shift: Shift | undefined) {
   if (shift) {
     const { id: _, shift_hours, ...record } = shiftRecord(shift)
-    return { ...day, ...record, rest_day: 1 - Math.min(1, shift_hours) }
+    return { ...day, ...record, rest_day: 1 - Math.min(1, shift_hours), is_shift_line: 0 }
   }
   const rests = day.shift_type_by_day === DayType.rest
+  const hours = painted ? timesIn(painted).map((one) => one.replaceAll(' ', '')) : []
   return {
     ...day,
-    shift_name: rests ? (day.work_day ? '假休' : '休') : '',
+    is_shift_line: Number(hours.length > 0),
+    shift_name: rests ? (day.work_day ? '假休' : '休') : hours.join(' '),
     shift_color: '',
     attendance_describe: rests ? '休息' : '',
     attendance_time: '',
@@ -139,7 +142,6 @@ export function rosters({ service, people, attendance, absences }: House) {
           date,
           allow_change: Number(date >= now),
           ...describe(day, known.get(day.shift_setting_id)),
-          is_shift_line: 0,
           is_approval: Number(leaves.length > 0),
           approval_detail: leaves.map(({ why, start_time, end_time }) => ({
             name: why.replace('中', ''),

@@ -6,8 +6,9 @@ const DAY = 24 * 60
 const TODAY = 1
 const TOMORROW = 2
 
+export const TIME = /^(([01]\d|2[0-3]):[0-5]\d)?$/
 /** A time of day such as "09:00", or nothing. */
-export const timeOfDay = (missing = '') => pipe(orText(missing), regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/))
+export const timeOfDay = (missing = '') => pipe(orText(missing), regex(TIME))
 export const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
 export const clockOf = (minutes: number) => {
   const of = (part: number) => String(part).padStart(2, '0')

@@ -2,6 +2,7 @@ import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { type AttendanceGroups, ROSTERS } from './groups.ts'
 import { DayType, GroupType, type RosterDay, rosterDay } from './groups-plans.ts'
+import type { PaintedDay } from './lines-day.ts'
 
 /** Who works which shift on a day, where a company plans them. */
 export function openShifts({ service, people }: Pick<House, 'service' | 'people'>, groups: AttendanceGroups) {
@@ -23,23 +24,34 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     `ALTER TABLE changed_shifts ADD COLUMN shift_type_by_day INTEGER NOT NULL DEFAULT ${DayType.rest};
      ALTER TABLE changed_shifts ADD COLUMN work_day INTEGER NOT NULL DEFAULT 0;
      UPDATE changed_shifts SET shift_type_by_day = ${DayType.shift} WHERE shift_setting_id > 0`,
+    'ALTER TABLE changed_shifts ADD COLUMN painted TEXT',
   ])
 
   // The last word counts, be it the roster's or an approved request's.
-  groups.changedDay = (staff_id, date) =>
-    db
-      .prepare<[number, string], RosterDay>(
-        `SELECT shift_setting_id, shift_type_by_day, work_day FROM changed_shifts WHERE staff_id = ? AND date = ?
-         ORDER BY changed_shift_id DESC LIMIT 1`,
-      )
-      .get(staff_id, date)
+  groups.changedDay = (staff_id, date) => {
+    const { painted, ...day } =
+      db
+        .prepare<[number, string], Omit<RosterDay, 'painted'> & { painted: string | null }>(
+          `SELECT shift_setting_id, shift_type_by_day, work_day, painted FROM changed_shifts
+           WHERE staff_id = ? AND date = ? ORDER BY changed_shift_id DESC LIMIT 1`,
+        )
+        .get(staff_id, date) ?? {}
+    if (!('work_day' in day)) return undefined
+    return painted ? { ...day, painted: JSON.parse(painted) as PaintedDay } : day
+  }
 
   const toldOf = (staff_id: number) => changes.changed(people.staff(staff_id)!.customer_id, ROSTERS)
   function set(staff_approval_id: number, staff_id: number, date: string, day: RosterDay) {
     db.prepare(
-      `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id, shift_type_by_day, work_day)
-       VALUES (@staff_approval_id, @staff_id, @date, @shift_setting_id, @shift_type_by_day, @work_day)`,
-    ).run({ ...day, staff_approval_id, staff_id, date })
+      `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id, shift_type_by_day, work_day, painted)
+       VALUES (@staff_approval_id, @staff_id, @date, @shift_setting_id, @shift_type_by_day, @work_day, @painted)`,
+    ).run({
+      ...day,
+      painted: day.painted ? JSON.stringify(day.painted) : null,
+      staff_approval_id,
+      staff_id,
+      date,
+    })
     toldOf(staff_id)
   }
 
@@ -50,6 +62,13 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     on: (staff: Staff, date: string) => groups.plans(staff).on(staff.staff_id, date).shift,
     change: (staff_approval_id: number, staff_id: number, date: string, shift_setting_id = 0) =>
       set(staff_approval_id, staff_id, date, rosterDay(shift_setting_id)),
+    /** Each gets the day that the other had. */
+    swap(staff_approval_id: number, [one, mine]: [Staff, string], [other, theirs]: [Staff, string]) {
+      const planned = (staff: Staff, date: string) => groups.plans(staff).scheduled(staff.staff_id, date)
+      const [first, second] = [planned(one, mine), planned(other, theirs)]
+      set(staff_approval_id, one.staff_id, mine, second)
+      set(staff_approval_id, other.staff_id, theirs, first)
+    },
     changeBack(staff_approval_id: number) {
       db.prepare<[number], number>(
         'DELETE FROM changed_shifts WHERE staff_approval_id = ? RETURNING staff_id',

@@ -84,6 +84,12 @@ export function openEmployees(house: House) {
       .pluck()
       .get(staff_id) ?? ''
 
+  people.salaryTypeOf = (staff_id) =>
+    db
+      .prepare<[number], number>("SELECT data ->> 'salary_type' FROM employee_files WHERE staff_id = ?")
+      .pluck()
+      .get(staff_id) ?? 0
+
   const log = openFileLog(house)
 
   const nextCode = ({ customer_id }: Reader) => {

@@ -105,6 +105,8 @@ export class People {
   isPaid: (staff: Staff) => boolean = () => true
   /** The company's own number of somebody; from the personnel files. */
   codeOf: (staff_id: number) => string = () => ''
+  /** How his pay is counted, by the month, day or hour: 1, 2 or 3; from the personnel files. */
+  salaryTypeOf: (staff_id: number) => number = () => 0
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
   leaving: (staff: Staff) => void = () => {}
   /** Whether he is in an attendance group; from the module that knows of them. */

@@ -99,7 +99,8 @@ export function directory({ service, people, options }: House) {
   })
 }
 
-const flatMember = ({
+/** Somebody as an entry of his department. */
+export const flatMember = ({
   staff_id,
   staff_account_id,
   real_name,

@@ -53,8 +53,8 @@ export function leave({ leaves, absences, attendance }: Means) {
       const days = attendance.days(staff)
       /** A day, or half of it, begins and ends with the work; a free one at midnight. */
       function edge(date: string, action: string, end: 0 | 1) {
-        const { work } = days(date)
-        const { morning, afternoon } = work.length ? halvesOf(work) : FREE
+        const { work, middle } = days(date)
+        const { morning, afternoon } = work.length ? halvesOf(work, middle) : FREE
         const isHalf = kind?.vacation_unit === LeaveUnit.halfDay
         const isLater = isHalf ? action === AFTERNOON : end === 1
         return momentAt(date, (isLater ? afternoon : morning)[end])

@@ -1,0 +1,237 @@
+import type { Id } from '@bridge'
+
+/** A day of a group, painted in half hours: what strokes change, and what they may not. It needs no screen. */
+
+/** What the hours of a group are paid by. */
+export const Wage = { work: 1, post: 2 } as const
+export const DayPart = { whole: 1, morning: 2, afternoon: 3 } as const
+export const RowType = { work: 1, rest: 2 } as const
+
+export interface LineSlot {
+  /** When the half hour begins, `YYYYMMDDHHMM`. */
+  key: string
+  value: number
+  color: string
+  customer_hour_salary_work_id: Id | ''
+  /** 1 where it can't be painted. */
+  disable: number
+}
+export interface LineRow {
+  staff_id: Id
+  real_name: string
+  post_cn: string
+  mobile: string
+  type_cn: string
+  day_type: number
+  middle_line: string | null
+  shift_line_type_by_day: number
+  rest_day: number
+  /** 1 where somebody rests for a day that he has worked. */
+  work_day: number
+  /** In days of the month; without it there is no limit. */
+  rest?: { setting: number; minus: number; un_plan_num: number } | null
+  data_value: LineSlot[]
+}
+export interface WorkType {
+  customer_hour_salary_work_id: Id
+  work_name: string
+  salary: number | string
+  color: string
+}
+
+/** A page of a day as the service has it. */
+export interface Day {
+  /** `YYYY-MM-DD`. */
+  date: string
+  wage: number
+  rows: readonly LineRow[]
+}
+/** Rows that are different from it and not yet saved, by whose they are. It is never changed, only replaced. */
+export type Edits = ReadonlyMap<string, LineRow>
+export const NO_EDITS: Edits = new Map()
+
+const whose = ({ staff_id, mobile }: LineRow) => String(staff_id ?? mobile)
+export const rowIn = (edits: Edits, row: LineRow) => edits.get(whose(row)) ?? row
+
+/** What strokes write. Without a work type, `work` paints only where hours are paid by the post. */
+export type Brush = { kind: 'work'; work?: WorkType } | { kind: 'rest' | 'leaveRest' | 'clear' }
+
+/** From where a stroke began to where it is: rows by their place on the page, half hours by their keys. */
+export interface Stroke {
+  rows: readonly [from: number, to: number]
+  keys: readonly [from: string, to: string]
+}
+export interface Outcome {
+  edits: Edits
+  /** Why it ended before all was painted, if so. */
+  refusal?: string
+}
+
+export const isRest = (row: LineRow) => Number(row.shift_line_type_by_day) === RowType.rest
+const isHalf = ({ day_type }: LineRow) =>
+  [DayPart.morning, DayPart.afternoon].some((part) => part === Number(day_type))
+const isWorked = ({ value }: LineSlot) => Number(value) === 1
+const isLocked = ({ disable }: LineSlot) => Number(disable) === 1
+
+/** How much of somebody's rest a day takes. */
+const restIn = (row: LineRow) => (isRest(row) ? 1 : isHalf(row) && row.data_value.some(isWorked) ? 0.5 : 0)
+/** Whether he can rest that much on this day; what it takes already is his. */
+const mayRest = (loaded: LineRow, wanted: number) =>
+  !loaded.rest || Number(loaded.rest.un_plan_num) + restIn(loaded) >= wanted
+
+const TOO_LITTLE = '剩余休息时间不足无法'
+const NO_HALF = `${TOO_LITTLE}排半天班`
+const POST_COLOUR = '#d5dbe4'
+
+const rested = (row: LineRow, work_day: number): LineRow => ({
+  ...row,
+  shift_line_type_by_day: RowType.rest,
+  rest_day: 1,
+  work_day,
+  day_type: DayPart.whole,
+  data_value: row.data_value.map((slot) => ({
+    ...slot,
+    color: '#fff',
+    customer_hour_salary_work_id: '',
+    value: 0,
+  })),
+})
+
+function painted(row: LineRow, [from, to]: Stroke['keys'], brush: Brush, wage: number): LineRow {
+  const work = brush.kind === 'work' ? brush.work : undefined
+  const next =
+    brush.kind === 'clear'
+      ? { customer_hour_salary_work_id: '' as const, color: '', value: 0 }
+      : {
+          customer_hour_salary_work_id: work?.customer_hour_salary_work_id ?? ('' as const),
+          color: wage === Wage.work ? work!.color : POST_COLOUR,
+          value: 1,
+        }
+  return {
+    ...row,
+    shift_line_type_by_day: RowType.work,
+    data_value: row.data_value.map((slot) =>
+      slot.key >= from && slot.key <= to && !isLocked(slot) ? { ...slot, ...next } : slot,
+    ),
+  }
+}
+
+/** Paints a stroke, row by row from where it began, as far as people have rest left. */
+export function paint(day: Day, edits: Edits, { rows: [first, last], keys }: Stroke, brush: Brush): Outcome {
+  if (brush.kind === 'work' && !brush.work && day.wage === Wage.work)
+    return { edits, refusal: '请先选择用自有用工或公共用工再排班' }
+  const span = [...keys].sort() as [string, string]
+  const step = first <= last ? 1 : -1
+  const changed: LineRow[] = []
+  let refusal: string | undefined
+  for (let at = first; at !== last + step && !refusal; at += step) {
+    const loaded = day.rows[at]
+    if (!loaded) continue
+    const row = rowIn(edits, loaded)
+    if (brush.kind === 'rest' || brush.kind === 'leaveRest') {
+      if (mayRest(loaded, 1)) changed.push(rested(row, Number(brush.kind === 'leaveRest')))
+      else refusal = `${TOO_LITTLE}${brush.kind === 'rest' ? '排休' : '排假休'}`
+    } else if (brush.kind === 'work' && isHalf(row) && !mayRest(loaded, 0.5)) refusal = NO_HALF
+    else changed.push(painted(row, span, brush, day.wage))
+  }
+  return { edits: withRows(day, edits, changed), refusal }
+}
+
+/** Another part of the day; work on half of one needs rest for the other. */
+export function setPart(day: Day, edits: Edits, loaded: LineRow, day_type: number): Outcome {
+  const wanted = { ...rowIn(edits, loaded), day_type }
+  if (restIn(wanted) === 0.5 && !mayRest(loaded, 0.5))
+    return {
+      edits: withRows(day, edits, [{ ...wanted, day_type: DayPart.whole }]),
+      refusal: NO_HALF,
+    }
+  return { edits: withRows(day, edits, [wanted]) }
+}
+export const setMiddle = (day: Day, edits: Edits, loaded: LineRow, middle_line: string): Outcome => ({
+  edits: withRows(day, edits, [{ ...rowIn(edits, loaded), middle_line }]),
+})
+
+/** What a row says, without how it is coloured. */
+const textOf = (row: LineRow) =>
+  JSON.stringify([
+    Number(row.day_type),
+    row.middle_line || '',
+    isRest(row) && Number(row.work_day),
+    isRest(row),
+    row.data_value.map((slot) => isWorked(slot) && String(slot.customer_hour_salary_work_id || '')),
+  ])
+const isSame = (one: LineRow, other: LineRow) => textOf(one) === textOf(other)
+
+/** What is as the service has it is no edit any more. */
+function withRows({ rows }: Day, edits: Edits, changed: readonly LineRow[]): Edits {
+  const loaded = new Map(rows.map((row) => [whose(row), row]))
+  const all = new Map(edits)
+  let isChanged = false
+  for (const row of changed) {
+    const key = whose(row)
+    const before = loaded.get(key)!
+    if (isSame(all.get(key) ?? before, row)) continue
+    isChanged = true
+    if (isSame(before, row)) all.delete(key)
+    else all.set(key, row)
+  }
+  return isChanged ? all : edits
+}
+
+/** The edits that still mean something after the day was loaded anew; what can't be changed any more is as loaded. */
+export function stillMeant({ rows }: Day, edits: Edits): Edits {
+  const left = rows.flatMap((row) => {
+    const edit = edits.get(whose(row))
+    return edit && !isSame(row, edit) ? [[whose(row), { ...edit, rest: row.rest }] as const] : []
+  })
+  return new Map(left)
+}
+/** Whose edited days others have changed meanwhile. */
+export const contestedIn = (before: Day, now: Day, edits: Edits): string[] => {
+  const known = new Map(before.rows.map((row) => [whose(row), row]))
+  return now.rows.flatMap((row) => {
+    const key = whose(row)
+    return edits.has(key) && known.has(key) && !isSame(known.get(key)!, row) ? [key] : []
+  })
+}
+
+/** What is saved: every row of the page, changed or not. */
+export const sentRows = ({ rows }: Day, edits: Edits) => rows.map((row) => rowIn(edits, row))
+
+export const hoursOf = ({ data_value }: LineRow) => data_value.filter(isWorked).length * 0.5
+
+const minutesIn = (key: string) => Number(key.slice(8, 10)) * 60 + Number(key.slice(10, 12))
+const clock = (minutes: number) =>
+  [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':')
+/** "09:00 - 12:00" for each run of work; one to the end of the day ends at 24:00. */
+export function timesOf({ data_value }: LineRow): string[] {
+  const runs: [number, number][] = []
+  let isRunning = false
+  for (const slot of data_value) {
+    if (isWorked(slot)) {
+      const from = minutesIn(slot.key)
+      if (isRunning) runs.at(-1)![1] = from + 30
+      else runs.push([from, from + 30])
+    }
+    isRunning = isWorked(slot)
+  }
+  return runs.map(([from, to]) => `${clock(from)} - ${clock(to)}`)
+}
+export const restText = ({ rest }: LineRow) =>
+  rest ? [rest.setting, rest.minus, rest.un_plan_num].join('/') : ''
+
+const HOURS = Array.from({ length: 24 }, (_, hour) => String(hour).padStart(2, '0'))
+/** When a line can begin: "00:00" to "23:00". */
+export const STARTS = HOURS.map((hour) => `${hour}:00`)
+/** The hours that are shown; all where nobody has said when they begin. */
+export const hoursFrom = (start: string) => HOURS.slice(Math.max(0, STARTS.indexOf(start)))
+export const keysOf = (date: string, hours: readonly string[]) =>
+  hours.flatMap((hour) => ['00', '30'].map((minutes) => date.replaceAll('-', '') + hour + minutes))
+
+/** What a half hour looks like. `place` is where its row stands on the page. */
+export function colourOf(slot: LineSlot | undefined, wage: number, place: number) {
+  if (!slot) return '#ffffff'
+  if (wage === Wage.work) return slot.color || '#ffffff'
+  if (!isWorked(slot)) return '#ffffff'
+  return place % 2 ? '#41C590' : '#EE734A'
+}

@@ -1,0 +1,295 @@
+import { array, object, pipe, regex, string, transform } from 'valibot'
+import { type Member, refuse } from '../frame.ts'
+import { paged, paging } from '../ground/pages.ts'
+import { type Column, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
+import type { House } from '../house.ts'
+import { ids, json, num, orNum, orText, text } from '../input.ts'
+import { flatMember } from '../people/phone-book.ts'
+import type { Staff } from '../people/directory.ts'
+import { datesBetween } from './calendar.ts'
+import { DayType } from './groups-plans.ts'
+import { DayPart, HALF_HOUR, timesIn } from './lines-day.ts'
+import { clockFields, dayIn, type LineRow, openLines, Wage } from './lines.ts'
+import { TIME, timeOfDay } from './shift.ts'
+
+const DATE = /^\d{4}-\d\d-\d\d$/
+const date = pipe(text, regex(DATE))
+const dates = pipe(
+  orText(),
+  transform((value) => [...new Set(value.split(',').filter(Boolean))]),
+  array(pipe(string(), regex(DATE))),
+)
+const sentRows = json(
+  array(
+    object({
+      staff_id: num,
+      day_type: orNum(DayPart.whole),
+      middle_line: timeOfDay(),
+      shift_line_type_by_day: orNum(DayType.shift),
+      rest_day: orNum(),
+      work_day: orNum(),
+      data_value: array(
+        object({
+          key: pipe(text, regex(/^\d{8}([01]\d|2[0-3])[03]0$/)),
+          value: orNum(),
+          customer_hour_salary_work_id: orNum(),
+        }),
+      ),
+    }),
+  ),
+)
+const PARTS: Record<number, string> = {
+  [DayPart.whole]: '全天',
+  [DayPart.morning]: '上午班',
+  [DayPart.afternoon]: '下午班',
+}
+/** What a rest day reads as, by its `work_day`. */
+const RESTS = ['休', '假休']
+const kindOf = (row: LineRow) =>
+  row.shift_line_type_by_day === DayType.rest ? RESTS[row.work_day]! : PARTS[row.day_type]!
+/** A year of a large company is as much as anybody opens. */
+const MOST_DAYS = 366
+const WORKED = '1'
+
+export function lineCalls(house: House) {
+  const { service, people, files, attendance } = house
+  const lines = openLines(house)
+  const { get, post } = service.for('attendance_schedule')
+  const base = 'desktop/customer.CustomerShiftLine'
+  const own = { attendance_group_id: num }
+
+  get(`${base}/getShiftLineList`, own, (me, { attendance_group_id }) => {
+    const { group, wage } = lines.painted(me, attendance_group_id)
+    const works = lines.works.all(me)
+    return {
+      post_list: people.posts(me.customer_id).map((one) => ({ id: one.post_id, ...one })),
+      work_type_list: works.filter((one) => one.depart_id && one.depart_id === group.depart_id),
+      parent_work_type_list: works.filter((one) => !one.depart_id),
+      shift_line_work_type: wage,
+      group_detail: {
+        attendance_group_name: group.attendance_group_name,
+        start_time: lines.settingOf(me, attendance_group_id).line_start,
+      },
+    }
+  })
+  post(
+    `${base}/lineStart`,
+    { ...own, line_start: pipe(text, regex(/^([01]\d|2[0-3]):00$/)) },
+    (me, { attendance_group_id, line_start }) => lines.set(me, attendance_group_id, { line_start }),
+  )
+
+  get(
+    `${base}/getShiftLineStaffList`,
+    {
+      ...own,
+      ...paging,
+      day: date,
+      post_id: ids,
+      depart_ids: ids,
+      employee_type: ids,
+      salary_type: ids,
+      search: orText(),
+    },
+    (me, { attendance_group_id, day, search, ...wanted }) => {
+      const word = search.trim().toLowerCase()
+      const isAny = (chosen: readonly number[], value: number) => !chosen.length || chosen.includes(value)
+      const staff = lines
+        .staffOn(me, attendance_group_id, day)
+        .filter(
+          (one) =>
+            isAny(wanted.post_id, one.post_id) &&
+            isAny(wanted.depart_ids, one.depart_id) &&
+            isAny(wanted.employee_type, one.staff_type) &&
+            (!wanted.salary_type.length || wanted.salary_type.includes(people.salaryTypeOf(one.staff_id))) &&
+            (one.real_name.toLowerCase().includes(word) || one.mobile.includes(word)),
+        )
+      const page = paged(staff, wanted)
+      return { ...page, data: page.data.map(lines.rowsOf(me, attendance_group_id, day)) }
+    },
+  )
+  post(
+    `${base}/saveShiftLine`,
+    { ...own, day: date, line_data: sentRows },
+    (me, { attendance_group_id, day, line_data }) => lines.save(me, attendance_group_id, day, line_data),
+  )
+  post(
+    `${base}/copyShiftLine`,
+    { ...own, staff_ids: ids, copy_day: date, value_day: dates },
+    (me, { attendance_group_id, staff_ids, copy_day, value_day }) => {
+      if (!staff_ids.length) refuse('请选择人员')
+      if (!value_day.length) refuse('请选择目标日期')
+      lines.copy(me, attendance_group_id, staff_ids, copy_day, value_day)
+    },
+  )
+
+  get(`${base}/shiftLineCheck`, own, (me, { attendance_group_id }) => lines.unpaid(me, attendance_group_id))
+  get(`${base}/getShiftLineClockInTimeSetting`, own, (me, { attendance_group_id }) => {
+    lines.painted(me, attendance_group_id)
+    const { minutes_of_serious_minors, ...setting } = lines.settingOf(me, attendance_group_id)
+    // It is read under another name than it is saved by.
+    return { ...setting, minutes_of_serious_miners: minutes_of_serious_minors }
+  })
+  post(
+    `${base}/getShiftLineClockInTimeSetting`,
+    { ...own, ...clockFields },
+    (me, { attendance_group_id, ...setting }) => lines.set(me, attendance_group_id, setting),
+  )
+
+  /** Those of an attendance group, or everybody, below their departments. */
+  service.get('desktop/hr.HrDepartment/add', { group_id: orNum() }, (me, { group_id }) => {
+    const members = attendance.groups.members(me)
+    return {
+      member_list: [
+        ...house.options.dropDown(me, 'depart_list').depart_list,
+        ...people
+          .colleagues(me.customer_id)
+          .filter((one) => !group_id || members.get(one.staff_id)?.attendance_group_id === group_id)
+          .map(flatMember),
+      ],
+    }
+  })
+
+  type Row = LineRow & Pick<Staff, 'real_name'>
+  const titleOf = (key: string) => `${key.slice(8, 10)}:${key.slice(10)}`
+
+  /** What a half hour says in a workbook: its work type, or only that there is work. */
+  function wordsFor(me: Member, wage: number) {
+    const works = wage === Wage.work ? lines.works.all(me) : []
+    const names = new Map(works.map((one) => [one.customer_hour_salary_work_id, one.work_name]))
+    return {
+      text: (work_id: number | '') => names.get(Number(work_id)) ?? WORKED,
+      read(word: string): number {
+        const named = works.find((one) => one.work_name === word)
+        if (named) return named.customer_hour_salary_work_id
+        return word === WORKED ? 0 : refuse(`没有用工“${word}”`)
+      },
+    }
+  }
+  /** The columns of a day from the hour with which the group begins. */
+  const keysFrom = (me: Member, attendance_group_id: number, day: string) => {
+    const { line_start } = lines.settingOf(me, attendance_group_id)
+    return Array.from({ length: (24 * 60) / HALF_HOUR }, (_, index) => index * HALF_HOUR)
+      .map((at) => `${String(Math.floor(at / 60)).padStart(2, '0')}${at % 60 ? '30' : '00'}`)
+      .filter((time) => time >= line_start.replace(':', ''))
+      .map((time) => day.replaceAll('-', '') + time)
+  }
+
+  const sheet = { ...own, day: date }
+  get('desktop/excel.Excel/exportCustomerShiftLineRecord', sheet, (me, { attendance_group_id, day }) => {
+    const { wage } = lines.painted(me, attendance_group_id)
+    const words = wordsFor(me, wage)
+    const rows = lines
+      .staffOn(me, attendance_group_id, day)
+      .map(lines.rowsOf(me, attendance_group_id, day)) satisfies Row[]
+    const columns: Column<Row>[] = [
+      { title: '员工编号', value: (row) => row.staff_id },
+      { title: '姓名', value: (row) => row.real_name },
+      { title: '班次类型', value: kindOf },
+      { title: '上下午分割时间', value: (row) => row.middle_line },
+      ...keysFrom(me, attendance_group_id, day).map((key) => ({
+        title: titleOf(key),
+        width: 9,
+        value: (row: Row) => {
+          const slot = row.data_value.find((one) => one.key === key)
+          return slot?.value ? words.text(slot.customer_hour_salary_work_id) : ''
+        },
+      })),
+    ]
+    return files.made(me, () => writeSheet(`排班模板表${day}`, columns, rows))
+  })
+
+  post('desktop/excel.Excel/importLineData', sheet, (me, { attendance_group_id, day }, [file]) => {
+    const { wage } = lines.painted(me, attendance_group_id)
+    const keys = keysFrom(me, attendance_group_id, day)
+    return async () => {
+      const read = await readSheet(file, {
+        staff_id: ['员工编号', num],
+        kind: ['班次类型', orText()],
+        middle_line: ['上下午分割时间', splitTime],
+        ...Object.fromEntries(keys.map((key) => [key, [titleOf(key), orText()] as const])),
+      })
+      service.transact(() => {
+        const words = wordsFor(me, wage)
+        const rowOf = lines.rowsOf(me, attendance_group_id, day)
+        const staff = new Map(lines.staffOn(me, attendance_group_id, day).map((one) => [one.staff_id, one]))
+        takeAll(read, (line) => {
+          const before = rowOf(staff.get(line.staff_id) ?? refuse('该员工不在该考勤组'))
+          const kind = line.kind.trim() || PARTS[DayPart.whole]!
+          const work_day = RESTS.indexOf(kind)
+          const day_type = Number(Object.keys(PARTS).find((part) => PARTS[Number(part)] === kind))
+          if (work_day < 0 && !day_type) refuse(`没有班次类型“${kind}”`)
+          const data_value = before.data_value.map((slot) => {
+            const word = (line as Record<string, unknown>)[slot.key]
+            if (typeof word !== 'string') return slot
+            const value = Number(word.trim() !== '')
+            return {
+              key: slot.key,
+              value,
+              customer_hour_salary_work_id: value ? words.read(word.trim()) : ('' as const),
+            }
+          })
+          const rests = work_day >= 0
+          if (rests && data_value.some((slot) => slot.value)) refuse('休息日不能填写工时')
+          lines.save(me, attendance_group_id, day, [
+            {
+              staff_id: line.staff_id,
+              day_type: day_type || DayPart.whole,
+              middle_line: line.middle_line,
+              shift_line_type_by_day: rests ? DayType.rest : DayType.shift,
+              rest_day: Number(rests),
+              work_day: Math.max(0, work_day),
+              data_value,
+            },
+          ])
+        })
+      })
+    }
+  })
+
+  get(
+    'desktop/excel.Excel/exportLineData',
+    { ...own, start_day: date, end_day: date },
+    (me, { attendance_group_id, start_day, end_day }) => {
+      const { wage } = lines.painted(me, attendance_group_id)
+      const days = [...datesBetween(start_day, end_day)]
+      if (days.length > MOST_DAYS) refuse('导出日期范围不能超过一年')
+      const works = new Map(
+        lines.works.all(me).map((one) => [one.customer_hour_salary_work_id, one.work_name]),
+      )
+      const rows = days.flatMap((day) =>
+        lines.staffOn(me, attendance_group_id, day).flatMap((staff) => {
+          const row = lines.rowsOf(me, attendance_group_id, day)(staff)
+          const { painted, shift_type_by_day } = dayIn(row)
+          if (shift_type_by_day === DayType.nothing) return []
+          const work = painted?.work ?? []
+          return [{ day, row, work }]
+        }),
+      )
+      if (!rows.length) refuse('没有数据需要导出')
+      type Planned = (typeof rows)[number]
+      const columns: Column<Planned>[] = [
+        { title: '日期', value: ({ day }) => day },
+        { title: '姓名', value: ({ row }) => row.real_name },
+        { title: '岗位', value: ({ row }) => row.post_cn },
+        { title: '手机号', value: ({ row }) => row.mobile, width: 14 },
+        { title: '班次类型', value: ({ row }) => kindOf(row) },
+        { title: '排班工时', value: ({ work }) => (work.length * HALF_HOUR) / 60 },
+        { title: '时间', value: ({ work }) => timesIn({ work }).join('\n'), width: 18 },
+      ]
+      if (wage === Wage.work)
+        columns.push({
+          title: '用工',
+          value: ({ work }) =>
+            [...new Set(work.map(([, work_id]) => works.get(work_id) ?? ''))].filter(Boolean).join('、'),
+          width: 24,
+        })
+      return files.made(me, () => writeSheet('排班表', columns, rows))
+    },
+  )
+}
+/** Excel keeps a time that somebody types as a moment of its first day. */
+const splitTime = pipe(
+  orText(),
+  transform((value) => /(\d\d:\d\d)(:\d\d)?$/.exec(value.trim())?.[1] ?? value.trim()),
+  regex(TIME),
+)
