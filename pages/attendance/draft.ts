@@ -3,6 +3,10 @@ import { confirm } from '@/core/message.ts'
 import { keepUp } from '@/kit/form/editing.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 
+/** Somebody else has changed the same meanwhile. */
+export const confirmOverwriting = () =>
+  confirm('您填写期间，他人也修改了其中的内容。是否以您填写的内容为准？', { ok: '保存', cancel: '返回' })
+
 const copy = <R>(record: R) => JSON.parse(JSON.stringify(record)) as R
 
 /**
@@ -23,13 +27,7 @@ export function useDraft<R extends object>(record: () => R) {
     draft,
     saved: () => void (isSaved = true),
     async mayOverwrite() {
-      return (
-        !Object.keys(draft).some(edits.isContested) ||
-        confirm('您填写期间，他人也修改了其中的内容。是否以您填写的内容为准？', {
-          ok: '保存',
-          cancel: '返回',
-        })
-      )
+      return !Object.keys(draft).some(edits.isContested) || confirmOverwriting()
     },
   }
 }

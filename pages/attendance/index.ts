@@ -7,6 +7,7 @@ export default {
         page('shift', 'Shift', () => import('./shift/Shifts.vue')),
         page('holiday', 'Holiday', notBuilt),
         page('holidayDetail', 'HolidayDetail', notBuilt),
+        page('lineScheduling', undefined, () => import('./lines/Lines.vue')),
         page('grouping', 'Grouping', () => import('./groups/Groups.vue')),
         page('attendanceGroupDetail', 'AttendanceGroupDetail', () => import('./groups/GroupEditor.vue')),
         page('statistics', 'Statistics', notBuilt),

@@ -7,10 +7,10 @@ const call = (name: string) => `desktop/customer.CustomerShiftLine/${name}`
 const TODAY = '2026-03-11'
 const TOMORROW = '2026-03-12'
 
-type Row = LineRow & {
+type Row = Omit<LineRow, 'data_value'> & {
   real_name: string
   rest: { setting: number; minus: number; un_plan_num: number }
-  data_value: { key: string; value: number; color: string; disable: number }[]
+  data_value: (LineRow['data_value'][number] & { color: string; disable: number })[]
 }
 
 /** Those who answer customers, whose days are painted from now on. */

@@ -16,7 +16,7 @@ export interface ImportState {
 export interface Import {
   title: string
   /** What can be filled in, as an address or the call that makes it. */
-  template?: { name: string; file: string | (() => Promise<ServiceReply<MadeFile>>) }
+  template?: { name: string; file: string | (() => Promise<ServiceReply<MadeFile> | Blob>) }
   /** What is good to know before. */
   tips?: readonly string[]
   /** Sends the workbook, as the part `file` of a form. */

@@ -24,7 +24,7 @@ export async function saveReply(
   folder = '',
 ): Promise<boolean> {
   const close = busyMask('导出中请稍后...')
-  const made = await useAction(async () => addressIn(await call()), {})
+  const made = await useAction(async () => addressIn(await call(), name), {})
     .run()
     .finally(close)
   return made !== null && (await saveMade(made.data, name, folder))
@@ -41,10 +41,17 @@ export async function saveMade({ url, path = '' }: MadeFile, name = '', folder =
   return success
 }
 
-async function addressIn(reply: ServiceReply<MadeFile> | Blob): Promise<ServiceReply<MadeFile>> {
+/** Every workbook begins like this; a page that says what is wrong doesn't. */
+const isWorkbook = async (file: Blob) => (await file.slice(0, 2).text()) === 'PK'
+
+async function addressIn(
+  reply: ServiceReply<MadeFile> | Blob,
+  name: string,
+): Promise<ServiceReply<MadeFile>> {
   if (!(reply instanceof Blob)) return reply
   // In place of a file there can be the reason why there is none.
   if (reply.type.includes('json')) return JSON.parse(await reply.text()) as ServiceReply<MadeFile>
+  if (name.endsWith('.xlsx') && !(await isWorkbook(reply))) throw new Error('下载失败')
   const url = await new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result))
