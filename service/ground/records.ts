@@ -171,7 +171,8 @@ export function records<
   const all = (me: Reader, wanted?: Where): Shown[] => {
     seen(me, wanted?.['staff_id' as B])
     const { from, values } = where(me, wanted)
-    return db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} ORDER BY ${sorted}`).all(values).map(read)
+    // Rows are found by what is asked for, and then put in order: the `+` keeps SQLite from going through all of them.
+    return db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} ORDER BY +${sorted}`).all(values).map(read)
   }
 
   const list = (me: Reader, { page, page_size, limit, ...wanted }: Where & Paging): Page<Shown> => {

@@ -181,16 +181,18 @@ export function openContracts(house: House, employees: Employees) {
     }
     const present = all.findLast(({ start_date }) => start_date <= clock.today()) ?? all[0]
     // Who was deleted has no record any more.
-    if (employees.find(me, staff_id))
-      employees.follow(me, staff_id, {
-        contract_no: present?.contract_no ?? '',
-        contract_type: present?.contract_type ?? 0,
-        contract_period: present?.contract_period ?? 0,
-        contract_company_id: present?.customer_contract_company_id ?? 0,
-        contract_start_time: present?.start_date ?? '',
-        contract_end_time: present ? lastDay(present) : '',
-        contract_signing_date: present?.contract_signing_date ?? '',
-      })
+    const employee = employees.find(me, staff_id)
+    const his = {
+      contract_no: present?.contract_no ?? '',
+      contract_type: present?.contract_type ?? 0,
+      contract_period: present?.contract_period ?? 0,
+      contract_company_id: present?.customer_contract_company_id ?? 0,
+      contract_start_time: present?.start_date ?? '',
+      contract_end_time: present ? lastDay(present) : '',
+      contract_signing_date: present?.contract_signing_date ?? '',
+    }
+    if (employee && Object.entries(his).some(([key, value]) => employee[key as keyof typeof his] !== value))
+      employees.follow(me, staff_id, his)
   }
   function settled(me: Reader, { staff_id, ...contract }: Contract) {
     watch({ customer_id: me.customer_id, staff_id }, contract)
@@ -228,7 +230,7 @@ export function openContracts(house: House, employees: Employees) {
           const contract = {
             ...{ staff_id, contract_no, contract_type, contract_period, start_date, end_date },
             ...{ contract_signing_date, customer_contract_company_id, contract_status: 0 },
-            ...{ contract_dimission_date: '', num: 1, is_expiration_reminder: 1 },
+            ...{ contract_dimission_date: '', num: 1, is_present: 1, is_expiration_reminder: 1 },
           }
           const contract_status = stateOf(contract, clock.today())
           store.add({ customer_id, staff_id }, { ...contract, contract_status } as Whole)

@@ -39,6 +39,7 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
   const today = service.clock.today()
   const [city_ids, city_cns, road] = HOMES[number % HOMES.length]!
   const grown = yearsBetween(birth, today) > 28
+  const company = options.contractCompanies.all(staff)[0]?.customer_contract_company_id ?? 0
   const job = JOBS.find(([part]) => post_name.includes(part))?.[1] ?? '专员'
   const home = `${city_cns.join('')}${road}${number * 7 + 3}号`
   // Three years, three more, and then for good.
@@ -65,7 +66,8 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
     permanent_address: home,
     current_address: home,
     first_working_time: entry,
-    customer_contract_company_id: options.contractCompanies.all(staff)[0]?.customer_contract_company_id ?? 0,
+    customer_contract_company_id: company,
+    contract_company_id: company,
     job_id: options.jobs.all(staff).find(({ job_name }) => job_name === job)?.job_id ?? 0,
     work_city_ids: HOMES[0]![0],
     work_city_cns: HOMES[0]![1],
