@@ -1,4 +1,4 @@
-import { array, nullish, string } from 'valibot'
+import { array, nullish, object, parse, string } from 'valibot'
 import { type Member, refuse, type UploadedFile } from '../frame.ts'
 import { choiceTitle } from '../ground/dictionaries.ts'
 import { records } from '../ground/records.ts'
@@ -219,6 +219,7 @@ export function openContracts(house: House, employees: Employees) {
     for (const { staff_id } of gone) settle({ customer_id: me.customer_id, staff_id })
   }
 
+  const whole = object(store.fields)
   service.steps('contracts', [
     () => {
       for (const { customer_id } of people.companies())
@@ -233,7 +234,7 @@ export function openContracts(house: House, employees: Employees) {
             ...{ contract_dimission_date: '', num: 1, is_present: 1, is_expiration_reminder: 1 },
           }
           const contract_status = stateOf(contract, clock.today())
-          store.add({ customer_id, staff_id }, { ...contract, contract_status } as Whole)
+          store.add({ customer_id, staff_id }, parse(whole, { ...contract, contract_status }))
           watch({ customer_id, staff_id }, contract)
         }
     },
