@@ -26,7 +26,12 @@ export interface GroupPage {
   depart: DepartmentEntry[]
 }
 export const fetchAttendanceGroupList = (
-  query: Partial<PageQuery> & { attendance_group_name?: string; power_menu?: string; type?: number },
+  query: Partial<PageQuery> & {
+    attendance_group_name?: string
+    power_menu?: string
+    only_shift?: number
+    type?: number
+  },
 ) => httpGet<GroupPage>(`${groups}/list`, query)
 export const fetchAttendanceGroupEditForm = (query: { attendance_group_id: Id }) =>
   httpGet<StoredGroup>(`${groups}/edit`, query)

@@ -1,3 +1,4 @@
+import type { GroupRow } from './api.ts'
 import type { Group, Named } from './group.ts'
 import { GroupType, isOn, type PlanShift, poolOf, unplannedRules } from './time/plans.ts'
 
@@ -12,6 +13,17 @@ export const namesOf = (...lists: (readonly Named[])[]) =>
 
 /** By what people are paid whose hours are drawn on a line. */
 export const WAGES: Readonly<Record<number, string>> = { 1: '用工时薪', 2: '岗位时薪' }
+
+type Row = Pick<GroupRow, 'attendance_type' | 'shift_line' | 'attendance_group_id'>
+export const isPlanned = ({ attendance_type }: Pick<Row, 'attendance_type'>) =>
+  Number(attendance_type) === GroupType.shifts
+export const hasLine = (row: Pick<Row, 'attendance_type' | 'shift_line'>) =>
+  isPlanned(row) && isOn(row.shift_line)
+/** Where the days of its people are planned. */
+export const rosterOf = (row: Row) => ({
+  path: `/home/workAttendance/${hasLine(row) ? 'lineScheduling' : 'schedulingDetail'}`,
+  query: { attendance_group_id: row.attendance_group_id },
+})
 
 export const scopeLines = ({ departs, staff, exempt }: Group) => [
   `参与考勤人员：${namesOf(departs, staff) || UNSET}`,

@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { people, Service } from './client.ts'
+
+const [FENG, DONG] = ['冯建国', '董晓燕'] as const
+const button = (main: Page, name: string | RegExp) => main.getByRole('button', { name, exact: true })
+
+/** The month after this one, of which every day can still be planned. */
+const today = new Date()
+const next = new Date(Date.UTC(today.getFullYear(), today.getMonth() + 1, 1))
+const on = (day: number) =>
+  new Date(Date.UTC(next.getUTCFullYear(), next.getUTCMonth(), day)).toISOString().slice(0, 10)
+const month = on(1).slice(0, 7).replace('-', '')
+
+async function openRoster(main: Page) {
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
+  await main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name: '考勤排班' }).click()
+  await button(main, '编辑排班').click()
+  await main
+    .getByRole('combobox', { name: '月份' })
+    .fill(`${next.getUTCFullYear()}年${next.getUTCMonth() + 1}月`)
+  await main.getByRole('combobox', { name: '月份' }).press('Enter')
+  await main.getByRole('columnheader', { name: on(1) }).waitFor()
+}
+const cell = (main: Page, name: string, day: number) =>
+  main.getByRole('gridcell', { name: `${name} ${on(day)}`, exact: true })
+async function drag(main: Page, from: [string, number], to: [string, number]) {
+  const middle = async (place: [string, number]) => {
+    const { x, y, width, height } = (await cell(main, ...place).boundingBox())!
+    return [x + width / 2, y + height / 2] as const
+  }
+  const [start, end] = [await middle(from), await middle(to)]
+  await main.mouse.move(...start)
+  await main.mouse.down()
+  await main.mouse.move(start[0] + 8, start[1])
+  await main.mouse.move(...end)
+  await main.locator('.overlay').waitFor()
+  // The selection follows with the next picture.
+  await main.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+  await main.mouse.up()
+}
+
+it('plans a month for several people, and keeps it', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.personnel)
+  await openRoster(main)
+  const rest = (name: string) => main.getByRole('row', { name, exact: true }).locator('.rest').innerText()
+  const names = async (name: string, ...days: number[]) => {
+    const all = await Promise.all(days.map((day) => cell(main, name, day).innerText()))
+    return all.map((text) => text.trim())
+  }
+  const before = await rest(FENG)
+
+  // Both work all of these days, which gives back the rest that they had there, and then rest until that is used up.
+  await button(main, /^早班: /).click()
+  await drag(main, [FENG, 1], [DONG, 4])
+  await button(main, /^早班: /).click()
+  expect(await names(FENG, 1, 2, 3, 4)).toEqual(Array(4).fill('早班'))
+  const left = Number((await rest(FENG)).split(' / ')[2])
+  const worked = await names(DONG, 1, 2, 3, 4)
+  await cell(main, DONG, 1).click()
+  const picker = main.getByRole('dialog', { name: '修改班次' })
+  await picker.getByRole('button', { name: '休息: 假休' }).click()
+  await main.keyboard.press('Escape')
+  await drag(main, [FENG, 1], [DONG, 4])
+  await picker.getByRole('button', { name: '休息: 休息' }).click()
+  await main.getByText(`${DONG}，超过休息设置的限制，无法排休`).waitFor()
+  expect((await names(FENG, 1, 2, 3, 4)).filter((name) => name === '休').length).toBe(left)
+  await button(main, '撤销上一步').click()
+  expect(await names(FENG, 1, 2, 3, 4)).toEqual(Array(4).fill('早班'))
+  expect(await names(DONG, 1, 2, 3, 4)).toEqual(['假休', ...worked.slice(1)])
+
+  await button(main, FENG).click()
+  await picker.getByRole('tab', { name: '按周期排班' }).click()
+  await picker.getByRole('button', { name: '中班周 周' }).click()
+  expect(await rest(FENG)).toBe(before)
+
+  // A colleague plans another day of the same month.
+  const colleague = await service.phone(people.boss)
+  interface Roster {
+    shift_list: { data: { real_name: string; shift_list: { date: string }[] }[] }
+  }
+  const { data: groups } = await colleague.get<{ data: { attendance_group_id: number }[] }>(
+    'desktop/customer.CustomerAttendanceGroup/list',
+    { only_shift: 1 },
+  )
+  const { attendance_group_id } = groups[0]!
+  const path = 'desktop/customer.CustomerShiftRecord/edit'
+  const { shift_list } = await colleague.get<Roster>(path, { attendance_group_id, month })
+  const his = shift_list.data.find((row) => row.real_name === FENG)!.shift_list
+  const cleared = { shift_setting_id: 0, shift_type_by_day: 0, work_day: 0 }
+  await colleague.post(path, {
+    attendance_group_id,
+    shift_list: JSON.stringify([{ ...his.find(({ date }) => date === on(4)), ...cleared }]),
+  })
+  await expect.poll(() => names(FENG, 4)).toEqual([''])
+  expect(await names(DONG, 1)).toEqual(['假休'])
+
+  await button(main, '返回').click()
+  await main.getByText('当前填写的内容尚未保存').waitFor()
+  await button(main, '继续填写').click()
+  await button(main, '保存').click()
+  await main.getByText('保存成功').waitFor()
+  const saved = [await rest(FENG), await rest(DONG), await names(DONG, 1, 2, 3, 4), await names(FENG, 4)]
+
+  await service.stop()
+  await service.start()
+  await main.reload()
+  await openRoster(main)
+  expect([await rest(FENG), await rest(DONG), await names(DONG, 1, 2, 3, 4), await names(FENG, 4)]).toEqual(
+    saved,
+  )
+})
