@@ -10,6 +10,11 @@ const today = new Date()
 const next = new Date(Date.UTC(today.getFullYear(), today.getMonth() + 1, 1))
 const on = (day: number) =>
   new Date(Date.UTC(next.getUTCFullYear(), next.getUTCMonth(), day)).toISOString().slice(0, 10)
+/** From Friday to Monday, far from any holidays. */
+const [FRIDAY, SATURDAY, SUNDAY, MONDAY] = [0, 1, 2, 3].map(
+  (more) => 14 + ((13 - next.getUTCDay()) % 7) + more,
+) as [number, number, number, number]
+const DAYS = [FRIDAY, SATURDAY, SUNDAY, MONDAY]
 const month = on(1).slice(0, 7).replace('-', '')
 
 async function openRoster(main: Page) {
@@ -21,6 +26,8 @@ async function openRoster(main: Page) {
     .fill(`${next.getUTCFullYear()}年${next.getUTCMonth() + 1}月`)
   await main.getByRole('combobox', { name: '月份' }).press('Enter')
   await main.getByRole('columnheader', { name: on(1) }).waitFor()
+  await main.locator('.roster .grid').evaluate((grid, left) => (grid.scrollLeft = left), (FRIDAY - 1) * 100)
+  await main.getByRole('columnheader', { name: on(MONDAY) }).waitFor()
 }
 const cell = (main: Page, name: string, day: number) =>
   main.getByRole('gridcell', { name: `${name} ${on(day)}`, exact: true })
@@ -43,7 +50,7 @@ async function drag(main: Page, from: [string, number], to: [string, number]) {
 it('plans a month for several people, and keeps it', async () => {
   const service = await Service.start()
   const client = await service.client()
-  const main = await client.signIn(people.personnel)
+  let main = await client.signIn(people.personnel)
   await openRoster(main)
   const rest = (name: string) => main.getByRole('row', { name, exact: true }).locator('.rest').innerText()
   const names = async (name: string, ...days: number[]) => {
@@ -54,22 +61,22 @@ it('plans a month for several people, and keeps it', async () => {
 
   // Both work all of these days, which gives back the rest that they had there, and then rest until that is used up.
   await button(main, /^早班: /).click()
-  await drag(main, [FENG, 1], [DONG, 4])
+  await drag(main, [FENG, FRIDAY], [DONG, MONDAY])
   await button(main, /^早班: /).click()
-  expect(await names(FENG, 1, 2, 3, 4)).toEqual(Array(4).fill('早班'))
+  expect(await names(FENG, ...DAYS)).toEqual(Array(4).fill('早班'))
   const left = Number((await rest(FENG)).split(' / ')[2])
-  const worked = await names(DONG, 1, 2, 3, 4)
-  await cell(main, DONG, 1).click()
+  const worked = await names(DONG, ...DAYS)
+  await cell(main, DONG, FRIDAY).click()
   const picker = main.getByRole('dialog', { name: '修改班次' })
   await picker.getByRole('button', { name: '休息: 假休' }).click()
   await main.keyboard.press('Escape')
-  await drag(main, [FENG, 1], [DONG, 4])
+  await drag(main, [FENG, FRIDAY], [DONG, MONDAY])
   await picker.getByRole('button', { name: '休息: 休息' }).click()
   await main.getByText(`${DONG}，超过休息设置的限制，无法排休`).waitFor()
-  expect((await names(FENG, 1, 2, 3, 4)).filter((name) => name === '休').length).toBe(left)
+  expect((await names(FENG, ...DAYS)).filter((name) => name === '休').length).toBe(left)
   await button(main, '撤销上一步').click()
-  expect(await names(FENG, 1, 2, 3, 4)).toEqual(Array(4).fill('早班'))
-  expect(await names(DONG, 1, 2, 3, 4)).toEqual(['假休', ...worked.slice(1)])
+  expect(await names(FENG, ...DAYS)).toEqual(Array(4).fill('早班'))
+  expect(await names(DONG, ...DAYS)).toEqual(['假休', ...worked.slice(1)])
 
   await button(main, FENG).click()
   await picker.getByRole('tab', { name: '按周期排班' }).click()
@@ -92,23 +99,25 @@ it('plans a month for several people, and keeps it', async () => {
   const cleared = { shift_setting_id: 0, shift_type_by_day: 0, work_day: 0 }
   await colleague.post(path, {
     attendance_group_id,
-    shift_list: JSON.stringify([{ ...his.find(({ date }) => date === on(4)), ...cleared }]),
+    shift_list: JSON.stringify([{ ...his.find(({ date }) => date === on(MONDAY)), ...cleared }]),
   })
-  await expect.poll(() => names(FENG, 4)).toEqual([''])
-  expect(await names(DONG, 1)).toEqual(['假休'])
+  await expect.poll(() => names(FENG, MONDAY)).toEqual([''])
+  expect(await names(DONG, FRIDAY)).toEqual(['假休'])
 
   await button(main, '返回').click()
   await main.getByText('当前填写的内容尚未保存').waitFor()
   await button(main, '继续填写').click()
   await button(main, '保存').click()
   await main.getByText('保存成功').waitFor()
-  const saved = [await rest(FENG), await rest(DONG), await names(DONG, 1, 2, 3, 4), await names(FENG, 4)]
+  const saved = [await rest(FENG), await rest(DONG), await names(DONG, ...DAYS), await names(FENG, MONDAY)]
 
+  await client.quit()
   await service.stop()
   await service.start()
-  await main.reload()
+  await client.start()
+  main = await client.signInAgain()
   await openRoster(main)
-  expect([await rest(FENG), await rest(DONG), await names(DONG, 1, 2, 3, 4), await names(FENG, 4)]).toEqual(
+  expect([await rest(FENG), await rest(DONG), await names(DONG, ...DAYS), await names(FENG, MONDAY)]).toEqual(
     saved,
   )
 })
