@@ -79,7 +79,8 @@ export function rosterCalls(house: House) {
         rows.filter((row) => row.real_name.toLowerCase().includes(name)),
         page,
       )
-      const present = rows.filter(({ staff_id }) => groups.members(me).has(staff_id))
+      const members = groups.members(me)
+      const present = rows.filter(({ staff_id }) => members.has(staff_id))
       return {
         header: days,
         shift_list: { data, total },
