@@ -122,7 +122,7 @@ export function records<
     data: string
   }
   function read({ id, data, ...times }: Row): Shown {
-    const record = complete(JSON.parse(data) as Stored, { ...times, ...blank })
+    const record = complete(complete(JSON.parse(data) as Stored, blank), times)
     Object.assign(record, { [key]: id })
     const employee = employees && people.staff((record as { staff_id?: number }).staff_id!)
     if (employee) complete(record, employeeRow(employee))
@@ -289,8 +289,8 @@ function narrowed(name: string, wanted: Wanted<string | number>): [sql: string, 
 
 /** Adds what a record lacks. Long lists have too many records, and these too many fields, to copy each. */
 function complete<R extends object>(record: R, missing: object): R {
-  for (const [name, value] of Object.entries(missing))
-    if (!(name in record)) (record as Record<string, unknown>)[name] = value
+  for (const name in missing)
+    if (!(name in record)) (record as Record<string, unknown>)[name] = missing[name as never]
   return record
 }
 
