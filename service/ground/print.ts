@@ -21,7 +21,7 @@ export async function printPdf(name: string, markup: string): Promise<UploadedFi
     const [page, file] = [join(folder, 'page.html'), join(folder, 'page.pdf')]
     await writeFile(
       page,
-      `<!doctype html><meta charset="utf-8"><style>@page { size: A4; margin: 25mm }</style>${markup}`,
+      `<!doctype html><meta charset="utf-8"><title>${asText(name)}</title><style>@page { size: A4; margin: 25mm }</style>${markup}`,
     )
     const isRoot = process.getuid?.() === 0
     const options = [
