@@ -7,6 +7,9 @@ export interface Place {
   day: number
 }
 
+/** In pixels; the styles have them, too. */
+export const SIZE = { name: 100, day: 100, row: 40, head: 64, rest: 180 }
+
 export const within = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))
 export const cutOut = <T>(all: readonly T[], [from, to]: Stretch) => all.slice(from, to)
 
