@@ -76,3 +76,10 @@ it.each([
   if (saved) expect(saveFileAs).toHaveBeenCalledWith(...saved)
   else expect(toast.error).toHaveBeenCalledWith('没有权限')
 })
+
+it('saves nothing as a workbook that is none', async () => {
+  vi.useRealTimers()
+  const save = (text: string) => saveReply(async () => new Blob([text]), '排班表.xlsx')
+  expect([await save('<html>'), await save('PK')]).toEqual([false, true])
+  expect(toast.error).toHaveBeenCalledWith('下载失败')
+})

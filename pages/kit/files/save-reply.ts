@@ -51,7 +51,7 @@ async function addressIn(
   if (!(reply instanceof Blob)) return reply
   // In place of a file there can be the reason why there is none.
   if (reply.type.includes('json')) return JSON.parse(await reply.text()) as ServiceReply<MadeFile>
-  if (name.endsWith('.xlsx') && !(await isWorkbook(reply))) throw new Error('下载失败')
+  if (name.endsWith('.xlsx') && !(await isWorkbook(reply))) return { code: 0, msg: '下载失败', data: {} }
   const url = await new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result))
