@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { app, BrowserWindow } from '../../desktop/index.ts'
 import { type BuildInfo, readBuildInfo } from '../environment.ts'
 import { readSetting, scriptOf } from '../page-scripts.ts'
@@ -71,14 +72,17 @@ export function resolveHotUpdateManifest(buildInfo?: BuildInfo) {
 }
 
 const AUTO_CHECK_SETTING_KEY = 'settings.autoUpdate'
+const LOADING_MS = 20_000
 
 /** The person's choice, from the first window that can tell; without one the check runs. */
 export async function isStartupUpdateCheckEnabled(): Promise<boolean> {
   for (const window of BrowserWindow.getAllWindows())
     try {
-      const value = await window.webContents.executeJavaScript(
-        scriptOf(readSetting, AUTO_CHECK_SETTING_KEY, true),
-      )
+      const { webContents } = window
+      // Before its page is there, a window knows no settings.
+      if (webContents.isLoading())
+        await once(webContents, 'did-finish-load', { signal: AbortSignal.timeout(LOADING_MS) })
+      const value = await webContents.executeJavaScript(scriptOf(readSetting, AUTO_CHECK_SETTING_KEY, true))
       return ![false, 'false', 0, '0'].includes(value as string)
     } catch (error) {
       console.warn(`从窗口读取设置 ${AUTO_CHECK_SETTING_KEY} 失败:`, error)

@@ -90,8 +90,11 @@ it.each([
   ['no', true],
 ])('checks at the start unless the person said no: %j', async (value, enabled) => {
   const window = new BrowserWindow({})
-  window.webContents.run = () => value
-  expect(await isStartupUpdateCheckEnabled()).toBe(enabled)
+  window.webContents.loading = true
+  window.webContents.run = () => (window.webContents.loading ? undefined : value)
+  const isEnabled = isStartupUpdateCheckEnabled()
+  window.webContents.loaded()
+  expect(await isEnabled).toBe(enabled)
 })
 
 it('knows when an installation took effect, and keeps what it does not know', () => {
