@@ -86,6 +86,7 @@ it('keeps what there is to do, also without a connection, and follows the phone'
   await main.getByText('网络连接失败，请检查网络后重试').first().waitFor()
   expect(await form.getByLabel('内容').inputValue()).toBe('给客户回电话')
   await service.start()
+  await pause(main)
   await form.getByRole('button', { name: '确定' }).click()
   await inPanel(main, '2099-03-12 10:30').waitFor()
 
