@@ -19,6 +19,7 @@ export default mergeConfig(
     test: {
       include: ['{bridge,desktop,host,pages,service,assets,scripts}/**/*.test.ts'],
       environment: 'node',
+      setupFiles: ['scripts/unit-tests.setup.ts'],
       restoreMocks: true,
       // Where many things run at once, even quick tests may have to wait for their turn.
       testTimeout: 60_000,

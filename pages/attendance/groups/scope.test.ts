@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, expect, it, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import { fetchOtherAttendanceGroups, fetchStaffNotAttendList } from './api.ts'
@@ -12,7 +12,6 @@ vi.mock('@/core/message.ts')
 vi.mock('@/core/api/account.ts')
 vi.mock('./api.ts')
 vi.mock('./picking.ts')
-enableAutoUnmount(afterEach)
 
 const row = (not_in_child: number[]) => ({
   depart_id: 2,

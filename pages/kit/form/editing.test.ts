@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { recordsChanged } from '@/core/changes.ts'
 import type { ServiceReply } from '@/core/http.ts'
@@ -91,7 +91,6 @@ beforeEach(() => {
   send.mockImplementation(later)
   vi.mocked(confirm).mockResolvedValue(false)
 })
-enableAutoUnmount(afterEach)
 
 it('keeps what is typed through a refusal and through the news of a neighbour', async () => {
   const { contact, list, click } = await open()

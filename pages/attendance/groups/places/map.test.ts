@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { toast } from '@/core/message.ts'
 import { openMap } from './map.ts'
 import type { Point } from './map-service.ts'
@@ -9,7 +9,6 @@ import MapDialog from './MapDialog.vue'
 vi.mock('@/core/message.ts')
 vi.mock('@/core/endpoints.ts', () => ({ envConfig: { getMapKey: () => 'a&b' } }))
 vi.mock('./map.ts')
-enableAutoUnmount(afterEach)
 
 /** What the map service is asked, and how it answers. */
 const asked = new Map<string, (reply: Response) => void>()

@@ -1,0 +1,7 @@
+import { afterEach } from 'vitest'
+
+// What a test has mounted must not go on after it: code that is still loading would find no page any more.
+if (globalThis.document) {
+  const { enableAutoUnmount } = await import('@vue/test-utils')
+  enableAutoUnmount(afterEach)
+}
