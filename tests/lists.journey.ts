@@ -31,7 +31,9 @@ it('says why a list is missing, in every window, and loads it when the service i
   await picker.getByText('研发中心').first().waitFor()
   await main.getByText('研发中心').last().waitFor()
   await expect.poll(() => main.getByText(FAILED).count()).toBe(0)
-  const others = client.errors.splice(0).filter((error) => !/WebSocket|ERR_CONNECTION|fetch/.test(error))
+  const others = client.errors
+    .splice(0)
+    .filter((error) => !/WebSocket|ERR_CONNECTION|fetch|网络连接/.test(error))
   expect(others).toEqual([])
 })
 
