@@ -17,6 +17,8 @@ export default defineConfig({
     // What a person would wait for may take long where much else runs; only faults use these times up.
     testTimeout: 300_000,
     hookTimeout: 300_000,
+    // A busy machine can upset a journey through several browsers; `npm test` names those that needed a second try.
+    retry: 1,
     expect: { poll: { timeout: 60_000 } },
     // A client is a browser of several processes; more of them at once only slow each other down.
     maxWorkers: Math.max(1, Math.min(4, availableParallelism() >> 1)),

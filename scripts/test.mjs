@@ -50,8 +50,12 @@ function tests(name, ...args) {
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
   return step(name, 'vitest/vitest.mjs', ['run', ...args, ...reporters], () => {
     try {
-      const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, 'utf8'))
-      return { passed, failed }
+      const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
+      const results = testResults.flatMap((file) => file.assertionResults)
+      for (const { status, fullName, failureMessages } of results)
+        if (status === 'passed' && failureMessages.length > 0)
+          console.log(`Only at the second try: ${fullName}\n${failureMessages.join('\n')}`)
+      return { passed: numPassedTests, failed: numFailedTests }
     } catch {
       return { passed: 0, failed: 0 }
     }
