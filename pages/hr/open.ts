@@ -8,3 +8,16 @@ import type { StaffFileTab } from './file/tabs.ts'
  */
 export const openStaffFile = (staff_id: Id, tab?: StaffFileTab, { leaves = false } = {}) =>
   showOver(() => import('./file/StaffFile.vue'), { staff_id: Number(staff_id), tab, leaves })
+
+/**
+ * For a list of employees: opens the file of whose row was clicked, and shows afterwards what has become of him.
+ *
+ *     const open = opensFile(list.reload)
+ *     <ListPage :list="list" @open="open">
+ */
+export const opensFile =
+  (reload: () => unknown, options: { leaves?: boolean } = {}) =>
+  async ({ staff_id }: { staff_id: Id }, tab?: StaffFileTab) => {
+    await openStaffFile(staff_id, tab, options)
+    void reload()
+  }
