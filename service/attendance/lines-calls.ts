@@ -9,7 +9,8 @@ import type { Staff } from '../people/directory.ts'
 import { datesBetween } from './calendar.ts'
 import { DayType } from './groups-plans.ts'
 import { DayPart, HALF_HOUR, timesIn } from './lines-day.ts'
-import { clockFields, dayIn, type LineRow, openLines, Wage } from './lines.ts'
+import { clockFields } from './lines-clock.ts'
+import { dayIn, type LineRow, openLines, Wage } from './lines.ts'
 import { TIME, timeOfDay } from './shift.ts'
 
 const DATE = /^\d{4}-\d\d-\d\d$/
@@ -53,6 +54,7 @@ const WORKED = '1'
 
 export function lineCalls(house: House) {
   const { service, people, files, attendance } = house
+  const { lineClocks } = attendance
   const lines = openLines(house)
   const { get, post } = service.for('attendance_schedule')
   const base = 'desktop/customer.CustomerShiftLine'
@@ -68,14 +70,17 @@ export function lineCalls(house: House) {
       shift_line_work_type: wage,
       group_detail: {
         attendance_group_name: group.attendance_group_name,
-        start_time: lines.settingOf(me, attendance_group_id).line_start,
+        start_time: lineClocks.one(me, attendance_group_id).line_start,
       },
     }
   })
   post(
     `${base}/lineStart`,
     { ...own, line_start: pipe(text, regex(/^([01]\d|2[0-3]):00$/)) },
-    (me, { attendance_group_id, line_start }) => lines.set(me, attendance_group_id, { line_start }),
+    (me, { attendance_group_id, line_start }) => {
+      lines.painted(me, attendance_group_id)
+      lineClocks.set(me, attendance_group_id, { line_start })
+    },
   )
 
   get(
@@ -125,14 +130,15 @@ export function lineCalls(house: House) {
   get(`${base}/shiftLineCheck`, own, (me, { attendance_group_id }) => lines.unpaid(me, attendance_group_id))
   get(`${base}/getShiftLineClockInTimeSetting`, own, (me, { attendance_group_id }) => {
     lines.painted(me, attendance_group_id)
-    const { minutes_of_serious_minors, ...setting } = lines.settingOf(me, attendance_group_id)
-    // It is read under another name than it is saved by.
-    return { ...setting, minutes_of_serious_miners: minutes_of_serious_minors }
+    return lineClocks.read(me, attendance_group_id)
   })
   post(
     `${base}/getShiftLineClockInTimeSetting`,
     { ...own, ...clockFields },
-    (me, { attendance_group_id, ...setting }) => lines.set(me, attendance_group_id, setting),
+    (me, { attendance_group_id, ...clock }) => {
+      lines.painted(me, attendance_group_id)
+      lineClocks.set(me, attendance_group_id, clock)
+    },
   )
 
   /** Those of an attendance group, or everybody, below their departments. */
@@ -167,7 +173,7 @@ export function lineCalls(house: House) {
   }
   /** The columns of a day from the hour with which the group begins. */
   const keysFrom = (me: Member, attendance_group_id: number, day: string) => {
-    const { line_start } = lines.settingOf(me, attendance_group_id)
+    const { line_start } = lineClocks.one(me, attendance_group_id)
     return Array.from({ length: (24 * 60) / HALF_HOUR }, (_, index) => index * HALF_HOUR)
       .map((at) => `${String(Math.floor(at / 60)).padStart(2, '0')}${at % 60 ? '30' : '00'}`)
       .filter((time) => time >= line_start.replace(':', ''))

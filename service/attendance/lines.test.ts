@@ -176,6 +176,9 @@ it('keeps how a group begins and punches, and finds whose hours have no wage', a
     clock_off_after: 300,
     minutes_of_serious_miners: 90,
   })
+  const clockOf = (mobile: number) =>
+    house.attendance.lineClock(house.people.staff(house.as(mobile).staff_id)!, TODAY)
+  expect([clockOf(3)?.clock_on_front, clockOf(5)]).toEqual([60, undefined])
   expect((await planner.get(call('getShiftLineList'), own)).data).toMatchObject({
     shift_line_work_type: 2,
     group_detail: { attendance_group_name: '客服排班组', start_time: '06:00' },

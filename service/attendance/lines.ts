@@ -1,5 +1,4 @@
-import { object } from 'valibot'
-import { type Member, readInput, refuse } from '../frame.ts'
+import { type Member, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, num, orNum, orText } from '../input.ts'
@@ -9,28 +8,11 @@ import { planOf } from './groups.ts'
 import { DayType, GroupType, type PlannedDay, type RosterDay, rosterDay, UNPLANNED } from './groups-plans.ts'
 import { DayPart, HALF_HOUR, halfHoursIn, type PaintedDay } from './lines-day.ts'
 import { datesOf, isFree, monthOf } from './roster.ts'
-import { clockOf, timeOfDay } from './shift.ts'
+import { clockOf } from './shift.ts'
 
 /** What the hours of a group are paid by. */
 export const Wage = { work: 1, post: 2 } as const
 const NO_WORK_COLOUR = '#d5dbe4'
-
-/** Around work, how early and late punches count, in minutes, and from when on being late is serious. */
-export const clockFields = {
-  clock_on_front: orNum(300),
-  clock_on_after: orNum(300),
-  clock_off_front: orNum(300),
-  clock_off_after: orNum(300),
-  relaxed_open: orNum(),
-  clock_relax_once: orNum(1),
-  clock_relax_on_h: orNum(),
-  clock_relax_on_m: orNum(15),
-  clock_relax_off_h: orNum(),
-  clock_relax_off_m: orNum(15),
-  more_setting: orNum(),
-  minutes_seriously_late: orNum(30),
-  minutes_of_serious_minors: orNum(120),
-}
 
 /** Somebody's day as open windows paint it. */
 export interface LineRow {
@@ -87,11 +69,6 @@ export function openLines(house: House) {
     id: 'customer_post_salary_id',
     fields: { post_id: num, salary: num },
   })
-  const settings = records(house, 'line_settings', {
-    id: 'line_setting_id',
-    fields: { attendance_group_id: num, line_start: timeOfDay('08:00'), ...clockFields },
-    by: ['attendance_group_id'],
-  })
   service.steps('lines', [
     () => {
       for (const { customer_id } of people.companies()) {
@@ -115,21 +92,6 @@ export function openLines(house: House) {
     const { attendance_type, attendance_value: plan } = planOf(group)
     if (attendance_type !== GroupType.shifts || !plan.shift_line) return refuse('该考勤组未开启划线排班')
     return { group, wage: plan.shift_line_work_type }
-  }
-
-  function settingOf(me: Member, attendance_group_id: number) {
-    const [known] = settings.all(me, { attendance_group_id })
-    return known ?? { line_setting_id: 0, ...readInput(object(settings.fields), { attendance_group_id }) }
-  }
-  function set(
-    me: Member,
-    attendance_group_id: number,
-    changes: Partial<Omit<ReturnType<typeof settingOf>, 'line_setting_id'>>,
-  ) {
-    painted(me, attendance_group_id)
-    const before = settingOf(me, attendance_group_id)
-    if (before.line_setting_id) settings.change(me, { line_setting_id: before.line_setting_id, ...changes })
-    else settings.add(me, { ...before, ...changes })
   }
 
   /** Who attends there on a day. */
@@ -256,5 +218,5 @@ export function openLines(house: House) {
     }
   }
 
-  return { works, painted, settingOf, set, staffOn, rowsOf, save, copy, unpaid }
+  return { works, painted, staffOn, rowsOf, save, copy, unpaid }
 }
