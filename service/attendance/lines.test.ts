@@ -176,16 +176,15 @@ it('keeps how a group begins and punches, and finds whose hours have no wage', a
     clock_off_after: 300,
     minutes_of_serious_miners: 90,
   })
-  const clockOf = (mobile: number) =>
-    house.attendance.lineClock(house.people.staff(house.as(mobile).staff_id)!, TODAY)
-  expect([clockOf(3)?.clock_on_front, clockOf(5)]).toEqual([60, undefined])
+  const [{ staff_id, real_name }] = (await rows()) as [Row]
+  const clockOf = (id: number) => house.attendance.lineClock(house.people.staff(id)!, TODAY)
+  expect([clockOf(staff_id)?.clock_on_front, clockOf(planner.staff_id)]).toEqual([60, undefined])
   expect((await planner.get(call('getShiftLineList'), own)).data).toMatchObject({
     shift_line_work_type: 2,
     group_detail: { attendance_group_name: '客服排班组', start_time: '06:00' },
   })
   const check = async () => (await planner.get(call('shiftLineCheck'), own)).data
   expect(await check()).toEqual({ staff_list: [], post_list: [] })
-  const [{ staff_id, real_name }] = (await rows()) as [Row]
   house.service.db.prepare('UPDATE staff SET post_id = 0 WHERE staff_id = ?').run(staff_id)
   expect(await check()).toMatchObject({ staff_list: [{ id: staff_id, real_name }] })
 })
