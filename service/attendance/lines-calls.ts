@@ -36,6 +36,7 @@ const sentRows = json(
           customer_hour_salary_work_id: orNum(),
         }),
       ),
+      seen: orText(),
     }),
   ),
 )

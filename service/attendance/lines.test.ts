@@ -121,9 +121,16 @@ it('refuses the whole page when one day of it can not be', async () => {
   ] as const)
     expect(await save(TOMORROW, good, row)).toMatchObject({ code: 422, msg: expect.stringContaining(reason) })
   expect((await rows()).slice(0, 2)).toEqual([first, second])
+  // Others have painted since: what wasn't edited here stays theirs, and what was is refused.
+  expect((await save(TOMORROW, good)).code).toBe(200)
+  expect((await save(TOMORROW, first, painted(second, '0900', '1200'))).code).toBe(200)
+  expect((await save(TOMORROW, painted(first, '1400', '1600'))).msg).toContain('刚被他人修改')
+  const now = (await rows()).slice(0, 2)
+  expect(now.map((row) => row.data_value.filter((slot) => slot.value).length)).toEqual([6, 6])
+
   house.to('2026-03-13')
   expect((await rows())[0]!.data_value[0]!.disable).toBe(1)
-  expect((await save(TOMORROW, good)).msg).toBe('2026-03-12已过，不能再修改排班')
+  expect((await save(TOMORROW, painted(good, '1400', '1600'))).msg).toBe('2026-03-12已过，不能再修改排班')
   expect((await save(TOMORROW, first)).code).toBe(200)
 })
 

@@ -7,6 +7,7 @@ import { choiceTitle } from '../ground/dictionaries.ts'
 import { planOf } from './groups.ts'
 import { DayType, GroupType, type PlannedDay, type RosterDay, rosterDay, UNPLANNED } from './groups-plans.ts'
 import { DayPart, HALF_HOUR, halfHoursIn, type PaintedDay } from './lines-day.ts'
+import { checkSeen, isEdited, stateOf } from './roster-edits.ts'
 import { datesOf, isFree, monthOf } from './roster.ts'
 import { clockOf } from './shift.ts'
 
@@ -23,6 +24,7 @@ export interface LineRow {
   rest_day: number
   work_day: number
   data_value: { key: string; value: number; customer_hour_salary_work_id: number | '' }[]
+  seen?: string
 }
 
 const HALF_HOURS = Array.from({ length: 48 }, (_, index) => index * HALF_HOUR)
@@ -41,7 +43,6 @@ export function dayIn(row: LineRow): RosterDay {
   if (!work.length && day_type === DayPart.whole && !middle_line) return UNPLANNED
   return { ...rosterDay(0, DayType.shift), painted: { day_type, middle_line, work } }
 }
-const isSame = (one: RosterDay, other: RosterDay) => JSON.stringify(one) === JSON.stringify(other)
 
 /** How much of a day is rest: 0, 0.5 or 1. */
 const restIn = ({ shift_type_by_day }: RosterDay, { work, days }: PlannedDay) =>
@@ -135,7 +136,7 @@ export function openLines(house: House) {
       }
       const worked = new Map(shown.work)
       const rests = day.shift_type_by_day === DayType.rest
-      return {
+      const row = {
         staff_id,
         real_name,
         post_id,
@@ -160,10 +161,11 @@ export function openLines(house: House) {
           }
         }),
       }
+      return { ...row, seen: stateOf(dayIn(row)) }
     }
   }
 
-  /** Sets the days that are different. Nothing is changed when one can't be. */
+  /** Sets the days that were edited. Nothing is changed when one can't be. */
   function save(me: Member, attendance_group_id: number, date: string, rows: readonly LineRow[]) {
     const here = new Map(staffOn(me, attendance_group_id, date).map((staff) => [staff.staff_id, staff]))
     const { wage } = painted(me, attendance_group_id)
@@ -176,10 +178,12 @@ export function openLines(house: House) {
         here.get(row.staff_id) ??
         refuse(`${people.staff(row.staff_id)?.real_name ?? ''}${date}不在该考勤组，无法排班`)
       const wanted = dayIn(row)
-      if (isSame(wanted, dayIn(rowOf(staff)))) continue
+      const now = dayIn(rowOf(staff))
+      if (!isEdited(wanted, now, row.seen)) continue
       if (date < today()) refuse(`${date}已过，不能再修改排班`)
       if (wage === Wage.work && wanted.painted?.work.some(([, work_id]) => !known.has(work_id)))
         refuse('用工时薪发生变动，请刷新后重试')
+      checkSeen(now, row.seen, `${staff.real_name}${date}`)
       turns.plan(staff.staff_id, date, wanted)
     }
   }

@@ -22,6 +22,7 @@ const sentCells = json(
         shift_setting_id: orNum(),
         shift_type_by_day: orNum(),
         work_day: orNum(),
+        seen: orText(),
       }),
     ),
     transform((cells) => cells.filter((cell) => cell.date && cell.allow_change === 1)),
@@ -112,7 +113,7 @@ export function rosterCalls(house: House) {
     roster.save(
       me,
       attendance_group_id,
-      shift_list.map((cell) => ({ staff_id: cell.staff_id, date: cell.date, ...dayIn(cell) })),
+      shift_list.map((cell) => ({ ...cell, day: dayIn(cell) })),
     ),
   )
   post(
@@ -175,7 +176,7 @@ export function rosterCalls(house: House) {
             const cells = before.get(staff_id) ?? refuse('该员工不在该考勤组')
             // What reads as before stays, also a shift that the group doesn't have any more.
             const changed = cells.filter(({ date, shift_name }) => textOn(line, date) !== shift_name)
-            const days = changed.map(({ date }) => ({ staff_id, date, ...named(textOn(line, date)) }))
+            const days = changed.map(({ date }) => ({ staff_id, date, day: named(textOn(line, date)) }))
             roster.save(me, attendance_group_id, days)
           })
         })

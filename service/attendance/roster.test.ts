@@ -108,6 +108,26 @@ it('refuses days that have passed, people of other groups, and shifts that the g
   expect(await row()).toEqual(first)
 })
 
+it('writes only what a window has edited, and nothing over what others have changed since', async () => {
+  const { first, save, row } = await open()
+  const [mine, theirs] = ['2026-03-17', '2026-03-18'].map((date) => cellOn(first, date)) as [
+    RosterCell,
+    RosterCell,
+  ]
+  const rest = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 1 }
+  const nothing = { shift_setting_id: 0, shift_type_by_day: 0, work_day: 0 }
+  expect((await save({ ...theirs, ...rest })).code).toBe(200)
+  // Another window still has the month as it was.
+  expect((await save({ ...mine, ...rest }, theirs)).code).toBe(200)
+  expect(names(await row(), 17, 18)).toEqual(['假休', '假休'])
+  expect(await save({ ...theirs, ...nothing })).toMatchObject({
+    code: 422,
+    msg: `${first.real_name}2026-03-18的排班刚被他人修改，请核对后再保存`,
+  })
+  expect((await save({ ...cellOn(await row(), theirs.date), ...nothing })).code).toBe(200)
+  expect(names(await row(), 17, 18)).toEqual(['假休', '-'])
+})
+
 it('fills month after month from a cycle until that is ended', async () => {
   const { planner, own, first, load, row } = await open()
   const before = await row()

@@ -5,6 +5,7 @@ import { DayType, GroupType, type RosterDay, type ShiftGroup, weekdayOf, workDat
 import { timesText } from './groups-texts.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
 import { timesIn } from './lines-day.ts'
+import { checkSeen, isEdited, stateOf } from './roster-edits.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 import { LEFT } from '../people/directory.ts'
 
@@ -25,6 +26,7 @@ export interface RosterCell extends RosterDay {
   is_approval: number
   approval_detail: { name: string; value: string }[]
   tag_type: number
+  seen: string
 }
 
 const WEEK = ['一', '二', '三', '四', '五', '六', '日']
@@ -148,6 +150,7 @@ export function rosters({ service, people, attendance, absences }: House) {
             value: `${start_time} 至 ${end_time}`,
           })),
           tag_type: date === staff.entry_date ? Tag.entry : date === last ? Tag.leaving : Tag.none,
+          seen: stateOf(day),
         }
       })
       // As many days as most people have free.
@@ -167,30 +170,27 @@ export function rosters({ service, people, attendance, absences }: House) {
     })
   }
 
-  interface Wanted extends RosterDay {
+  interface Wanted {
     staff_id: number
     date: string
+    day: RosterDay
+    seen?: string
   }
-  /** Sets those of the days that are different. Nothing is changed when one can't be. */
+  /** Sets those of the days that were edited. Nothing is changed when one can't be. */
   function save(me: Member, attendance_group_id: number, days: readonly Wanted[]) {
     const { pool } = planned(me, attendance_group_id)
     const plans = groups.plans(me)
-    for (const { staff_id, date, ...wanted } of days) {
-      const { shift_setting_id, shift_type_by_day, work_day } = wanted
-      const before = plans.scheduled(staff_id, date)
-      if (
-        before.shift_setting_id === shift_setting_id &&
-        (shift_setting_id || before.shift_type_by_day === shift_type_by_day) &&
-        before.work_day === work_day
-      )
-        continue
+    for (const { staff_id, date, day, seen } of days) {
+      const now = plans.scheduled(staff_id, date)
+      if (!isEdited(day, now, seen)) continue
       const name = people.staff(staff_id)?.real_name ?? ''
       if (plans.group(staff_id, date)?.attendance_group_id !== attendance_group_id)
         refuse(`${name}${date}不在该考勤组，无法排班`)
       if (date < today()) refuse(`${date}已过，不能再修改排班`)
-      if (shift_setting_id && !pool.some((shift) => shift.shift_setting_id === shift_setting_id))
+      if (day.shift_setting_id && !pool.some((shift) => shift.shift_setting_id === day.shift_setting_id))
         refuse('班次在考勤组中发生变动，请刷新后重试')
-      turns.plan(staff_id, date, { shift_setting_id, shift_type_by_day, work_day })
+      checkSeen(now, seen, `${name}${date}`)
+      turns.plan(staff_id, date, day)
     }
   }
 
