@@ -2,7 +2,7 @@ import { approval } from './approval/index.ts'
 import { attendance } from './attendance/index.ts'
 import { bulletins } from './bulletins/index.ts'
 import { chat } from './chat/index.ts'
-import { clockControl } from './ground/clock.ts'
+import { clockControl, turnOfDay } from './ground/clock.ts'
 import type { House } from './house.ts'
 import { hr } from './hr/index.ts'
 import { journals } from './journals/index.ts'
@@ -25,5 +25,6 @@ export const modules: ((house: House) => void)[] = [
   questionnaires,
   journals,
   workbench,
+  turnOfDay,
   clockControl,
 ]

@@ -46,6 +46,16 @@ it('tells who has read a kind of record and may do so, once for all that happens
   expect(heard(reader)).toEqual([])
 })
 
+it('tells at midnight those whose window counts days from now', async () => {
+  const [reader, other] = [house.as(personnel), house.as(boss)]
+  await reader.get('desktop/hr.StaffCare/birthStatis')
+  for (const day of ['2026-03-12', '2026-03-13']) {
+    house.to(day)
+    expect(heard(reader).flat()).toContain('day')
+    expect(heard(other)).toEqual([])
+  }
+})
+
 it('tells of names, places and departments without saying whose to those who need no right', async () => {
   const [reader, personnelOfficer] = [house.as(employee), house.as(personnel)]
   await reader.get('desktop/staff.Company/PhoneBook')

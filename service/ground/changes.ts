@@ -28,6 +28,8 @@ interface Surroundings {
 /** Kinds of record that many others are shown with: who works where and under which name, and what departments there are. */
 export const PEOPLE = 'people'
 export const DEPARTMENTS = 'departments'
+/** What day it is, for what is told in days from now. */
+export const DAY = 'day'
 
 /** What happens within this time is told at once, in milliseconds. */
 const TOGETHER = 200

@@ -1,6 +1,19 @@
+import dayjs from 'dayjs'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { orNum, orText } from '../input.ts'
+import { DAY } from './changes.ts'
+
+/** At midnight, open windows count their days anew. */
+export function turnOfDay({ service, people, jobs }: House) {
+  const { clock, changes } = service
+  const turning = jobs.later('turn of the day', () => {
+    for (const { customer_id } of people.companies()) changes.changed(customer_id, DAY)
+    wait()
+  })
+  const wait = () => turning.at(dayjs(clock.now()).add(1, 'day').format('YYYY-MM-DD 00:00:00'), 0)
+  wait()
+}
 
 /** Lets tests move the clock: to a time, or on by days and minutes. What falls due on the way is done. */
 export function clockControl({ service, jobs }: House) {

@@ -72,7 +72,6 @@ export function contractDeals(
       customer_contract_company_id: last?.customer_contract_company_id || own,
       is_expiration_reminder: last?.is_expiration_reminder ?? 1,
     })
-    if (last) store.change(me, { staff_contract_id: last.staff_contract_id, is_processed: 1 })
     employees.log.note(me, staff_id, `${last ? '续签' : '签订'}了合同${contract_no}`)
   }
 

@@ -134,15 +134,16 @@ it('lists all contracts, takes them back from its own sheet, and settles those t
         list: { data: Row[] }
       }
     ).list.data
-  const [expired, ...others] = await records({ contract_status: 123, is_processed: 0 })
+  const unsettled = () => records({ contract_status: 123, is_processed: 0 })
+  const [expired, ...others] = await unsettled()
   expect(others).toEqual([])
-  const { staff_contract_id, id_card, contract_no, real_name } = expired!
+  const { staff_contract_id, staff_id, id_card, contract_no, real_name } = expired!
   expect(await records({ search_value: id_card })).toMatchObject([{ staff_contract_id }])
 
   const settle = (outcome: object) => post('processContract', { staff_contract_id, ...outcome })
   expect(await settle({})).toMatchObject({ code: 422 })
   expect(await settle({ is_delete: 1 })).toMatchObject({ code: 200 })
-  expect(await records({ contract_status: 123, is_processed: 0 })).toEqual([])
+  expect(await unsettled()).toEqual([])
 
   const made = await personnel.get('desktop/excel.Excel/exportSignedContractData', { contract_no })
   const bytes = await house.files.read(house.files.find((made.data as { url: string }).url)!.key)
@@ -156,4 +157,9 @@ it('lists all contracts, takes them back from its own sheet, and settles those t
   expect(await records({ search_value: real_name })).toEqual([])
   expect(await take()).toMatchObject({ code: 200 })
   expect(await records({ contract_no })).toMatchObject([{ real_name, contractStatus: { title: '已到期' } }])
+
+  // Signing anew settles it as well, in whichever way.
+  expect(await unsettled()).toHaveLength(1)
+  await post('createContract', { staff_id, contract_type: 101, start_date: '2026-03-11' })
+  expect(await unsettled()).toEqual([])
 })

@@ -1,6 +1,6 @@
 import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../frame.ts'
-import { DEPARTMENTS, PEOPLE } from '../ground/changes.ts'
+import { DAY, DEPARTMENTS, PEOPLE } from '../ground/changes.ts'
 import { employeeQuery } from '../ground/employees.ts'
 import { type Page, paging } from '../ground/pages.ts'
 import { writeSheet } from '../ground/workbooks.ts'
@@ -244,7 +244,7 @@ export function contractLists(
 
   type Counted = Record<(typeof COUNTS)[number] | 'depart_id', number>
   post(call('contractGeneralSituation'), {}, ({ customer_id }) => {
-    for (const kind of ['contracts', PEOPLE, DEPARTMENTS]) service.changes.read(customer_id, kind)
+    for (const kind of ['contracts', PEOPLE, DEPARTMENTS, DAY]) service.changes.read(customer_id, kind)
     const end_date_start = clock.today()
     const end_date_end = addDays(end_date_start, SOON)
     const counted = db

@@ -201,6 +201,12 @@ export function openContracts(house: House, employees: Employees) {
 
   function add(me: Reader, contract: New) {
     const by = { admin_user_id: me.staff_id, server_user_id: me.staff_id }
+    // With another one after it, nobody has to deal with its end.
+    for (const { staff_contract_id, start_date } of store.all(me, {
+      staff_id: contract.staff_id,
+      is_present: 1,
+    }))
+      if (start_date < (contract.start_date ?? '')) store.change(me, { staff_contract_id, is_processed: 1 })
     const added = store.add(me, { ...by, ...contract } as Whole)
     settled(me, store.one(me, added.staff_contract_id))
     return added

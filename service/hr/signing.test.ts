@@ -132,6 +132,10 @@ it('lets the employee fill in his part first, and fails who is too late or someb
   await phone(only_, 'fill', { answers: { school: '同济大学', contact: '陈父 13900000000', post: '总经理' } })
   expect(await only()).toMatchObject({ status: '8', can_view: '1' })
 
+  // Who has forgotten something can still sign; who is somebody else can't.
+  expect((await sign({ ...identity, real_name: ' ' })).msg).toBe('请填写姓名')
+  expect((await sign({ ...identity, mobile: '1380000000' })).msg).toBe('请填写正确的手机号')
+  expect(await only()).toMatchObject({ status: '8' })
   expect((await sign({ ...identity, real_name: '陈思语' })).code).toBe(422)
   expect(await only()).toMatchObject({ status: '5', name_same: 2, mobile_same: 1 })
   await esign('deleteContractSign', { staff_id: house.as(3).staff_id })

@@ -6,6 +6,7 @@ import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, num, orDate, orNum, orText, text } from '../input.ts'
 import { LEFT } from '../people/directory.ts'
+import { isMobile } from '../people/profile.ts'
 import { type Contracts, ContractState, isOpenEnded } from './contracts.ts'
 import { addDays } from './dates.ts'
 import type { Employees } from './employees.ts'
@@ -276,7 +277,11 @@ export function openSigning(
   function sign(task: Owned, picture: Buffer, identity: { real_name: string; mobile: string }) {
     const me = readerOf(task)
     const known = identities.all(me, { staff_id: task.staff_id })[0]
-    if (!known) identities.add(me, { staff_id: task.staff_id, ...identity })
+    if (!known) {
+      if (!identity.real_name) refuse('请填写姓名')
+      if (!isMobile(identity.mobile)) refuse('请填写正确的手机号')
+      identities.add(me, { staff_id: task.staff_id, ...identity })
+    }
     const { real_name, mobile } = known ?? identity
     if (real_name !== task.real_name || mobile !== task.mobile) {
       change(task, { status: Signing.failed, reason: '实名信息与员工档案不一致' })

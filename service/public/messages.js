@@ -1,23 +1,46 @@
-import { act, element, make } from '/page.js'
+import { act, make } from '/page.js'
+
+const digits = (name, more) => make('input', { name, inputMode: 'numeric', required: true, ...more })
 
 /**
- * The SMS that somebody has received. Nothing leaves this machine, so whoever knows the number and the code that was sent
- * to it reads them here. The page has a form `sign-in` and a place for what was `received`.
+ * A section with the SMS that somebody has received. Nothing leaves this machine, so whoever knows the number and the
+ * code that was sent to it reads them here:
+ *
+ *     readMessages(ask, { title: '电子合同', about: '输入员工的手机号，…', none: '没有收到签署短信' })
+ *     show('messages')
  */
-export function readMessages(ask, none) {
-  const signIn = element('sign-in')
+export function readMessages(ask, { title, about, none }) {
+  const mobile = digits('mobile', { maxLength: 11 })
+  const code = digits('code', { disabled: true })
+  const next = make('button', { className: 'main', textContent: '获取验证码' })
+  const signIn = make('form', { className: 'card' }, [
+    make('label', {}, ['手机号', mobile]),
+    make('label', {}, ['短信验证码', code]),
+    next,
+  ])
+  const received = make('div', { className: 'stack' })
+  document
+    .querySelector('main')
+    .prepend(
+      make('section', { id: 'messages', className: 'stack', hidden: true }, [
+        make('h1', { textContent: title }),
+        make('p', { className: 'quiet', textContent: `这里是一部模拟的手机。${about}` }),
+        signIn,
+        received,
+      ]),
+    )
+
   signIn.addEventListener('submit', (event) => {
     event.preventDefault()
-    const { mobile, code } = signIn
     void act(async () => {
       if (code.disabled) {
         await ask('code', { mobile: mobile.value })
         code.disabled = false
-        signIn.querySelector('button').textContent = '查看短信'
+        next.textContent = '查看短信'
         return code.focus()
       }
       const messages = await ask('messages', { mobile: mobile.value, code: code.value })
-      element('received').replaceChildren(
+      received.replaceChildren(
         ...messages.map(({ from, text, address }) =>
           make('p', { className: 'card' }, [
             `【${from}】${text}`,

@@ -98,13 +98,14 @@ export const furtherFilters = (
 
 export const columns: Column<Task>[] = [
   { key: 'contract_sign_id', label: 'ID', width: 110, fixed: 'left' },
-  { key: 'doc_title', label: '合同标题', width: 180, fixed: 'left' },
-  { key: 'real_name', label: '参与人', width: 90, fixed: 'left' },
+  { key: 'doc_title', label: '合同标题', width: 148, fixed: 'left' },
+  { key: 'real_name', label: '参与人', width: 80, fixed: 'left' },
+  // How far each is can be seen without scrolling, also in a small window.
+  { key: 'status', label: '当前状态', width: 144 },
   { key: 'mobile', label: '联系电话', width: 120 },
   { key: 'id_card', label: '证件号', width: 180 },
   { key: 'admin_name', label: '签署客服', width: 90 },
   { key: 'depart_name', label: '部门', width: 120 },
-  { key: 'status', label: '当前状态', width: 140 },
   { key: 'sign_time_start', label: '发起时间', width: 180 },
   { key: 'sign_time_end', label: '签署截止时间', width: 180 },
 ]

@@ -98,6 +98,9 @@ it('begins a form with what its fields hold, and with nothing of the rest', () =
     to: '',
   })
   expect(f.valuesOf(fields)).toEqual({ remarks: '', paid: '', days: [], file: [], from: '', to: '' })
+  // Its control is off or on from the start: nothing else may stand there that it would have to change.
+  const paid = [f.yesNo<Leave>('paid', '带薪')]
+  expect([undefined, {}, { paid: 1 }].map((known) => f.valuesOf(paid, known).paid)).toEqual([0, 0, 1])
 })
 
 it('keeps people and departments of an audience apart, and wants one of them', () => {

@@ -265,8 +265,13 @@ export const totalOf = <I extends object>(items: readonly I[], of: (item: I) => 
 
 /** What the fields hold of a record, as a form begins with it; without a record, everything is empty. */
 export function valuesOf<R extends object>(fields: readonly Field<R>[], record?: Partial<R>): R {
+  const given = (field: Field<R>) => {
+    const value = record && valueOf(field, record as R)
+    // A switch is either on or off.
+    return field.kind === 'switch' ? Number(value ?? 0) : value
+  }
   const of = (field: Field<R>): object => ({
-    ...valuesFrom(field, record ? valueOf(field, record as R) : field.kind === 'switch' ? 0 : undefined),
+    ...valuesFrom(field, given(field)),
     ...(field.named && { [field.named]: record?.[field.named] ?? emptyOf(field.kind) }),
     ...(field.beside && of(field.beside)),
   })

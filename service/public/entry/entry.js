@@ -13,9 +13,11 @@ const [voucher, vouchedBy] = Object.entries(VOUCHERS).find(([mode]) => query.has
 
 const ask = (name, input) => call(`phone/entry.Registration/${name}`, input)
 
-// The messages that were sent to a number.
-
-readMessages(ask, '没有收到邀请短信')
+readMessages(ask, {
+  title: '入职邀请',
+  about: '输入候选人的手机号，查看他收到的邀请短信。',
+  none: '没有收到邀请短信',
+})
 
 // The form that the company asks to fill in.
 

@@ -6,7 +6,11 @@ import { act, call, element, make, show } from '/page.js'
 const { company, key, template } = Object.fromEntries(new URLSearchParams(location.search))
 const ask = (name, input) => call(`phone/signing/${name}`, { company, key, template, ...input })
 
-readMessages(ask, '没有收到签署短信')
+readMessages(ask, {
+  title: '电子合同',
+  about: '输入员工的手机号，查看他收到的签署短信。',
+  none: '没有收到签署短信',
+})
 
 function drawPaper({ title, facts, clauses }) {
   element('title').textContent = document.title = title
@@ -57,11 +61,13 @@ signing.addEventListener('submit', (event) => {
   })
 })
 
-const stateOf = ({ ended, maySign, document }) =>
+const stateOf = ({ ended, asked, maySign, document }) =>
   ended
     ? `签署失败：${ended}`
     : maySign
-      ? '请仔细阅读后签署'
+      ? asked.length
+        ? '请仔细阅读，填写后签署'
+        : '请仔细阅读后签署'
       : document
         ? '双方已签署完成'
         : '您已签署，等待公司盖章'
