@@ -7,6 +7,7 @@ import { Approvals } from './approval/approvals.ts'
 import { Absences } from './attendance/absences.ts'
 import { type Attendance, openAttendance } from './attendance/attendance.ts'
 import { Leaves } from './attendance/leaves.ts'
+import { openResults, type Results } from './attendance/results/results.ts'
 import { Service } from './frame.ts'
 import { Jobs } from './ground/jobs.ts'
 import { type Options, openOptions } from './ground/options.ts'
@@ -39,6 +40,7 @@ export interface House {
   attendance: Attendance
   leaves: Leaves
   absences: Absences
+  results: Results
   approvals: Approvals
   close(): void
 }
@@ -78,6 +80,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
   const jobs = new Jobs({ service, people })
   const departures = new Departures(people)
   const attendance = openAttendance({ service, people, departures })
+  const absences = new Absences(service)
   const house: Omit<House, 'approvals'> = {
     service,
     people,
@@ -92,7 +95,8 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     jobs,
     attendance,
     leaves: new Leaves(service, people, attendance),
-    absences: new Absences(service),
+    absences,
+    results: openResults({ service, people, attendance, absences }),
     close() {
       jobs.stop()
       service.changes.stop()

@@ -1,4 +1,3 @@
-import dayjs from 'dayjs'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -27,16 +26,15 @@ const button = (page: Page, text: string, name: string) => card(page, text).getB
 const open = (page: Page, name: string) => session(page, name).click()
 
 it('decides on a card, and it is done on both sides', async () => {
-  const day = dayjs().subtract(1, 'day').format('YYYY-MM-DD')
-  const punch = `${day} 09:01:00`
-  await employee.post('control/miss_punch', { time: punch })
+  const punch = await employee.post<string>('control/miss_punch')
+  const missed = punch.slice(0, 16)
   await open(main, '考勤异常')
-  await button(main, `${day} 09:01`, '处理异常').waitFor()
+  await button(main, missed, '处理异常').first().waitFor()
 
   await open(head, '审批助手')
   const repair = { repair_time: punch, remarks: '忘记打卡' }
   await employee.post('desktop/approval.StaffApproval/senRepairApproval', repair)
-  await card(main, `${day} 09:01`).getByText('处理中').waitFor()
+  await card(main, missed).getByText('处理中').waitFor()
   await button(head, '忘记打卡', '同意').click()
   const drawer = head.getByRole('dialog', { name: '确认同意' })
   await drawer.getByRole('button', { name: '情况属实' }).click()
@@ -54,8 +52,8 @@ it('decides on a card, and it is done on both sides', async () => {
   await card(head, '忘记打卡').getByText('已处理').waitFor()
   await button(head, '忘记打卡', '已同意').waitFor()
 
-  await card(main, `${day} 09:01`).getByText('已处理').waitFor()
-  await button(main, `${day} 09:01`, '查看详情').click()
+  await card(main, missed).getByText('已处理').waitFor()
+  await button(main, missed, '查看详情').click()
   await main.locator('.approval-panel').getByText('情况属实').waitFor()
   await client.screenshot(main, 'notices-exception')
   office.errors.splice(0)

@@ -1,12 +1,15 @@
 import type { Service } from '../frame.ts'
 import type { Away } from '../people/directory.ts'
 
-interface Absence {
+export interface Absence {
   staff_id: number
   why: Away['approval_type_cn']
   start_time: string
   end_time: string
 }
+
+/** The kind of record that people's days are to open windows: where they were, and what was put right later. */
+export const WHEREABOUTS = 'whereabouts'
 
 /** Who is away, and until when, as far as it has been approved. Times are `YYYY-MM-DD HH:mm`. */
 export class Absences {
@@ -22,21 +25,27 @@ export class Absences {
     ])
   }
 
-  add = (staff_approval_id: number, customer_id: number, absence: Absence) =>
-    void this.#service.db
+  add(staff_approval_id: number, customer_id: number, absence: Absence) {
+    this.#service.db
       .prepare(
         `INSERT OR REPLACE INTO absences (staff_approval_id, customer_id, staff_id, why, start_time, end_time)
          VALUES (@staff_approval_id, @customer_id, @staff_id, @why, @start_time, @end_time)`,
       )
       .run({ ...absence, staff_approval_id, customer_id })
+    this.#service.changes.changed(customer_id, WHEREABOUTS)
+  }
 
   remove = (staff_approval_id: number) =>
-    void this.#service.db.prepare('DELETE FROM absences WHERE staff_approval_id = ?').run(staff_approval_id)
+    this.#service.db
+      .prepare<[number], number>('DELETE FROM absences WHERE staff_approval_id = ? RETURNING customer_id')
+      .pluck()
+      .all(staff_approval_id)
+      .forEach((customer_id) => this.#service.changes.changed(customer_id, WHEREABOUTS))
 
   /** Somebody's, as far as they touch these days. */
   between = (staff_id: number, first: string, last: string) =>
     this.#service.db
-      .prepare<[number, string, string], Absence>(
+      .prepare<[number, string, string], Absence & { staff_approval_id: number }>(
         'SELECT * FROM absences WHERE staff_id = ? AND end_time > ? AND start_time <= ? ORDER BY start_time',
       )
       .all(staff_id, `${first} 00:00`, `${last} 23:59`)

@@ -26,6 +26,7 @@ export function* datesBetween(start: string, end: string) {
   for (let day = first; day <= last && day - first < MOST_DAYS; day++) yield dateOf(day)
 }
 export const dayBefore = (date: string) => dateOf(dayNumber(date) - 1)
+export const dayAfter = (date: string) => dateOf(dayNumber(date) + 1)
 
 /** Minutes from the midnight of a day to a moment, `YYYY-MM-DD HH:mm`. */
 export const minutesSince = (date: string, moment: string) =>

@@ -69,12 +69,17 @@ export function countedFrom({ starting_day }: CardRule, today: string) {
 export const has = ({ card_replacement_limit }: CardRule, limit: string) =>
   card_replacement_limit.split(',').includes(limit)
 
+/** The first day that can still be made up for. */
+export const reachesBackTo = (rule: CardRule, today: string) =>
+  dayjs(today)
+    .subtract(rule.card_replacement_time, UNITS[rule.card_replacement_time_type]!.key)
+    .format('YYYY-MM-DD')
+
 /** Why a missed punch can't be made up for, if so. */
 export function cardFault(rule: CardRule, { time, isLeaving, isFreeDay }: Missing, today: string) {
-  const { card_replacement_time: reach, card_replacement_time_type: unit } = rule
   if (!rule.allow_card_replacement) return '您的考勤组不允许补卡'
-  const since = dayjs(today).subtract(reach, UNITS[unit]!.key)
-  if (time.slice(0, 10) < since.format('YYYY-MM-DD')) return `只能补过去${reach}${UNITS[unit]!.name}内的卡`
+  if (time.slice(0, 10) < reachesBackTo(rule, today))
+    return `只能补过去${rule.card_replacement_time}${UNITS[rule.card_replacement_time_type]!.name}内的卡`
   const kind = isLeaving ? MissingPunch.leaving : MissingPunch.coming
   if (!rule.card_replacement_type.split(',').includes(kind)) return `不允许补${KINDS[kind]}`
   if (isFreeDay && has(rule, Limit.workdays)) return LIMITS[Limit.workdays]

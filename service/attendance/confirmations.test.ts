@@ -10,9 +10,9 @@ const approval = (name: string) => `desktop/approval.StaffApproval/${name}`
 
 it('counts a month for everybody, who each confirm their own, once and for all', async () => {
   const house = openTestHouse({ control: true })
-  const [dong, other] = [house.as(26), house.as(27)]
+  const [dong, other] = [house.as(3), house.as(27)]
   const { staff_id } = dong
-  house.service.db.exec('DELETE FROM missing_punches; DELETE FROM absences')
+  house.service.db.exec('DELETE FROM absences')
   const leave = {
     staff_id,
     why: '请假中',
@@ -20,7 +20,11 @@ it('counts a month for everybody, who each confirm their own, once and for all',
     end_time: '2026-03-02 18:00',
   } as const
   house.absences.add(1, 1001, leave)
-  await dong.post('control/miss_punch', { time: '2026-02-05 09:00:00' })
+  for (let day = 1; day <= 28; day++)
+    await dong.post('control/punches', {
+      date: `2026-02-${String(day).padStart(2, '0')}`,
+      times: day === 5 ? '18:00' : '09:00,18:00',
+    })
   const summary = { title: '2月考勤确认', start: '2026-02-01', end: '2026-02-28', notice_content: '请核对' }
   await dong.post('control/attendance_summary', summary)
 
@@ -32,7 +36,7 @@ it('counts a month for everybody, who each confirm their own, once and for all',
   const figures = { due: attendance_due, leave: 2, present: attendance_due - 2, missing: 1 }
   expect((await detail()).data).toMatchObject({
     confirm_info: { notice_content: '请核对', is_set_feedback: 1 },
-    send_info: { confirm_status: 0, confirm_content: { real_name: '董晓燕', ...figures } },
+    send_info: { confirm_status: 0, confirm_content: { real_name: '陈思雨', ...figures } },
   })
   expect((await detail(other)).code).toBe(422)
   expect((await other.post(call('doConfirm'), { confirm_send_id })).code).toBe(422)
@@ -49,13 +53,12 @@ it('counts a month for everybody, who each confirm their own, once and for all',
 
 it('reminds of a missed punch, and shows there what became of the request for it', async () => {
   const house = openTestHouse({ control: true })
-  const [head, applicant] = [house.as(25), house.as(27)]
-  const time = '2026-03-10 18:00:00'
-  house.service.db.exec('DELETE FROM missing_punches')
-  await applicant.post('control/miss_punch', { time })
+  const [head, applicant] = [house.as(2), house.as(3)]
+  const time = '2026-03-09 18:00:00'
+  await applicant.post('control/punches', { date: '2026-03-09', times: '09:00' })
   const reminder = () => newest(applicant, 'desktop/platform.MessageReminder/notifyList')
   const open = { processing_status: 1, processing_status_cn: '待处理', staff_approval_id: 0 }
-  expect(await reminder()).toMatchObject({ ...open, day: '20260310', attendance_time: '18:00' })
+  expect(await reminder()).toMatchObject({ ...open, day: '20260309', attendance_time: '18:00' })
 
   const sent = await applicant.post(approval('senRepairApproval'), { repair_time: time, remarks: '忘记打卡' })
   const { staff_approval_id } = sent.data as { staff_approval_id: number }

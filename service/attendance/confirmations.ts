@@ -6,7 +6,9 @@ import { must, num, orNum, orText } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
-import { daysBetween, workedBetween } from './calendar.ts'
+import { rounded } from './calendar.ts'
+import type { Day } from './results/results.ts'
+import { SlotStatus } from './results/slots.ts'
 
 /** A stretch of attendance that a company lets its people confirm. Dates are `YYYY-MM-DD`, and both days count. */
 interface Summary {
@@ -23,8 +25,8 @@ const FIGURES = { due: '应出勤天数', present: '实出勤天数', leave: '�
 
 /** People confirm what the company has counted of their attendance, or ask about it. */
 export function attendanceConfirmations(house: House) {
-  const { service, people, attendance, notices } = house
-  const { db, clock } = service
+  const { service, people, results, notices } = house
+  const { clock } = service
   const summaries = records(house, 'attendance_summaries', {
     id: 'confirm_id',
     fields: {
@@ -48,27 +50,16 @@ export function attendanceConfirmations(house: House) {
 
   /** As the records say now; what somebody confirms doesn't change afterwards. */
   function count(staff: Staff, { start, end }: Summary) {
-    const { staff_id } = staff
-    const days = attendance.days(staff)
-    const due = daysBetween(days, { date: start }, { date: end }).day
-    const away = db
-      .prepare<[number, string, string], { start_time: string; end_time: string }>(
-        `SELECT start_time, end_time FROM absences WHERE staff_id = ? AND why = '请假中' AND end_time >= ? AND start_time <= ?`,
-      )
-      .all(staff_id, start, `${end} 24:00`)
-    const [first, last] = [`${start} 00:00`, `${end} 24:00`]
-    const leave = away
-      .map(({ start_time, end_time }) =>
-        workedBetween(days, start_time > first ? start_time : first, end_time < last ? end_time : last),
-      )
-      .reduce((sum, { day }) => sum + day, 0)
-    const missing = db
-      .prepare<[number, string, string], number>(
-        'SELECT count(*) FROM missing_punches WHERE staff_id = ? AND repaired = 0 AND time BETWEEN ? AND ?',
-      )
-      .pluck()
-      .get(staff_id, first, last)!
-    return { due, present: Math.max(0, due - leave), leave, missing }
+    const days = results.of(staff)(staff).between(start, end)
+    const sum = (of: (day: Day) => number) => rounded(days.reduce((all, day) => all + of(day), 0))
+    const away = (day: Day, isLeave: boolean) =>
+      day.away.reduce((all, one) => all + ((one.why === '请假中') === isLeave ? one.days : 0), 0)
+    return {
+      due: sum((day) => day.planned.days),
+      present: sum((day) => day.attended + away(day, false)),
+      leave: sum((day) => away(day, true)),
+      missing: sum(({ slots }) => slots.filter(({ status }) => status === SlotStatus.missing).length),
+    }
   }
 
   function send(customer_id: number, summary: Summary, to: readonly Staff[]) {

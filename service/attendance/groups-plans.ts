@@ -2,6 +2,7 @@ import { array, type InferOutput, object, optional, pipe, transform, union } fro
 import { readInput } from '../frame.ts'
 import { ids, num, orDate, orNum, orText, text } from '../input.ts'
 import type { PaintedDay } from './lines-day.ts'
+import type { ClockRules } from './results/slots.ts'
 import {
   lengthOf,
   minutesOf,
@@ -119,7 +120,7 @@ export function shiftsIn({ attendance_type, attendance_value: plan }: Plan): num
   return [...plan.weekday, ...plan.must_punch_date].map((day) => Number(day.shift_setting_id))
 }
 
-export interface Shift extends ShiftTimes {
+export interface Shift extends ShiftTimes, Partial<ClockRules> {
   shift_setting_id: number
   shift_name: string
   /** How many days of attendance it counts for: 1 or 0.5. */

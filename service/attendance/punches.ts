@@ -1,44 +1,31 @@
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
-import { must } from '../input.ts'
+import { must, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
+import { dayAfter, dayBefore, momentAt } from './calendar.ts'
+import { cardFault, cardRuleLines, countedFrom, has, Limit, reachesBackTo } from './card-rules.ts'
 import { openReminders } from './reminders.ts'
-import { dayBefore, momentAt } from './calendar.ts'
-import { cardFault, cardRuleLines, countedFrom, has, Limit, type Missing } from './card-rules.ts'
-import { stretchOf } from './shift.ts'
+import { isFault } from './results/day.ts'
+import { playPhones } from './results/phones.ts'
+import type { Miss } from './results/results.ts'
+import { datesOf } from './roster.ts'
 
-const DAY = 86_400_000
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+/** When people are reminded of what they missed the day before. */
+const MORNING = '09:30'
 
-/** Punches that people owe: each can be made up for with a request. Times are `YYYY-MM-DD HH:mm:ss`. */
+/** Punches that people have forgotten: each can be made up for with a request. Times are `YYYY-MM-DD HH:mm:ss`. */
 export function openPunches(house: House) {
-  const { service, people, leaves, attendance } = house
+  const { service, people, leaves, attendance, results, jobs } = house
   const { db, clock } = service
   const reminders = openReminders(house)
-
-  const note = (staff_id: number, time: string) =>
-    db.prepare('INSERT OR IGNORE INTO missing_punches (staff_id, time) VALUES (?, ?)').run(staff_id, time)
-      .changes
-  function miss({ staff_id }: Pick<Staff, 'staff_id'>, time: string) {
-    if (note(staff_id, time)) reminders.remind(staff_id, time)
-  }
-  /** Those for which nothing has been asked yet, the newest first. */
-  const missing = (staff_id: number) =>
-    db
-      .prepare<[number], string>(
-        'SELECT time FROM missing_punches WHERE staff_id = ? AND staff_approval_id = 0 ORDER BY time DESC',
-      )
-      .pluck()
-      .all(staff_id)
-  const askedFor = (staff_approval_id: number) =>
-    db
-      .prepare<[number], { staff_id: number; time: string }>(
-        'SELECT staff_id, time FROM missing_punches WHERE staff_approval_id = ?',
-      )
-      .all(staff_approval_id)
+  const of = (staff: Staff) => results.of(staff)(staff)
 
   /** Now and then everybody has forgotten one. */
   function firstMisses() {
+    const note = db.prepare('INSERT OR IGNORE INTO missing_punches (staff_id, time) VALUES (?, ?)')
     const plans = new Map(
       people
         .companies()
@@ -52,13 +39,55 @@ export function openPunches(house: House) {
       worked.forEach((date, ago) => {
         const { work } = days(date)
         if ((index + ago) % 9 === 0)
-          note(staff.staff_id, `${momentAt(date, ago % 2 ? work[0]![0] : work.at(-1)![1])}:00`)
+          note.run(staff.staff_id, `${momentAt(date, ago % 2 ? work[0]![0] : work.at(-1)![1])}:00`)
       })
     }
+    const missed = db
+      .prepare<[number], string>('SELECT time FROM missing_punches WHERE staff_id = ? ORDER BY time')
+      .pluck()
     for (const { staff_id } of peopleToSignInAs(people))
-      for (const time of missing(staff_id).reverse())
-        clock.at(Date.parse(`${time.slice(0, 10)}T09:30`) + DAY, () => reminders.remind(staff_id, time))
+      for (const time of missed.all(staff_id))
+        clock.at(Date.parse(`${time.slice(0, 10)}T${MORNING}`) + DAY, () => reminders.remind(staff_id, time))
   }
+
+  /** What was only known as missed becomes what was punched, from the last month on. */
+  function firstPunches() {
+    const rows = db
+      .prepare<[], { staff_id: number; time: string; staff_approval_id: number; repaired: number }>(
+        'SELECT * FROM missing_punches',
+      )
+      .all()
+    const missed = new Set(rows.map(({ staff_id, time }) => `${staff_id} ${time.slice(0, 16)}`))
+    const now = clock.stamp()
+    const lastMonth = `${dayBefore(`${now.slice(0, 7)}-01`).slice(0, 7)}-01`
+    playPhones(house, lastMonth, now, (staff_id, due) => missed.has(`${staff_id} ${due}`))
+    for (const row of rows) if (row.repaired) putIn(row)
+    daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: dayBefore(now) })
+  }
+
+  /** Every hour phones are played, and every morning people hear what they missed. */
+  const daily = jobs.later('attendance', ({ played, reminded }: { played: string; reminded: string }) => {
+    const now = clock.stamp()
+    playPhones(house, played, now)
+    const yesterday = dayBefore(now)
+    const isMorning = now.slice(11) >= MORNING && reminded < yesterday
+    if (isMorning)
+      for (const staff of people.everybody())
+        for (const { time } of of(staff).missing(dayAfter(reminded), yesterday))
+          reminders.remind(staff.staff_id, time)
+    daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
+  })
+
+  const putIn = ({
+    staff_id,
+    time,
+    staff_approval_id,
+  }: {
+    staff_id: number
+    time: string
+    staff_approval_id: number
+  }) => results.clockings.add({ staff_id, time, staff_approval_id, machine_name: '补卡' })
+
   service.steps('punches', [
     `CREATE TABLE missing_punches (
        staff_id INTEGER NOT NULL, time TEXT NOT NULL, staff_approval_id INTEGER NOT NULL DEFAULT 0,
@@ -67,69 +96,117 @@ export function openPunches(house: House) {
     firstMisses,
     // On which day it was asked for.
     `ALTER TABLE missing_punches ADD COLUMN asked_on TEXT NOT NULL DEFAULT ''`,
+    firstPunches,
+    `CREATE TABLE punch_repairs (
+       staff_approval_id INTEGER PRIMARY KEY, staff_id INTEGER NOT NULL, time TEXT NOT NULL, asked_on TEXT NOT NULL,
+       UNIQUE (staff_id, time));
+     INSERT INTO punch_repairs SELECT staff_approval_id, staff_id, time, asked_on FROM missing_punches
+       WHERE staff_approval_id > 0;
+     DROP TABLE missing_punches`,
   ])
-  leaves.anomalies = (staff_id, month) =>
+  const askedFor = (staff_approval_id: number) =>
     db
-      .prepare<[number, string], number>(
-        'SELECT count(*) FROM missing_punches WHERE staff_id = ? AND substr(time, 1, 7) = ? AND repaired = 0',
+      .prepare<[number], { staff_approval_id: number; staff_id: number; time: string }>(
+        'SELECT * FROM punch_repairs WHERE staff_approval_id = ?',
       )
-      .pluck()
-      .get(staff_id, month)!
+      .get(staff_approval_id)
 
-  service.control('miss_punch', { time: must('请输入时间') }, (me, { time }) => miss(me, time))
+  leaves.anomalies = (staff_id, month) =>
+    of(people.staff(staff_id)!)
+      .between(`${month}-01`, datesOf(month.replace('-', '')).at(-1)!)
+      .filter(({ kind }) => isFault(kind)).length
 
-  /** What a rule asks about a missed punch. */
-  function about(staff: Staff, time: string): Missing {
-    const days = attendance.days(staff)
-    const date = time.slice(0, 10)
-    const leavings = [dayBefore(date), date].flatMap((day) =>
-      (days(day).shift?.values ?? []).map((segment) => momentAt(day, stretchOf(segment)[1])),
+  service.control('punches', { date: must('请选择日期'), times: orText() }, (me, { date, times }) => {
+    const staff = people.staff(me.staff_id)!
+    const { opens, missing } = of(staff)
+    results.clockings.remove(staff.staff_id, opens(date), opens(dayAfter(date)))
+    for (const time of times.split(',').filter(Boolean))
+      results.clockings.add({ staff_id: staff.staff_id, time: `${date} ${time}:00` })
+    const missed = missing(date, date).map(({ time }) => time)
+    for (const time of missed) reminders.remind(staff.staff_id, time)
+    return missed
+  })
+
+  /** The newest day that is over lacks its first punch. */
+  service.control('miss_punch', {}, (me) => {
+    const staff = people.staff(me.staff_id)!
+    const { between, opens } = of(staff)
+    const today = clock.today()
+    const day = between(`${Number(today.slice(0, 4)) - 1}${today.slice(4)}`, dayBefore(today)).findLast(
+      ({ slots }) => slots[0]?.due,
     )
-    return { time, isLeaving: leavings.includes(time.slice(0, 16)), isFreeDay: !days(date).minutes }
+    const [first, ...others] = day?.slots ?? refuse('没有可缺卡的日期')
+    results.clockings.remove(staff.staff_id, opens(day!.date), opens(dayAfter(day!.date)))
+    for (const { due } of others) results.clockings.add({ staff_id: staff.staff_id, time: `${due}:00` })
+    const time = `${first!.due}:00`
+    reminders.remind(staff.staff_id, time)
+    return time
+  })
+
+  const faultOf = (staff: Staff, { time, isLeaving }: Miss) =>
+    cardFault(
+      attendance.cardRule(staff),
+      { time, isLeaving, isFreeDay: !attendance.days(staff)(time.slice(0, 10)).minutes },
+      clock.today(),
+    )
+  /** Those for which nothing has been asked yet, the newest first. */
+  function missing(staff: Staff) {
+    const today = clock.today()
+    const asked = new Set(
+      db
+        .prepare<[number], string>('SELECT time FROM punch_repairs WHERE staff_id = ?')
+        .pluck()
+        .all(staff.staff_id),
+    )
+    return of(staff)
+      .missing(reachesBackTo(attendance.cardRule(staff), today), today)
+      .filter(({ time }) => !asked.has(time))
   }
-  const faultOf = (staff: Staff, time: string) =>
-    cardFault(attendance.cardRule(staff), about(staff, time), clock.today())
 
   return {
-    miss,
     rule: (staff: Staff) => cardRuleLines(attendance.cardRule(staff)).join('；'),
-    /** Those for which nothing has been asked yet, and still can be, the newest first. */
-    missing: (staff: Staff) => missing(staff.staff_id).filter((time) => !faultOf(staff, time)),
+    /** Those that can still be asked for, the newest first. */
+    missing: (staff: Staff) =>
+      missing(staff)
+        .filter((one) => !faultOf(staff, one))
+        .map(({ time }) => time),
     /** While a request runs, nobody makes a second one for the same punch. */
     claim(staff_approval_id: number, staff: Staff, time: string) {
       const { staff_id } = staff
       const rule = attendance.cardRule(staff)
       const today = clock.today()
+      const missed = missing(staff).find((one) => one.time === time)
+      const fault = faultOf(staff, missed ?? { time, isLeaving: false })
+      if (fault) refuse(fault)
       const asked = db
         .prepare<[number, string], { time: string }>(
-          'SELECT time FROM missing_punches WHERE staff_id = ? AND asked_on >= ? AND staff_approval_id > 0',
+          'SELECT time FROM punch_repairs WHERE staff_id = ? AND asked_on >= ?',
         )
         .all(staff_id, countedFrom(rule, today))
-      const fault = faultOf(staff, time)
-      if (fault) refuse(fault)
       if (asked.length >= rule.card_replacement_number)
         refuse(`每月最多补卡${rule.card_replacement_number}次`)
       if (has(rule, Limit.onceADay) && asked.some((one) => one.time.slice(0, 10) === time.slice(0, 10)))
         refuse('每天最多补卡1次')
-      const { changes } = db
-        .prepare(
-          `UPDATE missing_punches SET staff_approval_id = ?, asked_on = ?
-           WHERE staff_id = ? AND time = ? AND staff_approval_id = 0`,
-        )
-        .run(staff_approval_id, today, staff_id, time)
-      if (!changes) refuse('该时间没有缺卡记录，请重新选择')
+      if (!missed) refuse('该时间没有缺卡记录，请重新选择')
+      db.prepare('INSERT INTO punch_repairs VALUES (?, ?, ?, ?)').run(
+        staff_approval_id,
+        staff_id,
+        time,
+        today,
+      )
       reminders.asked(staff_id, time, staff_approval_id)
     },
     repair(staff_approval_id: number) {
-      db.prepare('UPDATE missing_punches SET repaired = 1 WHERE staff_approval_id = ?').run(staff_approval_id)
-      for (const { staff_id, time } of askedFor(staff_approval_id)) reminders.settled(staff_id, time)
+      const { staff_id, time } = askedFor(staff_approval_id)!
+      putIn({ staff_id, time, staff_approval_id })
+      reminders.settled(staff_id, time)
     },
     giveBack(staff_approval_id: number) {
       const asked = askedFor(staff_approval_id)
-      db.prepare(
-        'UPDATE missing_punches SET staff_approval_id = 0, repaired = 0 WHERE staff_approval_id = ?',
-      ).run(staff_approval_id)
-      for (const { staff_id, time } of asked) reminders.reopened(staff_id, time)
+      if (!asked) return
+      db.prepare('DELETE FROM punch_repairs WHERE staff_approval_id = ?').run(staff_approval_id)
+      results.clockings.takeBack(staff_approval_id)
+      reminders.reopened(asked.staff_id, asked.time)
     },
   }
 }

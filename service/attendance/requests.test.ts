@@ -7,14 +7,14 @@ const agree = (person: Person, staff_approval_id: number) =>
   person.post(call('approvalAction'), { staff_approval_id, type: 1 })
 
 it('repairs missing punches, each once and three a month', async () => {
-  const house = openTestHouse()
-  const [head, applicant] = [house.as(25), house.as(27)] as [Person, Person]
-  const { db } = house.service
-  db.exec('DELETE FROM missing_punches')
+  const house = openTestHouse({ control: true })
+  const [head, applicant] = [house.as(2), house.as(3)] as [Person, Person]
+  const punched = (date: string, times: string) => applicant.post('control/punches', { date, times })
+  for (const day of ['02', '03', '04', '05', '06', '09', '10'])
+    await punched(`2026-03-${day}`, day < '06' ? '18:00' : '09:00,18:00')
   const times = ['02', '03', '04', '05'].map((day) => `2026-03-${day} 09:00:00`)
-  for (const time of times)
-    db.prepare('INSERT INTO missing_punches (staff_id, time) VALUES (?, ?)').run(applicant.staff_id, time)
-  const missing = async () => (await applicant.get(call('getLackOfCardsList'))).data
+  const missing = async () =>
+    ((await applicant.get(call('getLackOfCardsList'))).data as string[]).filter((time) => time >= '2026-03')
   const repair = (repair_time?: string) =>
     applicant.post(call('senRepairApproval'), { repair_time, remarks: '忘记打卡' })
   const anomalies = () => house.leaves.anomalies(applicant.staff_id, '2026-03')

@@ -69,6 +69,8 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
       set(staff_approval_id, one.staff_id, mine, second)
       set(staff_approval_id, other.staff_id, theirs, first)
     },
+    /** What has put a day right counts until that is undone. */
+    correct: set,
     changeBack(staff_approval_id: number) {
       db.prepare<[number], number>(
         'DELETE FROM changed_shifts WHERE staff_approval_id = ? RETURNING staff_id',

@@ -54,9 +54,8 @@ it('tells those who had to do with requests how long they took, every Monday', a
     return ((await person.get(list)).data as { list: { total: number } }).list.total
   }
   const [head, applicant, idle] = [house.as(25), house.as(27), house.as(28)]
-  const punch = '2026-03-10 18:00:00'
-  await applicant.post('control/miss_punch', { time: punch })
-  const repair = { repair_time: punch, remarks: '忘记打卡' }
+  const { data: repair_time } = await applicant.post('control/miss_punch')
+  const repair = { repair_time, remarks: '忘记打卡' }
   await applicant.post('desktop/approval.StaffApproval/senRepairApproval', repair)
   house.service.clock.set(Date.parse('2026-03-16T23:00:00+08:00'))
   house.jobs.catchUp()

@@ -1,0 +1,112 @@
+import { array, type InferOutput, object } from 'valibot'
+import { readInput, refuse } from '../../frame.ts'
+import type { House } from '../../house.ts'
+import { num, orNum, orText } from '../../input.ts'
+import { WHEREABOUTS } from '../absences.ts'
+import { DayType, rosterDay } from '../groups-plans.ts'
+import { type Correction, Handling } from './day.ts'
+import type { Clocking, SlotStatus } from './slots.ts'
+
+/** One punch of a corrected day. */
+const row = object({
+  part: num,
+  type: num,
+  clock_time: orText(),
+  attendance_day: orText(),
+  attendance_time: orText(),
+  status: orNum(),
+})
+export type CorrectedRow = InferOutput<typeof row>
+
+export interface CorrectedDay extends Correction {
+  shift_setting_id: number
+  remark: string
+}
+
+interface Stored {
+  data: string
+  remark: string
+  day_type: number
+  shift_setting_id: number
+}
+
+/** Days that somebody who keeps the records has put right. */
+export function openCorrections({
+  service,
+  people,
+  attendance,
+}: Pick<House, 'service' | 'people' | 'attendance'>) {
+  const { db, changes } = service
+  service.steps('attendance_corrections', [
+    `CREATE TABLE attendance_corrections (
+       correction_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_id INTEGER NOT NULL, date TEXT NOT NULL,
+       day_type INTEGER NOT NULL, shift_setting_id INTEGER NOT NULL, data TEXT NOT NULL, remark TEXT NOT NULL,
+       corrected_by INTEGER NOT NULL, update_time TEXT NOT NULL, UNIQUE (staff_id, date))`,
+  ])
+  const find = db.prepare<[number, string, string], Stored & { date: string }>(
+    'SELECT * FROM attendance_corrections WHERE staff_id = ? AND date BETWEEN ? AND ?',
+  )
+
+  /** The day is as the records said before. */
+  function undo(staff_id: number, date: string) {
+    const id = db
+      .prepare<[number, string], number>(
+        'DELETE FROM attendance_corrections WHERE staff_id = ? AND date = ? RETURNING correction_id',
+      )
+      .pluck()
+      .get(staff_id, date)
+    if (!id) return false
+    attendance.turns.changeBack(-id)
+    changes.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+    return true
+  }
+
+  return {
+    between: (staff_id: number, first: string, last: string) =>
+      new Map(
+        find.all(staff_id, first, last).map(({ date, data, ...day }): [string, CorrectedDay] => [
+          date,
+          {
+            ...day,
+            rows: (JSON.parse(data) as CorrectedRow[]).map((one) => ({
+              part: one.part,
+              type: one.type as Clocking,
+              clock_time: one.clock_time,
+              due: one.attendance_time && `${one.attendance_day} ${one.attendance_time}`,
+              status: one.status as SlotStatus,
+            })),
+          },
+        ]),
+      ),
+    undo,
+    /** The plan of somebody whose days are planned one by one follows, and with it what he has rested. */
+    correct(
+      { staff_id }: { staff_id: number },
+      date: string,
+      day: Pick<CorrectedDay, 'day_type' | 'shift_setting_id' | 'remark'> & { data: unknown },
+      { isPlanned, by, now }: { isPlanned: boolean; by: number; now: string },
+    ) {
+      const rows = readInput(object({ data: array(row) }), { data: day.data }).data
+      undo(staff_id, date)
+      const { lastInsertRowid } = db
+        .prepare(
+          `INSERT INTO attendance_corrections (staff_id, date, day_type, shift_setting_id, data, remark, corrected_by, update_time)
+           VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+        )
+        .run(staff_id, date, day.day_type, day.shift_setting_id, JSON.stringify(rows), day.remark, by, now)
+      if (isPlanned && day.day_type !== Handling.absent)
+        attendance.turns.correct(
+          -Number(lastInsertRowid),
+          staff_id,
+          date,
+          {
+            [Handling.attendance]: rosterDay(day.shift_setting_id || refuse('请选择班次')),
+            [Handling.rest]: rosterDay(),
+            [Handling.leaveRest]: rosterDay(0, DayType.rest, 1),
+          }[day.day_type] ?? refuse('请选择处理类型'),
+        )
+      changes.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+    },
+  }
+}
+export type Corrections = ReturnType<typeof openCorrections>

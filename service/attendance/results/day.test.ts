@@ -1,0 +1,167 @@
+import { parse } from 'valibot'
+import { describe, expect, it } from 'vitest'
+import { freeHours, type PlannedDay } from '../groups-plans.ts'
+import { lengthOf, segments, workOf } from '../shift.ts'
+import { type DayFacts, DayKind, Handling, resultOf } from './day.ts'
+import type { ClockRules } from './slots.ts'
+
+const DATE = '2026-03-09'
+const at = (time: string, date = DATE) => ({ clocking_id: 1, time: `${date} ${time}:00` })
+const punches = (...times: string[]) => times.map((time) => at(time))
+/** "09:00-18:00", one for each part; the day rests from 12:00 to 13:00. */
+function planned(...parts: string[]): PlannedDay {
+  const shift = {
+    shift_setting_id: 1,
+    shift_name: '班',
+    shift_hours: 1,
+    values: parse(
+      segments,
+      parts.map((part) => ({
+        work_time: part.slice(0, 5),
+        closing_time: part.slice(6),
+        closing_type: part.slice(6) < part.slice(0, 5) ? 2 : 1,
+      })),
+    ),
+    open_rest_time: 1,
+    rest_start_time: '12:00',
+    rest_end_time: '13:00',
+  }
+  const work = workOf(shift)
+  return { shift, work, minutes: lengthOf(work), days: 1 }
+}
+const judge = (facts: Partial<DayFacts>) => {
+  const { kind, worked, attended, texts } = resultOf({
+    date: DATE,
+    planned: planned('09:00-18:00'),
+    punches: [],
+    away: [],
+    isOver: true,
+    ...facts,
+  })
+  return [kind, worked / 60, attended, ...texts]
+}
+const away = (start: string, end: string, why = '请假中') => ({
+  staff_approval_id: 1,
+  why,
+  start_time: `${DATE} ${start}`,
+  end_time: `${DATE} ${end}`,
+})
+
+describe('a day with its times', () => {
+  it.each<[string, Partial<DayFacts>, (string | number)[]]>([
+    ['on time', { punches: punches('08:55', '18:10') }, [DayKind.normal, 8, 1]],
+    [
+      'punched again and again',
+      { punches: punches('08:55', '09:20', '12:00', '18:00') },
+      [DayKind.normal, 8, 1],
+    ],
+    ['late', { punches: punches('09:30', '18:00') }, [DayKind.late, 7.5, 1, '上班迟到30分钟']],
+    ['early', { punches: punches('09:00', '13:30') }, [DayKind.early, 3.5, 1, '下班早退270分钟']],
+    [
+      'forgot to leave',
+      { punches: punches('09:05') },
+      [DayKind.missing, 0, 1, '上班迟到5分钟', '下班缺卡（18:00）'],
+    ],
+    [
+      'forgot to come',
+      { punches: punches('17:59') },
+      [DayKind.missing, 0, 1, '上班缺卡（09:00）', '下班早退1分钟'],
+    ],
+    ['never there', {}, [DayKind.absent, 0, 0, '旷工']],
+    ['still at work', { punches: punches('08:58'), isOver: false }, [DayKind.normal, 0, 1]],
+    [
+      'away in the morning',
+      { punches: punches('13:00', '18:00'), away: [away('09:00', '12:00')] },
+      [DayKind.leave, 5, 0.625, `请假：${DATE} 09:00 至 ${DATE} 12:00`],
+    ],
+    [
+      'away, and late afterwards',
+      { punches: punches('13:10', '18:00'), away: [away('09:00', '12:00', '外出中')] },
+      [DayKind.late, 5 - 1 / 6, 0.625, '上班迟到10分钟', `外出：${DATE} 09:00 至 ${DATE} 12:00`],
+    ],
+    [
+      'away all day',
+      { away: [away('00:00', '24:00', '出差中')] },
+      [DayKind.trip, 0, 0, `出差：${DATE} 00:00 至 ${DATE} 24:00`],
+    ],
+    [
+      'in two parts',
+      {
+        planned: planned('09:00-12:00', '14:00-18:00'),
+        punches: punches('09:00', '12:03', '13:50', '17:50'),
+      },
+      [DayKind.early, 7 - 1 / 6, 1, '下班早退10分钟'],
+    ],
+    [
+      'at night',
+      { planned: planned('22:00-06:00'), punches: [at('21:50'), at('06:05', '2026-03-10')] },
+      [DayKind.normal, 8, 1],
+    ],
+    ['free', { planned: { work: [], minutes: 0, days: 0 }, punches: punches('10:00') }, [DayKind.rest, 0, 0]],
+  ])('%s', (_, facts, expected) => expect(judge(facts)).toEqual(expected))
+
+  const rules: ClockRules = {
+    show_clock_in_period: 0,
+    relaxed_open: 0,
+    clock_relax_once: 1,
+    clock_relax_on_h: 0,
+    clock_relax_on_m: 15,
+    clock_relax_off_h: 0,
+    clock_relax_off_m: 0,
+    more_setting: 0,
+    minutes_seriously_late: 30,
+    minutes_of_serious_miners: 120,
+  }
+  it.each<[string, Partial<ClockRules>, string[], DayKind, string[]]>([
+    ['15 minutes are nothing', { relaxed_open: 1 }, ['09:15', '18:00'], DayKind.normal, []],
+    ['16 are all of them', { relaxed_open: 1 }, ['09:16', '18:00'], DayKind.late, ['上班迟到16分钟']],
+    ['serious', { more_setting: 1 }, ['09:30', '18:00'], DayKind.veryLate, ['上班严重迟到30分钟']],
+    ['as good as absent', { more_setting: 1 }, ['11:00', '18:00'], DayKind.veryLate, ['上班旷工迟到120分钟']],
+  ])('is judged by its rules: %s', (_, changed, times, kind, texts) => {
+    const result = judge({ punches: punches(...times), rules: { ...rules, ...changed } })
+    expect([result[0], ...result.slice(3)]).toEqual([kind, ...texts])
+  })
+
+  it('is what a correction says, whatever was punched', () => {
+    const row = (type: 1 | 2, due: string, time: string, status: 1 | 2 | 5 | 6) => ({
+      part: 1,
+      type,
+      due: `${DATE} ${due}`,
+      clock_time: `${DATE} ${time}`,
+      status,
+    })
+    const corrected = (day_type: number, ...rows: ReturnType<typeof row>[]) =>
+      judge({ punches: punches('09:30'), correction: { day_type, rows } })
+    const [comes, leaves] = [row(1, '09:00', '09:00', 1), row(2, '18:00', '17:50', 6)]
+    expect(corrected(Handling.attendance, comes, leaves)).toEqual([
+      DayKind.early,
+      8 - 1 / 6,
+      1,
+      '下班早退10分钟',
+    ])
+    // Who keeps the records may let it pass.
+    expect(corrected(Handling.attendance, comes, { ...leaves, status: 1 })).toEqual([
+      DayKind.normal,
+      8 - 1 / 6,
+      1,
+    ])
+    expect(corrected(Handling.absent)).toEqual([DayKind.absent, 0, 0, '旷工'])
+  })
+})
+
+it('counts the hours of people who come and go as they like', () => {
+  const free = (more: object) =>
+    parse(freeHours, { weekday: [], working_hours_half_open: 1, working_hours_half: 4, ...more })
+  const day = { work: [[0, 1440]] as const, minutes: 480, days: 1 }
+  const of = (times: string[], more = {}) =>
+    judge({ planned: day, free: free(more), punches: punches(...times) })
+  expect(of(['10:00', '12:00', '19:00'])).toEqual([DayKind.normal, 9, 1])
+  expect(of(['10:00', '15:00'])).toEqual([DayKind.normal, 5, 0.5])
+  expect(of(['10:00', '12:00', '14:00', '16:00'], { working_clock_type: 2 })).toEqual([
+    DayKind.normal,
+    4,
+    0.5,
+  ])
+  expect(of(['10:00'])).toEqual([DayKind.missing, 0, 0, '下班缺卡'])
+  expect(of([])).toEqual([DayKind.absent, 0, 0, '旷工'])
+})

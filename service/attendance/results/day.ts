@@ -1,0 +1,205 @@
+import { minutesSince, minutesWithin } from '../calendar.ts'
+import type { FreeHours, PlannedDay } from '../groups-plans.ts'
+import { lengthOf, type Stretch } from '../shift.ts'
+import {
+  Clocking,
+  type ClockRules,
+  Lateness,
+  latenessOf,
+  type Punch,
+  type Slot,
+  slotsOfFreeHours,
+  slotsOfShift,
+  SlotStatus,
+} from './slots.ts'
+
+/** What a day came to; the numbers are on the wire. A day with several faults has the gravest. */
+export const DayKind = {
+  /** There was nothing to attend: he didn't work here, attended in no group, or the day is still to come. */
+  none: 1,
+  rest: 2,
+  late: 3,
+  /** Free for a day that he has worked. */
+  leaveRest: 4,
+  missing: 5,
+  early: 6,
+  absent: 7,
+  normal: 8,
+  leave: 9,
+  out: 10,
+  trip: 11,
+  veryLate: 13,
+} as const
+export type DayKind = (typeof DayKind)[keyof typeof DayKind]
+
+/** What people have to explain, or somebody has to put right. */
+export const isFault = (kind: DayKind) =>
+  ([DayKind.late, DayKind.missing, DayKind.early, DayKind.absent, DayKind.veryLate] as DayKind[]).includes(
+    kind,
+  )
+
+/** Time away by an approved request, `YYYY-MM-DD HH:mm`. */
+export interface AwayTime {
+  staff_approval_id: number
+  why: string
+  start_time: string
+  end_time: string
+}
+
+/** What a correction makes of a day; the numbers are on the wire. */
+export const Handling = { attendance: 1, rest: 2, absent: 3, undo: 4, leaveRest: 5 } as const
+
+/** What stands in the place of a day's punches, because somebody who keeps the records says so. */
+export interface Correction {
+  day_type: number
+  rows: readonly { part: number; type: Clocking; due: string; clock_time: string; status: SlotStatus }[]
+}
+
+export interface DayFacts {
+  date: string
+  planned: PlannedDay
+  /** Free for a day that he has worked. */
+  restsForWork?: boolean
+  /** Where people come and go as they like. */
+  free?: FreeHours
+  rules?: ClockRules
+  /** Those that belong to this day, the first one first. */
+  punches: readonly Punch[]
+  away: readonly AwayTime[]
+  correction?: Correction
+  /** Whether nothing more will happen on it. */
+  isOver: boolean
+}
+
+export interface DayResult {
+  date: string
+  kind: DayKind
+  planned: PlannedDay
+  slots: readonly Slot[]
+  /** How long he was there of the time that was planned, in minutes. */
+  worked: number
+  /** How many days of attendance that is. */
+  attended: number
+  away: readonly (AwayTime & { minutes: number; days: number })[]
+  /** What was wrong or different, in words. */
+  texts: readonly string[]
+}
+
+export const AWAY = { 请假中: DayKind.leave, 外出中: DayKind.out, 出差中: DayKind.trip } as const
+const NAMES: Record<number, string> = { [Clocking.coming]: '上班', [Clocking.leaving]: '下班' }
+const LATENESS: Record<Lateness, string> = { 1: '迟到', 2: '严重迟到', 3: '旷工迟到' }
+
+/** What is left of stretches when others are taken out. */
+const without = (stretches: readonly Stretch[], others: readonly Stretch[]) =>
+  others.reduce<readonly Stretch[]>(
+    (left, [from, to]) =>
+      left
+        .flatMap(([begins, ends]): Stretch[] => [
+          [begins, Math.min(ends, from)],
+          [Math.max(begins, to), ends],
+        ])
+        .filter(([begins, ends]) => begins < ends),
+    stretches,
+  )
+
+/** What a correction says, as if people had punched so. */
+const correctedSlots = (date: string, { rows }: Correction, rules?: ClockRules) =>
+  rows.map(({ part, type, due, clock_time, status }): Slot => {
+    const slot = { part, clocking_type: type, due, minutes: 0, status }
+    if (status === SlotStatus.missing || !clock_time) return slot
+    const punch = { clocking_id: 0, time: `${clock_time}:00` }
+    const late = due ? minutesSince(date, clock_time) - minutesSince(date, due) : 0
+    if (status === SlotStatus.late && late > 0)
+      return { ...slot, punch, minutes: late, lateness: latenessOf(late, rules) }
+    return { ...slot, punch, minutes: status === SlotStatus.early ? Math.max(0, -late) : 0 }
+  })
+
+/** How long somebody was there between his punches; `part` says what of it counts. */
+function workedIn(date: string, slots: readonly Slot[], count: (from: number, to: number) => number) {
+  const parts = new Map<number, Slot[]>()
+  for (const slot of slots) parts.set(slot.part, [...(parts.get(slot.part) ?? []), slot])
+  return [...parts.values()].reduce((sum, of) => {
+    // Where nobody has to punch, people come and leave on time.
+    const at = (type: Clocking, otherwise: number) => {
+      const slot = of.find((one) => one.clocking_type === type)
+      if (!slot) return otherwise
+      return slot.punch ? minutesSince(date, slot.punch.time) : NaN
+    }
+    const [from, to] = [at(Clocking.coming, -Infinity), at(Clocking.leaving, Infinity)]
+    return from < to ? sum + count(from, to) : sum
+  }, 0)
+}
+
+const textOf = ({ status, clocking_type, minutes, lateness, due }: Slot) => {
+  const name = NAMES[clocking_type]!
+  if (status === SlotStatus.missing) return `${name}缺卡${due && `（${due.slice(11)}）`}`
+  if (status === SlotStatus.late) return `${name}${LATENESS[lateness ?? Lateness.late]}${minutes}分钟`
+  return status === SlotStatus.early ? `${name}早退${minutes}分钟` : ''
+}
+
+function faultIn(slots: readonly Slot[]): DayKind | undefined {
+  const has = (status: SlotStatus) => slots.some((slot) => slot.status === status)
+  if (slots.some((slot) => (slot.lateness ?? 0) > Lateness.late)) return DayKind.veryLate
+  if (has(SlotStatus.missing)) return DayKind.missing
+  if (has(SlotStatus.late)) return DayKind.late
+  return has(SlotStatus.early) ? DayKind.early : undefined
+}
+
+/** What somebody's day came to, from everything that is known of it. */
+export function resultOf(facts: DayFacts): DayResult {
+  const { date, planned, free, rules, punches, correction, isOver } = facts
+  const { work, minutes, days } = planned
+  const stretches = facts.away.map(({ start_time, end_time }): Stretch => [
+    minutesSince(date, start_time),
+    minutesSince(date, end_time),
+  ])
+  const away = facts.away.map((one, index) => {
+    const length = Math.min(minutes, minutesWithin(work, ...stretches[index]!))
+    return { ...one, minutes: length, days: minutes && (length / minutes) * days }
+  })
+  const made = { date, planned, away, slots: [], worked: 0, attended: 0 }
+  if (correction?.day_type === Handling.absent) return { ...made, kind: DayKind.absent, texts: ['旷工'] }
+  if (!minutes && correction?.day_type !== Handling.attendance)
+    return { ...made, kind: facts.restsForWork ? DayKind.leaveRest : DayKind.rest, texts: [] }
+
+  const owed = without(work, stretches)
+  const slots = correction
+    ? correctedSlots(date, correction, rules)
+    : !owed.length
+      ? []
+      : free
+        ? slotsOfFreeHours(date, free, punches, isOver)
+        : slotsOfShift(date, planned.shift?.values ?? [], owed, punches, isOver, rules)
+  const wentAway = away.filter((one) => one.minutes)
+  const awayTexts = wentAway.map(
+    ({ why, start_time, end_time }) => `${why.replace('中', '')}：${start_time} 至 ${end_time}`,
+  )
+  if (isOver && slots.length && slots.every(({ status }) => status === SlotStatus.missing))
+    return { ...made, slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] }
+
+  const worked = workedIn(
+    date,
+    slots,
+    free ? (from, to) => to - from : (from, to) => minutesWithin(work, from, to),
+  )
+  const present = slots.some(({ punch }) => punch) || (!slots.length && owed.length > 0)
+  const share = free ? shareOfFree(free, worked) : days * (lengthOf(owed) / lengthOf(work))
+  const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]
+  return {
+    ...made,
+    slots,
+    worked,
+    attended: present ? share : 0,
+    kind: faultIn(slots) ?? reason ?? DayKind.normal,
+    texts: [...slots.map(textOf).filter(Boolean), ...awayTexts],
+  }
+}
+
+/** What the hours of somebody who comes and goes as he likes are worth, in days. */
+function shareOfFree(plan: FreeHours, worked: number) {
+  const whole = plan.working_hours_switch === '1' && plan.working_hours_open === 1
+  const half = plan.working_hours_switch === '1' && plan.working_hours_half_open === 1
+  if (!whole && !half) return 1
+  if (whole && worked >= plan.working_hours * 60) return 1
+  return half && worked >= plan.working_hours_half * 60 ? 0.5 : 0
+}

@@ -1,0 +1,56 @@
+import type { House } from '../../house.ts'
+import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
+import type { Day } from './results.ts'
+import { Clocking } from './slots.ts'
+
+/** The same number between 0 and 1 for the same things. */
+function chance(...about: number[]) {
+  let hash = 2_166_136_261
+  for (const one of about) hash = Math.imul(hash ^ one, 16_777_619)
+  hash = Math.imul(hash ^ (hash >>> 15), 2_246_822_519)
+  return ((hash ^ (hash >>> 13)) >>> 0) / 4_294_967_296
+}
+
+/** Punches of a day for which somebody remembered. Most are on time; now and then one is late, or leaves early. */
+function punchesOn(staff_id: number, { date, slots }: Day, forgets: (due: string) => boolean) {
+  const day = minutesSince('2000-01-01', `${date} 00:00`)
+  return slots.flatMap(({ due, clocking_type, part }) => {
+    const luck = (of: number) => chance(staff_id, day, part, clocking_type, of)
+    const comes = clocking_type === Clocking.coming
+    // Who comes and goes as he likes does it at the usual times.
+    const planned = due || `${date} ${comes ? '09:30' : '18:30'}`
+    if (forgets(planned)) return []
+    const isOff = luck(1) < 0.03
+    const minutes = Math.round(luck(2) * (isOff ? 40 : 14)) + (isOff ? 2 : 1)
+    const away = comes === isOff ? minutes : -minutes
+    const second = String(Math.floor(luck(3) * 60)).padStart(2, '0')
+    return `${momentAt(date, minutesSince(date, planned) + away)}:${second}`
+  })
+}
+
+/**
+ * Nobody here carries a phone to punch with, so the service plays them: whoever hasn't punched himself on a day comes
+ * and leaves as most people do.
+ */
+export function playPhones(
+  { people, results }: Pick<House, 'people' | 'results'>,
+  after: string,
+  until: string,
+  forgets = (staff_id: number, due: string) => chance(staff_id, minutesSince('2000-01-01', due)) < 0.02,
+) {
+  const companies = new Map(
+    people.companies().map(({ customer_id }) => [customer_id, results.of({ customer_id, staff_id: 0 })]),
+  )
+  for (const staff of people.everybody()) {
+    const { staff_id } = staff
+    // A night shift may still go on.
+    for (const day of companies.get(staff.customer_id)!(staff).between(
+      dayBefore(after.slice(0, 10)),
+      until.slice(0, 10),
+    )) {
+      if (day.punches.some(({ played }) => !played)) continue
+      for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due)))
+        if (time > after && time <= until) results.clockings.add({ staff_id, time, played: 1 })
+    }
+  }
+}

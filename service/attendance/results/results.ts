@@ -1,0 +1,149 @@
+import type { Member } from '../../frame.ts'
+import type { House } from '../../house.ts'
+import { LEFT, type Staff } from '../../people/directory.ts'
+import { WHEREABOUTS } from '../absences.ts'
+import { dayAfter, dayBefore, datesBetween, momentAt } from '../calendar.ts'
+import { FREE_DAY, GroupType } from '../groups-plans.ts'
+import { minutesOf } from '../shift.ts'
+import { type ClockRecord, openClockings } from './clockings.ts'
+import { openCorrections } from './corrections.ts'
+import { AWAY, type DayFacts, DayKind, type DayResult, resultOf } from './day.ts'
+import { Clocking, type ClockRules, SlotStatus } from './slots.ts'
+
+const DAY = 24 * 60
+/** Where a night shift ends, its last punch may come so much later, in minutes. */
+const AFTER_NIGHT = 240
+
+/** Whether somebody came, or left the company, on a day. */
+export const Turn = { none: 0, joined: 1, left: 2 } as const
+
+export interface Day extends DayResult {
+  punches: readonly ClockRecord[]
+  isCorrected: boolean
+  turn: (typeof Turn)[keyof typeof Turn]
+  /** Why there was nothing to attend. */
+  why: string
+}
+
+/** A punch that somebody owes, `YYYY-MM-DD HH:mm:ss`. */
+export interface Miss {
+  time: string
+  isLeaving: boolean
+}
+
+/**
+ * What people's days came to: everybody who speaks of attendance reads it here.
+ *
+ *     const of = results.of(me)
+ *     of(staff).between('2026-03-01', '2026-03-31')[0].texts // ['上班迟到12分钟']
+ */
+export function openResults(house: Pick<House, 'service' | 'people' | 'attendance' | 'absences'>) {
+  const { service, attendance, absences } = house
+  const { clock, changes } = service
+  const clockings = openClockings(house)
+  const corrections = openCorrections(house)
+
+  /** Everybody of a company, with what is asked for again and again read once. */
+  function of(me: Pick<Member, 'staff_id' | 'customer_id'>) {
+    changes.read(me.customer_id, WHEREABOUTS)
+    const plans = attendance.groups.plans(me)
+    const now = clock.stamp()
+
+    return (staff: Staff) => {
+      const { staff_id, entry_date } = staff
+      const group = (date: string) => plans.group(staff_id, date)
+      /** When punches begin to be for that day. */
+      function opens(date: string) {
+        const rules = group(date)
+        if (rules?.attendance_type === GroupType.free)
+          return momentAt(date, minutesOf(rules.attendance_value.working_day_start))
+        const turn = minutesOf(rules?.start_time || '05:00')
+        const first = plans.on(staff_id, date).work[0]?.[0]
+        const last = (plans.on(staff_id, dayBefore(date)).work.at(-1)?.[1] ?? 0) - DAY
+        return momentAt(
+          date,
+          Math.round(
+            first === undefined
+              ? Math.max(turn, last + AFTER_NIGHT)
+              : Math.max(Math.min(turn, first - 60), (last + first) / 2),
+          ),
+        )
+      }
+      const left = (date: string) => staff.staff_status === LEFT && !group(dayAfter(date))
+
+      function day(
+        date: string,
+        facts: Omit<DayFacts, 'date' | 'planned' | 'punches'> & Pick<Day, 'punches'>,
+      ): Day {
+        const rules = group(date)
+        const turn = date === entry_date ? Turn.joined : rules && left(date) ? Turn.left : Turn.none
+        const why =
+          date < entry_date
+            ? '未入职'
+            : !rules
+              ? left(date)
+                ? '已离职'
+                : '未加入考勤组'
+              : date > now.slice(0, 10)
+                ? '未到考勤日期'
+                : ''
+        if (why)
+          return {
+            date,
+            kind: DayKind.none,
+            planned: FREE_DAY,
+            slots: [],
+            punches: facts.punches,
+            worked: 0,
+            attended: 0,
+            away: [],
+            texts: [],
+            isCorrected: false,
+            turn,
+            why,
+          }
+        const planned = plans.on(staff_id, date)
+        const result = resultOf({
+          ...facts,
+          date,
+          planned,
+          ...(planned.shift && { rules: planned.shift as ClockRules }),
+          ...(rules?.attendance_type === GroupType.free && { free: rules.attendance_value }),
+          restsForWork: plans.scheduled(staff_id, date).work_day === 1,
+        })
+        return { ...result, punches: facts.punches, isCorrected: Boolean(facts.correction), turn, why }
+      }
+
+      function between(first: string, last: string): Day[] {
+        const dates = [...datesBetween(first, last)]
+        const openings = [...dates, dayAfter(dates.at(-1)!)].map(opens)
+        const punches = clockings.between(staff_id, openings[0]!, openings.at(-1)!)
+        const away = absences.between(staff_id, first, dayAfter(last)).filter(({ why }) => why in AWAY)
+        const corrected = corrections.between(staff_id, first, last)
+        return dates.map((date, index) => {
+          const [from, until] = [openings[index]!, openings[index + 1]!]
+          const correction = corrected.get(date)
+          return day(date, {
+            punches: punches.filter(({ time }) => time >= from && time < until),
+            away: away.filter((one) => one.start_time < until && one.end_time > from),
+            ...(correction && { correction }),
+            isOver: now >= until,
+          })
+        })
+      }
+      /** What he has forgotten to punch, the newest first. */
+      const missing = (first: string, last: string): Miss[] =>
+        between(first, last)
+          .flatMap(({ isCorrected, slots }) => (isCorrected ? [] : slots))
+          .filter((slot) => slot.status === SlotStatus.missing && slot.due)
+          .map(({ due, clocking_type }) => ({
+            time: `${due}:00`,
+            isLeaving: clocking_type === Clocking.leaving,
+          }))
+          .reverse()
+      return { between, missing, opens }
+    }
+  }
+  return { of, clockings, corrections }
+}
+export type Results = ReturnType<typeof openResults>

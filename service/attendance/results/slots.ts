@@ -1,0 +1,157 @@
+import { minutesSince, momentAt } from '../calendar.ts'
+import type { FreeHours } from '../groups-plans.ts'
+import { type Segment, type Stretch, stretchOf } from '../shift.ts'
+
+/** What became of a punch that was due; the numbers are on the wire. */
+export const SlotStatus = { open: 0, normal: 1, late: 2, missing: 5, early: 6 } as const
+export type SlotStatus = (typeof SlotStatus)[keyof typeof SlotStatus]
+
+export const Clocking = { coming: 1, leaving: 2 } as const
+export type Clocking = (typeof Clocking)[keyof typeof Clocking]
+
+/** How late somebody came. */
+export const Lateness = { late: 1, serious: 2, absent: 3 } as const
+export type Lateness = (typeof Lateness)[keyof typeof Lateness]
+
+/** Flexible times, and from when on being late is more than that, in minutes; each behind its switch. */
+export interface ClockRules {
+  show_clock_in_period: number
+  relaxed_open: number
+  /** 1: only for the first coming and the last leaving. */
+  clock_relax_once: number
+  clock_relax_on_h: number
+  clock_relax_on_m: number
+  clock_relax_off_h: number
+  clock_relax_off_m: number
+  more_setting: number
+  minutes_seriously_late: number
+  minutes_of_serious_miners: number
+}
+
+export interface Punch {
+  clocking_id: number
+  /** `YYYY-MM-DD HH:mm:ss` */
+  time: string
+}
+
+/** A punch that was due. */
+export interface Slot {
+  /** The stretch of work that it belongs to, from 1. */
+  part: number
+  clocking_type: Clocking
+  /** `YYYY-MM-DD HH:mm`; nothing where people come and go as they like. */
+  due: string
+  punch?: Punch
+  status: SlotStatus
+  /** How late he came, or how early he left. */
+  minutes: number
+  lateness?: Lateness
+}
+
+/** Hours and minutes such as "8:0", in minutes. */
+function lengthOfWindow(value: string) {
+  const [hours = 0, minutes = 0] = value.split(':').map(Number)
+  return hours * 60 + minutes
+}
+function isInWindow(segment: Segment, type: Clocking, due: number, at: number) {
+  const [before, after] =
+    type === Clocking.coming
+      ? [segment.start_work_before, segment.start_work_after]
+      : [segment.start_closing_before, segment.start_closing_after]
+  return (!before || at >= due - lengthOfWindow(before)) && (!after || at <= due + lengthOfWindow(after))
+}
+
+export function latenessOf(minutes: number, rules?: ClockRules): Lateness {
+  if (!rules?.more_setting) return Lateness.late
+  if (minutes >= rules.minutes_of_serious_miners) return Lateness.absent
+  return minutes >= rules.minutes_seriously_late ? Lateness.serious : Lateness.late
+}
+
+/** How many minutes somebody may come late or leave early without anybody minding. */
+function allowance(type: Clocking, isOutermost: boolean, rules?: ClockRules) {
+  if (!rules?.relaxed_open || (rules.clock_relax_once === 1 && !isOutermost)) return 0
+  return type === Clocking.coming
+    ? rules.clock_relax_on_h * 60 + rules.clock_relax_on_m
+    : rules.clock_relax_off_h * 60 + rules.clock_relax_off_m
+}
+
+/** The punches of somebody whose day has its times. Of each part, the first is for coming and the last for leaving. */
+export function slotsOfShift(
+  date: string,
+  segments: readonly Segment[],
+  /** What was to be worked, without the time that he was allowed to be away. */
+  owed: readonly Stretch[],
+  punches: readonly Punch[],
+  isOver: boolean,
+  rules?: ClockRules,
+): Slot[] {
+  const parts = segments.flatMap((segment, index) => {
+    const [begins, ends] = stretchOf(segment)
+    const work = owed.filter(([from, to]) => from >= begins && to <= ends)
+    return work.length ? [{ segment, part: index + 1, from: work[0]![0], to: work.at(-1)![1] }] : []
+  })
+  const times = punches.map((punch) => ({ punch, at: minutesSince(date, punch.time) }))
+
+  return parts.flatMap(({ segment, part, from, to }, index) => {
+    const opens = index ? (parts[index - 1]!.to + from) / 2 : -Infinity
+    const closes = index < parts.length - 1 ? (to + parts[index + 1]!.from) / 2 : Infinity
+    const his = times.filter(({ at }) => at >= opens && at < closes)
+    const fitting = (type: Clocking, due: number) =>
+      rules?.show_clock_in_period ? his.filter(({ at }) => isInWindow(segment, type, due, at)) : his
+    let coming = fitting(Clocking.coming, from)[0]
+    let leaving = fitting(Clocking.leaving, to).at(-1)
+    if (coming && leaving && leaving.at <= coming.at) {
+      if (coming.at - from <= to - leaving.at) leaving = undefined
+      else coming = undefined
+    }
+
+    function slot(type: Clocking, due: number, found: typeof coming, isOutermost: boolean): Slot {
+      const empty = { part, clocking_type: type, due: momentAt(date, due), minutes: 0 }
+      if (!found)
+        return {
+          ...empty,
+          // Who has left can't come any more.
+          status: isOver || (type === Clocking.coming && leaving) ? SlotStatus.missing : SlotStatus.open,
+        }
+      const made = { ...empty, punch: found.punch }
+      const minutes = type === Clocking.coming ? found.at - due : due - found.at
+      if (minutes <= allowance(type, isOutermost, rules)) return { ...made, status: SlotStatus.normal }
+      return type === Clocking.coming
+        ? { ...made, status: SlotStatus.late, minutes, lateness: latenessOf(minutes, rules) }
+        : { ...made, status: SlotStatus.early, minutes }
+    }
+    return [
+      ...(segment.work_clock_in ? [slot(Clocking.coming, from, coming, index === 0)] : []),
+      ...(segment.closing_clock_in ? [slot(Clocking.leaving, to, leaving, index === parts.length - 1)] : []),
+    ]
+  })
+}
+
+/** In strict mode, people punch for coming and leaving in turns, and can make up for what they forget. */
+const STRICT = 2
+
+/** The punches of somebody who comes and goes as he likes. */
+export function slotsOfFreeHours(
+  date: string,
+  { working_clock_type, working_hours }: Pick<FreeHours, 'working_clock_type' | 'working_hours'>,
+  punches: readonly Punch[],
+  isOver: boolean,
+): Slot[] {
+  const isStrict = working_clock_type === STRICT
+  const counted = isStrict || punches.length < 2 ? punches : [punches[0]!, punches.at(-1)!]
+  const count = Math.max(2, counted.length + (counted.length % 2))
+  return Array.from({ length: count }, (_, index) => {
+    const [before, punch] = [counted[index - 1], counted[index]]
+    const slot = {
+      part: Math.floor(index / 2) + 1,
+      clocking_type: index % 2 ? Clocking.leaving : Clocking.coming,
+      due: '',
+      minutes: 0,
+    }
+    if (punch) return { ...slot, punch, status: SlotStatus.normal }
+    if (!isOver) return { ...slot, status: SlotStatus.open }
+    // Nobody knows when he left, but a day's work after he came is likely.
+    const due = isStrict && before ? momentAt(date, minutesSince(date, before.time) + working_hours * 60) : ''
+    return { ...slot, due, status: SlotStatus.missing }
+  })
+}
