@@ -1,17 +1,16 @@
 import { expect, it } from 'vitest'
+import { isContested } from '../plan/edits.ts'
 import {
   type Brush,
   colourOf,
-  contestedIn,
-  type Day,
   type Edits,
   hoursFrom,
   hoursOf,
   keysOf,
   type LineRow,
-  NO_EDITS,
   type Outcome,
   paint,
+  readDay,
   rowIn,
   sentRows,
   setPart,
@@ -55,11 +54,11 @@ const [NONE, REST, LEAVE_REST, CLEAR] = [
 ] as const satisfies Brush[]
 
 function open(rows: LineRow[], wage: number = Wage.work) {
-  const day: Day = { date: DATE, wage, rows }
-  let edits: Edits = NO_EDITS
+  const day = readDay(DATE, rows, wage)
+  let edits: Edits = new Map()
   const settle = (outcome: Outcome) => {
     edits = outcome.edits
-    return outcome.refusal
+    return outcome.refusals[0]
   }
   return {
     day,
@@ -69,7 +68,7 @@ function open(rows: LineRow[], wage: number = Wage.work) {
     stroke: (brush: Brush, from: [row: number, time: string], to = from) =>
       settle(paint(day, edits, { rows: [from[0], to[0]], keys: [key(from[1]), key(to[1])] }, brush)),
     part: (row: number, day_type: number) => settle(setPart(day, edits, rows[row]!, day_type)),
-    row: (at: number) => rowIn(edits, rows[at]!),
+    row: (at: number) => rowIn(day, edits, rows[at]!),
     says: () =>
       sentRows(day, edits).map((row) =>
         row.shift_line_type_by_day === 2 ? ['休', '假休'][row.work_day] : timesOf(row).join(),
@@ -169,21 +168,25 @@ it('tells neighbours apart where hours are paid by the post', () => {
   expect([...colours, colourOf(undefined, Wage.post, 0)]).toEqual(['#EE734A', '#41C590', '#ffffff'])
 })
 
-it('keeps what is painted when others save the same day, and knows whose day both have changed', () => {
-  const it = open([blank(1, 2), blank(2, 2), blank(3, 2)])
-  it.stroke(WORK, [0, '0900'], [1, '0930'])
-  const other = open([blank(1, 2), blank(2, 2), blank(3, 2)])
-  other.stroke(WORK, [0, '0900'], [0, '0930'])
-  other.stroke(CLEAR, [0, '0900'])
+it('keeps what is painted when others save the same day, and knows when both have changed somebody', () => {
+  const rows = [1, 2, 3].map((staff_id) => blank(staff_id, 2, { seen: 'before' }))
+  const it = open(rows)
+  it.stroke(WORK, [0, '0900'], [0, '0930'])
+  const other = open(rows)
   other.stroke(REST, [1, '0900'], [2, '0900'])
-  const now = { ...it.day, rows: sentRows(other.day, other.edits) }
-  expect(contestedIn(it.day, now, it.edits)).toEqual(['1', '2'])
-  const left = stillMeant(now, it.edits)
-  expect(sentRows(now, left).map((row) => timesOf(row).join())).toEqual([
-    '09:00 - 10:00',
-    '09:00 - 10:00',
-    '',
-  ])
-  expect(sentRows(now, left)[2]).toMatchObject({ shift_line_type_by_day: 2 })
-  expect(stillMeant({ ...now, rows: sentRows(it.day, it.edits) }, it.edits).size).toBe(0)
+  const saved = (changed: number) =>
+    sentRows(other.day, other.edits).map((row, at) => (at >= changed ? { ...row, seen: 'since' } : row))
+  for (const [changed, contested] of [
+    [1, false],
+    [0, true],
+  ] as const) {
+    const now = readDay(DATE, saved(changed), Wage.work)
+    const left = stillMeant(now, it.edits)
+    expect(sentRows(now, left).map((row) => timesOf(row).join())).toEqual(['09:00 - 10:00', '', ''])
+    expect(sentRows(now, left)[2]).toMatchObject({ shift_line_type_by_day: 2, seen: 'since' })
+    expect(isContested(now.cells, left)).toBe(contested)
+  }
+  // Neither over what is the same by now, nor on another day.
+  expect(stillMeant(readDay(DATE, sentRows(it.day, it.edits), Wage.work), it.edits).size).toBe(0)
+  expect(stillMeant(readDay('2026-03-13', rows, Wage.work), it.edits).size).toBe(0)
 })

@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { type Edits as EditsOf, keep, type Outcome as OutcomeOf, write } from '../plan/edits.ts'
 
 /** A day of a group, painted in half hours: what strokes change, and what they may not. It needs no screen. */
 
@@ -16,21 +17,25 @@ export interface LineSlot {
   /** 1 where it can't be painted. */
   disable: number
 }
-export interface LineRow {
-  staff_id: Id
-  real_name: string
-  post_cn: string
-  mobile: string
-  type_cn: string
+/** What edits write into somebody's day. */
+export interface Written {
   day_type: number
   middle_line: string | null
   shift_line_type_by_day: number
   rest_day: number
   /** 1 where somebody rests for a day that he has worked. */
   work_day: number
+  data_value: LineSlot[]
+}
+export interface LineRow extends Written {
+  staff_id: Id
+  real_name: string
+  post_cn: string
+  mobile: string
+  type_cn: string
   /** In days of the month; without it there is no limit. */
   rest?: { setting: number; minus: number; un_plan_num: number } | null
-  data_value: LineSlot[]
+  seen?: string
 }
 export interface WorkType {
   customer_hour_salary_work_id: Id
@@ -45,29 +50,39 @@ export interface Day {
   date: string
   wage: number
   rows: readonly LineRow[]
+  /** Every row by its key. */
+  cells: ReadonlyMap<string, LineRow>
 }
-/** Rows that are different from it and not yet saved, by whose they are. It is never changed, only replaced. */
-export type Edits = ReadonlyMap<string, LineRow>
-export const NO_EDITS: Edits = new Map()
+export type Edits = EditsOf<Written>
+export type Outcome = OutcomeOf<Written>
 
-const whose = ({ staff_id, mobile }: LineRow) => String(staff_id ?? mobile)
-export const rowIn = (edits: Edits, row: LineRow) => edits.get(whose(row)) ?? row
+/** Nobody's hours are ever taken for those of another day. */
+const keyOf = ({ date }: Pick<Day, 'date'>, { staff_id, mobile }: LineRow) => `${date} ${staff_id ?? mobile}`
+export const readDay = (date: string, rows: readonly LineRow[], wage: number): Day => ({
+  date,
+  wage,
+  rows,
+  cells: new Map(rows.map((row) => [keyOf({ date }, row), row])),
+})
+/** Somebody's row with what was changed. */
+export function rowIn(day: Day, edits: Edits, row: LineRow): LineRow {
+  const written = edits.get(keyOf(day, row))
+  return written ? { ...row, ...written, seen: row.seen } : row
+}
 
 /** What strokes write. Without a work type, `work` paints only where hours are paid by the post. */
 export type Brush = { kind: 'work'; work?: WorkType } | { kind: 'rest' | 'leaveRest' | 'clear' }
+
+/** Tells brushes apart; the one that paints nothing is none of them. */
+export const brushKey = (brush: Brush) =>
+  brush.kind === 'work' ? String(brush.work?.customer_hour_salary_work_id ?? '') : brush.kind
 
 /** From where a stroke began to where it is: rows by their place on the page, half hours by their keys. */
 export interface Stroke {
   rows: readonly [from: number, to: number]
   keys: readonly [from: string, to: string]
 }
-export interface Outcome {
-  edits: Edits
-  /** Why it ended before all was painted, if so. */
-  refusal?: string
-}
-
-export const isRest = (row: LineRow) => Number(row.shift_line_type_by_day) === RowType.rest
+export const isRest = (row: Written) => Number(row.shift_line_type_by_day) === RowType.rest
 const isHalf = ({ day_type }: LineRow) =>
   [DayPart.morning, DayPart.afternoon].some((part) => part === Number(day_type))
 const isWorked = ({ value }: LineSlot) => Number(value) === 1
@@ -119,40 +134,38 @@ function painted(row: LineRow, [from, to]: Stroke['keys'], brush: Brush, wage: n
 /** Paints a stroke, row by row from where it began, as far as people have rest left. */
 export function paint(day: Day, edits: Edits, { rows: [first, last], keys }: Stroke, brush: Brush): Outcome {
   if (brush.kind === 'work' && !brush.work && day.wage === Wage.work)
-    return { edits, refusal: '请先选择用自有用工或公共用工再排班' }
+    return { edits, refusals: ['请先选择用自有用工或公共用工再排班'] }
   const span = [...keys].sort() as [string, string]
   const step = first <= last ? 1 : -1
   const changed: LineRow[] = []
-  let refusal: string | undefined
-  for (let at = first; at !== last + step && !refusal; at += step) {
+  const refusals: string[] = []
+  for (let at = first; at !== last + step && !refusals.length; at += step) {
     const loaded = day.rows[at]
     if (!loaded) continue
-    const row = rowIn(edits, loaded)
+    const row = rowIn(day, edits, loaded)
     if (brush.kind === 'rest' || brush.kind === 'leaveRest') {
       if (mayRest(loaded, 1)) changed.push(rested(row, Number(brush.kind === 'leaveRest')))
-      else refusal = `${TOO_LITTLE}${brush.kind === 'rest' ? '排休' : '排假休'}`
-    } else if (brush.kind === 'work' && isHalf(row) && !mayRest(loaded, 0.5)) refusal = NO_HALF
+      else refusals.push(`${TOO_LITTLE}${brush.kind === 'rest' ? '排休' : '排假休'}`)
+    } else if (brush.kind === 'work' && isHalf(row) && !mayRest(loaded, 0.5)) refusals.push(NO_HALF)
     else changed.push(painted(row, span, brush, day.wage))
   }
-  return { edits: withRows(day, edits, changed), refusal }
+  return { edits: withRows(day, edits, changed), refusals }
 }
 
 /** Another part of the day; work on half of one needs rest for the other. */
 export function setPart(day: Day, edits: Edits, loaded: LineRow, day_type: number): Outcome {
-  const wanted = { ...rowIn(edits, loaded), day_type }
-  if (restIn(wanted) === 0.5 && !mayRest(loaded, 0.5))
-    return {
-      edits: withRows(day, edits, [{ ...wanted, day_type: DayPart.whole }]),
-      refusal: NO_HALF,
-    }
-  return { edits: withRows(day, edits, [wanted]) }
+  const wanted = { ...rowIn(day, edits, loaded), day_type }
+  const isRefused = restIn(wanted) === 0.5 && !mayRest(loaded, 0.5)
+  if (isRefused) wanted.day_type = DayPart.whole
+  return { edits: withRows(day, edits, [wanted]), refusals: isRefused ? [NO_HALF] : [] }
 }
 export const setMiddle = (day: Day, edits: Edits, loaded: LineRow, middle_line: string): Outcome => ({
-  edits: withRows(day, edits, [{ ...rowIn(edits, loaded), middle_line }]),
+  edits: withRows(day, edits, [{ ...rowIn(day, edits, loaded), middle_line }]),
+  refusals: [],
 })
 
 /** What a row says, without how it is coloured. */
-const textOf = (row: LineRow) =>
+const textOf = (row: Written) =>
   JSON.stringify([
     Number(row.day_type),
     row.middle_line || '',
@@ -160,43 +173,26 @@ const textOf = (row: LineRow) =>
     isRest(row),
     row.data_value.map((slot) => isWorked(slot) && String(slot.customer_hour_salary_work_id || '')),
   ])
-const isSame = (one: LineRow, other: LineRow) => textOf(one) === textOf(other)
+const isSame = (one: Written, other: Written) => textOf(one) === textOf(other)
 
-/** What is as the service has it is no edit any more. */
-function withRows({ rows }: Day, edits: Edits, changed: readonly LineRow[]): Edits {
-  const loaded = new Map(rows.map((row) => [whose(row), row]))
-  const all = new Map(edits)
-  let isChanged = false
-  for (const row of changed) {
-    const key = whose(row)
-    const before = loaded.get(key)!
-    if (isSame(all.get(key) ?? before, row)) continue
-    isChanged = true
-    if (isSame(before, row)) all.delete(key)
-    else all.set(key, row)
-  }
-  return isChanged ? all : edits
+const writtenIn = (row: LineRow): Written => {
+  const { day_type, middle_line, shift_line_type_by_day, rest_day, work_day, data_value } = row
+  return { day_type, middle_line, shift_line_type_by_day, rest_day, work_day, data_value }
 }
+const withRows = (day: Day, edits: Edits, changed: readonly LineRow[]) =>
+  write(
+    day.cells,
+    edits,
+    changed.map((row) => [keyOf(day, row), writtenIn(row)]),
+    isSame,
+  )
 
-/** The edits that still mean something after the day was loaded anew; what can't be changed any more is as loaded. */
-export function stillMeant({ rows }: Day, edits: Edits): Edits {
-  const left = rows.flatMap((row) => {
-    const edit = edits.get(whose(row))
-    return edit && !isSame(row, edit) ? [[whose(row), { ...edit, rest: row.rest }] as const] : []
-  })
-  return new Map(left)
-}
-/** Whose edited days others have changed meanwhile. */
-export const contestedIn = (before: Day, now: Day, edits: Edits): string[] => {
-  const known = new Map(before.rows.map((row) => [whose(row), row]))
-  return now.rows.flatMap((row) => {
-    const key = whose(row)
-    return edits.has(key) && known.has(key) && !isSame(known.get(key)!, row) ? [key] : []
-  })
-}
+/** The edits that still mean something after the day was loaded anew. */
+export const stillMeant = ({ cells }: Day, edits: Edits) =>
+  keep(cells, edits, (edit, loaded) => !isSame(edit, loaded))
 
 /** What is saved: every row of the page, changed or not. */
-export const sentRows = ({ rows }: Day, edits: Edits) => rows.map((row) => rowIn(edits, row))
+export const sentRows = (day: Day, edits: Edits) => day.rows.map((row) => rowIn(day, edits, row))
 
 export const hoursOf = ({ data_value }: LineRow) => data_value.filter(isWorked).length * 0.5
 

@@ -7,7 +7,6 @@ import {
   type Chosen,
   type Edits,
   fillFromCycle,
-  NO_EDITS,
   readMonth,
   restCounts,
   type RosterCell,
@@ -79,7 +78,7 @@ function open(limits = [2, 3], change: (rows: RosterRow[]) => void = () => {}) {
   const rows = limits.map((limit, index) => row(index + 1, limit))
   change(rows)
   const month = readMonth(TODAY, days, rows, [EARLY, LATE, HALF])
-  let edits: Edits = NO_EDITS
+  let edits: Edits = new Map()
   const cells = (from: number, to: number, ...who: number[]): Chosen => ({
     by: 'cells',
     cells: who.flatMap((index) =>

@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import type { Cycle } from '../groups/time/plans.ts'
+import { type Edits as EditsOf, keep, type Outcome as OutcomeOf, write } from '../plan/edits.ts'
 
 /** What a day in a roster is. */
 export const DayType = { nothing: 0, shift: 1, rest: 2 } as const
@@ -51,6 +52,7 @@ export interface RosterCell extends Written {
   approval_detail?: { name: string; value: string }[]
   /** 1 on somebody's first day in the company, 2 on his last. */
   tag_type: number
+  seen?: string
 }
 export interface RosterRow {
   staff_id: Id
@@ -75,9 +77,8 @@ export interface Month {
   /** Every cell by its key. */
   cells: ReadonlyMap<string, RosterCell>
 }
-/** What is different from it and not yet saved, by the keys of cells. It is never changed, only replaced. */
-export type Edits = ReadonlyMap<string, Written>
-export const NO_EDITS: Edits = new Map()
+export type Edits = EditsOf<Written>
+export type Outcome = OutcomeOf<Written>
 
 export const keyOf = ({ staff_id }: { staff_id: Id }, date: string) => `${staff_id}_${date}`
 
@@ -98,7 +99,7 @@ export function cellAt({ cells }: Month, edits: Edits, row: RosterRow, date: str
   const key = keyOf(row, date)
   const cell = cells.get(key)
   const written = cell && edits.get(key)
-  return written ? { ...cell, ...written } : cell
+  return written ? { ...cell, ...written, seen: cell.seen } : cell
 }
 export const isEditable = (cell: RosterCell | undefined) => Number(cell?.allow_change) === 1
 
@@ -183,12 +184,6 @@ export interface Chosen {
   by: 'cells' | 'column' | 'row'
   cells: readonly { row: RosterRow; date: string }[]
 }
-/** What became of an edit. */
-export interface Outcome {
-  edits: Edits
-  /** Why some of it, or all, was refused. */
-  refusals: string[]
-}
 
 const TOO_MUCH = {
   shift: '，超过休息设置的限制，无法排半天班',
@@ -236,21 +231,7 @@ export function applyEdit(month: Month, edits: Edits, chosen: Chosen, brush: Bru
     left.set(row, has + before - rest)
     changed.push([keyOf(row, cell.date), next])
   }
-  return { edits: withChanges(month, edits, changed), refusals: [...refusals] }
-}
-
-/** What is as the service has it is no edit any more. */
-function withChanges(month: Month, edits: Edits, changed: readonly (readonly [string, Written])[]): Edits {
-  const all = new Map(edits)
-  let isChanged = false
-  for (const [key, next] of changed) {
-    const before = all.get(key)
-    if (isSame(before ?? month.cells.get(key)!, next)) continue
-    isChanged = true
-    if (isSame(month.cells.get(key)!, next)) all.delete(key)
-    else all.set(key, next)
-  }
-  return isChanged ? all : edits
+  return { edits: write(month.cells, edits, changed, isSame), refusals: [...refusals] }
 }
 
 const GONE = '班次在考勤组中发生变动，请重新设置排班周期'
@@ -291,7 +272,7 @@ export function fillFromCycle(month: Month, edits: Edits, row: RosterRow, cycle:
     return refuse(
       `${row.real_name || ''}本月周期排班后休息 ${rest} 天，超过总休息天数 ${row.rest_all} 天，已取消本次周期排班`,
     )
-  return { edits: withChanges(month, edits, changed), refusals: [] }
+  return { edits: write(month.cells, edits, changed, isSame), refusals: [] }
 }
 const isFilled = ({ shift_setting_id, shift_type_by_day }: Written) =>
   Number(shift_setting_id) !== 0 || Number(shift_type_by_day) === DayType.rest
@@ -303,13 +284,8 @@ const writtenIn = (cell: Written): Written =>
 const weekdayOf = (date: string) => new Date(`${date}T00:00:00Z`).getUTCDay() || 7
 
 /** The edits that still mean something after the month was loaded anew. */
-export function stillMeant(month: Month, edits: Edits): Edits {
-  const left = [...edits].filter(([key, next]) => {
-    const cell = month.cells.get(key)
-    return cell && isEditable(cell) && !isSame(cell, next)
-  })
-  return left.length === edits.size ? edits : new Map(left)
-}
+export const stillMeant = ({ cells }: Month, edits: Edits) =>
+  keep(cells, edits, (edit, cell) => isEditable(cell) && !isSame(edit, cell))
 
 /** What is saved: whole days, changed or not, of everybody on the page. */
 export const sentCells = (month: Month, edits: Edits): RosterCell[] =>
