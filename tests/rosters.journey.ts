@@ -26,7 +26,7 @@ async function openRoster(main: Page) {
     .fill(`${next.getUTCFullYear()}年${next.getUTCMonth() + 1}月`)
   await main.getByRole('combobox', { name: '月份' }).press('Enter')
   await main.getByRole('columnheader', { name: on(1) }).waitFor()
-  await main.locator('.roster .grid').evaluate((grid, left) => (grid.scrollLeft = left), (FRIDAY - 1) * 100)
+  await main.locator('.roster-grid').evaluate((grid, left) => (grid.scrollLeft = left), (FRIDAY - 1) * 100)
   await main.getByRole('columnheader', { name: on(MONDAY) }).waitFor()
 }
 const cell = (main: Page, name: string, day: number) =>
