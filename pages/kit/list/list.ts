@@ -19,8 +19,8 @@ export interface PagedListOptions<Row, Query extends object, Data = ListData<Row
    * the reply that is shown.
    */
   pick?: (reply: ServiceReply<Data>) => ListData<Row>
-  /** What the list starts with, and what a reset returns to. */
-  query?: Query
+  /** What the list starts with, and what a reset returns to. A function is told the query that is being reset. */
+  query?: Query | ((before?: Query) => Query)
   /**
    * `pager` shows one page, `down` appends the next ones below. `up` is for what is read like a conversation: the
    * service begins with the newest row, which stands last, and older pages come above.
@@ -99,7 +99,8 @@ function pagedList<Row, Query extends object>({
   size = 20,
   immediate = true,
 }: PagedListOptions<Row, Query>) {
-  const initial = JSON.stringify(query)
+  const copy = (query: unknown) => JSON.parse(JSON.stringify(query)) as Query
+  const begin = (before?: Query) => copy(typeof query === 'function' ? query(before) : query)
   let newest = 0
   /** What has changed comes before anything is added to it. */
   let renewal: Promise<void> | undefined
@@ -109,9 +110,9 @@ function pagedList<Row, Query extends object>({
 
   const list = reactive({
     rows: [] as Row[],
-    query: JSON.parse(initial) as Query,
-    shown: JSON.parse(initial) as Query,
-    initial: JSON.parse(initial) as Query,
+    query: begin(),
+    shown: begin(),
+    initial: begin(),
     renewed: 0,
     total: 0,
     page: 1,
@@ -131,7 +132,8 @@ function pagedList<Row, Query extends object>({
     },
     /** The query as it was at the start. */
     reset() {
-      Object.assign(list, { query: JSON.parse(initial) })
+      const initial = begin(list.query as Query)
+      Object.assign(list, { initial, query: copy(initial) })
       return fetchPage(1)
     },
     /** The page that is shown, once more; a growing list starts over. */
@@ -153,7 +155,6 @@ function pagedList<Row, Query extends object>({
     },
   })
 
-  const copy = (query: unknown) => JSON.parse(JSON.stringify(query)) as Query
   const ask = (query: Query, page: number) => load({ ...query, page, page_size: list.size, limit: list.size })
 
   /** The rows with the next page. */
