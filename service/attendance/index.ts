@@ -8,6 +8,7 @@ import { holidaysIn } from './holidays.ts'
 import { lineCalls } from './lines-calls.ts'
 import { overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
+import { clockInCalls } from './results/clock-in.ts'
 import { rosterCalls } from './roster-calls.ts'
 import { shiftSettingCalls } from './shift-settings.ts'
 
@@ -30,4 +31,5 @@ export function attendance(house: House) {
       (_, { month }) => ({ list: holidaysIn(month) }),
     )
   attendanceConfirmations(house)
+  clockInCalls(house)
 }

@@ -1,4 +1,4 @@
-import { call, drawPerson, element, show } from '/page.js'
+import { act, call, drawPerson, element, make, show } from '/page.js'
 
 /** Names of the pages that the desktop opens. */
 const PAGES = {
@@ -42,6 +42,40 @@ async function drawInvitation(token) {
   }
 }
 
+/** What he has punched today, and the button for the next time. */
+async function drawClock(token) {
+  const { date, group, fault, places, slots, punches } = await call('site/clocking/today', {}, token)
+  element('clock-day').textContent = [date, group, fault].filter(Boolean).join(' · ')
+  const lines = slots.map(({ name, due, time, status }) => [
+    `${name} ${due}`,
+    time ? `${time} ${status}` : status,
+  ])
+  const others = punches.length ? [['打卡记录', punches.join('、')]] : []
+  element('slots').replaceChildren(
+    ...[...lines, ...others].flatMap(([name, value]) => [
+      make('dt', { textContent: name }),
+      make('dd', { textContent: value }),
+    ]),
+  )
+  element('places').hidden = !places.length
+  const chosen = element('place').value
+  element('place').replaceChildren(
+    ...places.map((one) =>
+      make('option', { value: one.clock_in_mode_setting_id, textContent: one.clock_in_name }),
+    ),
+  )
+  if (places.some((one) => String(one.clock_in_mode_setting_id) === chosen)) element('place').value = chosen
+  element('punch').disabled = Boolean(fault)
+  element('punch').onclick = () =>
+    act(async () => {
+      const [place, remarks] = [element('place').value, element('remarks').value]
+      await call('site/clocking/punch', { clock_in_mode_setting_id: place, remarks }, token)
+      element('remarks').value = ''
+      await drawClock(token)
+    })
+  element('clock').hidden = false
+}
+
 async function open(query) {
   if (!query.tempCode) return show('closed')
   try {
@@ -53,6 +87,7 @@ async function open(query) {
     element('post').textContent = staff.post_name || '未分配'
     element('entry').textContent = staff.entry_time
     if (page === '/pages/file/file') await drawInvitation(token)
+    if (page === '/pages/attendance/home') await drawClock(token)
     show('work')
   } catch (error) {
     element('why').textContent = error.message

@@ -53,7 +53,7 @@ function lengthOfWindow(value: string) {
   const [hours = 0, minutes = 0] = value.split(':').map(Number)
   return hours * 60 + minutes
 }
-function isInWindow(segment: Segment, type: Clocking, due: number, at: number) {
+export function isInWindow(segment: Segment, type: Clocking, due: number, at: number) {
   const [before, after] =
     type === Clocking.coming
       ? [segment.start_work_before, segment.start_work_after]

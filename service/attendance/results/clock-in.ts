@@ -1,0 +1,93 @@
+import { refuse } from '../../frame.ts'
+import type { House } from '../../house.ts'
+import { orNum, orText } from '../../input.ts'
+import { dayBefore, minutesSince } from '../calendar.ts'
+import { GroupType } from '../groups-plans.ts'
+import { stretchOf } from '../shift.ts'
+import { ClockWay } from './clockings.ts'
+import { Clocking, isInWindow, SlotStatus } from './slots.ts'
+
+const NAMES: Record<SlotStatus, string> = { 0: '未打卡', 1: '正常', 2: '迟到', 5: '缺卡', 6: '早退' }
+/** Who has no shift on a day can't punch, if the rule of his group says so. */
+const NOT_UNPLANNED = '2'
+
+/** People punch with their phones. */
+export function clockInCalls({ service, people, attendance, results }: House) {
+  const { clock } = service
+
+  /** The day that a punch would be for now, and what his group says of it. */
+  function present(me: { staff_id: number }) {
+    const staff = people.staff(me.staff_id)!
+    const { between, opens } = results.of(staff)(staff)
+    const today = clock.today()
+    const date = clock.stamp() >= opens(today) ? today : dayBefore(today)
+    const group = attendance.groups.plans(staff).group(staff.staff_id, date)
+    return { staff, group, day: between(date, date)[0]! }
+  }
+  /** Why nobody can punch now, if so. */
+  function fault({ group, day }: ReturnType<typeof present>) {
+    if (!group) return '您未加入考勤组，无需打卡'
+    if (group.attendance_type === GroupType.free) return ''
+    const { planned } = day
+    const { shift } = planned
+    if (!shift)
+      return group.attendance_type === GroupType.shifts &&
+        group.attendance_value.no_rostering_clock_in_rules.split(',').includes(NOT_UNPLANNED)
+        ? '今日未排班，不可打卡'
+        : ''
+    if (!group.attendance_value.is_no_allow_clock_invalid || !shift.show_clock_in_period) return ''
+    const now = minutesSince(day.date, clock.stamp())
+    const isOpen = shift.values.some((segment) =>
+      stretchOf(segment).some((due, index) =>
+        isInWindow(segment, index ? Clocking.leaving : Clocking.coming, due, now),
+      ),
+    )
+    return isOpen ? '' : '不在打卡时间范围内，无法打卡'
+  }
+
+  const placesFor = (one: ReturnType<typeof present>) =>
+    attendance.places
+      .all(one.staff)
+      .filter(({ clock_in_mode_setting_id: id }) => one.group?.clock_in_mode_setting_id.includes(id))
+
+  service.post('site/clocking/today', {}, (me) => {
+    const now = present(me)
+    const { day, group } = now
+    return {
+      date: day.date,
+      group: group?.attendance_group_name ?? '',
+      fault: fault(now),
+      places: placesFor(now).map(({ clock_in_mode_setting_id, clock_in_name }) => ({
+        clock_in_mode_setting_id,
+        clock_in_name,
+      })),
+      slots: day.slots.map(({ clocking_type, due, punch, status }) => ({
+        name: clocking_type === Clocking.coming ? '上班' : '下班',
+        due: due.slice(11),
+        time: punch?.time.slice(11, 16) ?? '',
+        status: NAMES[status],
+      })),
+      punches: day.punches.map(({ time }) => time.slice(11, 16)),
+    }
+  })
+  service.post(
+    'site/clocking/punch',
+    { clock_in_mode_setting_id: orNum(), remarks: orText() },
+    (me, { clock_in_mode_setting_id: id, remarks }) => {
+      const now = present(me)
+      const problem = fault(now)
+      if (problem) refuse(problem)
+      const places = placesFor(now)
+      const place = places.find((one) => one.clock_in_mode_setting_id === id)
+      if (places.length && !place) refuse('请选择打卡地点')
+      results.clockings.add({
+        staff_id: me.staff_id,
+        time: clock.stamp(),
+        clock_way: ClockWay.place,
+        machine_name: place?.clock_in_name ?? '',
+        clocking_address: place?.clock_in_address ?? '',
+        remarks,
+      })
+    },
+  )
+}
