@@ -12,7 +12,7 @@ export const openStaffFile = (staff_id: Id, tab?: StaffFileTab, { leaves = false
 /**
  * For a list of employees: opens the file of whose row was clicked, and shows afterwards what has become of him.
  *
- *     const open = opensFile(list.reload)
+ *     const open = opensFile(list.renew)
  *     <ListPage :list="list" @open="open">
  */
 export const opensFile =

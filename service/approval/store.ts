@@ -329,6 +329,14 @@ export class ApprovalStore {
       .pluck()
       .all(staff_id)
 
+  /** Whether something of this type is still to be decided about somebody. */
+  isRunning = (approval_type: ApprovalType, staff_id: number) =>
+    this.#service.db
+      .prepare<[number, number]>(
+        `SELECT 1 FROM approvals WHERE approval_type = ? AND staff_id = ? AND approval_status = ${ApprovalStatus.running}`,
+      )
+      .get(approval_type, staff_id) !== undefined
+
   /** How many requests others decide on in his place. */
   handedOn = (staff_id: number) =>
     this.#service.db

@@ -125,3 +125,19 @@ it('makes several people regular at once, each on his day, and can cancel it bef
     '转正',
   ])
 })
+
+it('tells those who agree to a regular employee what he will be, and keeps what they refused for the next try', async () => {
+  const { house, personnel, about } = open()
+  const { staff_id, depart_id } = about(27)
+  house.people.changeStaff(staff_id, { staff_status: PROBATION })
+  const form = 'desktop/hr.StaffTurnRegular/handleInduction'
+  const settled = { regular_salary: '9500.5', work_and_achievement: '接待了两百位客户' }
+  await personnel.post(form, { staff_id, depart_id, ...settled, approval_status: 1 })
+
+  const head = house.as(25)
+  const [staff_approval_id] = house.approvals.store.running(head.staff_id)
+  const { lines } = house.approvals.store.get(staff_approval_id!)!
+  expect(Object.fromEntries(lines)).toMatchObject({ 部门: '客户服务部', 实际转正薪资: '9500.5' })
+  await head.post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 2 })
+  expect((await personnel.get(form, { staff_id })).data).toMatchObject({ info: settled })
+})

@@ -158,6 +158,11 @@ export function openChanges(
         .all(me, { staff_id, abnormal_type })
         .find((one) => ([ChangeStatus.asked, ChangeStatus.waiting] as number[]).includes(statusOf(me, one))),
     find,
+    /** The newest one, if those who had to agree said no. */
+    refused(me: Reader, staff_id: number, abnormal_type: number) {
+      const [newest] = store.all(me, { staff_id, abnormal_type })
+      return newest && wasRefused(newest) ? newest : undefined
+    },
 
     write(me: Reader, { place, further = {}, ...written }: Written): number {
       const was = known.placeOf(me, employees.one(me, written.staff_id))

@@ -62,14 +62,14 @@ export function moves(
         condition: { staff_id, depart_id, abnormal_type: form.abnormal_type },
         lines: [
           ['applicant', '申请人', before.real_name],
-          ['old_depart_cn', '原部门', before.depart_cn],
-          ['old_post_cn', '原岗位', before.post_cn],
-          ['old_job_cn', '原职务', before.job_cn],
-          ['old_company_cn', '原合同公司', before.company_cn],
           ['abnormal_type', '异动类型', choiceTitle('异动类型', abnormal_type) || refuse('请选择异动类型')],
+          ['old_depart_cn', '原部门', before.depart_cn],
           ['change_department', '新部门', named.depart(depart_id)],
+          ['old_post_cn', '原岗位', before.post_cn],
           ['change_post', '新岗位', named.post(me, form.change_post)],
+          ['old_job_cn', '原职务', before.job_cn],
           ['change_job', '新职务', named.job(me, form.change_job)],
+          ['old_company_cn', '原合同公司', before.company_cn],
           [
             'change_customer_contract_company_id',
             '新合同公司',

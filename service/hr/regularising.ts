@@ -19,7 +19,7 @@ export function regularising(
   house: House,
   {
     employees,
-    known: { about, known, placeOf },
+    known: { about, known, named, placeOf },
     changes,
     settings,
   }: { employees: Employees; known: PeopleKnown; changes: Changes; settings: Settings },
@@ -61,6 +61,10 @@ export function regularising(
             isDay(expect_to_formal_time) ? expect_to_formal_time : '',
           ],
           ['to_formal_time', '实际转正日期', form.to_formal_time],
+          ['depart_id', '部门', named.depart(form.depart_id)],
+          ['post_id', '岗位', named.post(me, form.post_id)],
+          ['job_id', '职务', named.job(me, form.job_id)],
+          ['regular_salary', '实际转正薪资', form.regular_salary],
           ['work_and_achievement', '试用期内主要的工作和成绩', form.work_and_achievement],
           ['problems_and_improvement', '存在问题及改进意见', form.problems_and_improvement],
           ['comments_and_suggestions', '对公司的意见和建议', form.comments_and_suggestions],
@@ -163,11 +167,27 @@ export function regularising(
   const approval_switch = (customer_id: number) => ({
     approval_turn_require: settings.get(customer_id, 'approval of regularisations', 0),
   })
-  get(call('handleInduction'), { staff_id: num }, (me, { staff_id }) => ({
-    info: row(me, employees.one(me, staff_id)),
-    approval_switch: approval_switch(me.customer_id),
-    ...options.dropDown(me, 'depart_list', 'post_list', 'job_list'),
-  }))
+  get(call('handleInduction'), { staff_id: num }, (me, { staff_id }) => {
+    const employee = employees.one(me, staff_id)
+    const refused = changes.refused(me, staff_id, BECOMES_REGULAR)
+    return {
+      info: {
+        ...row(me, employee),
+        // What was written for the first try is there for the next, unless he has left in between.
+        ...(refused &&
+          refused.date >= employee.entry_time && {
+            regular_salary: refused.regular_salary,
+            to_formal_time: refused.date,
+            remarks: refused.abnormal_remarks,
+            work_and_achievement: refused.work_and_achievement,
+            problems_and_improvement: refused.problems_and_improvement,
+            comments_and_suggestions: refused.comments_and_suggestions,
+          }),
+      },
+      approval_switch: approval_switch(me.customer_id),
+      ...options.dropDown(me, 'depart_list', 'post_list', 'job_list'),
+    }
+  })
 
   const details = {
     staff_id: num,

@@ -5,6 +5,7 @@ import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import { type PagedListOptions, usePagedList } from '@/kit/list/list.ts'
 import { contractCompany } from '../companies.ts'
+import { mobile } from '../mobile.ts'
 import { SALARY_TYPES, SEXES } from '../roster/employee.ts'
 
 /** Somebody who is to come, or was. */
@@ -160,7 +161,7 @@ export const personFields: Field<NewHire>[] = [
   text('real_name', '员工姓名', { required: '员工姓名不能为空', placeholder: '请输入员工姓名' }),
   text('mailbox', '个人邮箱'),
   choice('sex', '性别', SEXES),
-  text('mobile', '手机号码', { required: '手机号码不能为空', placeholder: '请输入手机号码' }),
+  mobile({ required: '手机号码不能为空' }),
 ]
 export const placeFields = (options: HrOptions): Field<NewHire>[] => [
   date('expect_entry_date', '预计入职日期', {

@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { choice, date, type Field, text, tree, yesNo } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
+import { mobile } from '../mobile.ts'
 import { SEXES } from '../roster/employee.ts'
 import { formalDateSteps, hasProbation } from '../roster/formal-date.ts'
 
@@ -34,7 +35,7 @@ export function reHireFields(options: HrOptions): Field<ReHire>[] {
     text('real_name', '姓名', { required: '请输入姓名', placeholder: '请输入员工姓名' }),
     text('id_card', '身份证号'),
     choice('sex', '性别', SEXES),
-    text('mobile', '手机号码', { required: '请输入手机号' }),
+    mobile(),
     text('mailbox', '个人邮箱', { placeholder: '请输入邮箱' }),
     date<ReHire>('entry_time', '入职日期', { required: '请选择入职日期', changed: propose }),
     choice<ReHire>('probation_type', '试用期', probations, { changed: probationChanged }),

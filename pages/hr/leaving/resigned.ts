@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { ApprovalStatus } from '@/approval/open.ts'
 import { choice, dates, type Field, isEmpty, text, tree } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
@@ -38,6 +39,9 @@ export interface Resigned {
   social_security_end_date: string
   provident_fund_end_date: string
 }
+
+export const awaitsConsent = ({ approval_status_type }: Resigned) =>
+  Number(approval_status_type) === ApprovalStatus.running
 
 export interface ResignedQuery extends PlaceQuery {
   search_value: string

@@ -59,35 +59,31 @@ export interface OfferedTemplate {
   template_name: string
   template_item: { field_id: Id; name: string }[]
 }
-interface About {
-  real_name: string
-  depart_id: Id
-  depart_name: string
-  post_name: string
-  entry_time: string
-  employee_status: Id
+/** What somebody earns now, on probation and after it. */
+export interface PresentSalary {
+  pay_confirm_template_id: Id
+  probation_item: ItemAmount[]
+  regular_item: ItemAmount[]
 }
 /** What a salary is set with, and whom it is for. */
-export interface SettingForm {
-  info: About & { employee_type_name: string; employee_status_name: string }
-  template_list: OfferedTemplate[]
-}
-/** The same for somebody who has one. */
-export interface ChangeForm {
-  info: About & {
-    employee_type_cn: string
-    employee_status_cn: string
-    pay_confirm_template_id: Id
-    probation_item: ItemAmount[]
-    regular_item: ItemAmount[]
+export interface SalaryForm<Info = object> {
+  info: Info & {
+    real_name: string
+    depart_id: Id
+    depart_name: string
+    post_name: string
+    entry_time: string
+    employee_status: Id
   }
   template_list: OfferedTemplate[]
 }
 
 const setting = '/desktop/hr.Staff/confirmSalary'
 const change = '/desktop/hr.StaffChangeSalary/handleChangeSalary'
-export const fetchConfirmSalaryForm = (query: { staff_id: Id }) => httpGet<SettingForm>(setting, query)
-export const fetchHandleChangeSalaryForm = (query: { staff_id: Id }) => httpGet<ChangeForm>(change, query)
+export const fetchConfirmSalaryForm = (query: { staff_id: Id }) =>
+  httpGet<SalaryForm<{ employee_type_name: string; employee_status_name: string }>>(setting, query)
+export const fetchHandleChangeSalaryForm = (query: { staff_id: Id }) =>
+  httpGet<SalaryForm<{ employee_type_cn: string; employee_status_cn: string } & PresentSalary>>(change, query)
 /** Both take a form with files where somebody has to agree. */
 export const confirmSalary = (salary: object) => httpPost(setting, salary)
 export const handleChangeSalary = (salary: object) => httpPost(change, salary)

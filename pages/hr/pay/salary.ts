@@ -1,16 +1,9 @@
 import type { Id } from '@bridge'
-import { computed } from 'vue'
-import type { ServiceReply } from '@/core/http.ts'
+import dayjs from 'dayjs'
 import { sumOf } from '@/core/money.ts'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
-import { choice, type Field, isEmpty, notes, own, shown } from '@/kit/form/fields.ts'
-import { useRecord } from '@/kit/form/record.ts'
-import {
-  fetchPaySalaryLevelDictionary,
-  type ItemAmount,
-  type OfferedTemplate,
-  type SalaryLevel,
-} from './api.ts'
+import { choice, type Field, isEmpty, own, shown } from '@/kit/form/fields.ts'
+import type { ItemAmount, OfferedTemplate, PresentSalary, SalaryLevel } from './api.ts'
 import TemplateInput from './TemplateInput.vue'
 
 type Amounts = Record<string, Id>
@@ -33,22 +26,16 @@ export const FIRST_SALARY = 172
 export const stateOf = (employee_status: Id) =>
   (({ 52: 'probation', 53: 'regular' }) as const)[Number(employee_status)]
 
-/** What both windows begin with: the employee and his state, templates and levels. */
-export function useSalaryForm<F extends { info: { employee_status: Id }; template_list: OfferedTemplate[] }>(
-  staff_id: () => Id,
-  load: (query: { staff_id: Id }) => Promise<ServiceReply<F>>,
-) {
-  const form = useRecord(staff_id, (staff_id) => load({ staff_id }))
-  const levels = useRecord('all', fetchPaySalaryLevelDictionary)
-  return {
-    form,
-    levels: computed(() => levels.data ?? []),
-    templates: computed(() => form.data?.template_list ?? []),
-    state: computed(() => stateOf(form.data?.info.employee_status ?? '')),
-  }
-}
-/** Nothing is written yet. */
-export const blank = { level_id: '', probation: {}, regular: {}, remarks: '' }
+/** Nothing is written yet; a date counts only where one is asked for. */
+export const newSalary = (templates: readonly OfferedTemplate[], before?: PresentSalary): Salary => ({
+  pay_confirm_template_id: (before ?? templates[0])?.pay_confirm_template_id ?? '',
+  level_id: '',
+  probation: {},
+  regular: {},
+  remarks: '',
+  change_salary_reason: FIRST_SALARY,
+  change_salary_date: dayjs().format('YYYY-MM-DD'),
+})
 
 const same = (a: Id, b: Id) => String(a) === String(b)
 export const itemsIn = (templates: readonly OfferedTemplate[], { pay_confirm_template_id: chosen }: Salary) =>
@@ -69,10 +56,10 @@ const amountIn = (list: readonly ItemAmount[], field_id: Id) =>
 
 /** What is sent of a salary. What nobody has written stays as it was `before`, in the total too. */
 export function sentSalary(
-  { probation, regular, level_id, ...salary }: Salary,
+  { probation, regular, level_id, note: _, ...salary }: Salary,
   templates: readonly OfferedTemplate[],
   state: ReturnType<typeof stateOf>,
-  before?: Record<'probation_item' | 'regular_item', ItemAmount[]>,
+  before?: Pick<PresentSalary, 'probation_item' | 'regular_item'>,
 ) {
   const items = itemsIn(templates, salary as Salary)
   const listOf = (amounts: Amounts = {}, old: ItemAmount[] = []) =>
@@ -101,37 +88,27 @@ export function sentSalary(
 const template = own(TemplateInput)
 const amounts = own(AmountsInput)
 
-/** What both windows ask for; `heads` are the columns of the table. */
+/** What is asked for somebody in this state; `before` is what he earns already, if anything. */
 export function salaryFields(
+  word: '定薪' | '调薪',
   templates: readonly OfferedTemplate[],
   levels: readonly SalaryLevel[],
-  {
-    word,
-    more,
-    state,
-    before,
-    heads,
-    hint,
-  }: {
-    word: '定薪' | '调薪'
-    /** What leads to the templates. */
-    more?: string
-    state: ReturnType<typeof stateOf>
-    before?: ItemAmount[]
-    heads: string[]
-    hint: string
-  },
+  { state, before, hint }: { state: ReturnType<typeof stateOf>; before?: PresentSalary; hint: string },
 ): Field<Salary>[] {
+  const earned = state && before?.[`${state}_item`]
+  const heads = earned
+    ? ['调薪前(单位：元)', '调薪后(单位：元)']
+    : [`${state === 'probation' ? '试用期' : '转正后'}工资(单位：元)`]
   const options = (salary: Salary) =>
     itemsIn(templates, salary).map(({ field_id: value, name: label }) => ({
       value,
       label,
-      ...(before && { note: amountIn(before, value) ? amountIn(before, value).toFixed(2) : '' }),
+      ...(earned && { note: amountIn(earned, value) ? amountIn(earned, value).toFixed(2) : '' }),
     }))
   return [
     template('pay_confirm_template_id', `${word}模板`, {
       options: templates.map((one) => ({ value: one.pay_confirm_template_id, label: one.template_name })),
-      more,
+      more: before ? undefined : '设置定薪模板',
       required: true,
       wide: true,
       check: (_, salary) => (itemsIn(templates, salary).length ? undefined : `请选择有工资项的${word}模板`),
@@ -146,7 +123,7 @@ export function salaryFields(
       ? [
           amounts<Salary>(state, '调薪明细', {
             options,
-            items: heads.map((head) => shown(head, head)),
+            items: [`${word}项目`, ...heads].map((head) => shown(head, head)),
             when: (salary) => itemsIn(templates, salary).length > 0,
             hint: () => hint,
             wide: true,
@@ -155,4 +132,3 @@ export function salaryFields(
       : []),
   ]
 }
-export const remarks = notes<Salary>('remarks', '备注')

@@ -1,6 +1,7 @@
 import { choice, date, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 import { contractCompany } from '../companies.ts'
+import { mobile } from '../mobile.ts'
 import type { Named, StaffForm } from './api.ts'
 import { formalDateSteps, hasProbation } from './formal-date.ts'
 
@@ -111,7 +112,7 @@ export function newEmployeeFields(
     text('id_card', '证件号', { when: (employee) => !isCard(employee) }),
     choice('sex', '性别', SEXES, { required: '请选择性别' }),
     choice('marriage', '婚姻状况', named(marriages)),
-    text('mobile', '手机号码', { required: '请输入手机号' }),
+    mobile(),
     text('mailbox', '个人邮箱', { placeholder: '请输入邮箱' }),
   ]
   const work: Field<NewEmployee>[] = [
@@ -145,7 +146,7 @@ export const quickFields = (options: Options, form: StaffForm | undefined): Fiel
   text<QuickEdit>('id_card', '身份证号', { when: isCard }),
   text('id_card', '证件号', { when: (employee) => !isCard(employee) }),
   choice('sex', '性别', SEXES),
-  text('mobile', '手机号码', { required: '请输入手机号' }),
+  mobile(),
   date('entry_time', '入职日期', { required: '请选择时间', placeholder: '选择日期' }),
   contractCompany(options),
   tree('depart_id', '部门', options.departments, { required: '请选择部门' }),

@@ -69,6 +69,8 @@ export function keepUp<R extends object>(values: R) {
  *
  *     const { values, sending, submit } = useEdits(() => record, () => fields, { send, ok: '保存成功' })
  *     const reply = await submit(() => form.value.validate())
+ *
+ * After `stop` it shows what was sent, whatever becomes of the record.
  */
 export function useEdits<R extends object>(
   record: () => Partial<R> | undefined,
@@ -84,7 +86,7 @@ export function useEdits<R extends object>(
   const values = reactive(valuesOf(fields(), record())) as R
   const edits = keepUp(values)
   useUnsaved(edits.isDirty, { outlasts: true })
-  watch(record, () => edits.follow(valuesOf(fields(), record())))
+  const stop = watch(record, () => edits.follow(valuesOf(fields(), record())))
 
   function mayOverwrite() {
     const theirs = fields()
@@ -106,7 +108,7 @@ export function useEdits<R extends object>(
     if (reply) edits.saved()
     return reply
   }
-  return { values, sending, submit }
+  return { values, sending, submit, stop }
 }
 
 /** What is being edited, until another record takes the place of the one that was loaded. */

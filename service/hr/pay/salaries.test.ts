@@ -91,6 +91,14 @@ it('sets and changes salaries at once where no consent is wanted, and waits for 
       { field_id: 2, salary: 0 },
     ]),
   }
+  // What others are deciding on isn't set beside it.
+  await personnel.post(set, { ...first, approval_status: '1', approved_by: leader.staff_id })
+  const isAsked = `${newest.real_name}的定薪正在审批中`
+  expect((await personnel.get(set, { staff_id })).msg).toBe(isAsked)
+  expect((await personnel.post(set, first)).msg).toBe(isAsked)
+  const [asked] = house.approvals.store.running(leader.staff_id)
+  await leader.post(call('approvalAction'), { staff_approval_id: asked, type: 2 })
+
   expect((await personnel.post(set, first)).code).toBe(200)
   expect(await wages()).toMatchObject({ info: { probation_salary: '8000.30', regular_salary: '10000.00' } })
   expect((await personnel.post(set, first)).msg).toBe(`${newest.real_name}已定薪，请发起调薪`)

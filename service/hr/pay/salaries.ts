@@ -137,13 +137,19 @@ export function openSalaries(house: House) {
   }
   const undone = (staff_approval_id: number, me: Staff) => salaries.clear(me, { staff_approval_id })
 
+  function checkUnpaid(staff: Staff) {
+    if (people.isPaid(staff)) refuse(`${staff.real_name}已定薪，请发起调薪`)
+    if (approvals.store.isRunning(ApprovalType.salarySetting, staff.staff_id))
+      refuse(`${staff.real_name}的定薪正在审批中`)
+  }
+
   const setting = approvals.register({
     type: ApprovalType.salarySetting,
     call: 'sendConfirmSalaryApprovalV2',
     fields,
     read: (form, me) =>
       read(form, me, '', (about) => {
-        if (people.isPaid(about)) refuse(`${about.real_name}已定薪，请发起调薪`)
+        checkUnpaid(about)
         return [['entry_date', '入职日期', about.entry_date]]
       }),
     // He has earned it since he came.
@@ -208,7 +214,9 @@ export function openSalaries(house: House) {
     change: 'desktop/hr.StaffChangeSalary/handleChangeSalary',
   }
   get(windows.set, { staff_id: num }, (me, { staff_id }) => {
-    const about = employeeRow(employee(me, staff_id))
+    const staff = employee(me, staff_id)
+    checkUnpaid(staff)
+    const about = employeeRow(staff)
     return {
       info: {
         ...about,
