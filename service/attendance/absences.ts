@@ -22,6 +22,7 @@ export class Absences {
         staff_approval_id INTEGER PRIMARY KEY, customer_id INTEGER NOT NULL, staff_id INTEGER NOT NULL,
         why TEXT NOT NULL, start_time TEXT NOT NULL, end_time TEXT NOT NULL);
       CREATE INDEX IF NOT EXISTS absences_until ON absences (customer_id, end_time);`,
+      'CREATE INDEX absences_of ON absences (staff_id, end_time)',
     ])
   }
 

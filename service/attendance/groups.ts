@@ -78,7 +78,7 @@ const first = <T extends { from_date: string }>(newestFirst: readonly T[], date:
   newestFirst.find((one) => one.from_date <= date)
 
 /** Keeps what is asked for again and again. */
-function once<K, V>(find: (key: K) => V) {
+export function once<K, V>(find: (key: K) => V) {
   const found = new Map<K, V>()
   return (key: K): V => {
     if (!found.has(key)) found.set(key, find(key))
@@ -328,6 +328,11 @@ export function openAttendanceGroups(
       const id = first(attended(staff_id), date)?.attendance_group_id
       return id ? first(rules(id), date)?.rules : undefined
     }
+    /** The groups in which he attended on any day from one to another, the last one first. */
+    const groupsBetween = (staff_id: number, start: string, end: string) =>
+      attended(staff_id)
+        .filter(({ from_date }, index, all) => from_date <= end && (all[index - 1]?.from_date ?? '9') > start)
+        .flatMap(({ attendance_group_id: id }) => (id && first(rules(id), end)?.rules) || [])
     /** By the cycle that he follows, unless that day was planned or changed by itself. */
     function scheduled(staff_id: number, date: string, plan: Plan = group(staff_id, date) ?? USUAL) {
       if (plan.attendance_type !== GroupType.shifts) return UNPLANNED
@@ -344,7 +349,7 @@ export function openAttendanceGroups(
     }
     /** The cycle that brings his next months, if he follows one. */
     const cycle = (staff_id: number) => followed(staff_id)[0]?.shift_cycle_id ?? 0
-    return { group, on, scheduled, cycle }
+    return { group, groupsBetween, on, scheduled, cycle }
   }
 
   people.attends = (staff) => plans(staff).group(staff.staff_id, clock.today()) !== undefined

@@ -9,6 +9,7 @@ import { lineCalls } from './lines-calls.ts'
 import { overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
 import { clockInCalls } from './results/clock-in.ts'
+import { reportCalls } from './results/reports.ts'
 import { rosterCalls } from './roster-calls.ts'
 import { shiftSettingCalls } from './shift-settings.ts'
 
@@ -30,6 +31,7 @@ export function attendance(house: House) {
       { month: text },
       (_, { month }) => ({ list: holidaysIn(month) }),
     )
+  reportCalls(house)
   attendanceConfirmations(house)
   clockInCalls(house)
 }

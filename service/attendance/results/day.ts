@@ -114,8 +114,8 @@ const correctedSlots = (date: string, { rows }: Correction, rules?: ClockRules) 
     return { ...slot, punch, minutes: status === SlotStatus.early ? Math.max(0, -late) : 0 }
   })
 
-/** How long somebody was there between his punches; `part` says what of it counts. */
-function workedIn(date: string, slots: readonly Slot[], count: (from: number, to: number) => number) {
+/** How much of the time that he owed somebody was there, by his punches. */
+function workedIn(date: string, slots: readonly Slot[], owed: readonly Stretch[]) {
   const parts = new Map<number, Slot[]>()
   for (const slot of slots) parts.set(slot.part, [...(parts.get(slot.part) ?? []), slot])
   return [...parts.values()].reduce((sum, of) => {
@@ -126,7 +126,7 @@ function workedIn(date: string, slots: readonly Slot[], count: (from: number, to
       return slot.punch ? minutesSince(date, slot.punch.time) : NaN
     }
     const [from, to] = [at(Clocking.coming, -Infinity), at(Clocking.leaving, Infinity)]
-    return from < to ? sum + count(from, to) : sum
+    return from < to ? sum + minutesWithin(owed, from, to) : sum
   }, 0)
 }
 
@@ -177,11 +177,7 @@ export function resultOf(facts: DayFacts): DayResult {
   if (isOver && slots.length && slots.every(({ status }) => status === SlotStatus.missing))
     return { ...made, slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] }
 
-  const worked = workedIn(
-    date,
-    slots,
-    free ? (from, to) => to - from : (from, to) => minutesWithin(work, from, to),
-  )
+  const worked = workedIn(date, slots, owed)
   const present = slots.some(({ punch }) => punch) || (!slots.length && owed.length > 0)
   const share = free ? shareOfFree(free, worked) : days * (lengthOf(owed) / lengthOf(work))
   const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]

@@ -1,6 +1,7 @@
 import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
+import type { Column } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, orNum, orText } from '../../input.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
@@ -28,35 +29,44 @@ export function peopleIn(
   last: string,
 ): Staff[] {
   const plans = attendance.groups.plans(me)
-  const groupsOf = ({ staff_id }: Staff) =>
-    [first, last].map((date) => plans.group(staff_id, date)?.attendance_group_id)
   const former = service.db
     .prepare<[number], number>(`SELECT staff_id FROM staff WHERE customer_id = ? AND staff_status = ${LEFT}`)
     .pluck()
     .all(me.customer_id)
+    .filter((staff_id) => plans.groupsBetween(staff_id, first, last).length)
     .map((staff_id) => people.staff(staff_id)!)
-    .filter((staff) => groupsOf(staff).some(Boolean))
-  const named = new Set([
-    ...ids,
-    ...depart_ids.flatMap((id) => people.membersOf(id, { deep: true }).map((one) => one.staff_id)),
-  ])
+  const departments = new Set(departmentsBelow(people.departments(me.customer_id), depart_ids))
   const wanted = search.trim()
-  return [...people.colleagues(me.customer_id), ...former].filter(
-    (staff) =>
-      (!staff.entry_date || staff.entry_date <= last) &&
-      (!employee_status || staff.staff_status === employee_status) &&
-      (!wanted || staff.real_name.includes(wanted) || staff.mobile.includes(wanted)) &&
-      (code !== Scope.groups || groupsOf(staff).some((id) => id && ids.includes(id))) &&
-      (code !== Scope.departments || named.has(staff.staff_id)),
-  )
+  return [...people.colleagues(me.customer_id), ...former]
+    .filter(
+      (staff) =>
+        staff.entry_date <= last &&
+        (!employee_status || staff.staff_status === employee_status) &&
+        (!wanted || staff.real_name.includes(wanted) || staff.mobile.includes(wanted)) &&
+        (code !== Scope.groups ||
+          plans
+            .groupsBetween(staff.staff_id, first, last)
+            .some((one) => ids.includes(one.attendance_group_id))) &&
+        (code !== Scope.departments || ids.includes(staff.staff_id) || departments.has(staff.depart_id)),
+    )
+    .sort((one, other) => one.staff_id - other.staff_id)
 }
 
-/** Who each of them is, as every report says it. */
+function departmentsBelow(
+  all: readonly { depart_id: number; parent_id: number }[],
+  chosen: readonly number[],
+): readonly number[] {
+  const below = all.filter(({ parent_id }) => chosen.includes(parent_id)).map((one) => one.depart_id)
+  return below.length ? [...chosen, ...departmentsBelow(all, below)] : chosen
+}
+
+/** Who each of them is, as every report says it, with the group in which he attended last. */
 export function describePeople(
   { service, attendance }: House,
   me: Member,
   staff: readonly Staff[],
   date: string,
+  since = date,
 ) {
   const plans = attendance.groups.plans(me)
   const codes = new Map(
@@ -68,14 +78,33 @@ export function describePeople(
       .all(JSON.stringify(staff.map(({ staff_id }) => staff_id)))
       .map(({ staff_id, code }) => [staff_id, code]),
   )
-  return staff.map(({ staff_id, real_name, mobile, staff_status, depart_name, post_name }) => ({
-    staff_id,
-    real_name,
-    mobile,
-    code: codes.get(staff_id) ?? '',
-    employee_status_cn: choiceTitle('员工状态', staff_status),
-    depart_name,
-    post_name,
-    attendance_group_name: plans.group(staff_id, date)?.attendance_group_name ?? '未加入考勤组',
-  }))
+  return staff.map(({ staff_id, real_name, mobile, staff_status, depart_name, post_name }) => {
+    const [group] = plans.groupsBetween(staff_id, since, date)
+    const attendance_group_name = group?.attendance_group_name ?? '未加入考勤组'
+    return {
+      staff_id,
+      real_name,
+      mobile,
+      code: codes.get(staff_id) ?? '',
+      employee_status_cn: choiceTitle('员工状态', staff_status),
+      post_name,
+      // Some lists know these by other names.
+      depart_name,
+      depart_cn: depart_name,
+      attendance_group_name,
+      attendance_group_cn: attendance_group_name,
+    }
+  })
 }
+export type Described = ReturnType<typeof describePeople>[number]
+
+/** Who it is, in the first columns of every workbook. */
+export const personColumns: readonly Column<Described>[] = [
+  { title: '姓名', value: (row) => row.real_name },
+  { title: '手机号', value: (row) => row.mobile, width: 14 },
+  { title: '工号', value: (row) => row.code },
+  { title: '状态', value: (row) => row.employee_status_cn },
+  { title: '部门', value: (row) => row.depart_name, width: 20 },
+  { title: '岗位', value: (row) => row.post_name, width: 16 },
+  { title: '考勤组', value: (row) => row.attendance_group_name, width: 16 },
+]

@@ -1,0 +1,188 @@
+import type { Member } from '../../frame.ts'
+import type { Column } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import type { Staff } from '../../people/directory.ts'
+import { minutesSince, minutesWithin, rounded } from '../calendar.ts'
+import { once } from '../groups.ts'
+import { LeaveUnit, type LeaveKind } from '../leaves.ts'
+import { OvertimeChange, OvertimeMode } from '../overtime-rules.ts'
+import { type AwayTime, DayKind, isFault } from './day.ts'
+import { type Overtime, overtimeOf } from './overtime.ts'
+import { hours, type Span, sum } from './report.ts'
+import type { Day } from './results.ts'
+import { Clocking, Lateness, type Slot, SlotStatus } from './slots.ts'
+import { describePeople, personColumns } from './whom.ts'
+import { cellOf, headOf, TURN_NAMES, wordsOf } from './words.ts'
+
+/** Everything that a month's counters are counted from. */
+interface Month {
+  days: readonly Day[]
+  overtime: readonly Overtime[]
+  kindOf(leave: AwayTime): LeaveKind | undefined
+}
+type Counters = Record<string, readonly [title: string, count: (month: Month) => number]>
+
+const isPaid = (kind?: LeaveKind) => kind?.vacation_name !== '事假'
+
+const LEAVE = '请假中'
+const OUT = '外出中'
+const TRIP = '出差中'
+const away = (days: readonly Day[], why: string, of: 'minutes' | 'days') =>
+  sum(days, (day) => sum(day.away, (one) => (one.why === why ? one[of] : 0)))
+
+/** Punches of days on which he came at all: the others are counted as a whole. */
+const slotsLike = ({ days }: Month, isLike: (slot: Slot) => boolean) =>
+  days.flatMap(({ kind, slots }) => (kind === DayKind.absent ? [] : slots.filter(isLike)))
+const late = (how: Lateness) => (month: Month) => slotsLike(month, ({ lateness }) => lateness === how)
+const early = (month: Month) => slotsLike(month, ({ status }) => status === SlotStatus.early)
+const lacks = (type: Clocking) => (month: Month) =>
+  slotsLike(month, (slot) => slot.status === SlotStatus.missing && slot.clocking_type === type).length
+const minutes = (slots: readonly Slot[]) => sum(slots, (slot) => slot.minutes)
+
+const overtime =
+  (worth: number, mode?: number) =>
+  ({ overtime }: Month) =>
+    rounded(sum(overtime, (one) => (one.worth === worth && (!mode || one.mode === mode) ? one.hours : 0)))
+const { timeOff, pay } = OvertimeChange
+const { workday, restDay, holiday } = OvertimeMode
+
+/** What is counted of a month, in the order of its columns. */
+const COUNTERS = {
+  attendance_actual: [
+    '考勤天数',
+    ({ days, kindOf }) =>
+      rounded(
+        sum(days, (day) => day.attended + sum(day.away, (one) => (isPaid(kindOf(one)) ? one.days : 0))),
+      ),
+  ],
+  attendance: ['出勤天数', ({ days }) => rounded(sum(days, (day) => day.attended))],
+  rest: [
+    '休息天数',
+    ({ days }) => days.filter(({ kind }) => kind === DayKind.rest || kind === DayKind.leaveRest).length,
+  ],
+  work_hours: ['工作时长(小时)', ({ days }) => hours(sum(days, (day) => day.worked))],
+  staff_work_hours: [
+    '用工总时长(小时)',
+    ({ days, overtime }) =>
+      rounded(
+        (sum(days, (day) => day.worked) + away(days, OUT, 'minutes') + away(days, TRIP, 'minutes')) / 60 +
+          sum(overtime, (one) => one.hours),
+      ),
+  ],
+  late: ['迟到次数', (month) => late(Lateness.late)(month).length],
+  late_hours: ['迟到时长(分钟)', (month) => minutes(late(Lateness.late)(month))],
+  serious_late: ['严重迟到次数', (month) => late(Lateness.serious)(month).length],
+  serious_late_hours: ['严重迟到时长(分钟)', (month) => minutes(late(Lateness.serious)(month))],
+  absent_late: ['旷工迟到次数', (month) => late(Lateness.absent)(month).length],
+  early_leave: ['早退次数', (month) => early(month).length],
+  early_leave_hours: ['早退时长(分钟)', (month) => minutes(early(month))],
+  work_lack: ['上班缺卡次数', lacks(Clocking.coming)],
+  close_lack: ['下班缺卡次数', lacks(Clocking.leaving)],
+  absent_day: [
+    '旷工天数',
+    ({ days }) =>
+      rounded(
+        sum(days, (day) =>
+          day.kind === DayKind.absent ? day.planned.days - sum(day.away, (one) => one.days) : 0,
+        ),
+      ),
+  ],
+  trip_hours: ['出差时长(天)', ({ days }) => rounded(away(days, TRIP, 'days'))],
+  out_hours: ['外出时长(小时)', ({ days }) => hours(away(days, OUT, 'minutes'))],
+} satisfies Counters
+const OVERTIME = {
+  overtime_rest: ['转调休总时长(小时)', overtime(timeOff)],
+  work_rest: ['加班转调休-工作日', overtime(timeOff, workday)],
+  rest_rest: ['加班转调休-休息日', overtime(timeOff, restDay)],
+  holiday_rest: ['加班转调休-节假日', overtime(timeOff, holiday)],
+  overtime_pay: ['转加班费总时长(小时)', overtime(pay)],
+  work_overtime_pay: ['加班转加班费-工作日', overtime(pay, workday)],
+  rest_overtime_pay: ['加班转加班费-休息日', overtime(pay, restDay)],
+  holiday_overtime_pay: ['加班转加班费-节假日', overtime(pay, holiday)],
+} satisfies Counters
+
+const DAY = 24 * 60
+/** What was taken of a kind of leave, in its own unit. */
+const taken = ({ days, kindOf }: Month, kind: LeaveKind) => {
+  const those = days.flatMap((day) =>
+    day.away
+      .filter((one) => kindOf(one)?.vacation_setting_id === kind.vacation_setting_id)
+      .map((one) => ({ ...one, day })),
+  )
+  if (kind.vacation_unit === LeaveUnit.hour) return hours(sum(those, (one) => one.minutes))
+  return rounded(
+    sum(those, ({ day: { date, planned }, ...one }) =>
+      kind.natural_days && !planned.minutes
+        ? minutesWithin([[0, DAY]], minutesSince(date, one.start_time), minutesSince(date, one.end_time)) /
+          DAY
+        : one.days,
+    ),
+  )
+}
+
+/** What everybody's days came to, counted. */
+export function monthly(house: House, me: Member, { first, last, dates }: Span) {
+  const of = house.results.of(me)
+  const overtime = overtimeOf(house, me)
+  const kinds = house.leaves.kinds(me.customer_id)
+  const type = house.service.db
+    .prepare<[number], number>("SELECT content ->> 'type' FROM approvals WHERE staff_approval_id = ?")
+    .pluck()
+  const kindOfRequest = once((staff_approval_id: number) => {
+    const id = Number(type.get(staff_approval_id))
+    return kinds.find((kind) => kind.vacation_setting_id === id)
+  })
+  const kindOf = ({ why, staff_approval_id }: AwayTime) =>
+    why === LEAVE ? kindOfRequest(staff_approval_id) : undefined
+  const counters: [string, Counters[string]][] = [...Object.entries(COUNTERS), ...Object.entries(OVERTIME)]
+  const heads = {
+    header_vacation: kinds.map(
+      ({ vacation_name, vacation_unit }) =>
+        `${vacation_name}(${vacation_unit === LeaveUnit.hour ? '小时' : '天'})`,
+    ),
+    header_calendar: dates.map((date) => Object.values(headOf(date)).join(' ')),
+  }
+
+  const rows = (people: readonly Staff[]) => {
+    const described = describePeople(house, me, people, last, first)
+    return people.map((staff, index) => {
+      const days = of(staff).between(first, last)
+      const month = { days, overtime: overtime(staff, first, last), kindOf }
+      const attendance_data = Object.fromEntries(counters.map(([name, [, count]]) => [name, count(month)]))
+      return {
+        ...described[index]!,
+        attendance_data,
+        overtime_pay: attendance_data.overtime_pay!,
+        vacation_data: kinds.map((kind) => taken(month, kind)),
+        calendar_data: days.map((day) => ({
+          attendance_results: wordsOf(day),
+          normal: isFault(day.kind) ? 2 : 1,
+          tag: TURN_NAMES[day.turn],
+        })),
+      }
+    })
+  }
+  type Row = ReturnType<typeof rows>[number]
+  const columnsOf = (some: Counters): Column<Row>[] =>
+    Object.entries(some).map(([name, [title]]) => ({ title, value: (row) => row.attendance_data[name] }))
+  return {
+    heads,
+    rows,
+    columns: [
+      ...personColumns,
+      ...columnsOf(COUNTERS),
+      ...heads.header_vacation.map((title, index) => ({
+        title: `请假-${title}`,
+        value: (row: Row) => row.vacation_data[index],
+      })),
+      ...columnsOf(OVERTIME),
+      ...heads.header_calendar.map((title, index) => ({
+        title,
+        value({ calendar_data }: Row) {
+          const { tag, attendance_results } = calendar_data[index]!
+          return cellOf(tag, attendance_results)
+        },
+      })),
+    ],
+  }
+}
