@@ -102,7 +102,7 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   const days = main.locator('.el-picker-panel').locator('visible=true').last()
   await days.locator('td.today').click()
   await days.getByRole('button', { name: '确定' }).click()
-  await button(main, '确 定').click()
+  await main.getByRole('dialog', { name: '复制员工排班' }).getByRole('button', { name: '确定' }).click()
   await main.getByText('复制成功').waitFor()
   await button(main, '前一天').click()
   await rows.nth(1).getByText('09:00 - 12:00').waitFor()

@@ -41,6 +41,7 @@ export const controls: Readonly<Record<FieldKind, { control?: Component; view?: 
   datetime: { control: DateInput },
   month: { control: DateInput },
   time: { control: TimeInput },
+  days: { control: DateInput },
   dates: { control: DatesInput },
   choice: { control: ChoiceInput },
   choices: { control: ChoiceInput },

@@ -1,3 +1,4 @@
+import type { Id } from '@bridge'
 import type { Component } from 'vue'
 import { findInTree } from '@/core/trees.ts'
 import type { StoredFile } from '../files/stored-files.ts'
@@ -37,6 +38,8 @@ export interface Field<R = Record<string, unknown>> {
   only?: string
   /** Of people: what their picker is called. */
   title?: string
+  /** Of people: another picker than the company's, which starts with whom is chosen. */
+  pick?(chosen: readonly Id[]): Promise<Picked[] | null | undefined>
   /** Of files: their types, as a browser knows them. Of people: what speaks against whom was picked, if anything. */
   accept?: string | ((picked: OrgMember, record: R) => Reason | Promise<Reason>)
   /** Of files: how they are sent, unless at once. */
@@ -61,6 +64,8 @@ export interface Field<R = Record<string, unknown>> {
   past?: boolean
   /** Of an audience: where the departments are kept. */
   departs?: keyof R & string
+  /** Of dates: days that can't be chosen, as `YYYY-MM-DD`. */
+  isOut?(day: string): boolean
   /** How a date, time or number is written. */
   format?: string
   /** Another answer than "it is missing" to what is wrong with a value. */
@@ -82,6 +87,10 @@ export interface Field<R = Record<string, unknown>> {
 }
 
 type Reason = string | undefined
+export interface Picked {
+  staff_id: Id
+  real_name: string
+}
 
 export const YES_NO: readonly Option[] = [
   { value: 1, label: '是' },
@@ -96,6 +105,7 @@ export type FieldKind =
   | 'datetime'
   | 'month'
   | 'time'
+  | 'days'
   | 'dates'
   | 'choice'
   | 'choices'
@@ -142,6 +152,8 @@ export const date = kind('date', { format: 'YYYY-MM-DD' })
 export const dateTime = kind('datetime', { format: 'YYYY-MM-DD HH:mm' })
 export const month = kind('month', { format: 'YYYY-MM' })
 export const time = kind('time', { format: 'HH:mm' })
+/** Any number of days. */
+export const days = kind('days', { format: 'YYYY-MM-DD' })
 /** A first and a last day, as a list of two; with `until` as two fields. */
 export const dates = kind('dates', { format: 'YYYY-MM-DD' })
 export const yesNo = kind('switch')
@@ -198,9 +210,18 @@ export const rows = <R, I extends object>(
 ) => ({ kind: 'rows', key, label, items: items as readonly object[], ...more }) as Field<R>
 
 const TYPED: readonly FieldKind[] = ['text', 'notes', 'number']
-const DAYS: readonly FieldKind[] = ['date', 'datetime']
+const DAYS: readonly FieldKind[] = ['date', 'days', 'datetime']
 const STORED: readonly FieldKind[] = ['files', 'pictures']
-const MANY: readonly FieldKind[] = [...STORED, 'choices', 'boxes', 'trees', 'region', 'people', 'rows']
+const MANY: readonly FieldKind[] = [
+  ...STORED,
+  'choices',
+  'boxes',
+  'trees',
+  'region',
+  'people',
+  'days',
+  'rows',
+]
 /** What is said when the control stays empty. */
 export const invitation = <R>({ kind, label }: Field<R>) =>
   `${TYPED.includes(kind) ? '请输入' : STORED.includes(kind) ? '请上传' : '请选择'}${label}`
