@@ -2,7 +2,7 @@ import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { openCardRules } from './card-rules.ts'
 import { openClockPlaces } from './groups-places.ts'
-import { GroupType, type PlannedDay } from './groups-plans.ts'
+import type { PlannedDay } from './groups-plans.ts'
 import { seedGroups } from './groups-seed.ts'
 import { openAttendanceGroups } from './groups.ts'
 import { openLineClocks } from './lines-clock.ts'
@@ -50,16 +50,6 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'depart
       overtime.find(who, groupOf(who, date)?.overtime_rule_id ?? 0) ?? overtime.all(who)[0]!,
     cardRule: (who: Person, date = today()) =>
       cards.find(who, groupOf(who, date)?.card_replacement_rule_id ?? 0) ?? cards.all(who)[0]!,
-    /**
-     * How somebody punches on a day whose hours were painted, in the names that shifts have for the same; nothing where
-     * his group paints none. A day with a shift of its own goes by that shift.
-     */
-    lineClock(who: Person, date: string) {
-      const group = groupOf(who, date)
-      return group?.attendance_type === GroupType.shifts && group.attendance_value.shift_line
-        ? lineClocks.read(who, group.attendance_group_id)
-        : undefined
-    },
   }
 }
 export type Attendance = ReturnType<typeof openAttendance>

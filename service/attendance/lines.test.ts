@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { readLines, writeLines } from '../ground/workbooks.ts'
+import { rosterDay } from './groups-plans.ts'
 import { openTestHouse } from '../testing.ts'
 import type { LineRow } from './lines.ts'
 
@@ -184,8 +185,17 @@ it('keeps how a group begins and punches, and finds whose hours have no wage', a
     minutes_of_serious_miners: 90,
   })
   const [{ staff_id, real_name }] = (await rows()) as [Row]
-  const clockOf = (id: number) => house.attendance.lineClock(house.people.staff(id)!, TODAY)
-  expect([clockOf(staff_id)?.clock_on_front, clockOf(planner.staff_id)]).toEqual([60, undefined])
+  const staff = house.people.staff(staff_id)!
+  const work = [540, 570].map((from) => [from, 0] as const)
+  house.attendance.turns.plan(staff_id, TODAY, {
+    ...rosterDay(),
+    painted: { day_type: 1, middle_line: '', work },
+  })
+  const punched = (time: string) => {
+    house.results.clockings.add({ staff_id, time: `${TODAY} ${time}` })
+    return house.results.of(staff)(staff).between(TODAY, TODAY)[0]!.slots[0]!.punch?.time
+  }
+  expect([punched('07:59:00'), punched('08:10:00')]).toEqual([undefined, `${TODAY} 08:10:00`])
   expect((await planner.get(call('getShiftLineList'), own)).data).toMatchObject({
     shift_line_work_type: 2,
     group_detail: { attendance_group_name: '客服排班组', start_time: '06:00' },

@@ -3,7 +3,7 @@ import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../absences.ts'
 import { dayAfter, dayBefore, datesBetween, momentAt } from '../calendar.ts'
-import { FREE_DAY, GroupType } from '../groups-plans.ts'
+import { FREE_DAY, GroupType, type PlannedDay } from '../groups-plans.ts'
 import { minutesOf } from '../shift.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
@@ -13,6 +13,26 @@ import { Clocking, type ClockRules, SlotStatus } from './slots.ts'
 const DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
 const AFTER_NIGHT = 240
+
+/** Hours that were painted belong to no shift. */
+const PAINTED = 0
+/** They are punched by the settings of their roster, whose windows are in minutes. */
+function painted(
+  planned: PlannedDay,
+  clock: ReturnType<House['attendance']['lineClocks']['read']>,
+): Pick<DayFacts, 'planned' | 'rules'> {
+  const windows = {
+    start_work_before: `0:${clock.clock_on_front}`,
+    start_work_after: `0:${clock.clock_on_after}`,
+    start_closing_before: `0:${clock.clock_off_front}`,
+    start_closing_after: `0:${clock.clock_off_after}`,
+  }
+  const shift = planned.shift!
+  return {
+    planned: { ...planned, shift: { ...shift, values: shift.values.map((one) => ({ ...one, ...windows })) } },
+    rules: { ...clock, show_clock_in_period: 1 },
+  }
+}
 
 /** Whether somebody came, or left the company, on a day. */
 export const Turn = { none: 0, joined: 1, left: 2 } as const
@@ -106,8 +126,9 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
         const result = resultOf({
           ...facts,
           date,
-          planned,
-          ...(planned.shift && { rules: planned.shift as ClockRules }),
+          ...(planned.shift?.shift_setting_id === PAINTED
+            ? painted(planned, attendance.lineClocks.read(staff, rules!.attendance_group_id))
+            : { planned, ...(planned.shift && { rules: planned.shift as ClockRules }) }),
           ...(rules?.attendance_type === GroupType.free && { free: rules.attendance_value }),
           restsForWork: plans.scheduled(staff_id, date).work_day === 1,
         })
