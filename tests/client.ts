@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
@@ -197,6 +197,13 @@ export class Client {
 
   get downloads() {
     return join(this.folder, 'downloads')
+  }
+  /** Lets the client save a file where it suggests, and tells where that is. */
+  async save(name: string): Promise<string> {
+    await (await this.window('dialog')).getByRole('button', { name: '保存' }).click()
+    const path = join(this.downloads, name)
+    await until(name, () => existsSync(path))
+    return path
   }
   /** Files and addresses that the client opened with other programs. */
   get opened(): string[] {

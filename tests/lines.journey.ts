@@ -1,9 +1,7 @@
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import ExcelJS from 'exceljs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { type Client, pause, people, type Phone, Service, until } from './client.ts'
+import { pause, people, type Phone, Service } from './client.ts'
 import { pickPeople } from './forms.ts'
 
 const groups = 'desktop/customer.CustomerAttendanceGroup'
@@ -45,10 +43,6 @@ const button = (main: Page, name: string) => main.getByRole('button', { name, ex
 async function more(main: Page, name: string) {
   await button(main, '更多操作').click()
   await main.getByRole('menuitem', { name }).click()
-}
-async function saved(client: Client, name: string) {
-  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
-  return until(name, () => readdirSync(client.downloads).find((one) => one === name))
 }
 
 it('paints hours, copies them to another day, and takes a filled-in template', async () => {
@@ -109,7 +103,7 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
 
   await more(main, '导入排班')
   await button(main, '下载标准模板').click()
-  const template = join(client.downloads, await saved(client, '排班模板表.xlsx'))
+  const template = await client.save('排班模板表.xlsx')
   const book = new ExcelJS.Workbook()
   await book.xlsx.readFile(template)
   const sheet = book.worksheets[0]!
@@ -127,7 +121,7 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await range.last().fill(tomorrow)
   await range.last().press('Enter')
   await main.getByRole('dialog', { name: '导出排班' }).getByRole('button', { name: '确定' }).click()
-  await book.xlsx.readFile(join(client.downloads, await saved(client, '排班表.xlsx')))
+  await book.xlsx.readFile(await client.save('排班表.xlsx'))
   const names = book.worksheets[0]!.getColumn(2).values.slice(2)
   expect(names).toEqual([first.real_name, second.real_name, first.real_name, second.real_name])
 })

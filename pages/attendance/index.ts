@@ -5,8 +5,8 @@ export default {
     page('workAttendance', 'WorkAttendance', () => import('./frame/AttendanceFrame.vue'), {
       children: [
         page('shift', 'Shift', () => import('./shift/Shifts.vue')),
-        page('holiday', 'Holiday', notBuilt),
-        page('holidayDetail', 'HolidayDetail', notBuilt),
+        page('holiday', 'Holiday', () => import('./balances/Balances.vue')),
+        page('holidayDetail', 'HolidayDetail', () => import('./balances/BalanceDetail.vue')),
         page('grouping', 'Grouping', () => import('./groups/Groups.vue')),
         page('attendanceGroupDetail', 'AttendanceGroupDetail', () => import('./groups/GroupEditor.vue')),
         page('statistics', 'Statistics', notBuilt),

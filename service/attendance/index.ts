@@ -5,6 +5,7 @@ import { attendanceConfirmations } from './confirmations.ts'
 import { attendanceGroupCalls } from './groups-calls.ts'
 import { clockPlaceCalls } from './groups-places.ts'
 import { holidaysIn } from './holidays.ts'
+import { leaveBalanceCalls } from './leaves/balance-calls.ts'
 import { lineCalls } from './lines-calls.ts'
 import { overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
@@ -24,6 +25,7 @@ export function attendance(house: House) {
   rosterCalls(house)
   lineCalls(house)
   attendanceRequests(house)
+  leaveBalanceCalls(house)
   house.service
     .for('attendance_open')
     .get(

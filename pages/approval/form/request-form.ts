@@ -64,8 +64,8 @@ export interface RequestForm<R extends object, A extends object = object> {
   name: string
   /** What a new form holds. */
   defaults(): R
-  /** Answers that every new form needs, such as what fields choose from. */
-  load?(): Promise<Partial<A>>
+  /** Answers that every new form needs, such as what fields choose from. When others change them, they are asked for anew. */
+  load?(): Promise<ServiceReply<Partial<A>>>
   /** The newest answer wins, and sending waits for it. */
   asks?: { [K in keyof A]?: Ask<Filling<R, A>, A[K]> }
   fields: readonly Field<R>[] | ((filling: Filling<R, A>) => readonly Field<R>[])

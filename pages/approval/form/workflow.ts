@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import { computed, reactive } from 'vue'
+import { useChanges } from '@/core/changes.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
@@ -171,6 +172,20 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     return custom.length ? { custom: JSON.stringify(custom), fullStructure: compact(custom) } : {}
   }
 
+  function keepKnown(reply?: ServiceReply<Partial<A>>) {
+    Object.assign(state.answers, reply?.data)
+    changes.saw(reply?.sources)
+  }
+  /** What the form was told may change while somebody writes; that stays. */
+  const changes = useChanges(
+    async () => {
+      const mine = newest
+      const reply = await form.load?.().catch(() => undefined)
+      if (mine === newest && reply?.code === 200) keepKnown(reply)
+    },
+    () => state.loading,
+  )
+
   /** Loads the form anew, with what was to be filled in. */
   async function load() {
     const mine = ++newest
@@ -178,15 +193,15 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     try {
       // First what was sent earlier: its draft may have to go.
       const unsent = await takeUnsent(kind)
-      const [answers, settings, origin] = await Promise.all([
+      const [known, settings, origin] = await Promise.all([
         form.load?.(),
         fetchSettings(),
         unsent ? { content: unsent } : fetchOrigin(),
         countDrafts(),
       ])
       if (mine !== newest) return
-      if (settings.code !== 200) throw settings
-      Object.assign(state.answers, answers)
+      for (const reply of [known, settings]) if (reply && reply.code !== 200) throw reply
+      keepKnown(known)
       Object.assign(state, { settings: settings.data ?? {}, error: '', ready: true })
       fill(origin)
       if (unsent) toast.warning('上次的申请没有发出，内容已恢复')

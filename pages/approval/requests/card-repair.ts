@@ -1,4 +1,5 @@
 import { choice, notes } from '@/kit/form/fields.ts'
+import { mapReply } from '@/kit/form/record.ts'
 import { fetchLackOfCardsList, senRepairApproval } from '../api.ts'
 import { mustHave } from '../form/must-have.ts'
 import { requestForm } from '../form/request-form.ts'
@@ -16,11 +17,7 @@ export const cardRepair = requestForm<CardRepair, { missing: string[] }>({
   type: ApprovalType.cardRepair,
   name: '补卡',
   defaults: () => ({ repair_time: '', remarks: '' }),
-  async load() {
-    const reply = await fetchLackOfCardsList()
-    if (reply.code !== 200) throw reply
-    return { missing: reply.data }
-  },
+  load: async () => mapReply(await fetchLackOfCardsList(), (missing) => ({ missing })),
   fields(filling) {
     const { record, answers, settings } = filling
     // A draft, or whoever sent the person here, may bring one that isn't in the list.

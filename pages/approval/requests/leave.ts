@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import { choice, type Field, notes } from '@/kit/form/fields.ts'
+import { mapReply } from '@/kit/form/record.ts'
 import { fetchAskForLeaveApprovalType, type LeaveKind, senAskForLeaveApproval } from '../api.ts'
 import { type Filling, requestForm } from '../form/request-form.ts'
 import { byLength, endsOf, type Stretch, stretch } from '../form/stretch.ts'
@@ -88,11 +89,7 @@ export const askForLeave = requestForm<Leave, LeaveAnswers>({
     end_action: '1',
     remarks: '',
   }),
-  async load() {
-    const reply = await fetchAskForLeaveApprovalType()
-    if (reply.code !== 200) throw reply
-    return { kinds: reply.data }
-  },
+  load: async () => mapReply(await fetchAskForLeaveApprovalType(), (kinds) => ({ kinds })),
   fields: leaveFields,
   restore({ record, answers }) {
     record.type = kindOf(record, answers)?.vacation_setting_id ?? record.type

@@ -15,8 +15,8 @@ export interface ImportState {
 
 export interface Import {
   title: string
-  /** What can be filled in, as an address or the call that makes it. */
-  template?: { name: string; file: string | (() => Promise<ServiceReply<MadeFile> | Blob>) }
+  /** What can be filled in, as an address or the call that makes it; or what saves it, where it asks something first. */
+  template?: { name: string; file: string | (() => Promise<ServiceReply<MadeFile> | Blob>) } | (() => unknown)
   /** What is good to know before. */
   tips?: readonly string[]
   /** Sends the workbook, as the part `file` of a form. */

@@ -113,9 +113,9 @@ export function overtime({ leaves, absences, attendance }: Means) {
       if (worthOf(rule, form.calculate) === OvertimeChange.timeOff)
         leaves.grantForOvertime(id, staff, length.hour * rule.overtime_change_value)
     },
-    undone(id) {
+    undone(id, staff) {
       absences.remove(id)
-      leaves.takeBackForOvertime(id)
+      leaves.balances.takeBack(id, staff)
     },
   })
 }

@@ -1,5 +1,5 @@
 import { halvesOf, momentAt } from '../../attendance/calendar.ts'
-import { LeaveUnit } from '../../attendance/leaves.ts'
+import { LeaveUnit } from '../../attendance/leaves/kinds.ts'
 import { refuse } from '../../frame.ts'
 import { num, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
@@ -67,8 +67,8 @@ export function leave({ leaves, absences, attendance }: Means) {
         end_time: inHours ? form.end_time : edge(form.end_time, form.end_action, 1),
       })
     },
-    undone(id) {
-      leaves.giveBack(id)
+    undone(id, staff) {
+      leaves.balances.giveBack(id, staff)
       absences.remove(id)
     },
   })

@@ -1,7 +1,7 @@
 import type { InferOutput, ObjectEntries, ObjectSchema } from 'valibot'
 import type { Absences } from '../../attendance/absences.ts'
 import type { Attendance } from '../../attendance/attendance.ts'
-import type { Leaves } from '../../attendance/leaves.ts'
+import type { Leaves } from '../../attendance/leaves/leaves.ts'
 import type { Member, UploadedFile } from '../../frame.ts'
 import { ids, orNum, orText } from '../../input.ts'
 import type { People, Staff } from '../../people/directory.ts'

@@ -1,0 +1,154 @@
+import { expect, it } from 'vitest'
+import { readLines, writeLines } from '../../ground/workbooks.ts'
+import { openTestHouse, type Person, type TestHouse } from '../../testing.ts'
+
+const lists = 'desktop/hr.staff_vacation_balance'
+const single = 'desktop/hr.StaffVacationBalance'
+const approval = 'desktop/approval.StaffApproval'
+
+interface Row {
+  vacation_balance_id: number
+  issued_quantity_cn: string
+  expired: string
+  reduce: string
+  surplus_cn: string
+  status_cn: string
+  reason: string
+  can_edit: number
+}
+
+/** What personnel sees and does about the balances of an employee, 5 and 3 of the demo accounts. */
+function open(house: TestHouse) {
+  const [office, employee, head] = [house.as(5), house.as(3), house.as(2)] as [Person, Person, Person]
+  const { staff_id } = employee
+  const kind = (name: string) =>
+    house.leaves.kinds(house.people.staff(staff_id)!.customer_id).find((one) => one.vacation_name === name)!
+      .vacation_setting_id
+  const details = async (name: string) => {
+    const { data } = await office.get(`${lists}/details`, { staff_id, vacation_setting_id: kind(name) })
+    return data as { info: { surplus: string }; list: { data: Row[] } }
+  }
+  return {
+    office,
+    employee,
+    head,
+    kind,
+    details,
+    rows: async (name: string) =>
+      (await details(name)).list.data.map((row) => [
+        row.issued_quantity_cn,
+        row.expired,
+        row.reduce,
+        row.surplus_cn,
+        row.status_cn,
+        row.can_edit,
+      ]),
+    /** As the list shows it. */
+    async shown(name: string) {
+      const query = { real_name: house.people.staff(staff_id)!.real_name }
+      const { header, list } = (await office.get(`${lists}/list`, query)).data as {
+        header: string[]
+        list: { data: { staff_id: number; values: string[] }[] }
+      }
+      return list.data[0]!.values[header.findIndex((title) => title.startsWith(name))]
+    },
+    give: (name: string, given: object) =>
+      office.post(`${single}/add`, {
+        staff_id,
+        vacation_setting_id: kind(name),
+        balance_type: 1,
+        reason: '项目上线',
+        ...given,
+      }),
+    async edit(row: number, name: string, change: object) {
+      const { vacation_balance_id } = (await details(name)).list.data[row]!
+      const { data } = await office.get(`${single}/edit`, { vacation_balance_id })
+      return office.post(`${single}/edit`, { ...(data as object), ...change })
+    },
+    async leave(name: string, start_time: string, end_time: string) {
+      const form = { type: kind(name), start_time, end_time, remarks: '休息' }
+      const { data, msg } = await employee.post(`${approval}/senAskForLeaveApproval`, form)
+      const { staff_approval_id = 0 } = (data ?? {}) as { staff_approval_id?: number }
+      if (staff_approval_id) await head.post(`${approval}/approvalAction`, { staff_approval_id, type: 1 })
+      return msg
+    },
+  }
+}
+
+it('keeps the balance equal to what its grants have left, when some is taken and the rest expires', async () => {
+  const house = openTestHouse()
+  const { give, leave, rows, details, shown } = open(house)
+  await give('调休', { issued_quantity: 16, end_date: '2026-03-20' })
+  expect(await shown('调休')).toBe('16')
+  expect(await leave('调休', '2026-03-12 09:00', '2026-03-12 18:00')).toBe('success')
+  expect(await shown('调休')).toBe('8')
+  expect(await rows('调休')).toEqual([['16小时', '0小时', '8小时', '8小时', '有效', 1]])
+  expect(await leave('调休', '2026-03-13 09:00', '2026-03-16 18:00')).toBe('调休余额不足，剩余8小时')
+
+  house.to('2026-03-21')
+  expect(await rows('调休')).toEqual([['16小时', '8小时', '8小时', '0小时', '已过期', 0]])
+  expect((await details('调休')).info.surplus).toBe('0小时')
+  expect(await shown('调休')).toBe('0')
+})
+
+it('deducts and adjusts in the unit of the kind, never below what has been used', async () => {
+  const house = openTestHouse()
+  const { give, edit, leave, rows, details, shown } = open(house)
+  const before = Number(await shown('年假'))
+  const refused = async (reply: Promise<{ msg: string }>, msg: string) => expect((await reply).msg).toBe(msg)
+
+  // Annual leave counts in half days.
+  await give('年假', { issued_quantity: 4 })
+  await give('年假', { issued_quantity: 3, balance_type: 2, end_date: '2026-03-12' })
+  expect(await shown('年假')).toBe(String(before + 0.5))
+  expect((await rows('年假'))[0]).toEqual(['1.5天', '', '', '-', '', 1])
+  await refused(edit(0, '年假', { issued_quantity: 1000 }), `年假余额不足，剩余${before + 2}天`)
+  expect((await edit(0, '年假', { issued_quantity: 1 })).code).toBe(200)
+  expect((await details('年假')).info.surplus).toBe(`${before + 1.5}天`)
+
+  await refused(give('年假', { issued_quantity: 0 }), '请输入正确的数量')
+  await refused(give('年假', { issued_quantity: 1, reason: ' ' }), '请输入理由')
+  await refused(give('年假', { issued_quantity: 1, end_date: '2026-03-10' }), '过期日期不能早于今天')
+  await refused(give('事假', { issued_quantity: 1 }), '事假未设置余额规则')
+
+  await give('调休', { issued_quantity: 10 })
+  await leave('调休', '2026-03-12 09:00', '2026-03-12 18:00')
+  await refused(edit(0, '调休', { issued_quantity: 7.5 }), '已使用8小时，不能少于已使用的数量')
+  expect((await edit(0, '调休', { issued_quantity: 8.3, end_date: '2026-03-12' })).code).toBe(200)
+  expect(await rows('调休')).toEqual([['8.3小时', '0小时', '8小时', '0.3小时', '有效', 1]])
+  house.to('2026-03-13')
+  await refused(edit(0, '调休', { issued_quantity: 9 }), '该记录不能调整')
+})
+
+it('takes new balances from the filled-in template, all of them or none', async () => {
+  const house = openTestHouse()
+  const { office, employee, head, kind, details, shown } = open(house)
+  const chosen = { vacation_setting_id: [kind('年假'), kind('调休')] }
+  const excel = 'desktop/excel.Excel'
+  const { data } = await office.get(`${excel}/exportStaffVacationBalanceTypeData`, chosen)
+  const bytes = await house.files.read(house.files.find((data as { url: string }).url)!.key)
+  const lines = await readLines({ name: 'a.xlsx', type: '', bytes })
+  const fill = (who: Person, title: string, value: string) => {
+    const line = lines.find(([id]) => id === String(who.staff_id))!
+    line[lines[0]!.indexOf(title)] = value
+  }
+  const send = async () => {
+    const cells = lines.map((line) => ({ cells: Array.from(line, (cell) => cell ?? '') }))
+    return (await office.post(`${excel}/batchModifyBalance`, {}, [await writeLines('a', [], cells)])).msg
+  }
+  expect(await send()).toBe('没有需要修改的余额，请在“改为”一列填写新的余额')
+  fill(employee, '年假改为（天）', '0')
+  fill(employee, '调休改为（小时）', '7.5')
+  fill(employee, '过期日期', '2026-03-31')
+  fill(head, '调休改为（小时）', '很多')
+  expect(await send()).toMatch(/^第\d+行：调休改为（小时）填写有误$/)
+  expect(await shown('调休')).toBe('0')
+
+  fill(head, '调休改为（小时）', '')
+  expect(await send()).toBe('success')
+  expect([await shown('年假'), await shown('调休')]).toEqual(['0', '7.5'])
+  const [row] = (await details('调休')).list.data
+  expect(row).toMatchObject({ end_date: '2026-03-31', reason: '批量修改余额' })
+  // Sent once more, it changes nothing.
+  expect(await send()).toMatch(/^没有需要修改的余额/)
+})

@@ -1,0 +1,140 @@
+import { refuse, type Service } from '../../frame.ts'
+import { countFrom } from '../../numbers.ts'
+import type { People, Staff } from '../../people/directory.ts'
+import type { Attendance } from '../attendance.ts'
+import { daysBetween, type Duration, type Half, HOURS_A_DAY, workedBetween } from '../calendar.ts'
+import { Balances } from './balances.ts'
+import { inUnit, type LeaveKind, LeaveUnit, UNIT_NAMES, unitName, USUAL } from './kinds.ts'
+
+/** When a leave begins and ends, as the form sends it. */
+export interface Stretch {
+  start_time: string
+  end_time: string
+  /** "2" is the afternoon, anything else the morning; of half days only. */
+  start_action: string
+  end_action: string
+}
+
+/** Kinds of leave, how long a leave is, and what it takes from the balance. */
+export class Leaves {
+  readonly #service: Service
+  readonly #people: People
+  readonly #attendance: Attendance
+  readonly balances: Balances
+
+  constructor(service: Service, people: People, attendance: Attendance) {
+    this.#service = service
+    this.#people = people
+    this.#attendance = attendance
+    service.steps('leaves', [
+      `CREATE TABLE IF NOT EXISTS vacation_settings (
+        vacation_setting_id INTEGER PRIMARY KEY AUTOINCREMENT, customer_id INTEGER NOT NULL REFERENCES companies,
+        vacation_name TEXT NOT NULL, vacation_unit INTEGER NOT NULL, set_leave_balance INTEGER NOT NULL,
+        yearly INTEGER NOT NULL, from_overtime INTEGER NOT NULL, natural_days INTEGER NOT NULL, sex INTEGER NOT NULL,
+        vacation_balance_rules_cn TEXT NOT NULL);
+      CREATE INDEX IF NOT EXISTS vacation_settings_of ON vacation_settings (customer_id);
+      CREATE TABLE IF NOT EXISTS vacation_balances (
+        vacation_balance_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_id INTEGER NOT NULL REFERENCES staff,
+        vacation_setting_id INTEGER NOT NULL REFERENCES vacation_settings,
+        staff_approval_id INTEGER NOT NULL DEFAULT 0, hours REAL NOT NULL, reason TEXT NOT NULL, issuing_time TEXT NOT NULL, start_date TEXT NOT NULL, end_date TEXT NOT NULL);
+      CREATE INDEX IF NOT EXISTS vacation_balances_of ON vacation_balances (staff_id, vacation_setting_id);
+      CREATE INDEX IF NOT EXISTS vacation_balances_by ON vacation_balances (staff_approval_id)
+        WHERE staff_approval_id > 0;
+      CREATE TABLE IF NOT EXISTS vacation_uses (
+        staff_approval_id INTEGER NOT NULL, vacation_balance_id INTEGER NOT NULL REFERENCES vacation_balances,
+        hours REAL NOT NULL, PRIMARY KEY (staff_approval_id, vacation_balance_id)) WITHOUT ROWID;
+      CREATE INDEX IF NOT EXISTS vacation_uses_of ON vacation_uses (vacation_balance_id);`,
+      // People can grant and deduct as well. A deduction uses up grants like a request, and their numbers never meet.
+      `ALTER TABLE vacation_balances ADD COLUMN balance_type INTEGER NOT NULL DEFAULT 1;
+      ALTER TABLE vacation_balances ADD COLUMN issued_by INTEGER NOT NULL DEFAULT 0;
+      ALTER TABLE vacation_uses RENAME COLUMN staff_approval_id TO used_by`,
+    ])
+    countFrom(service.db, 'vacation_settings', 'vacation_settings')
+    countFrom(service.db, 'vacation_balances', 'vacation_balances')
+    this.balances = new Balances(service)
+  }
+
+  /** How often something is wrong with the person's records of a month; set by the module that keeps them. */
+  anomalies: (staff_id: number, month: string) => number = () => 0
+
+  kinds(customer_id: number): LeaveKind[] {
+    const { db } = this.#service
+    const all = db.prepare<[number], LeaveKind>(
+      'SELECT * FROM vacation_settings WHERE customer_id = ? ORDER BY vacation_setting_id',
+    )
+    const found = all.all(customer_id)
+    if (found.length) return found
+    const add = db.prepare(
+      `INSERT INTO vacation_settings (customer_id, vacation_name, vacation_unit, set_leave_balance, yearly, from_overtime,
+         natural_days, sex, vacation_balance_rules_cn)
+       VALUES (@customer_id, @vacation_name, @vacation_unit, @set_leave_balance, @yearly, @from_overtime, @natural_days, @sex,
+         @vacation_balance_rules_cn)`,
+    )
+    USUAL.forEach((one) => add.run({ ...one, customer_id }))
+    return all.all(customer_id)
+  }
+
+  kindsFor(staff: Staff): LeaveKind[] {
+    const { sex } = this.#people.account(staff.staff_account_id)!
+    return this.kinds(staff.customer_id).filter((kind) => !kind.sex || kind.sex === sex)
+  }
+
+  /** Every kind that the person may take, with what is left of it today. */
+  offered(staff: Staff) {
+    return this.kindsFor(staff).map((kind) => ({
+      vacation_setting_id: kind.vacation_setting_id,
+      vacation_name: kind.vacation_name,
+      vacation_unit: kind.vacation_unit,
+      vacation_unit_cn: UNIT_NAMES[kind.vacation_unit],
+      set_leave_balance: kind.set_leave_balance,
+      surplus: kind.set_leave_balance ? inUnit(kind, this.balances.left(staff, kind)) : 0,
+      surplus_cn: unitName(kind),
+      vacation_balance_rules_cn: kind.vacation_balance_rules_cn,
+    }))
+  }
+
+  /**
+   * How long a leave of this kind is by what the person would have to do; refuses one that ends before it begins or falls
+   * on free days only.
+   */
+  measure(
+    staff: Staff,
+    kind: LeaveKind,
+    { start_time, end_time, start_action, end_action }: Stretch,
+  ): Duration {
+    const days = this.#attendance.days(staff)
+    const inHours = kind.vacation_unit === LeaveUnit.hour
+    const side = (time: string, action: string) => {
+      const half: Half | undefined =
+        kind.vacation_unit !== LeaveUnit.halfDay ? undefined : action === '2' ? 'afternoon' : 'morning'
+      return { date: time, half, mark: time.slice(0, inHours ? 16 : 10) + (half === 'afternoon' ? 'b' : 'a') }
+    }
+    const start = side(start_time, start_action)
+    const end = side(end_time, end_action)
+    if (end.mark < start.mark) refuse('结束时间不能早于开始时间')
+    const duration = inHours
+      ? workedBetween(days, start_time, end_time)
+      : daysBetween(days, start, end, { natural: kind.natural_days === 1 })
+    if (!duration.hour) refuse('所选时间内没有工作时间，无需请假')
+    return duration
+  }
+
+  /** Overtime can be taken as time off within half a year. */
+  grantForOvertime(staff_approval_id: number, staff: Staff, hours: number) {
+    const kind = this.kinds(staff.customer_id).find((one) => one.from_overtime)
+    if (!kind) return
+    const today = this.#service.clock.today()
+    const end = new Date(`${today}T00:00:00Z`)
+    end.setUTCMonth(end.getUTCMonth() + 6)
+    const reason = '加班折算调休'
+    const end_date = end.toISOString().slice(0, 10)
+    this.balances.grant(staff, kind, { hours, reason, start_date: today, end_date, staff_approval_id })
+  }
+
+  /** A request uses up its time as soon as it is made; refuses when the balance is too small. */
+  take(staff_approval_id: number, staff: Staff, kind: LeaveKind, { hour, day }: Duration, date: string) {
+    if (!kind.set_leave_balance) return
+    const hours = kind.vacation_unit === LeaveUnit.hour ? hour : day * HOURS_A_DAY
+    this.balances.use(staff_approval_id, staff, kind, hours, date.slice(0, 10))
+  }
+}
