@@ -27,6 +27,12 @@ export interface SignedContract
   viewpdf_url?: string
   download_url?: string
 }
+/** What every list of contracts, and of who has none, shows or needs to know of a row. */
+export type Listed = Pick<
+  SignedContract,
+  'staff_id' | 'real_name' | 'avatar' | 'approval_status' | 'staffApproval'
+> &
+  Partial<Pick<SignedContract, 'contract_status' | 'contractStatus'>>
 export const isOnline = ({ contract_create_type }: Pick<SignedContract, 'contract_create_type'>) =>
   Number(contract_create_type) === 1
 
