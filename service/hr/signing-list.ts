@@ -40,7 +40,8 @@ export function signingList(
   const base = 'desktop/esign.ContractTemplate'
 
   /** Whether what the employee has filled in, or what he proved himself as, is what the company knows. */
-  const isSame = (proven: string | undefined, known: string) => (proven === undefined ? 0 : proven === known ? 1 : 2)
+  const isSame = (proven: string | undefined, known: string) =>
+    proven === undefined ? 0 : proven === known ? 1 : 2
 
   function rowsOf(me: Reader, tasks: ReturnType<typeof store.all>) {
     const proven = new Map(signing.identities.all(me).map((one) => [one.staff_id, one]))

@@ -144,7 +144,13 @@ export const columns: Column<Row>[] = [
   },
   { key: 'contractPeriod', label: '合同期限', width: 90, text: (row) => row.contractPeriod?.title ?? '' },
   { key: 'start_date', label: '合同开始日期', width: 125, text: (row) => dayOf(row.start_date) },
-  { key: 'end_date', label: '合同结束日期', width: 125, text: (row) => dayOf(row.end_date) },
+  {
+    key: 'end_date',
+    label: '合同结束日期',
+    width: 118,
+    fixed: 'right',
+    text: (row) => dayOf(row.end_date),
+  },
   {
     key: 'customerContractCompany',
     label: '合同公司',

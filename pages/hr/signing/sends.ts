@@ -46,6 +46,6 @@ export const columns: Column<Send>[] = [
   { key: 'status', label: '状态', width: 90, text: ({ status }) => (Number(status) === 1 ? '已处理' : '') },
   { key: 'total_num', label: '本次发起数量', width: 120 },
   { key: 'success_num', label: '成功数量', width: 90 },
-  { key: 'error_num', label: '失败数量', width: 90 },
+  { key: 'error_num', label: '失败数量', width: 90, fixed: 'right' },
   { key: 'remark', label: '备注', minWidth: 160 },
 ]
