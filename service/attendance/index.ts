@@ -9,6 +9,7 @@ import { leaveBalanceCalls } from './leaves/balance-calls.ts'
 import { lineCalls } from './lines-calls.ts'
 import { overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
+import { anomalyCalls } from './results/anomalies.ts'
 import { clockInCalls } from './results/clock-in.ts'
 import { reportCalls } from './results/reports.ts'
 import { rosterCalls } from './roster-calls.ts'
@@ -26,6 +27,7 @@ export function attendance(house: House) {
   lineCalls(house)
   attendanceRequests(house)
   leaveBalanceCalls(house)
+  anomalyCalls(house)
   house.service
     .for('attendance_open')
     .get(

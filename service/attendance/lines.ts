@@ -5,10 +5,10 @@ import { must, num, orNum, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { choiceTitle } from '../ground/dictionaries.ts'
 import { planOf } from './groups.ts'
-import { DayType, GroupType, type PlannedDay, type RosterDay, rosterDay, UNPLANNED } from './groups-plans.ts'
+import { DayType, GroupType, type RosterDay, rosterDay, UNPLANNED } from './groups-plans.ts'
 import { DayPart, HALF_HOUR, halfHoursIn, type PaintedDay } from './lines-day.ts'
+import { restAccount } from './rests.ts'
 import { checkSeen, isEdited, stateOf } from './roster-edits.ts'
-import { datesOf, isFree, monthOf } from './roster.ts'
 import { clockOf } from './shift.ts'
 
 /** What the hours of a group are paid by. */
@@ -43,10 +43,6 @@ export function dayIn(row: LineRow): RosterDay {
   if (!work.length && day_type === DayPart.whole && !middle_line) return UNPLANNED
   return { ...rosterDay(0, DayType.shift), painted: { day_type, middle_line, work } }
 }
-
-/** How much of a day is rest: 0, 0.5 or 1. */
-const restIn = ({ shift_type_by_day }: RosterDay, { work, days }: PlannedDay) =>
-  shift_type_by_day === DayType.rest ? 1 : work.length ? 1 - Math.min(1, days) : 0
 
 /** Days of whole groups, painted in half hours, and what an hour of them is worth. */
 export function openLines(house: House) {
@@ -110,20 +106,8 @@ export function openLines(house: House) {
     const { wage } = painted(me, attendance_group_id)
     const plans = groups.plans(me)
     const colours = new Map(works.all(me).map((one) => [one.customer_hour_salary_work_id, one.color]))
-    const month = datesOf(monthOf(date))
     const disable = Number(date < today())
 
-    function restOf(staff_id: number) {
-      const his = month.filter(
-        (one) => plans.group(staff_id, one)?.attendance_group_id === attendance_group_id,
-      )
-      const setting = his.filter(isFree).length
-      const minus = his.reduce(
-        (sum, one) => sum + restIn(plans.scheduled(staff_id, one), plans.on(staff_id, one)),
-        0,
-      )
-      return { setting, minus, un_plan_num: Math.max(0, setting - minus) }
-    }
     return (staff: Staff) => {
       const { staff_id, real_name, mobile, post_id, post_name, staff_type } = staff
       const day = plans.scheduled(staff_id, date)
@@ -136,6 +120,7 @@ export function openLines(house: House) {
       }
       const worked = new Map(shown.work)
       const rests = day.shift_type_by_day === DayType.rest
+      const { setting, minus, left } = restAccount(plans, staff_id, date)
       const row = {
         staff_id,
         real_name,
@@ -148,7 +133,7 @@ export function openLines(house: House) {
         shift_line_type_by_day: rests ? DayType.rest : DayType.shift,
         rest_day: Number(rests),
         work_day: day.work_day,
-        rest: restOf(staff_id),
+        rest: { setting, minus, un_plan_num: Math.max(0, left) },
         data_value: HALF_HOURS.map((at) => {
           const work_id = worked.get(at)
           const colour = (wage === Wage.work && colours.get(work_id ?? 0)) || NO_WORK_COLOUR

@@ -1,22 +1,28 @@
-import { array, type InferOutput, object } from 'valibot'
-import { readInput, refuse } from '../../frame.ts'
+import { type InferOutput, object, pipe, regex, transform } from 'valibot'
+import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
-import { num, orNum, orText } from '../../input.ts'
+import { num, orDate, orNum, orText } from '../../input.ts'
 import { WHEREABOUTS } from '../absences.ts'
 import { DayType, rosterDay } from '../groups-plans.ts'
+import { timeOfDay } from '../shift.ts'
 import { type Correction, Handling } from './day.ts'
 import type { Clocking, SlotStatus } from './slots.ts'
 
 /** One punch of a corrected day. */
-const row = object({
+export const correctedRow = object({
   part: num,
   type: num,
-  clock_time: orText(),
-  attendance_day: orText(),
-  attendance_time: orText(),
+  /** `YYYY-MM-DD HH:mm`, or nothing. */
+  clock_time: pipe(
+    orText(),
+    transform((time) => time.trim()),
+    regex(/^(\d{4}-\d\d-\d\d ([01]\d|2[0-3]):[0-5]\d)?$/),
+  ),
+  attendance_day: orDate,
+  attendance_time: timeOfDay(),
   status: orNum(),
 })
-export type CorrectedRow = InferOutput<typeof row>
+type CorrectedRow = InferOutput<typeof correctedRow>
 
 export interface CorrectedDay extends Correction {
   shift_setting_id: number
@@ -28,6 +34,15 @@ interface Stored {
   remark: string
   day_type: number
   shift_setting_id: number
+}
+
+/** What a roster has for a day that was corrected so. */
+function plannedBy({ day_type, shift_setting_id }: Pick<CorrectedDay, 'day_type' | 'shift_setting_id'>) {
+  if (day_type === Handling.rest) return rosterDay()
+  if (day_type === Handling.leaveRest) return rosterDay(0, DayType.rest, 1)
+  return day_type === Handling.attendance
+    ? rosterDay(shift_setting_id || refuse('请选择班次'))
+    : refuse('请选择处理类型')
 }
 
 /** Days that somebody who keeps the records has put right. */
@@ -83,28 +98,28 @@ export function openCorrections({
     correct(
       { staff_id }: { staff_id: number },
       date: string,
-      day: Pick<CorrectedDay, 'day_type' | 'shift_setting_id' | 'remark'> & { data: unknown },
+      day: Pick<CorrectedDay, 'day_type' | 'shift_setting_id' | 'remark'> & { data: readonly CorrectedRow[] },
       { isPlanned, by, now }: { isPlanned: boolean; by: number; now: string },
     ) {
-      const rows = readInput(object({ data: array(row) }), { data: day.data }).data
       undo(staff_id, date)
       const { lastInsertRowid } = db
         .prepare(
           `INSERT INTO attendance_corrections (staff_id, date, day_type, shift_setting_id, data, remark, corrected_by, update_time)
            VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
         )
-        .run(staff_id, date, day.day_type, day.shift_setting_id, JSON.stringify(rows), day.remark, by, now)
-      if (isPlanned && day.day_type !== Handling.absent)
-        attendance.turns.correct(
-          -Number(lastInsertRowid),
+        .run(
           staff_id,
           date,
-          {
-            [Handling.attendance]: rosterDay(day.shift_setting_id || refuse('请选择班次')),
-            [Handling.rest]: rosterDay(),
-            [Handling.leaveRest]: rosterDay(0, DayType.rest, 1),
-          }[day.day_type] ?? refuse('请选择处理类型'),
+          day.day_type,
+          day.shift_setting_id,
+          JSON.stringify(day.data),
+          day.remark,
+          by,
+          now,
         )
+      // Who was absent still should have worked as it was planned.
+      if (isPlanned && day.day_type !== Handling.absent)
+        attendance.turns.correct(-Number(lastInsertRowid), staff_id, date, plannedBy(day))
       changes.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
     },
   }

@@ -1,4 +1,5 @@
 import type { Member } from '../../frame.ts'
+import { DAY } from '../../ground/changes.ts'
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../absences.ts'
@@ -10,7 +11,7 @@ import { openCorrections } from './corrections.ts'
 import { AWAY, type DayFacts, DayKind, type DayResult, resultOf } from './day.ts'
 import { Clocking, type ClockRules, SlotStatus } from './slots.ts'
 
-const DAY = 24 * 60
+const WHOLE_DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
 const AFTER_NIGHT = 240
 
@@ -65,7 +66,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
 
   /** Everybody of a company, with what is asked for again and again read once. */
   function of(me: Pick<Member, 'staff_id' | 'customer_id'>) {
-    changes.read(me.customer_id, WHEREABOUTS)
+    for (const kind of [WHEREABOUTS, DAY]) changes.read(me.customer_id, kind)
     const plans = attendance.groups.plans(me)
     const now = clock.stamp()
 
@@ -79,7 +80,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
           return momentAt(date, minutesOf(rules.attendance_value.working_day_start))
         const turn = minutesOf(rules?.start_time || '05:00')
         const first = plans.on(staff_id, date).work[0]?.[0]
-        const last = (plans.on(staff_id, dayBefore(date)).work.at(-1)?.[1] ?? 0) - DAY
+        const last = (plans.on(staff_id, dayBefore(date)).work.at(-1)?.[1] ?? 0) - WHOLE_DAY
         return momentAt(
           date,
           Math.round(

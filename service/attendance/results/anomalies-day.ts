@@ -1,0 +1,117 @@
+import { type Member, refuse } from '../../frame.ts'
+import type { House } from '../../house.ts'
+import type { Staff } from '../../people/directory.ts'
+import { type FreeHours, GroupType, type Shift, shiftsIn } from '../groups-plans.ts'
+import { restAccount } from '../rests.ts'
+import type { CorrectedDay } from './corrections.ts'
+import { Handling } from './day.ts'
+import type { Day } from './results.ts'
+import { Clocking, SlotStatus } from './slots.ts'
+
+/** A time as people read it beside its date; `YYYY-MM-DD HH:mm:ss`. */
+const timeOn = (date: string, moment: string) =>
+  `${moment.slice(0, 10) > date ? '次日 ' : ''}${moment.slice(11, 16)}`
+
+const shown = ({ shift_setting_id, shift_name, shift_hours, values }: Shift) => ({
+  shift_setting_id,
+  shift_name,
+  shift_hours,
+  values,
+})
+
+/** From how many hours on it is a whole day, or half of one, where people come and go as they like. */
+function hoursOf(plan: FreeHours) {
+  const converts = Number(plan.working_hours_switch)
+  return {
+    working_hours_open: converts && plan.working_hours_open,
+    working_hours: plan.working_hours,
+    working_hours_half_open: converts && plan.working_hours_half_open,
+    working_hours_half: plan.working_hours_half,
+    working_day_start: plan.working_day_start,
+  }
+}
+
+/** What counts of somebody's punches, or what they were corrected to; the newest first. */
+function clockingOf({ date, slots }: Day, corrected?: CorrectedDay) {
+  const entries = slots.flatMap(({ part, clocking_type, status, due, punch }, index) => {
+    const clock_time = corrected?.rows[index]?.clock_time ?? ''
+    const time = punch?.time ?? clock_time
+    if (!time) return []
+    const clocking_time = punch ? timeOn(date, time) : ''
+    const attendance_time = (due || time).slice(11, 16)
+    return [{ part, clocking_type, clock_status: status, clocking_time, attendance_time, clock_time }]
+  })
+  // A remark needs an entry to stand in.
+  if (corrected && !entries.length) entries.push(BLANK)
+  return entries
+    .map((entry, index) => ({ id: index + 1, ...entry, adjust_remark: corrected?.remark ?? '' }))
+    .reverse()
+}
+const BLANK = {
+  part: 0,
+  clocking_type: Clocking.coming,
+  clock_status: SlotStatus.open,
+  clocking_time: '',
+  attendance_time: '',
+  clock_time: '',
+}
+
+/** Everything that speaks for or against somebody's day, for who is about to correct it. */
+export function dayToCorrect(
+  { service, attendance, results }: House,
+  me: Member,
+  staff: Staff,
+  date: string,
+) {
+  const { staff_id } = staff
+  const plans = attendance.groups.plans(me)
+  const [day] = results.of(me)(staff).between(date, date) as [Day]
+  const plan = plans.group(staff_id, date)
+  if (day.why || !plan) return refuse(day.why)
+  const corrected = results.corrections.between(staff_id, date, date).get(date)
+  const { shift } = day.planned
+  const pool = shiftsIn(plan)
+
+  return {
+    clocking: clockingOf(day, corrected),
+    original_clocking: day.punches
+      .filter((punch) => !punch.staff_approval_id)
+      .map(({ clocking_id, time }) => ({ id: clocking_id, clocking_time: timeOn(date, time) }))
+      .reverse(),
+    approval: [
+      ...day.away.map(({ staff_approval_id, why, start_time, end_time }) => ({
+        id: staff_approval_id,
+        name: why.replace('中', ''),
+        time: `${start_time} 至 ${end_time}`,
+      })),
+      ...day.punches
+        .filter((punch) => punch.staff_approval_id)
+        .map(({ staff_approval_id, time }) => ({
+          id: staff_approval_id,
+          name: '补卡',
+          time: time.slice(0, 16),
+        })),
+    ],
+    rest_info: restAccount(plans, staff_id, date, service.clock.today()),
+    today: {
+      attendance_type: plan.attendance_type,
+      attendance_value: {
+        shift_line: plan.attendance_type === GroupType.shifts ? plan.attendance_value.shift_line : 0,
+      },
+      ...(plan.attendance_type === GroupType.free && hoursOf(plan.attendance_value)),
+      shift_setting_list: attendance.shifts
+        .all(me)
+        .filter((one) => pool.includes(one.shift_setting_id))
+        .map(shown),
+    },
+    intraday: {
+      attendance_type: plan.attendance_type,
+      attendance_value: shift
+        ? { shift_setting_id: shift.shift_setting_id, shift_hours: shift.shift_hours }
+        : null,
+      shift_setting_list: shift ? [shown(shift)] : [],
+    },
+    /** How it was corrected. */
+    day_type: corrected?.day_type ?? Handling.attendance,
+  }
+}

@@ -1,0 +1,162 @@
+import { array, pipe, regex, transform } from 'valibot'
+import { type Member, refuse } from '../../frame.ts'
+import { paged, paging } from '../../ground/pages.ts'
+import { writeSheet } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import { json, num, orNum, orText, text } from '../../input.ts'
+import type { Staff } from '../../people/directory.ts'
+import { dayAfter } from '../calendar.ts'
+import { GroupType, shiftsIn } from '../groups-plans.ts'
+import { datesOf } from '../roster.ts'
+import { dayToCorrect } from './anomalies-day.ts'
+import { correctedRow } from './corrections.ts'
+import { DayKind, Handling } from './day.ts'
+import { reportExports } from './exports.ts'
+import type { Day } from './results.ts'
+import { SlotStatus } from './slots.ts'
+import { describePeople, peopleIn, personColumns, scopeQuery, type ScopeQuery } from './whom.ts'
+import { headOf, KIND_NAMES } from './words.ts'
+
+/** What stands in a narrow cell: days like any other are quiet. */
+const SHORT: Readonly<Record<DayKind, string>> = {
+  ...KIND_NAMES,
+  [DayKind.none]: '',
+  [DayKind.rest]: '休',
+  [DayKind.normal]: '',
+}
+const dayShown = ({ date, kind, why, texts, isCorrected, turn }: Day) => ({
+  day: date,
+  abnormal_type: kind,
+  abnormal_type_cn: why || KIND_NAMES[kind],
+  abnormal_type_cn_simple: SHORT[kind],
+  abnormal: texts,
+  is_adjust: Number(isCorrected),
+  staff_status: turn || ('' as const),
+})
+
+const month = pipe(text, regex(/^\d{4}-(0[1-9]|1[0-2])$/))
+/** As `YYYYMMDD` or `YYYY-MM-DD`. */
+const day = pipe(
+  text,
+  transform((value) => value.replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')),
+  regex(/^\d{4}-\d\d-\d\d$/),
+)
+const query = { ...scopeQuery, month }
+/** So many people at a time are worked out before others may ask for something. */
+const AT_ONCE = 20
+const MANY = { page: 1, page_size: 1_000 }
+
+/** A month day by day, with all that went wrong in it, and how somebody's day is put right. */
+export function anomalyCalls(house: House) {
+  const { service, people, attendance, results } = house
+  const { get, post } = service.for('abnormal_processing')
+  const base = 'desktop/customer.CustomerAttendanceAbnormal'
+  const exports = reportExports(house, 'anomaly_exports', 'customer_attendance_abnormal_export_records_id')
+
+  const datesIn = (month: string) => datesOf(month.replace('-', ''))
+  function staffIn(me: Member, { month, ...scope }: ScopeQuery & { month: string }) {
+    const dates = datesIn(month)
+    return peopleIn(house, me, scope, dates[0]!, dates.at(-1)!)
+  }
+  /** Who they are and what their days came to. */
+  function rowsOf(me: Member, staff: readonly Staff[], month: string) {
+    const dates = datesIn(month)
+    const [first, last] = [dates[0]!, dates.at(-1)!]
+    const described = describePeople(house, me, staff, last, first)
+    const of = results.of(me)
+    return staff.map((one, index) => ({
+      ...described[index]!,
+      calendar: of(one).between(first, last).map(dayShown),
+    }))
+  }
+
+  get(`${base}/list`, { ...query, ...paging }, (me, { page, page_size, limit, ...wanted }) => {
+    const { data, total } = paged(staffIn(me, wanted), { page, page_size, limit })
+    return {
+      header_calendar: datesIn(wanted.month).map(headOf),
+      list: { data: rowsOf(me, data, wanted.month), total },
+    }
+  })
+
+  get(`${base}/export`, query, (me, wanted) =>
+    exports.start(me, { title: '异常处理结果', dateRange: wanted.month }, async (tell) => {
+      const staff = staffIn(me, wanted)
+      const rows: ReturnType<typeof rowsOf> = []
+      while (rows.length < staff.length) {
+        rows.push(...rowsOf(me, staff.slice(rows.length, rows.length + AT_ONCE), wanted.month))
+        tell(rows.length, staff.length)
+        await new Promise(setImmediate)
+      }
+      type Row = (typeof rows)[number]
+      return writeSheet(
+        `异常处理结果${wanted.month}`,
+        [
+          ...personColumns,
+          ...datesIn(wanted.month).map((title, index) => ({
+            title,
+            value: (row: Row) => {
+              const { abnormal, abnormal_type_cn_simple } = row.calendar[index]!
+              return abnormal.join('；') || abnormal_type_cn_simple
+            },
+          })),
+        ],
+        rows,
+      )
+    }),
+  )
+  get(
+    `${base}/getExportProgress`,
+    { customer_attendance_abnormal_export_records_id: num },
+    (me, { customer_attendance_abnormal_export_records_id: id }) => exports.progress(me, id),
+  )
+  get(`${base}/exportRecord`, {}, (me) => exports.list(me, MANY))
+
+  function employee({ customer_id }: Member, staff_id: number) {
+    const staff = people.staff(staff_id)
+    return staff?.customer_id === customer_id ? staff : refuse('员工不存在')
+  }
+  get(`${base}/getStaffAttendanceGroupClasses`, { staff_id: num, date: day }, (me, { staff_id, date }) =>
+    dayToCorrect(house, me, employee(me, staff_id), date),
+  )
+
+  post(
+    `${base}/adjust`,
+    {
+      staff_id: num,
+      date: day,
+      shift_setting_id: orNum(),
+      day_type: num,
+      data: json(array(correctedRow)),
+      remark: orText(),
+    },
+    (me, { staff_id, date, ...wanted }) => {
+      const staff = employee(me, staff_id)
+      if (wanted.day_type === Handling.undo) {
+        if (!results.corrections.undo(staff_id, date)) refuse('该天的修改已被撤销')
+        return
+      }
+      const { why, planned } = results.of(me)(staff).between(date, date)[0]!
+      const plan = attendance.groups.plans(me).group(staff_id, date)
+      if (why || !plan) return refuse(why)
+      const isPlanned = plan.attendance_type === GroupType.shifts && !plan.attendance_value.shift_line
+      if (wanted.day_type !== Handling.attendance) {
+        if (!isPlanned) refuse('只有固定排班的排班制考勤组可以切换处理类型')
+      } else {
+        const { data, shift_setting_id } = wanted
+        if (!data.length || data.some((row) => !row.clock_time)) refuse('请编辑调整时间')
+        if (data.some(({ clock_time }) => clock_time < date || clock_time.slice(0, 10) > dayAfter(date)))
+          refuse('调整时间不属于该考勤日期')
+        if (data.some(({ status }) => !Object.values(SlotStatus).includes(status as SlotStatus) || !status))
+          refuse('请调整状态')
+        if (isPlanned && !shift_setting_id) refuse('请选择班次')
+        if (isPlanned && ![planned.shift?.shift_setting_id, ...shiftsIn(plan)].includes(shift_setting_id))
+          refuse('班次在考勤组中发生变动，请刷新后重试')
+      }
+      results.corrections.correct(staff, date, wanted, {
+        isPlanned,
+        by: me.staff_id,
+        now: service.clock.stamp(),
+      })
+    },
+  )
+}
