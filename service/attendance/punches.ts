@@ -5,7 +5,7 @@ import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
 import { cardFault, cardRuleLines, countedFrom, has, Limit, reachesBackTo } from './card-rules.ts'
-import { openReminders } from './reminders.ts'
+import { openReminders, tellOfDays } from './reminders.ts'
 import { isFault } from './results/day.ts'
 import { playPhones } from './results/phones.ts'
 import type { Miss } from './results/results.ts'
@@ -65,16 +65,15 @@ export function openPunches(house: House) {
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: dayBefore(now) })
   }
 
-  /** Every hour phones are played, and every morning people hear what they missed. */
+  /** Every hour phones are played, and every morning people hear of the day before. */
   const daily = jobs.later('attendance', ({ played, reminded }: { played: string; reminded: string }) => {
     const now = clock.stamp()
     playPhones(house, played, now)
     const yesterday = dayBefore(now)
     const isMorning = now.slice(11) >= MORNING && reminded < yesterday
     if (isMorning)
-      for (const staff of people.everybody())
-        for (const { time } of of(staff).missing(dayAfter(reminded), yesterday))
-          reminders.remind(staff.staff_id, time)
+      for (const { customer_id } of people.companies())
+        tellOfDays(house, reminders, customer_id, dayAfter(reminded), yesterday)
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
   })
 

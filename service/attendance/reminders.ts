@@ -1,5 +1,8 @@
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
+import type { GroupRecord } from './groups.ts'
+import { DayKind } from './results/day.ts'
+import { missesOn } from './results/results.ts'
 
 /** Reminds people of a punch that they have missed, and shows there what became of it. Times are `YYYY-MM-DD HH:mm:ss`. */
 export function openReminders({ notices }: Pick<House, 'notices'>) {
@@ -28,9 +31,64 @@ export function openReminders({ notices }: Pick<House, 'notices'>) {
         },
       })
     },
+    /** What a day came to for the people whose attendance somebody looks after. */
+    tell(staff_id: number, title: string, content: string) {
+      notices.send(staff_id, {
+        notice_type: NoticeType.attendanceException,
+        title,
+        content,
+        card: { processing_status: 2 },
+      })
+    },
     asked: (staff_id: number, time: string, staff_approval_id: number) =>
       change(staff_id, time, state(2, '处理中', staff_approval_id)),
     settled: (staff_id: number, time: string) => change(staff_id, time, { processing_status_cn: '已处理' }),
     reopened: (staff_id: number, time: string) => change(staff_id, time, state(1, '待处理')),
+  }
+}
+export type Reminders = ReturnType<typeof openReminders>
+
+const MOST_NAMED = 5
+const FAULTS: [DayKind[], string][] = [
+  [[DayKind.late, DayKind.veryLate], '迟到'],
+  [[DayKind.early], '早退'],
+  [[DayKind.missing], '缺卡'],
+  [[DayKind.absent], '旷工'],
+  [[DayKind.leave], '请假'],
+]
+
+/** People hear what they have missed, and the heads of groups that want it how the day went there. */
+export function tellOfDays(
+  { people, attendance, results }: House,
+  reminders: Reminders,
+  customer_id: number,
+  first: string,
+  last: string,
+) {
+  const me = { customer_id, staff_id: 0 }
+  const of = results.of(me)
+  const plans = attendance.groups.plans(me)
+  /** By group and date. */
+  const told = new Map<
+    string,
+    { group: GroupRecord; date: string; days: { name: string; kind: DayKind }[] }
+  >()
+  for (const staff of people.colleagues(customer_id))
+    for (const day of of(staff).between(first, last)) {
+      for (const { time } of missesOn(day)) reminders.remind(staff.staff_id, time)
+      const group = plans.group(staff.staff_id, day.date)
+      if (!group?.lack_clock_remind || !day.planned.minutes) continue
+      const key = `${group.attendance_group_id} ${day.date}`
+      if (!told.has(key)) told.set(key, { group, date: day.date, days: [] })
+      told.get(key)!.days.push({ name: staff.real_name, kind: day.kind })
+    }
+  for (const { group, date, days } of told.values()) {
+    const faults = FAULTS.flatMap(([kinds, name]) => {
+      const who = days.filter(({ kind }) => kinds.includes(kind)).map((one) => one.name)
+      const names = who.slice(0, MOST_NAMED).join('、') + (who.length > MOST_NAMED ? '等' : '')
+      return who.length ? `${name}${who.length}人（${names}）` : []
+    })
+    const content = `${date} ${group.attendance_group_name}应出勤${days.length}人，${faults.join('，') || '全部正常'}`
+    for (const head of group.attendance_head) reminders.tell(head, '考勤结果', content)
   }
 }

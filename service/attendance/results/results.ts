@@ -52,6 +52,17 @@ export interface Miss {
   isLeaving: boolean
 }
 
+/** What can be made up for on a day: a correction has the last word. */
+export const missesOn = ({ isCorrected, slots }: Day): Miss[] =>
+  isCorrected
+    ? []
+    : slots
+        .filter(({ status, due }) => status === SlotStatus.missing && due)
+        .map(({ due, clocking_type }) => ({
+          time: `${due}:00`,
+          isLeaving: clocking_type === Clocking.leaving,
+        }))
+
 /**
  * What people's days came to: everybody who speaks of attendance reads it here.
  *
@@ -154,15 +165,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
         })
       }
       /** What he has forgotten to punch, the newest first. */
-      const missing = (first: string, last: string): Miss[] =>
-        between(first, last)
-          .flatMap(({ isCorrected, slots }) => (isCorrected ? [] : slots))
-          .filter((slot) => slot.status === SlotStatus.missing && slot.due)
-          .map(({ due, clocking_type }) => ({
-            time: `${due}:00`,
-            isLeaving: clocking_type === Clocking.leaving,
-          }))
-          .reverse()
+      const missing = (first: string, last: string) => between(first, last).flatMap(missesOn).reverse()
       return { between, missing, opens }
     }
   }
