@@ -9,7 +9,7 @@ export default {
         page('holidayDetail', 'HolidayDetail', () => import('./balances/BalanceDetail.vue')),
         page('grouping', 'Grouping', () => import('./groups/Groups.vue')),
         page('attendanceGroupDetail', 'AttendanceGroupDetail', () => import('./groups/GroupEditor.vue')),
-        page('statistics', 'Statistics', notBuilt),
+        page('statistics', 'Statistics', () => import('./statistics/Statistics.vue')),
         page('abnormal', 'Abnormal', notBuilt),
         page('scheduling', 'Scheduling', () => import('./roster/Scheduling.vue')),
         page('schedulingDetail', undefined, () => import('./roster/Roster.vue')),

@@ -7,10 +7,43 @@ export interface Column<Row> {
   align?: 'left' | 'center' | 'right'
   fixed?: 'left' | 'right'
   text?(row: Row): string | number
+  /** Of a wide list: what is said when the pointer rests on the mark beside the label. */
+  hint?: string
+  /** Of a wide list: its label stands out. */
+  accent?: boolean
 }
 
 /** Columns that belong together, under a heading of their own. */
 export interface ColumnGroup<Row> {
   label: string
   columns: readonly (Column<Row> | ColumnGroup<Row>)[]
+}
+
+export const cellText = <Row>(column: Column<Row>, row: Row) =>
+  String(column.text?.(row) ?? row[column.key] ?? '')
+
+/** A heading of a table, and the lines of its grid between which it lies. */
+interface Heading<Row> {
+  column: Column<Row> | ColumnGroup<Row>
+  area: string
+}
+
+/** The columns one by one, and the headings above them, with their groups. */
+export function headed<Row>(all: readonly (Column<Row> | ColumnGroup<Row>)[]) {
+  const columns: Column<Row>[] = []
+  const headings: Heading<Row>[] = []
+  const depth = (some: typeof all): number =>
+    1 + Math.max(0, ...some.map((one) => ('columns' in one ? depth(one.columns) : 0)))
+  const levels = depth(all)
+  function add(column: (typeof all)[number], level: number) {
+    const from = columns.length + 1
+    const isGroup = 'columns' in column
+    if (isGroup) column.columns.forEach((inner) => add(inner, level + 1))
+    else columns.push(column)
+    const to = columns.length + 1
+    if (to > from)
+      headings.push({ column, area: `${level} / ${from} / ${isGroup ? level + 1 : levels + 1} / ${to}` })
+  }
+  all.forEach((column) => add(column, 1))
+  return { columns, headings }
 }

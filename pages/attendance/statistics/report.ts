@@ -1,0 +1,78 @@
+import dayjs from 'dayjs'
+import type { ServiceReply } from '@/core/http.ts'
+import type { Column, ColumnGroup } from '@/kit/list/columns.ts'
+import type { PageOf } from '../api.ts'
+import { type Scope, scopeOf, scopeText, sentScope, Whom } from '../results/scope.ts'
+import type { Made, Started } from './api.ts'
+
+/** What reports are asked for by. */
+export interface Query extends Scope {
+  start_date: string
+  end_date: string
+  /** Name or mobile number. */
+  search: string
+  employee_status: string | number
+  /** How people clocked in. */
+  clock_way: string
+}
+
+/** A row of any report: what stands in a column is its own field, or found by `text`. */
+export interface Row {
+  [column: string]: unknown
+}
+export interface ReportColumn<R> extends Column<R> {
+  /** How its text stands out in a row. */
+  tone?(row: R): 'warning' | 'danger' | ''
+  /** What stands in the corner of a cell, such as that somebody came on that day. */
+  corner?(row: R): string
+}
+export type ReportColumns<R> = readonly (ReportColumn<R> | ColumnGroup<R>)[]
+
+/** A report, and how it differs from the others. */
+export interface Report<Data = object, R extends Row = Row> {
+  label: string
+  load(query: object): Promise<ServiceReply<Data>>
+  rows(data: Data): PageOf<R>
+  /** Some come with the rows; before the first, there are only the others. */
+  columns(data: Partial<Data>): ReportColumns<R>
+  /** It has a column for each day. */
+  wide?: boolean
+  /** Whom it is about at first, unless everybody. */
+  scope?: Scope['code']
+  /** What a reset leaves as it is. */
+  keeps: readonly (keyof Query)[]
+  /** Sent with every call. */
+  always?: object
+  searchHint?: string
+  /** Asks how people clocked in. */
+  hasSources?: boolean
+  /** Its counters need to be explained. */
+  isExplained?: boolean
+  /** Makes a workbook of it: one that is there at once, or one that takes long. */
+  save?(query: object): Promise<ServiceReply<Made>>
+  saveLong?(query: object): Promise<ServiceReply<Started>>
+  /** Makes workbooks of this and others; `busy` is said while the table loads. */
+  saveAll?: { label: string; busy: string }
+  /** How names are joined in the list of exports, where it isn't the usual way. */
+  between?: { save?: Parameters<typeof scopeText>[1]; all?: Parameters<typeof scopeText>[1] }
+}
+
+/** What a report begins with, and returns to; `before` is what stood there. */
+export const queryOf = ({ scope = Whom.everybody, keeps }: Report, before?: Query): Query => ({
+  ...scopeOf(scope),
+  start_date: dayjs().startOf('month').format('YYYYMMDD'),
+  end_date: dayjs().format('YYYYMMDD'),
+  search: '',
+  employee_status: '',
+  clock_way: '',
+  ...(before && Object.fromEntries(keeps.map((key) => [key, before[key]]))),
+})
+
+/** A query as the service reads it. */
+export const sentQuery = ({ always }: Report, query: Query, personnel_range = '') => ({
+  ...sentScope(query),
+  depart_id: '',
+  resignations_within_90_days: '0',
+  personnel_range,
+  ...always,
+})

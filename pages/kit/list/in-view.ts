@@ -1,0 +1,50 @@
+import { computed, type ComputedRef, onBeforeUnmount, onMounted, type Ref, shallowRef } from 'vue'
+
+/** From the first to behind the last. */
+export type Stretch = readonly [from: number, to: number]
+export const cutOut = <T>(all: readonly T[], [from, to]: Stretch) => all.slice(from, to)
+
+/** More than can be seen, so that scrolling a little draws nothing anew. */
+const MORE = 3
+
+/**
+ * What can be seen of a table that is larger than its frame, so that nothing else is drawn.
+ *
+ *     const { view, look } = useView(useTemplateRef('frame'))
+ *     const rows = reach(() => ({ from: view.value.top, length: view.value.height, size: ROW, count: all.length }))
+ *     <div ref="frame" @scroll.passive="look">
+ */
+export function useView(frame: Readonly<Ref<HTMLElement | null>>) {
+  const view = shallowRef({ left: 0, top: 0, width: 1200, height: 600 })
+  function look() {
+    const { scrollLeft: left, scrollTop: top, clientWidth: width, clientHeight: height } = frame.value!
+    view.value = { left, top, width, height }
+  }
+  const resized = new ResizeObserver(look)
+  onMounted(() => resized.observe(frame.value!))
+  onBeforeUnmount(() => resized.disconnect())
+  return { view, look }
+}
+
+/** Which of several things in a row are in view. It stays the same until others come into view. */
+export function reach(
+  look: () => {
+    from: number
+    length: number
+    /** That of each, or where each begins if they differ. */
+    size: number | readonly number[]
+    count: number
+  },
+): ComputedRef<Stretch> {
+  return computed<Stretch>((before) => {
+    const { from, length, size, count } = look()
+    const at = (offset: number) =>
+      typeof size === 'number' ? Math.floor(offset / size) : size.findLastIndex((start) => start <= offset)
+    const step = (offset: number) => Math.floor(at(offset) / MORE) * MORE
+    const now: Stretch = [
+      Math.min(Math.max(step(from) - MORE, 0), count),
+      Math.min(step(from + length) + 2 * MORE, count),
+    ]
+    return before && before[0] === now[0] && before[1] === now[1] ? before : now
+  })
+}
