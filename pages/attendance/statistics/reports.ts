@@ -12,7 +12,7 @@ interface Person extends Row {
 /** They are called by other names here and there. */
 const personColumns = (depart: string, group?: string): ReportColumn<Row>[] => [
   { key: 'real_name', label: '姓名', width: 100, fixed: 'left' },
-  { key: 'mobile', label: '手机号', width: 120 },
+  { key: 'mobile', label: '手机号', width: 130 },
   { key: 'code', label: '工号', width: 110 },
   { key: 'employee_status_cn', label: '状态', width: 90 },
   { key: depart, label: '部门', width: 150 },
@@ -131,7 +131,7 @@ const days: Report<Days, DayRow> = {
     ...header_calendar.map(({ day, week }, at): ReportColumn<DayRow> => ({
       key: `day${at}`,
       label: `${day}\n${week}`,
-      width: 120,
+      width: 150,
       align: 'center',
       text: ({ calendar }) => calendar[at]?.abnormal_type_cn_details ?? '',
       tone: ({ calendar }) => TONES[calendar[at]?.abnormal_type ?? ''] ?? '',
