@@ -13,7 +13,7 @@ import type { OvertimeRules } from './overtime-rules.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 
 const DAY = 86_400_000
-const TYPES: Record<number, string> = { 1: '固定班制', 2: '排班制', 3: '自由工时' }
+export const TYPES: Record<number, string> = { 1: '固定班制', 2: '排班制', 3: '自由工时' }
 /** When a change begins to count. */
 const Effect = { atOnce: 1, tomorrow: 2 } as const
 

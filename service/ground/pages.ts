@@ -57,6 +57,23 @@ export function paged<T>(rows: T[], paging: Paging): Page<T> {
   return pageOf(rows.slice((paging.page - 1) * length, paging.page * length), rows.length, paging)
 }
 
+/** One page of rows that belong to somebody or something, each with some of them; only those of the page are made. */
+export function pagedOf<O, T>(
+  owners: readonly O[],
+  counts: readonly number[],
+  rowsOf: (owners: readonly O[]) => readonly T[],
+  paging: Paging,
+): Page<T> {
+  const length = lengthOf(paging)
+  let skipped = (paging.page - 1) * length
+  let from = 0
+  while (from < owners.length && skipped >= counts[from]!) skipped -= counts[from++]!
+  let to = from
+  for (let missing = skipped + length; to < owners.length && missing > 0; to++) missing -= counts[to]!
+  const total = counts.reduce((sum, count) => sum + count, 0)
+  return pageOf(rowsOf(owners.slice(from, to)).slice(skipped, skipped + length), total, paging)
+}
+
 /**
  * One page of what a query finds; only its own rows are read.
  *

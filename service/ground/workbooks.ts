@@ -14,15 +14,44 @@ export interface Line {
   across?: [from: number, to: number]
 }
 
-/** What a thread is to do: write lines, or read the cells of the first sheet. */
-type Task = { write: { name: string; widths: number[]; lines: Line[] } } | { read: Uint8Array }
-
-/** A workbook as a file, `name` without its ending. Nobody waits while it is written. */
-export async function writeLines(name: string, widths: number[], lines: Line[]): Promise<UploadedFile> {
-  const bytes = await inThread<Uint8Array>({ write: { name, widths, lines } })
-  const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
-  return { name: `${name}.xlsx`, type, bytes: Buffer.from(bytes) }
+/** A sheet whose lines come in parts, so that none has to wait in memory for the last. */
+interface Sheet {
+  name: string
+  widths: number[]
+  lines: Iterable<Line[]> | AsyncIterable<Line[]>
 }
+
+/** What a thread is asked, one after the other. */
+type Asked =
+  { sheet: Pick<Sheet, 'name' | 'widths'> } | { lines: Line[] } | { close: true } | { read: Uint8Array }
+
+/** As many lines as Excel can open. */
+const MOST_LINES = 1_048_576
+
+/** Sheets as a file, `name` without its ending. Nobody waits while it is written. */
+export async function writeBook(name: string, sheets: Iterable<Sheet>): Promise<UploadedFile> {
+  const { ask, end } = openThread()
+  try {
+    for (const { lines, ...sheet } of sheets) {
+      await ask({ sheet })
+      let count = 0
+      for await (const some of lines) {
+        count += some.length
+        if (count > MOST_LINES) refuse(`“${sheet.name}”超过了表格的最大行数，请缩小范围后重试`)
+        await ask({ lines: some })
+      }
+    }
+    const bytes = await ask<Uint8Array>({ close: true })
+    const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+    return { name: `${name}.xlsx`, type, bytes: Buffer.from(bytes) }
+  } finally {
+    end()
+  }
+}
+
+/** A workbook with one sheet. */
+export const writeLines = (name: string, widths: number[], lines: Line[]) =>
+  writeBook(name, [{ name, widths, lines: [lines] }])
 
 export interface Column<T> {
   title: string
@@ -43,23 +72,41 @@ export interface Column<T> {
  *     })
  */
 export const writeSheet = <T>(name: string, columns: readonly Column<T>[], rows: readonly T[]) =>
-  writeLines(
-    name,
-    columns.map(({ title, width }) => width ?? Math.max(12, title.length * 2 + 4)),
-    [
-      { cells: columns.map(({ title }) => title), heading: 11 },
-      ...rows.map((row) => ({ cells: columns.map(({ value }) => value(row)) })),
-    ],
-  )
+  writeBook(name, [sheetOf({ name, columns, rows: [rows] })])
+
+/** A list that is too long to be made at once. */
+export interface LongList<T> {
+  name: string
+  columns: readonly Column<T>[]
+  rows: Iterable<readonly T[]> | AsyncIterable<readonly T[]>
+}
+
+/** For `writeBook('考勤报表', [sheetOf({ name: '月度汇总', columns, rows })])`, where each list is a sheet. */
+export function sheetOf<T>({ name, columns, rows }: LongList<T>): Sheet {
+  async function* lines() {
+    yield [{ cells: columns.map(({ title }) => title), heading: 11 }]
+    for await (const some of rows)
+      yield some.map((row) => ({ cells: columns.map(({ value }) => value(row)) }))
+  }
+  const widths = columns.map(({ title, width }) => width ?? Math.max(12, title.length * 2 + 4))
+  return { name, widths, lines: lines() }
+}
 
 /** The cells of an uploaded workbook, line by line, for whoever tells its columns apart by their place. */
 export async function readLines(file: UploadedFile | undefined): Promise<string[][]> {
   if (!file) refuse('请选择文件')
-  return inThread<string[][]>({ read: file.bytes }).catch(() => refuse('文件无法读取，请上传xlsx格式的表格'))
+  const { ask, end } = openThread()
+  try {
+    return await ask<string[][]>({ read: file.bytes })
+  } catch {
+    return refuse('文件无法读取，请上传xlsx格式的表格')
+  } finally {
+    end()
+  }
 }
 
-type Asked = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>
-type Read<C extends Asked> = { [name in keyof C]: InferOutput<C[name][1]> }
+type Wanted = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>
+type Read<C extends Wanted> = { [name in keyof C]: InferOutput<C[name][1]> }
 
 export interface Fault {
   /** As the workbook numbers its rows. */
@@ -74,7 +121,7 @@ export interface Fault {
  *
  * A workbook without one of the columns is refused, unless that `'may be missing'`.
  */
-export async function readSheet<const C extends Asked>(
+export async function readSheet<const C extends Wanted>(
   file: UploadedFile | undefined,
   columns: C,
 ): Promise<{ rows: (Read<C> & { row: number })[]; faults: Fault[] }> {
@@ -157,57 +204,80 @@ const reasonsOf = (faults: Fault[]) =>
 const { resolve: pathOf } = createRequire(import.meta.url)
 
 /** Thousands of rows take seconds, in which the service has to answer others. */
-const inThread = <T>(task: Task) =>
-  new Promise<T>((resolve, reject) => {
-    const program = `const { parentPort, workerData } = require('node:worker_threads');
-      (${work.toString()})(require(workerData.excel), workerData.task).then((done) => parentPort.postMessage(done))`
-    const worker = new Worker(program, {
-      eval: true,
-      workerData: { excel: pathOf('exceljs'), task },
-      // A small file can unpack to any size.
-      resourceLimits: { maxOldGenerationSizeMb: 1024 },
-    })
-    worker.once('message', resolve)
-    worker.once('error', reject)
-    worker.once('exit', () => reject(new Error('the thread ended early')))
+function openThread() {
+  const program = `const { parentPort, workerData } = require('node:worker_threads');
+    const answer = (${work.toString()})(require(workerData), require('node:stream'));
+    parentPort.on('message', async (asked) => parentPort.postMessage(await answer(asked)))`
+  const worker = new Worker(program, {
+    eval: true,
+    workerData: pathOf('exceljs'),
+    // A small file can unpack to any size.
+    resourceLimits: { maxOldGenerationSizeMb: 1024 },
   })
+  const ask = <T>(asked: Asked) =>
+    new Promise<T>((resolve, reject) => {
+      const failed = (error?: unknown) =>
+        reject(error instanceof Error ? error : new Error('the thread ended early'))
+      worker.removeAllListeners().once('message', resolve).once('error', failed).once('exit', failed)
+      worker.postMessage(asked)
+    })
+  return { ask, end: () => void worker.removeAllListeners().terminate() }
+}
 
 /** Runs in the thread, from its own text: it can use nothing from outside itself. */
-async function work({ Workbook }: typeof Excel, task: Task): Promise<unknown> {
-  const book = new Workbook()
-  if ('write' in task) {
-    const { name, widths, lines } = task.write
-    // Excel forbids some characters in the names of sheets, and longer ones.
-    const sheet = book.addWorksheet(name.replace(/[*?:\\/[\]]/g, ' ').slice(0, 31), {
-      pageSetup: { paperSize: 9, fitToPage: true, fitToHeight: 0 },
+function work({ stream, Workbook }: typeof Excel, { PassThrough }: typeof import('node:stream')) {
+  const parts: Uint8Array[] = []
+  const out = new PassThrough().on('data', (part: Uint8Array) => parts.push(part))
+  let book: Excel.stream.xlsx.WorkbookWriter | undefined
+  let sheet: Excel.Worksheet | undefined
+
+  async function read(bytes: Uint8Array) {
+    const book = new Workbook()
+    await book.xlsx.load(bytes as unknown as ArrayBuffer)
+    const lines: string[][] = []
+    book.worksheets[0]?.eachRow({ includeEmpty: true }, (row) => {
+      const line: string[] = []
+      row.eachCell({ includeEmpty: true }, (cell, column) => {
+        // A formula counts with its result, and a day is written as people write it.
+        const value = cell.result ?? cell.value
+        const day =
+          value instanceof Date
+            ? value.toISOString().slice(0, 19).replace('T', ' ').replace(' 00:00:00', '')
+            : ''
+        line[column - 1] = (day || cell.text).trim()
+      })
+      lines.push(line)
     })
-    sheet.columns = widths.map((width) => ({ width }))
-    for (const { cells, heading, across } of lines) {
-      const row = sheet.addRow(cells)
-      if (across) sheet.mergeCells(row.number, across[0], row.number, across[1])
-      row.alignment = { wrapText: true, vertical: heading ? 'middle' : 'top' }
-      if (heading) {
-        row.font = { bold: true, size: heading }
-        row.height = heading * 2
-      }
-    }
-    return new Uint8Array(await book.xlsx.writeBuffer())
+    return lines
   }
 
-  await book.xlsx.load(task.read as unknown as ArrayBuffer)
-  const lines: string[][] = []
-  book.worksheets[0]?.eachRow({ includeEmpty: true }, (row) => {
-    const line: string[] = []
-    row.eachCell({ includeEmpty: true }, (cell, column) => {
-      // A formula counts with its result, and a day is written as people write it.
-      const value = cell.result ?? cell.value
-      const day =
-        value instanceof Date
-          ? value.toISOString().slice(0, 19).replace('T', ' ').replace(' 00:00:00', '')
-          : ''
-      line[column - 1] = (day || cell.text).trim()
-    })
-    lines.push(line)
-  })
-  return lines
+  return async (asked: Asked): Promise<unknown> => {
+    if ('read' in asked) return read(asked.read)
+    book ??= new stream.xlsx.WorkbookWriter({ stream: out, useStyles: true })
+    if ('sheet' in asked) {
+      const { name, widths } = asked.sheet
+      sheet?.commit()
+      // Excel forbids some characters in the names of sheets, and longer ones.
+      sheet = book.addWorksheet(name.replace(/[*?:\\/[\]]/g, ' ').slice(0, 31), {
+        pageSetup: { paperSize: 9, fitToPage: true, fitToHeight: 0 },
+      })
+      sheet.columns = widths.map((width) => ({ width }))
+      return
+    }
+    if ('lines' in asked) {
+      for (const { cells, heading, across } of asked.lines) {
+        const row = sheet!.addRow(cells)
+        if (across) sheet!.mergeCells(row.number, across[0], row.number, across[1])
+        row.alignment = { wrapText: true, vertical: heading ? 'middle' : 'top' }
+        if (heading) {
+          row.font = { bold: true, size: heading }
+          row.height = heading * 2
+        }
+        row.commit()
+      }
+      return
+    }
+    await book.commit()
+    return Buffer.concat(parts)
+  }
 }

@@ -5,9 +5,8 @@ import { dayBefore, minutesSince } from '../calendar.ts'
 import { GroupType } from '../groups-plans.ts'
 import { stretchOf } from '../shift.ts'
 import { ClockWay } from './clockings.ts'
-import { Clocking, isInWindow, SlotStatus } from './slots.ts'
+import { Clocking, CLOCKING_NAMES, isInWindow, STATUS_NAMES } from './slots.ts'
 
-const NAMES: Record<SlotStatus, string> = { 0: '未打卡', 1: '正常', 2: '迟到', 5: '缺卡', 6: '早退' }
 /** Who has no shift on a day can't punch, if the rule of his group says so. */
 const NOT_UNPLANNED = '2'
 
@@ -62,10 +61,10 @@ export function clockInCalls({ service, people, attendance, results }: House) {
         clock_in_name,
       })),
       slots: day.slots.map(({ clocking_type, due, punch, status }) => ({
-        name: clocking_type === Clocking.coming ? '上班' : '下班',
+        name: CLOCKING_NAMES[clocking_type],
         due: due.slice(11),
         time: punch?.time.slice(11, 16) ?? '',
-        status: NAMES[status],
+        status: STATUS_NAMES[status],
       })),
       punches: day.punches.map(({ time }) => time.slice(11, 16)),
     }

@@ -3,6 +3,7 @@ import type { FreeHours, PlannedDay } from '../groups-plans.ts'
 import { lengthOf, type Stretch } from '../shift.ts'
 import {
   Clocking,
+  CLOCKING_NAMES,
   type ClockRules,
   Lateness,
   latenessOf,
@@ -86,7 +87,6 @@ export interface DayResult {
 }
 
 export const AWAY = { 请假中: DayKind.leave, 外出中: DayKind.out, 出差中: DayKind.trip } as const
-const NAMES: Record<number, string> = { [Clocking.coming]: '上班', [Clocking.leaving]: '下班' }
 const LATENESS: Record<Lateness, string> = { 1: '迟到', 2: '严重迟到', 3: '旷工迟到' }
 
 /** What is left of stretches when others are taken out. */
@@ -130,8 +130,9 @@ function workedIn(date: string, slots: readonly Slot[], owed: readonly Stretch[]
   }, 0)
 }
 
-const textOf = ({ status, clocking_type, minutes, lateness, due }: Slot) => {
-  const name = NAMES[clocking_type]!
+/** What was wrong with a punch. */
+export const textOf = ({ status, clocking_type, minutes, lateness, due }: Slot) => {
+  const name = CLOCKING_NAMES[clocking_type]
   if (status === SlotStatus.missing) return `${name}缺卡${due && `（${due.slice(11)}）`}`
   if (status === SlotStatus.late) return `${name}${LATENESS[lateness ?? Lateness.late]}${minutes}分钟`
   return status === SlotStatus.early ? `${name}早退${minutes}分钟` : ''

@@ -20,6 +20,10 @@ interface About {
   personnel_range?: string
 }
 
+/** Says how far an export is. */
+export type Tell = (done: number, total: number) => void
+type Make = (tell: Tell) => Promise<UploadedFile>
+
 /**
  * Exports that take long. Their files stay in a list that everybody sees who may make them:
  *
@@ -28,7 +32,7 @@ interface About {
  *     exports.progress(me, id) // { code: 0, progress: { progress: 200, total: 5000 } }
  */
 export function reportExports<K extends string>(house: House, table: string, id: K) {
-  const { jobs, files } = house
+  const { service, jobs, files } = house
   const downloads = records(house, table, {
     id,
     fields: { title: orText(), dateRange: orText(), personnel_range: orText(), job_id: num, by: orNum() },
@@ -45,26 +49,27 @@ export function reportExports<K extends string>(house: House, table: string, id:
     }
   }
 
+  function begin(me: Member, about: About, make: Make) {
+    async function store(tell: Tell) {
+      try {
+        return (await files.made(me, () => make(tell))()).url
+      } finally {
+        // Open lists look again a moment later, when it is noted how it ended.
+        service.changes.changed(me.customer_id, table)
+      }
+    }
+    let address: Promise<string> | undefined
+    const job_id = jobs.run(me, table, about.title, (tell) => (address = store(tell)))
+    const added = downloads.add(me, { dateRange: '', personnel_range: '', ...about, job_id, by: me.staff_id })
+    return { key: { [id]: added[id] } as { [key in K]: number }, address: () => address! }
+  }
+
   return {
-    start(
-      me: Member,
-      about: About,
-      make: (tell: (done: number, total: number) => void) => Promise<UploadedFile>,
-    ): { [key in K]: number } {
-      const job_id = jobs.run(
-        me,
-        table,
-        about.title,
-        async (tell) => (await files.made(me, () => make(tell))()).url,
-      )
-      const { [id]: key } = downloads.add(me, {
-        dateRange: '',
-        personnel_range: '',
-        ...about,
-        job_id,
-        by: me.staff_id,
-      })
-      return { [id]: key } as { [key in K]: number }
+    start: (me: Member, about: About, make: Make) => begin(me, about, make).key,
+    /** For a call that hands out the file itself: `return exports.wait(me, about, make)` */
+    wait(me: Member, about: About, make: Make) {
+      const { address } = begin(me, about, make)
+      return async () => ({ download: await address() })
     },
     progress(me: Member, key: number) {
       const { status, address, reason, done, total } = stateOf(me, downloads.one(me, key))

@@ -8,10 +8,10 @@ import { LeaveUnit, type LeaveKind } from '../leaves/kinds.ts'
 import { OvertimeChange, OvertimeMode } from '../overtime-rules.ts'
 import { type AwayTime, DayKind, isFault } from './day.ts'
 import { type Overtime, overtimeOf } from './overtime.ts'
-import { hours, type Span, sum } from './report.ts'
+import { daysOf, hours, type Span, sum } from './report.ts'
 import type { Day } from './results.ts'
 import { Clocking, Lateness, type Slot, SlotStatus } from './slots.ts'
-import { describePeople, personColumns } from './whom.ts'
+import { personColumns } from './whom.ts'
 import { cellOf, headOf, TURN_NAMES, wordsOf } from './words.ts'
 
 /** Everything that a month's counters are counted from. */
@@ -121,8 +121,9 @@ const taken = ({ days, kindOf }: Month, kind: LeaveKind) => {
 }
 
 /** What everybody's days came to, counted. */
-export function monthly(house: House, me: Member, { first, last, dates }: Span) {
-  const of = house.results.of(me)
+export function monthly(house: House, me: Member, span: Span) {
+  const { first, last, dates } = span
+  const days = daysOf(house, me, span)
   const overtime = overtimeOf(house, me)
   const kinds = house.leaves.kinds(me.customer_id)
   const type = house.service.db
@@ -143,14 +144,12 @@ export function monthly(house: House, me: Member, { first, last, dates }: Span) 
     header_calendar: dates.map((date) => Object.values(headOf(date)).join(' ')),
   }
 
-  const rows = (people: readonly Staff[]) => {
-    const described = describePeople(house, me, people, last, first)
-    return people.map((staff, index) => {
-      const days = of(staff).between(first, last)
+  const rows = (people: readonly Staff[]) =>
+    days(people).map(({ staff, person, days }) => {
       const month = { days, overtime: overtime(staff, first, last), kindOf }
       const attendance_data = Object.fromEntries(counters.map(([name, [, count]]) => [name, count(month)]))
       return {
-        ...described[index]!,
+        ...person,
         attendance_data,
         overtime_pay: attendance_data.overtime_pay!,
         vacation_data: kinds.map((kind) => taken(month, kind)),
@@ -161,7 +160,6 @@ export function monthly(house: House, me: Member, { first, last, dates }: Span) 
         })),
       }
     })
-  }
   type Row = ReturnType<typeof rows>[number]
   const columnsOf = (some: Counters): Column<Row>[] =>
     Object.entries(some).map(([name, [title]]) => ({ title, value: (row) => row.attendance_data[name] }))

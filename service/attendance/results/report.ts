@@ -3,10 +3,10 @@ import { type Member, refuse } from '../../frame.ts'
 import { paging } from '../../ground/pages.ts'
 import type { Column } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
-import { orText } from '../../input.ts'
+import { orNum, orText } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { datesBetween, rounded } from '../calendar.ts'
-import { scopeQuery } from './whom.ts'
+import { describePeople, scopeQuery } from './whom.ts'
 
 /** What every report is asked with. Days are `YYYYMMDD`. */
 export const reportQuery = {
@@ -14,6 +14,8 @@ export const reportQuery = {
   ...scopeQuery,
   start_date: orText(),
   end_date: orText(),
+  /** How people punched; all ways without it. */
+  clock_way: orNum(),
   /** Whom it is about, in words. */
   personnel_range: orText(),
 }
@@ -40,16 +42,47 @@ export function spanOf({ start_date, end_date }: ReportQuery, today: string): Sp
   return { first, last, dates }
 }
 
-/**
- * A report has one row for each person, and what a page shows stands in its workbook: both come from the same rows.
- */
+/** What a page shows of a report stands in its workbook as well: both come from the same rows. */
 export interface Report<R> {
   /** What a page gets beside the rows, such as the titles of their days. */
   heads: object
   rows(people: readonly Staff[]): R[]
+  /** How many rows each of them has, unless it is one. */
+  counts?(people: readonly Staff[]): number[]
   columns: readonly Column<R>[]
 }
-export type MakeReport<R> = (house: House, me: Member, span: Span) => Report<R>
+export type MakeReport<R> = (house: House, me: Member, span: Span, query: ReportQuery) => Report<R>
+
+/** People with what their days came to. */
+export function daysOf(house: House, me: Member, { first, last }: Span) {
+  const of = house.results.of(me)
+  return (people: readonly Staff[]) => {
+    const described = describePeople(house, me, people, last, first)
+    return people.map((staff, index) => ({
+      staff,
+      person: described[index]!,
+      days: of(staff).between(first, last),
+    }))
+  }
+}
+
+/** How many days of people an export works out before others get their turn. */
+const AT_ONCE = 200
+
+/** Everybody's rows, a few people at a time; `tell` hears how many they were. */
+export function* inParts<R>(
+  people: readonly Staff[],
+  { dates }: Pick<Span, 'dates'>,
+  rows: (people: readonly Staff[]) => R[],
+  tell: (some: number) => void,
+) {
+  const length = Math.ceil(AT_ONCE / dates.length)
+  for (let start = 0; start < people.length; start += length) {
+    const some = people.slice(start, start + length)
+    yield rows(some)
+    tell(some.length)
+  }
+}
 
 export const sum = <T>(all: readonly T[], of: (one: T) => number) =>
   all.reduce((total, one) => total + of(one), 0)

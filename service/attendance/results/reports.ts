@@ -1,25 +1,116 @@
 import type { Member } from '../../frame.ts'
-import { paged } from '../../ground/pages.ts'
+import { pagedOf, paging } from '../../ground/pages.ts'
+import { sheetOf, writeBook } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
+import { num, orNum } from '../../input.ts'
+import type { Staff } from '../../people/directory.ts'
+import { clockRecords } from './clock-records.ts'
+import { clockTimes } from './clock-times.ts'
 import { daily } from './daily.ts'
+import { reportExports, type Tell } from './exports.ts'
+import { manHours } from './man-hours.ts'
 import { monthly } from './monthly.ts'
-import { type MakeReport, reportQuery, spanOf } from './report.ts'
+import { inParts, type MakeReport, type ReportQuery, reportQuery, type Span, spanOf } from './report.ts'
 import { peopleIn } from './whom.ts'
+
+/** Asks for what was punched instead of what became of it. */
+const origin = { is_origin: orNum() }
 
 /** What people's attendance came to, in tables and workbooks. */
 export function reportCalls(house: House) {
   const { get } = house.service.for('attendance_statistics')
   const base = 'desktop/customer.CustomerAttendanceStatistics'
+  const excel = 'desktop/excel.CustomerExcel'
 
-  /** A page of it; nothing is worked out for those on others. */
-  function table<R>(path: string, make: MakeReport<R>) {
-    get(`${base}/${path}`, reportQuery, (me: Member, query) => {
-      const span = spanOf(query, house.service.clock.today())
-      const { heads, rows } = make(house, me, span)
-      const page = paged(peopleIn(house, me, query, span.first, span.last), query)
-      return { ...heads, list: { ...page, data: rows(page.data) } }
-    })
+  function asked(me: Member, query: ReportQuery, found = {}) {
+    const span = spanOf(query, house.service.clock.today())
+    return { span, people: peopleIn(house, me, query, span.first, span.last, found) }
   }
+  /** A page of a report; nothing is worked out for the people on others. */
+  function page<R>(make: MakeReport<R>, me: Member, query: ReportQuery, found = {}) {
+    const { span, people } = asked(me, query, found)
+    const { heads, rows, counts } = make(house, me, span, query)
+    return { heads, list: pagedOf(people, counts?.(people) ?? people.map(() => 1), rows, query) }
+  }
+  const table = <R>(path: string, make: MakeReport<R>) =>
+    get(`${base}/${path}`, reportQuery, (me, query) => {
+      const { heads, list } = page(make, me, query)
+      return { ...heads, list }
+    })
   table('monthlyReport', monthly)
   table('dayStatistics', daily)
+  table('clockInTime', clockTimes)
+  table('lineData', manHours)
+  get(`${base}/clockDetailList`, reportQuery, (me, query) => page(clockRecords, me, query).list)
+  get(
+    `${base}/clockDetailOriginList`,
+    reportQuery,
+    (me, query) => page(clockRecords, me, query, { byPost: true }).list,
+  )
+
+  /** The sheet that a report becomes in a workbook. */
+  const sheet =
+    <R>(name: string, make: MakeReport<R>) =>
+    (me: Member, query: ReportQuery, span: Span, people: readonly Staff[], tell: (some: number) => void) => {
+      const { rows, columns } = make(house, me, span, query)
+      return sheetOf({ name, columns, rows: inParts(people, span, rows, tell) })
+    }
+  const months = sheet('月度汇总', monthly)
+  const days = sheet('日汇总', daily)
+  const times = sheet('打卡时间', clockTimes)
+  const records = sheet('打卡详情', clockRecords)
+
+  const exports = reportExports(
+    house,
+    'statistical_report_download_records',
+    'statistical_report_download_records_id',
+  )
+  /** A workbook of some reports, and how it stands in the list of exports. */
+  function book(
+    me: Member,
+    query: ReportQuery,
+    title: string,
+    sheets: readonly (typeof months)[],
+    found = {},
+  ) {
+    const { span, people } = asked(me, query, found)
+    const dateRange = `${span.first} 至 ${span.last}`
+    const make = (tell: Tell) => {
+      let done = 0
+      const count = (some: number) => tell((done += some), people.length * sheets.length)
+      return writeBook(
+        `${title} ${dateRange}`,
+        sheets.map((one) => one(me, query, span, people, count)),
+      )
+    }
+    return [me, { title, dateRange, personnel_range: query.personnel_range }, make] as const
+  }
+  get(`${excel}/exportMonthlyReport`, reportQuery, (me, query) =>
+    exports.wait(...book(me, query, '月度汇总', [months])),
+  )
+  get(`${base}/dayStatisticsExport`, reportQuery, (me, query) =>
+    exports.start(...book(me, query, '日汇总', [days])),
+  )
+  get(`${excel}/exportTimeReport`, reportQuery, (me, query) =>
+    exports.wait(...book(me, query, '打卡时间', [times])),
+  )
+  get(`${excel}/exportClockRecord`, { ...reportQuery, ...origin }, (me, { is_origin, ...query }) =>
+    exports.wait(
+      ...(is_origin
+        ? book(me, query, '原始打卡时间', [records], { byPost: true })
+        : book(me, query, '打卡详情', [records])),
+    ),
+  )
+  get(`${excel}/exportShiftLineDate`, reportQuery, (me, query) =>
+    exports.wait(...book(me, query, '工时汇总', [sheet('工时汇总', manHours)])),
+  )
+  get(`${excel}/exportAllReport`, reportQuery, (me, query) =>
+    exports.start(...book(me, query, '考勤报表', [months, days, times, records])),
+  )
+  get(
+    `${base}/getExportProgress`,
+    { statistical_report_download_records_id: num },
+    (me, { statistical_report_download_records_id: id }) => exports.progress(me, id),
+  )
+  get('desktop/statistics.StatisticalReportDownloadRecords/list', paging, exports.list)
 }

@@ -5,9 +5,17 @@ import { type Segment, type Stretch, stretchOf } from '../shift.ts'
 /** What became of a punch that was due; the numbers are on the wire. */
 export const SlotStatus = { open: 0, normal: 1, late: 2, missing: 5, early: 6 } as const
 export type SlotStatus = (typeof SlotStatus)[keyof typeof SlotStatus]
+export const STATUS_NAMES: Record<SlotStatus, string> = {
+  0: '未打卡',
+  1: '正常',
+  2: '迟到',
+  5: '缺卡',
+  6: '早退',
+}
 
 export const Clocking = { coming: 1, leaving: 2 } as const
 export type Clocking = (typeof Clocking)[keyof typeof Clocking]
+export const CLOCKING_NAMES: Record<Clocking, string> = { 1: '上班', 2: '下班' }
 
 /** How late somebody came. */
 export const Lateness = { late: 1, serious: 2, absent: 3 } as const

@@ -27,6 +27,7 @@ export function peopleIn(
   { code, ids, depart_ids, employee_status, search }: ScopeQuery,
   first: string,
   last: string,
+  { byPost = false } = {},
 ): Staff[] {
   const plans = attendance.groups.plans(me)
   const former = service.db
@@ -42,7 +43,7 @@ export function peopleIn(
       (staff) =>
         staff.entry_date <= last &&
         (!employee_status || staff.staff_status === employee_status) &&
-        (!wanted || staff.real_name.includes(wanted) || staff.mobile.includes(wanted)) &&
+        [staff.real_name, staff.mobile, byPost ? staff.post_name : ''].some((one) => one.includes(wanted)) &&
         (code !== Scope.groups ||
           plans
             .groupsBetween(staff.staff_id, first, last)

@@ -1,0 +1,101 @@
+import type { Member } from '../../frame.ts'
+import type { Column } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import type { Staff } from '../../people/directory.ts'
+import { dayAfter } from '../calendar.ts'
+import { TYPES } from '../groups-calls.ts'
+import { type ClockRecord, ClockWay } from './clockings.ts'
+import { textOf } from './day.ts'
+import { daysOf, type ReportQuery, type Span } from './report.ts'
+import type { Day } from './results.ts'
+import { CLOCKING_NAMES, STATUS_NAMES } from './slots.ts'
+import { personColumns } from './whom.ts'
+import { wordsOf } from './words.ts'
+
+const WAYS: Record<number, string> = {
+  [ClockWay.place]: '地点打卡',
+  [ClockWay.machine]: '考勤机打卡',
+  [ClockWay.face]: '人脸地点打卡',
+}
+
+/** What became of a punch. */
+function judged(day: Day, { clocking_id }: ClockRecord) {
+  const slot = day.slots.find(({ punch }) => punch?.clocking_id === clocking_id)
+  if (slot)
+    return {
+      attendance_time: slot.due,
+      status_cn: STATUS_NAMES[slot.status],
+      describe: textOf(slot),
+      clocking_type_name: CLOCKING_NAMES[slot.clocking_type],
+    }
+  const words = wordsOf(day).join('；')
+  return {
+    attendance_time: '',
+    status_cn: '不计入考勤',
+    describe: day.isCorrected ? `已更正：${words}` : day.slots.length ? '重复打卡' : words,
+    clocking_type_name: '',
+  }
+}
+
+/** Every punch by itself, with what became of it. */
+export function clockRecords(house: House, me: Member, span: Span, { clock_way }: ReportQuery) {
+  const { service, results, attendance } = house
+  const days = daysOf(house, me, span)
+  const plans = attendance.groups.plans(me)
+  const isMeant = (punch: ClockRecord) => !clock_way || punch.clock_way === clock_way
+
+  const rows = (people: readonly Staff[]) =>
+    days(people).flatMap(({ staff, person, days }) =>
+      days.flatMap((day) =>
+        day.punches.filter(isMeant).map((punch) => ({
+          ...person,
+          clocking_id: punch.clocking_id,
+          shift_day: day.date,
+          clock_time: punch.time,
+          ...judged(day, punch),
+          machine_name: punch.machine_name || WAYS[punch.clock_way]!,
+          clock_method_name: TYPES[plans.group(staff.staff_id, day.date)?.attendance_type ?? 0] ?? '',
+          clocking_address: punch.clocking_address,
+          remarks: punch.remarks,
+          take_picture: punch.take_picture,
+        })),
+      ),
+    )
+  type Row = ReturnType<typeof rows>[number]
+  const columns: Column<Row>[] = [
+    ...personColumns,
+    { title: '日期', value: (row) => row.shift_day },
+    { title: '应打卡时间', value: (row) => row.attendance_time, width: 18 },
+    { title: '打卡时间', value: (row) => row.clock_time, width: 20 },
+    { title: '打卡状态', value: (row) => row.status_cn },
+    { title: '打卡说明', value: (row) => row.describe, width: 24 },
+    { title: '打卡来源', value: (row) => row.machine_name, width: 16 },
+    { title: '类型', value: (row) => row.clocking_type_name },
+    { title: '班型', value: (row) => row.clock_method_name },
+    { title: '打卡详细地址', value: (row) => row.clocking_address, width: 32 },
+    { title: '备注', value: (row) => row.remarks, width: 24 },
+  ]
+
+  const count = service.db
+    .prepare<[object], number>(
+      `SELECT count(*) FROM clockings WHERE staff_id = @staff_id AND time >= @from AND time < @until
+         AND (@clock_way = 0 OR clock_way = @clock_way)`,
+    )
+    .pluck()
+  const of = results.of(me)
+  return {
+    heads: {},
+    rows,
+    counts: (people: readonly Staff[]) =>
+      people.map((staff) => {
+        const { opens } = of(staff)
+        return count.get({
+          staff_id: staff.staff_id,
+          from: opens(span.first),
+          until: opens(dayAfter(span.last)),
+          clock_way,
+        })!
+      }),
+    columns,
+  }
+}
