@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, it } from 'vitest'
 import { atWork, people, type Service, until } from './client.ts'
-import { approvers, choose, openRequest, pick, send } from './requests.ts'
+import { approvers, choose, decideFirst, openRequest, pick, send } from './requests.ts'
 
 /** Kinds of requests beside leave, each with what only its form does. */
 
@@ -13,16 +13,6 @@ beforeAll(async () => {
 
 const row = () => main.locator('.el-table__row').first()
 const field = (name: string) => main.getByLabel(name, { exact: true })
-/** What somebody has to decide on first, decided on his phone. */
-async function decideFirst(who: string, type: 1 | 2) {
-  const phone = await service.phone(who)
-  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
-  type Waiting = { data: { staff_approval_id: number; approval_title: string }[] }
-  const [first] = (await phone.get<Waiting>(call('myApproval'), { type: 1 })).data
-  await phone.post(call('approvalAction'), { type, staff_approval_id: first!.staff_approval_id })
-  return first!.approval_title
-}
-
 it('goes on with the draft of an errand', async () => {
   await openRequest(main, '外出')
   await choose(field('开始时间'), '2027-03-10 14:00')
@@ -39,7 +29,7 @@ it('goes on with the draft of an errand', async () => {
   await field('外出事由').fill('给客户送样机')
   await send(main)
   await row().getByText('时长(小时): 2.5').waitFor()
-  expect(await decideFirst(people.head, 1)).toBe('陈思雨的外出申请')
+  expect(await decideFirst(service, people.head, 1)).toBe('陈思雨的外出申请')
   await row().getByText('审批通过').waitFor()
 })
 
@@ -49,7 +39,7 @@ it('has a missing punch repaired at the second try', async () => {
   await field('补卡理由').fill('手机没电')
   await send(main)
   await row().getByText('审批中').waitFor()
-  await decideFirst(people.head, 2)
+  await decideFirst(service, people.head, 2)
   await row().getByText('审批拒绝').waitFor()
   await row().getByRole('button').click()
   await main.getByRole('button', { name: '再次提交' }).click()

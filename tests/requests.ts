@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { pause } from './client.ts'
+import { pause, type Service } from './client.ts'
 
 /** Filling in request forms, sending them and deciding on them. */
 
@@ -43,6 +43,16 @@ export async function decide(main: Page, verdict: '同意' | '拒绝', opinion: 
   await main.getByPlaceholder('请输入审批意见').fill(opinion)
   await main.getByRole('button', { name: `确认${verdict}` }).click()
   await main.getByText('已完成审批操作').waitFor()
+}
+
+/** What somebody has to decide on first, decided on his phone: 1 agrees, 2 refuses. */
+export async function decideFirst(service: Service, who: string, type: 1 | 2) {
+  const phone = await service.phone(who)
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  type Waiting = { data: { staff_approval_id: number; approval_title: string }[] }
+  const [first] = (await phone.get<Waiting>(call('myApproval'), { type: 1 })).data
+  await phone.post(call('approvalAction'), { type, staff_approval_id: first!.staff_approval_id })
+  return first!.approval_title
 }
 
 /** The list of times takes what is typed, once it is there. */

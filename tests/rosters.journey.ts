@@ -1,8 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service } from './client.ts'
+import { choose, decideFirst, openRequest, pick, send } from './requests.ts'
 
 const [FENG, DONG] = ['冯建国', '董晓燕'] as const
+/** He leads those who answer customers, and she is one of them. */
+const [HEAD, EMPLOYEE] = ['13800000025', '13800000026'] as const
 const button = (main: Page, name: string | RegExp) => main.getByRole('button', { name, exact: true })
 
 /** The month after this one, of which every day can still be planned. */
@@ -120,4 +123,31 @@ it('plans a month for several people, and keeps it', async () => {
   expect([await rest(FENG), await rest(DONG), await names(DONG, ...DAYS), await names(FENG, MONDAY)]).toEqual(
     saved,
   )
+})
+
+it('changes a shift for whoever asks for it, also in a roster that is open', async () => {
+  const service = await Service.start()
+  const clients = [await service.client(), await service.client()] as const
+  const main = await clients[0].signIn(people.personnel)
+  const hers = await clients[1].signIn(EMPLOYEE)
+  await openRoster(main)
+  const day = cell(main, DONG, FRIDAY)
+  const planned = await day.innerText()
+
+  await openRequest(hers, '调换班')
+  await choose(hers.getByLabel('调班日期', { exact: true }), on(FRIDAY))
+  const known = hers.locator('.el-form-item', { hasText: '原班次' })
+  await known.getByText(planned, { exact: true }).waitFor()
+  await day.click()
+  await main.getByRole('dialog', { name: '修改班次' }).getByRole('button', { name: /^早班/ }).click()
+  await main.keyboard.press('Escape')
+  await button(main, '保存').click()
+  await known.getByText('早班', { exact: true }).waitFor()
+
+  await pick(hers, hers.getByLabel('新班次', { exact: true }), '晚班')
+  await hers.getByText(`${DONG}当日将从“早班”换为“晚班”`).waitFor()
+  await hers.getByLabel('调班原因').fill('早上要送孩子')
+  await send(hers)
+  expect(await decideFirst(service, HEAD, 1)).toBe(`${DONG}的调换班申请`)
+  await day.getByText('晚班').waitFor()
 })

@@ -1,4 +1,5 @@
 import { nextTick, reactive, watch } from 'vue'
+import { useChanges } from '@/core/changes.ts'
 import { useComeback } from '@/core/comeback.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
@@ -17,18 +18,25 @@ export function useAnswer<Q extends object, A>(
     take,
     none,
     failed,
+    follows = false,
   }: {
     take(answer: A): void
     /** There is nothing to ask at the moment. */
     none?(): void
     /** The service refused, or could not be reached; the person has been told. */
     failed?(isRefusal: boolean): void
+    /** It is asked again when others change what the answer was made from. */
+    follows?: boolean
   },
 ) {
   let newest = 0
   const comeback = useComeback()
   let running: Promise<void> | undefined
   const answer = reactive({ busy: false, failed: false, settled })
+  const changes = useChanges(
+    () => (running = run(true)),
+    () => answer.busy,
+  )
 
   async function run(unasked = false) {
     const mine = ++newest
@@ -42,8 +50,9 @@ export function useAnswer<Q extends object, A>(
       failed?.(isRefusal)
     }
     try {
-      const { code, data, msg } = await ask(asked)
+      const { code, data, msg, sources } = await ask(asked)
       if (mine !== newest) return
+      if (follows) changes.saw(sources)
       if (code === 200) take(data)
       else fail(msg, true)
     } catch (error) {

@@ -130,6 +130,8 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       },
       none: keep,
       failed: () => keep(),
+      // What is only shown is always as it is now; what was filled in from it is the person's.
+      follows: !take,
     })
   })
 
