@@ -64,7 +64,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
   if (!executable) throw new Error('No browser found: install Chromium, Chrome or Edge, or set CHROME_PATH')
   mkdirSync(profile, { recursive: true })
   endOrphan(profile)
-  letSystemDrawFrames(profile)
+  writePreferences(profile)
   const port = argument('remote-debugging-port')
   const log = join(profile, 'browser.log')
   const child = spawn(
@@ -93,12 +93,22 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
   }
 }
 
-/** Frames that the browser draws by itself could not be taken away. */
-function letSystemDrawFrames(profile: string) {
-  const preferences = join(profile, 'Default/Preferences')
-  if (existsSync(preferences)) return
-  mkdirSync(dirname(preferences), { recursive: true })
-  writeFileSync(preferences, JSON.stringify({ browser: { custom_chrome_frame: false } }))
+/** Before the first start; afterwards they are the person's own. */
+function writePreferences(profile: string) {
+  const file = join(profile, 'Default/Preferences')
+  if (existsSync(file)) return
+  const preferences = {
+    // Frames that the browser draws by itself could not be taken away.
+    browser: { custom_chrome_frame: false },
+    // Nobody wants the address of a page of ours on his paper.
+    printing: {
+      print_preview_sticky_settings: {
+        appState: JSON.stringify({ version: 2, isHeaderFooterEnabled: false }),
+      },
+    },
+  }
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, JSON.stringify(preferences))
 }
 
 function shortOfSharedMemory(): boolean {

@@ -24,7 +24,9 @@ export async function act(work) {
   } catch (error) {
     problem.textContent = error.message
     problem.hidden = false
-    problem.scrollIntoView({ block: 'center' })
+    // What is still to be filled in, if that is known.
+    const missing = document.querySelector('main > section:not([hidden]) :is(input, select):invalid')
+    ;(missing ?? problem).scrollIntoView({ block: 'center' })
   } finally {
     for (const button of buttons) button.disabled = false
   }

@@ -37,6 +37,7 @@ function controlFor({ f, kind, options }, value, regions) {
 /** Some fields as a card, and what is in them. */
 function card(fields, answers, regions) {
   const controls = fields.map((field) => ({ ...field, ...controlFor(field, answers[field.f], regions) }))
+  for (const { r, control } of controls) control.required = Boolean(r)
   const labels = controls.map(({ n, p, r, control }) =>
     make('label', {}, [`${r ? '* ' : ''}${n}`, control, ...(p ? [make('small', { textContent: p })] : [])]),
   )
@@ -83,6 +84,8 @@ async function open() {
     signature.canvas,
     make('button', { className: 'main', textContent: voucher ? `由${vouchedBy}实名认证并提交` : '提交登记' }),
   )
+  // The service says what is missing.
+  form.noValidate = true
   form.addEventListener('submit', (event) => {
     event.preventDefault()
     void act(async () => {
