@@ -124,3 +124,14 @@ it("keeps answers to the company's fields that another form has given meanwhile"
   await modify(9, both('', '骑行'))
   expect(JSON.parse((await info()).custom)).toMatchObject([{ v: 'A12' }, { v: '骑行' }])
 })
+
+it('makes up nothing for the tax office about somebody of whom little is known', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { depart_id } = house.people.staff(house.as(3).staff_id)!
+  const traveller = { real_name: '江晚晴', mobile: '13911112222', id_card_type: 4, depart_id }
+  await personnel.post('desktop/hr.Staff/add', { ...traveller, entry_time: '2026-03-01' })
+  const { staff_id } = house.people.everybody().find(({ real_name }) => real_name === '江晚晴')!
+  const { data } = await personnel.get('desktop/hr.Staff/info', { type: 9, staff_id })
+  expect(data).toMatchObject({ info: { real_name: '江晚晴', education: '', sex: '' } })
+})

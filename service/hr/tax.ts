@@ -117,8 +117,10 @@ export function taxes(house: House, employees: Employees) {
     staff_id: employee.staff_id,
     real_name: employee.real_name,
     mobile: employee.mobile,
-    education:
-      employee.education && String(employee.education >= 406 ? 0 : employee.education === 405 ? 1 : 2),
+    // 0 is an answer here.
+    education: employee.education
+      ? String(employee.education >= 406 ? 0 : employee.education === 405 ? 1 : 2)
+      : '',
     depart_id: employee.depart_id,
     is_physical_disability: 0,
     is_martyrs_families: 0,
@@ -126,7 +128,7 @@ export function taxes(house: House, employees: Employees) {
     card_type: employee.id_card_type,
     id_card: employee.id_card,
     birth: employee.birth,
-    sex: employee.sex && (employee.sex === 1 ? 1 : 0),
+    sex: employee.sex ? Number(employee.sex === 1) : '',
     nationality: 156,
     personnel_type: 0,
     taxpayer_identification_number: employee.id_card_type === 1 ? employee.id_card : '',
