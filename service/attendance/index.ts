@@ -6,6 +6,7 @@ import { attendanceGroupCalls } from './groups-calls.ts'
 import { clockPlaceCalls } from './groups-places.ts'
 import { holidaysIn } from './holidays.ts'
 import { leaveBalanceCalls } from './leaves/balance-calls.ts'
+import { leaveBalanceSheet } from './leaves/balance-sheet.ts'
 import { lineCalls } from './lines-calls.ts'
 import { overtimeRuleCalls } from './overtime-rules.ts'
 import { attendanceRequests } from './requests.ts'
@@ -27,6 +28,7 @@ export function attendance(house: House) {
   lineCalls(house)
   attendanceRequests(house)
   leaveBalanceCalls(house)
+  leaveBalanceSheet(house)
   anomalyCalls(house)
   house.service
     .for('attendance_open')

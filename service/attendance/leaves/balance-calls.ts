@@ -1,31 +1,20 @@
-import { number, optional, pipe, transform } from 'valibot'
+import { pipe, transform } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { audienceOf } from '../../ground/audience.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import { type Column, readSheet, takeAll, writeSheet } from '../../ground/workbooks.ts'
+import { type Column, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
-import { HOURS_A_DAY } from '../calendar.ts'
-import { BALANCE_TYPES, BalanceType } from './balances.ts'
-import { HOURS_IN, hoursInUnit, inUnit, inWords, type LeaveKind, unitName } from './kinds.ts'
+import { HOURS_A_DAY, rounded } from '../calendar.ts'
+import { BALANCE_TYPES, BalanceType, MOST } from './balances.ts'
+import { HOURS_IN, inUnit, inWords, type LeaveKind, unitName } from './kinds.ts'
 
-const MOST = 10_000
 const quantity = pipe(
   orNum(),
-  transform((value) => (value > 0 && value <= MOST ? value : refuse('请输入正确的数量'))),
+  transform((value) => (value >= 0.1 && value <= MOST ? value : refuse('请输入正确的数量'))),
 )
-/** A cell of a workbook that may stay empty. */
-const orAmount = pipe(
-  orText(),
-  transform((cell) => (cell ? Number(cell) : undefined)),
-  optional(number()),
-  transform((value) => (value === undefined || (value >= 0 && value <= MOST) ? value : refuse(''))),
-)
-
-const nowTitle = (kind: LeaveKind) => `${kind.vacation_name}现有余额（${unitName(kind)}）`
-const newTitle = (kind: LeaveKind) => `${kind.vacation_name}改为（${unitName(kind)}）`
 
 /** What everybody has left of his leave, what it is made of, and how people change it. */
 export function leaveBalanceCalls({ service, people, leaves, files }: House) {
@@ -41,7 +30,6 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
   const kindOf = (me: Member, vacation_setting_id: number) =>
     leaves.kinds(me.customer_id).find((kind) => kind.vacation_setting_id === vacation_setting_id) ??
     refuse('假期类型不存在或已被删除')
-  const withBalance = (me: Member) => leaves.kinds(me.customer_id).filter((kind) => kind.set_leave_balance)
   const left = (kind: LeaveKind) => (staff: Staff) => inUnit(kind, balances.left(staff, kind))
 
   get(
@@ -61,7 +49,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
       const columns: Column<Staff>[] = [
         { title: '姓名', value: (staff) => staff.real_name },
         { title: '部门', value: (staff) => staff.depart_name },
-        ...withBalance(me).map((kind) => ({
+        ...leaves.withBalance(me.customer_id).map((kind) => ({
           title: `${kind.vacation_name}余额（${unitName(kind)}）`,
           value: left(kind),
         })),
@@ -85,7 +73,9 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
   )
 
   get('desktop/customer.CustomerVacationSetting/openBalanceVacationList', {}, (me) =>
-    withBalance(me).map(({ vacation_setting_id, vacation_name }) => ({ vacation_setting_id, vacation_name })),
+    leaves
+      .withBalance(me.customer_id)
+      .map(({ vacation_setting_id, vacation_name }) => ({ vacation_setting_id, vacation_name })),
   )
   get('desktop/customer.CustomerVacationSetting/customerVacationSetting', {}, (me) =>
     Object.fromEntries(
@@ -95,31 +85,29 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
 
   type Entry = NonNullable<ReturnType<typeof balances.entry>>
   function present(kind: LeaveKind, entry: Entry) {
-    const { vacation_balance_id, balance_type, hours, used, end_date, reason } = entry
+    const { vacation_balance_id, balance_type, hours, used, end_date, reason, can_edit } = entry
     const common = {
-      vacation_balance_id,
-      balance_type,
-      end_date,
-      reason,
-      can_edit: entry.can_edit,
-    }
-    const issued = {
+      ...{ vacation_balance_id, balance_type, end_date, reason, can_edit },
       issuing_time: entry.issuing_time.slice(0, 16),
       issued_by_cn: people.staff(entry.issued_by)?.real_name ?? '系统',
       issued_quantity_cn: inWords(kind, hours),
     }
     if (balance_type === BalanceType.deduction)
-      return { ...common, ...issued, expired: '', reduce: '', surplus_cn: '-', status: 0, status_cn: '' }
+      return { ...common, expired: '', reduce: '', surplus_cn: '-', status: 0, status_cn: '' }
     const today = service.clock.today()
     const isOver = end_date !== '' && end_date < today
+    const [status, status_cn] = isOver
+      ? [2, '已过期']
+      : entry.start_date > today
+        ? [3, '未生效']
+        : [1, '有效']
     return {
       ...common,
-      ...issued,
       expired: inWords(kind, isOver ? hours - used : 0),
       reduce: inWords(kind, used),
       surplus_cn: inWords(kind, isOver ? 0 : hours - used),
-      status: isOver ? 2 : entry.start_date > today ? 3 : 1,
-      status_cn: isOver ? '已过期' : entry.start_date > today ? '未生效' : '有效',
+      status,
+      status_cn,
     }
   }
   type Row = ReturnType<typeof present>
@@ -164,6 +152,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
         set_leave_balance: kind.set_leave_balance,
         rule: kind.vacation_balance_rules_cn,
         vacation_unit: kind.vacation_unit,
+        /** Quantities are typed as one number, not as hours and minutes. */
         balance_unit: 1,
         workingHours: HOURS_A_DAY,
         list: rows(page),
@@ -174,7 +163,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
   const given = { issued_quantity: quantity, reason: must('请输入理由'), end_date: orDate }
   /** People type how many days, half days or hours, as the kind of leave is counted. */
   const hoursOf = ({ vacation_unit }: LeaveKind, issued_quantity: number) =>
-    issued_quantity * HOURS_IN[vacation_unit]
+    rounded(issued_quantity * HOURS_IN[vacation_unit])
 
   get(`${single}/add`, {}, () => ({ balance_type: BALANCE_TYPES }))
   post(
@@ -210,59 +199,4 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
       balances.change(entry, staff, kind, { ...change, hours: hoursOf(kind, issued_quantity) })
     },
   )
-
-  get(
-    'desktop/excel.Excel/exportStaffVacationBalanceTypeData',
-    { vacation_setting_id: ids },
-    (me, { vacation_setting_id: chosen }) => {
-      const kinds = withBalance(me).filter((kind) => chosen.includes(kind.vacation_setting_id))
-      if (!kinds.length) refuse('请选择假期类型')
-      const template: Column<Staff>[] = [
-        { title: '员工编号', value: (staff) => staff.staff_id },
-        { title: '姓名', value: (staff) => staff.real_name },
-        { title: '部门', value: (staff) => staff.depart_name },
-        ...kinds.flatMap((kind) => [
-          { title: nowTitle(kind), value: left(kind) },
-          { title: newTitle(kind), value: () => '' },
-        ]),
-        { title: '过期日期', value: () => '' },
-        { title: '理由', value: () => '', width: 40 },
-      ]
-      const everybody = people.colleagues(me.customer_id)
-      return files.made(me, () => writeSheet('假期余额修改模板', template, everybody))
-    },
-  )
-
-  post('desktop/excel.Excel/batchModifyBalance', {}, (me, _, [file]) => {
-    const kinds = withBalance(me)
-    return async () => {
-      const sheet = await readSheet(file, {
-        staff_id: ['员工编号', num],
-        end_date: ['过期日期', orDate, 'may be missing'],
-        reason: ['理由', orText(), 'may be missing'],
-        ...Object.fromEntries(
-          kinds.map((kind) => [
-            String(kind.vacation_setting_id),
-            [newTitle(kind), orAmount, 'may be missing'] as const,
-          ]),
-        ),
-      })
-      service.transact(() => {
-        let changed = 0
-        takeAll(sheet, ({ staff_id, end_date, reason, ...row }) => {
-          const staff = colleague(me, staff_id)
-          if (staff.staff_status === LEFT) refuse('该员工已离职')
-          for (const kind of kinds) {
-            const amount = (row as Record<string, unknown>)[kind.vacation_setting_id] as number | undefined
-            if (amount === undefined) continue
-            const hours = amount * hoursInUnit(kind)
-            changed += Number(
-              balances.bringTo(me, staff, kind, { hours, end_date, reason: reason || '批量修改余额' }),
-            )
-          }
-        })
-        if (!changed) refuse('没有需要修改的余额，请在“改为”一列填写新的余额')
-      })
-    }
-  })
 }

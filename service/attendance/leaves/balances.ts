@@ -7,6 +7,9 @@ import { inWords, type LeaveKind } from './kinds.ts'
 export const BalanceType = { addition: 1, deduction: 2 } as const
 export const BALANCE_TYPES = { 1: '增加', 2: '减少' }
 
+/** Nobody is given more at once; a slip of the keyboard is caught here. */
+export const MOST = 10_000
+
 /** The last day of what can be used for ever. */
 const NEVER = '9999-12-31'
 const dayOrNever = (date: string) => date || NEVER

@@ -74,6 +74,9 @@ export class Leaves {
     return all.all(customer_id)
   }
 
+  /** Those of which people have only so much. */
+  withBalance = (customer_id: number) => this.kinds(customer_id).filter((kind) => kind.set_leave_balance)
+
   kindsFor(staff: Staff): LeaveKind[] {
     const { sex } = this.#people.account(staff.staff_account_id)!
     return this.kinds(staff.customer_id).filter((kind) => !kind.sex || kind.sex === sex)

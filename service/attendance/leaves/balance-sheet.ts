@@ -1,0 +1,74 @@
+import { number, optional, pipe, transform } from 'valibot'
+import { refuse } from '../../frame.ts'
+import { type Column, readSheet, takeAll, writeSheet } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import { ids, num, orDate, orText } from '../../input.ts'
+import type { Staff } from '../../people/directory.ts'
+import { MOST } from './balances.ts'
+import { hoursInUnit, inUnit, type LeaveKind, unitName } from './kinds.ts'
+
+const present = (kind: LeaveKind) => `${kind.vacation_name}现有余额（${unitName(kind)}）`
+const wanted = (kind: LeaveKind) => `${kind.vacation_name}改为（${unitName(kind)}）`
+
+/** Where nothing is filled in, the balance stays. */
+const orAmount = pipe(
+  orText(),
+  transform((cell) => (cell ? Number(cell) : undefined)),
+  optional(number()),
+  transform((value) => (value === undefined || (value >= 0 && value <= MOST) ? value : refuse(''))),
+)
+
+/** A workbook of everybody, in which people write down new balances. */
+export function leaveBalanceSheet({ service, people, leaves, files }: House) {
+  const { balances } = leaves
+  const { get, post } = service.for('holiday_balance')
+
+  get(
+    'desktop/excel.Excel/exportStaffVacationBalanceTypeData',
+    { vacation_setting_id: ids },
+    (me, { vacation_setting_id: chosen }) => {
+      const kinds = leaves
+        .withBalance(me.customer_id)
+        .filter((kind) => chosen.includes(kind.vacation_setting_id))
+      if (!kinds.length) refuse('请选择假期类型')
+      const columns: Column<Staff>[] = [
+        { title: '员工编号', value: (staff) => staff.staff_id },
+        { title: '姓名', value: (staff) => staff.real_name },
+        { title: '部门', value: (staff) => staff.depart_name },
+        ...kinds.flatMap((kind) => [
+          { title: present(kind), value: (staff: Staff) => inUnit(kind, balances.left(staff, kind)) },
+          { title: wanted(kind), value: () => '' },
+        ]),
+        { title: '过期日期', value: () => '' },
+        { title: '理由', value: () => '', width: 40 },
+      ]
+      const everybody = people.colleagues(me.customer_id)
+      return files.made(me, () => writeSheet('假期余额修改模板', columns, everybody))
+    },
+  )
+
+  post('desktop/excel.Excel/batchModifyBalance', {}, (me, _, [file]) => async () => {
+    const kinds = leaves.withBalance(me.customer_id)
+    const amounts = kinds.map((kind) => [String(kind.vacation_setting_id), wanted(kind)] as const)
+    const sheet = await readSheet(file, {
+      staff_id: ['员工编号', num],
+      end_date: ['过期日期', orDate, 'may be missing'],
+      reason: ['理由', orText(), 'may be missing'],
+      ...Object.fromEntries(amounts.map(([id, title]) => [id, [title, orAmount, 'may be missing'] as const])),
+    })
+    service.transact(() => {
+      const everybody = new Map(people.colleagues(me.customer_id).map((staff) => [staff.staff_id, staff]))
+      let changed = false
+      takeAll(sheet, ({ staff_id, end_date, reason, ...row }) => {
+        const staff = everybody.get(staff_id) ?? refuse('员工不存在或已离职')
+        for (const kind of kinds) {
+          const amount = (row as Record<string, unknown>)[kind.vacation_setting_id] as number | undefined
+          if (amount === undefined) continue
+          const given = { hours: amount * hoursInUnit(kind), end_date, reason: reason || '批量修改余额' }
+          if (balances.bringTo(me, staff, kind, given)) changed = true
+        }
+      })
+      if (!changed) refuse('没有需要修改的余额，请在“改为”一列填写新的余额')
+    })
+  })
+}
