@@ -89,7 +89,7 @@ export function contractDeals(
   get(call('batchRenewSignContract'), {}, terms)
   post(call('batchRenewSignContract'), { ...term, staff_contract_id: ids }, (me, wanted) => {
     for (const contract of chosen(me, wanted.staff_contract_id)) {
-      if (!contract.is_present) refuse(`${contract.real_name}已续签，请刷新后查看`)
+      if (!contract.is_present) refuse(`${contract.real_name}已续签`)
       sign(me, contract.staff_id, contract, wanted)
     }
   })
@@ -98,7 +98,7 @@ export function contractDeals(
     for (const staff_id of those) {
       const last = store.all(me, { staff_id, is_present: 1 })[0]
       if (last && last.contract_status !== ContractState.expired)
-        refuse(`${last.real_name}已签订合同，请刷新后查看`)
+        refuse(`${last.real_name}已签订合同`)
       sign(me, staff_id, last, wanted)
     }
   })
@@ -109,7 +109,7 @@ export function contractDeals(
     (me, { staff_contract_id: those, contract_dimission_date: day }) => {
       for (const { staff_contract_id, staff_id, ...contract } of chosen(me, those)) {
         const { contract_no, real_name, contract_status, start_date, end_date } = contract
-        if (contract_status === ContractState.expired) refuse(`${real_name}的合同已结束，请刷新后查看`)
+        if (contract_status === ContractState.expired) refuse(`${real_name}的合同已结束`)
         if (contract_status === ContractState.running && day < start_date)
           refuse(`解除时间不能早于${real_name}的合同开始日期`)
         if (end_date && day > end_date) refuse(`解除时间不能晚于${real_name}的合同结束日期`)
@@ -183,7 +183,7 @@ export function contractDeals(
     { staff_contract_id: num, is_renew: orNum(), is_delete: orNum() },
     (me, { staff_contract_id, is_renew, is_delete }) => {
       const { end_date, contract_status, contract_dimission_date } = store.one(me, staff_contract_id)
-      if (contract_status !== ContractState.expired) refuse('合同尚未到期，请刷新后查看')
+      if (contract_status !== ContractState.expired) refuse('合同尚未到期')
       if (!is_renew && !is_delete) refuse('请选择处理结果')
       // A void one is as if it had been ended on its last day.
       const ended = is_delete && !contract_dimission_date ? end_date || clock.today() : undefined

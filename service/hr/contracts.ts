@@ -284,8 +284,10 @@ export function openContracts(house: House, employees: Employees) {
     { ...form, staff_contract_id: num },
     (me, { contract_annex: named, ...contract }, sent) => {
       checkWhole(contract)
-      const { contract_annex, staff_id } = store.one(me, contract.staff_contract_id)
-      const files = contract_annex!.filter((path) => named.split(',').includes(path))
+      const { contract_annex, contract_create_type, staff_id } = store.one(me, contract.staff_contract_id)
+      // What both sides have signed online stays with it.
+      const isSigned = (at: number) => contract_create_type === 1 && at === 0
+      const files = contract_annex!.filter((path, at) => isSigned(at) || named.split(',').includes(path))
       change(me, { ...contract, contract_annex: [...files, ...kept(me, sent)] })
       employees.log.note(me, staff_id, `修改了合同${contract.contract_no}`)
     },

@@ -112,6 +112,13 @@ it('takes a contract from the template to the signatures, after which it stands 
     ...{ start_date: dates.contract_start_time, contract_signing_date: '2026-03-11' },
   })
   expect(house.files.find(contract!.viewpdf_url as string)).toMatchObject({ type: 'application/pdf' })
+  // Whoever corrects it in the employee's file can't lose what was signed.
+  const corrected = { ...contract, contract_annex: '', contract_remarks: '原件存档' }
+  expect(await me.post('desktop/hr.StaffContract/edit', corrected)).toMatchObject({ code: 200 })
+  expect((await contracts())[0]).toMatchObject({
+    contract_remarks: '原件存档',
+    viewpdf_url: contract!.viewpdf_url,
+  })
 
   // Taken back, it ends; what was signed stays on record.
   await esign('deleteContractSign', { contract_sign_id })

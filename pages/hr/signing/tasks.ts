@@ -98,7 +98,7 @@ export const furtherFilters = (
 
 export const columns: Column<Task>[] = [
   { key: 'contract_sign_id', label: 'ID', width: 110, fixed: 'left' },
-  { key: 'doc_title', label: '合同标题', width: 148, fixed: 'left' },
+  { key: 'doc_title', label: '合同标题', width: 136, fixed: 'left' },
   { key: 'real_name', label: '参与人', width: 80, fixed: 'left' },
   // How far each is can be seen without scrolling, also in a small window.
   { key: 'status', label: '当前状态', width: 144 },
