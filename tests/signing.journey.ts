@@ -53,7 +53,9 @@ async function signOnPhone(phone: Page, service: Service, mobile: string, name: 
   await phone.mouse.move(x + 220, y + 120, { steps: 8 })
   await phone.mouse.up()
   await phone.getByRole('button', { name: '确认签署' }).click()
-  await phone.getByText('您已签署，等待公司盖章').waitFor()
+  // The company's seal follows by itself, and then the document.
+  await phone.getByText('双方已签署完成').waitFor()
+  await phone.getByRole('link', { name: '下载已签署的合同' }).waitFor()
 }
 
 it('sends a template to three people, of whom one signs, and leaves his contract with its document', async () => {
@@ -123,7 +125,7 @@ it('sends a template to three people, of whom one signs, and leaves his contract
   const phone = await main.context().newPage()
   await signOnPhone(phone, service, people.employee, '陈思雨')
   await client.screenshot(phone, 'signing-phone')
-  // The company's seal follows by itself, without a click on refresh.
+  // Personnel sees it without a click on refresh.
   await row(main, '陈思雨').getByText('签署完成').waitFor()
   await client.screenshot(main, 'signing-tasks')
   await row(main, '陈思雨').getByRole('button', { name: '查看' }).click()

@@ -97,8 +97,7 @@ export function contractDeals(
     if (!those.length) refuse('请选择员工')
     for (const staff_id of those) {
       const last = store.all(me, { staff_id, is_present: 1 })[0]
-      if (last && last.contract_status !== ContractState.expired)
-        refuse(`${last.real_name}已签订合同`)
+      if (last && last.contract_status !== ContractState.expired) refuse(`${last.real_name}已签订合同`)
       sign(me, staff_id, last, wanted)
     }
   })

@@ -28,7 +28,7 @@ export function signingByPhone(
 
   service.open('POST', 'phone/signing/open', where, (_, given) => {
     const task = find(given)
-    const { customer_id, staff_id, status, document, is_disable_download, reason } = task
+    const { customer_id, staff_id, status, document, is_disable_download, reason, sealed_date } = task
     const me = readerOf(customer_id)
     const company = signing.companyOf(me, task.customer_contract_company_id)
     const employee = employees.one(me, staff_id)
@@ -40,7 +40,10 @@ export function signingByPhone(
       isProven: signing.identities.all(me, { staff_id }).length > 0,
       /** Why nothing can be done any more. */
       ended: status === Signing.failed ? reason || '签署失败' : '',
+      isSealed: sealed_date !== '',
+      /** The signed one, unless the company keeps it; it takes a moment to be made. */
       document: document && !is_disable_download ? `/storage/${document}` : '',
+      isComing: status === Signing.sealed && !is_disable_download,
     }
   })
   service.open('POST', 'phone/signing/template', { template: text }, (_, { template }) => {

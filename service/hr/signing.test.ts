@@ -70,9 +70,8 @@ it('takes a contract from the template to the signatures, after which it stands 
     msg: '合同开始日期不能大于截止日期',
   })
   // Held back until personnel has looked at it once more.
-  expect(await send('固定期限劳动合同', 3, { is_check: 1, initiator_auto_sign: '0' })).toMatchObject({
-    code: 200,
-  })
+  const ways = { is_check: 1, initiator_auto_sign: '0', is_disable_download: 1 }
+  expect(await send('固定期限劳动合同', 3, ways)).toMatchObject({ code: 200 })
   const only = async () => (await tasks())[0]!
   const { contract_sign_id, contract_no } = await only()
   expect((await phone(await only(), 'open')).msg).toContain('失效')
@@ -98,6 +97,8 @@ it('takes a contract from the template to the signatures, after which it stands 
   await esign('reSign', { contract_sign_id: [contract_sign_id] })
   await archived('4')
   expect(printed.markup.at(-1)).toContain('&lt;post&gt;')
+  // He hears of the seal, also where the company keeps the document.
+  expect((await phone(await only(), 'open')).data).toMatchObject({ isSealed: true, document: '' })
 
   const { staff_id } = house.as(3)
   const contracts = async () =>

@@ -61,16 +61,11 @@ signing.addEventListener('submit', (event) => {
   })
 })
 
-const stateOf = ({ ended, asked, maySign, document }) =>
-  ended
-    ? `签署失败：${ended}`
-    : maySign
-      ? asked.length
-        ? '请仔细阅读，填写后签署'
-        : '请仔细阅读后签署'
-      : document
-        ? '双方已签署完成'
-        : '您已签署，等待公司盖章'
+function stateOf({ ended, asked, maySign, isSealed }) {
+  if (ended) return `签署失败：${ended}`
+  if (maySign) return asked.length ? '请仔细阅读，填写后签署' : '请仔细阅读后签署'
+  return isSealed ? '双方已签署完成' : '您已签署，等待公司盖章'
+}
 
 async function open() {
   if (template) {
@@ -86,5 +81,6 @@ async function open() {
   signing.hidden = !contract.maySign || contract.asked.length > 0
   element('identity').hidden = contract.isProven
   Object.assign(element('download'), { hidden: !contract.document, href: contract.document })
+  if (contract.isComing) setTimeout(() => void act(open), 2000)
 }
 void act(open)
