@@ -44,6 +44,9 @@ interface Policy {
   account: number
 }
 
+/** Clients tell the kind of a file by the end of its address. */
+const endingOf = ({ name }: UploadedFile) => /\.\w{1,8}$/.exec(name)?.[0].toLowerCase() ?? ''
+
 /**
  * The object storage: files posted with a short-lived permission, and those that calls bring along.
  *
@@ -111,10 +114,8 @@ export class Files {
   }
 
   /** Stores a file that came with a call; the record is what the client's attachments look like. */
-  keep(folder: string, file: UploadedFile, account: number) {
+  keep(folder: string, file: UploadedFile, account: number, ending = endingOf(file)) {
     const { name, type, bytes } = file
-    // Clients tell the kind of a file by the end of its address.
-    const ending = /\.\w{1,8}$/.exec(name)?.[0].toLowerCase() ?? ''
     const key = `${folder}/${this.#day()}/${randomBytes(12).toString('hex')}${ending}`
     writeFileSync(this.#path(key), bytes)
     this.#record({ key, name, type, size: bytes.length }, account)
@@ -124,7 +125,10 @@ export class Files {
 
   /** The reply of a call whose file takes a while: `return files.made(me, () => writeSheet('花名册', columns, rows))`. */
   made = (me: { staff_account_id: number }, make: () => Promise<UploadedFile>) => async () => {
-    const { path, full_file_path } = this.keep('exports', await make(), me.staff_account_id)
+    const file = await make()
+    // Clients save it under the last part of its address.
+    const ending = `/${file.name.replace(/[\\/?#%]/g, ' ')}`
+    const { path, full_file_path } = this.keep('exports', file, me.staff_account_id, ending)
     return { url: full_file_path, path: `storage/${path}` }
   }
 

@@ -163,7 +163,7 @@ const clockTimes: Report<ClockTimes, TimesRow> = {
     header.map(({ date, num, title, workday }, at) => ({
       key: String(date),
       label: `${num}\n${title}`.trim(),
-      width: 120,
+      width: 130,
       fixed: at === 0 ? 'left' : undefined,
       accent: Number(workday) === 2,
       text({ list }) {

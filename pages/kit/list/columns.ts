@@ -22,9 +22,10 @@ export interface ColumnGroup<Row> {
 export const cellText = <Row>(column: Column<Row>, row: Row) =>
   String(column.text?.(row) ?? row[column.key] ?? '')
 
-/** A heading of a table, and the lines of its grid between which it lies. */
+/** A heading of a table, its first column, and the lines of the grid between which it lies. */
 interface Heading<Row> {
   column: Column<Row> | ColumnGroup<Row>
+  from: number
   area: string
 }
 
@@ -42,7 +43,11 @@ export function headed<Row>(all: readonly (Column<Row> | ColumnGroup<Row>)[]) {
     else columns.push(column)
     const to = columns.length + 1
     if (to > from)
-      headings.push({ column, area: `${level} / ${from} / ${isGroup ? level + 1 : levels + 1} / ${to}` })
+      headings.push({
+        column,
+        from,
+        area: `${level} / ${from} / ${isGroup ? level + 1 : levels + 1} / ${to}`,
+      })
   }
   all.forEach((column) => add(column, 1))
   return { columns, headings }
