@@ -56,8 +56,9 @@ const STYLE = `<style>
   table { margin-bottom: 16px }
   td:first-child { padding-right: 16px; white-space: nowrap }
   .ends { display: flex; justify-content: space-between; margin-top: 48px; break-inside: avoid }
-  .ends div { position: relative; width: 45%; min-height: 160px }
-  .ends img { display: block; width: 180px }
+  .ends div { display: flex; position: relative; width: 45%; min-height: 168px; flex-direction: column }
+  .ends img { width: 180px }
+  .ends span:last-child { margin-top: auto }
   svg { position: absolute; top: -8px; left: 72px; width: 144px; fill: #d22; opacity: 0.8 }
 </style>`
 
@@ -88,7 +89,7 @@ export function markupOf(
   })
   return `${STYLE}<h1>${asText(title)}</h1><table>${rows.join('')}</table>${lines.join('')}
     <section class="ends">
-      <div>甲方（盖章）：${sealed && seal(company ?? '')}<br><br><br>日期：${sealed && inWords(sealed)}</div>
-      <div>乙方（签字）：${sign && `<img src="${asText(sign)}" alt="">`}<br>日期：${signed && inWords(signed)}</div>
+      <div><span>甲方（盖章）：</span>${sealed && seal(company ?? '')}<span>日期：${sealed && inWords(sealed)}</span></div>
+      <div><span>乙方（签字）：</span>${sign && `<img src="${asText(sign)}" alt="">`}<span>日期：${signed && inWords(signed)}</span></div>
     </section>`
 }
