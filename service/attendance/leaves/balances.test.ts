@@ -102,6 +102,8 @@ it('deducts and adjusts in the unit of the kind, never below what has been used'
   await give('年假', { issued_quantity: 3, balance_type: 2, end_date: '2026-03-12' })
   expect(await shown('年假')).toBe(String(before + 0.5))
   expect((await rows('年假'))[0]).toEqual(['1.5天', '', '', '-', '', 1])
+  // What the rules give was there from the first day of the year on, whenever somebody looks.
+  expect((await details('年假')).list.data.at(-1)).toMatchObject({ issuing_time: '2025-01-01 00:00' })
   await refused(edit(0, '年假', { issued_quantity: 1000 }), `年假余额不足，剩余${before + 2}天`)
   expect((await edit(0, '年假', { issued_quantity: 1 })).code).toBe(200)
   expect((await details('年假')).info.surplus).toBe(`${before + 1.5}天`)

@@ -80,7 +80,7 @@ export class Balances {
       {
         rows: ENTRY,
         from: 'vacation_balances b WHERE staff_id = @staff_id AND vacation_setting_id = @vacation_setting_id',
-        order: 'vacation_balance_id DESC',
+        order: 'issuing_time DESC, vacation_balance_id DESC',
       },
       { staff_id, vacation_setting_id, today: this.#today },
       paging,
@@ -216,6 +216,7 @@ export class Balances {
       this.#insert(staff, kind, {
         hours: Math.min(15, 4 + years) * HOURS_A_DAY,
         reason: `${year}年度${kind.vacation_name}`,
+        issuing_time: `${start_date} 00:00:00`,
         start_date,
         end_date,
         balance_type: BalanceType.addition,
@@ -229,6 +230,7 @@ export class Balances {
     { vacation_setting_id }: LeaveKind,
     entry: Pick<Entry, 'hours' | 'reason' | 'start_date' | 'end_date' | 'balance_type' | 'issued_by'> & {
       staff_approval_id?: number
+      issuing_time?: string
     },
   ): number {
     const { lastInsertRowid } = this.#service.db
@@ -240,11 +242,11 @@ export class Balances {
       )
       .run({
         staff_approval_id: 0,
+        issuing_time: this.#service.clock.stamp(),
         ...entry,
         end_date: dayOrNever(entry.end_date),
         staff_id,
         vacation_setting_id,
-        issuing_time: this.#service.clock.stamp(),
       })
     return Number(lastInsertRowid)
   }
