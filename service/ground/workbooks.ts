@@ -33,13 +33,16 @@ export async function writeBook(name: string, sheets: Iterable<Sheet>): Promise<
   const { ask, end } = openThread()
   try {
     for (const { lines, ...sheet } of sheets) {
-      await ask({ sheet })
+      let written = ask({ sheet })
       let count = 0
+      // The next lines are made while the thread writes these.
       for await (const some of lines) {
+        await written
         count += some.length
         if (count > MOST_LINES) refuse(`“${sheet.name}”超过了表格的最大行数，请缩小范围后重试`)
-        await ask({ lines: some })
+        written = ask({ lines: some })
       }
+      await written
     }
     const bytes = await ask<Uint8Array>({ close: true })
     const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'

@@ -47,18 +47,23 @@ export function clockRecords(house: House, me: Member, span: Span, { clock_way }
   const rows = (people: readonly Staff[]) =>
     days(people).flatMap(({ staff, person, days }) =>
       days.flatMap((day) =>
-        day.punches.filter(isMeant).map((punch) => ({
-          ...person,
-          clocking_id: punch.clocking_id,
-          shift_day: day.date,
-          clock_time: punch.time,
-          ...judged(day, punch),
-          machine_name: punch.machine_name || WAYS[punch.clock_way]!,
-          clock_method_name: TYPES[plans.group(staff.staff_id, day.date)?.attendance_type ?? 0] ?? '',
-          clocking_address: punch.clocking_address,
-          remarks: punch.remarks,
-          take_picture: punch.take_picture,
-        })),
+        day.punches.filter(isMeant).map((punch) =>
+          // With so many rows, spreading is what takes longest.
+          Object.assign(
+            {
+              clocking_id: punch.clocking_id,
+              shift_day: day.date,
+              clock_time: punch.time,
+              machine_name: punch.machine_name || WAYS[punch.clock_way]!,
+              clock_method_name: TYPES[plans.group(staff.staff_id, day.date)?.attendance_type ?? 0] ?? '',
+              clocking_address: punch.clocking_address,
+              remarks: punch.remarks,
+              take_picture: punch.take_picture,
+            },
+            judged(day, punch),
+            person,
+          ),
+        ),
       ),
     )
   type Row = ReturnType<typeof rows>[number]

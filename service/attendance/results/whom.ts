@@ -72,11 +72,11 @@ export function describePeople(
   const plans = attendance.groups.plans(me)
   const codes = new Map(
     service.db
-      .prepare<[string], { staff_id: number; code: string }>(
+      .prepare<[number, string], { staff_id: number; code: string }>(
         `SELECT staff_id, ifnull(data ->> 'code', '') AS code FROM employee_files
-         WHERE staff_id IN (SELECT value FROM json_each(?))`,
+         WHERE customer_id = ? AND staff_id IN (SELECT value FROM json_each(?))`,
       )
-      .all(JSON.stringify(staff.map(({ staff_id }) => staff_id)))
+      .all(me.customer_id, JSON.stringify(staff.map(({ staff_id }) => staff_id)))
       .map(({ staff_id, code }) => [staff_id, code]),
   )
   return staff.map(({ staff_id, real_name, mobile, staff_status, depart_name, post_name }) => {
