@@ -20,6 +20,8 @@ export interface LeaveKind {
   from_overtime: number
   /** 1: weekends and holidays count as well. */
   natural_days: number
+  /** 1: it counts as attendance. */
+  paid: number
   /** 1 and 2 are open to men and women only. */
   sex: number
   vacation_balance_rules_cn: string
@@ -47,6 +49,7 @@ const leave = (
   yearly: 0,
   from_overtime: 0,
   natural_days: 0,
+  paid: 1,
   sex: 0,
   ...more,
 })
@@ -55,7 +58,7 @@ const leave = (
 export const USUAL: Seed[] = [
   leave('年假', LeaveUnit.halfDay, '每年发放，次年3月底前有效', { set_leave_balance: 1, yearly: 1 }),
   leave('调休', LeaveUnit.hour, '由加班时长折算', { set_leave_balance: 1, from_overtime: 1 }),
-  leave('事假', LeaveUnit.hour, '不限余额'),
+  leave('事假', LeaveUnit.hour, '不限余额', { paid: 0 }),
   leave('病假', LeaveUnit.halfDay, '不限余额，需附证明'),
   leave('婚假', LeaveUnit.day, '按自然日计算', { natural_days: 1 }),
   leave('产假', LeaveUnit.day, '按自然日计算', { natural_days: 1, sex: 2 }),

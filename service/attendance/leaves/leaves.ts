@@ -48,6 +48,8 @@ export class Leaves {
       `ALTER TABLE vacation_balances ADD COLUMN balance_type INTEGER NOT NULL DEFAULT 1;
       ALTER TABLE vacation_balances ADD COLUMN issued_by INTEGER NOT NULL DEFAULT 0;
       ALTER TABLE vacation_uses RENAME COLUMN staff_approval_id TO used_by`,
+      `ALTER TABLE vacation_settings ADD COLUMN paid INTEGER NOT NULL DEFAULT 1;
+      UPDATE vacation_settings SET paid = 0 WHERE vacation_name = '事假'`,
     ])
     countFrom(service.db, 'vacation_settings', 'vacation_settings')
     countFrom(service.db, 'vacation_balances', 'vacation_balances')
@@ -66,9 +68,9 @@ export class Leaves {
     if (found.length) return found
     const add = db.prepare(
       `INSERT INTO vacation_settings (customer_id, vacation_name, vacation_unit, set_leave_balance, yearly, from_overtime,
-         natural_days, sex, vacation_balance_rules_cn)
-       VALUES (@customer_id, @vacation_name, @vacation_unit, @set_leave_balance, @yearly, @from_overtime, @natural_days, @sex,
-         @vacation_balance_rules_cn)`,
+         natural_days, paid, sex, vacation_balance_rules_cn)
+       VALUES (@customer_id, @vacation_name, @vacation_unit, @set_leave_balance, @yearly, @from_overtime, @natural_days, @paid,
+         @sex, @vacation_balance_rules_cn)`,
     )
     USUAL.forEach((one) => add.run({ ...one, customer_id }))
     return all.all(customer_id)

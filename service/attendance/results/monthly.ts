@@ -4,7 +4,7 @@ import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { minutesSince, minutesWithin, rounded } from '../calendar.ts'
 import { once } from '../groups.ts'
-import { LeaveUnit, type LeaveKind } from '../leaves/kinds.ts'
+import { type LeaveKind, LeaveUnit, unitName } from '../leaves/kinds.ts'
 import { OvertimeChange, OvertimeMode } from '../overtime-rules.ts'
 import { type AwayTime, DayKind, isFault } from './day.ts'
 import { type Overtime, overtimeOf } from './overtime.ts'
@@ -21,8 +21,6 @@ interface Month {
   kindOf(leave: AwayTime): LeaveKind | undefined
 }
 type Counters = Record<string, readonly [title: string, count: (month: Month) => number]>
-
-const isPaid = (kind?: LeaveKind) => kind?.vacation_name !== '事假'
 
 const LEAVE = '请假中'
 const OUT = '外出中'
@@ -52,7 +50,7 @@ const COUNTERS = {
     '考勤天数',
     ({ days, kindOf }) =>
       rounded(
-        sum(days, (day) => day.attended + sum(day.away, (one) => (isPaid(kindOf(one)) ? one.days : 0))),
+        sum(days, (day) => day.attended + sum(day.away, (one) => (kindOf(one)?.paid === 0 ? 0 : one.days))),
       ),
   ],
   attendance: ['出勤天数', ({ days }) => rounded(sum(days, (day) => day.attended))],
@@ -137,10 +135,7 @@ export function monthly(house: House, me: Member, span: Span) {
     why === LEAVE ? kindOfRequest(staff_approval_id) : undefined
   const counters: [string, Counters[string]][] = [...Object.entries(COUNTERS), ...Object.entries(OVERTIME)]
   const heads = {
-    header_vacation: kinds.map(
-      ({ vacation_name, vacation_unit }) =>
-        `${vacation_name}(${vacation_unit === LeaveUnit.hour ? '小时' : '天'})`,
-    ),
+    header_vacation: kinds.map((kind) => `${kind.vacation_name}(${unitName(kind)})`),
     header_calendar: dates.map((date) => Object.values(headOf(date)).join(' ')),
   }
 
