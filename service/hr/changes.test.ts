@@ -113,7 +113,12 @@ it('makes several people regular at once, each on his day, and can cancel it bef
 
   const chosen = (await rows()).filter(({ staff_id }) => staff_id !== about(29).staff_id)
   const days = chosen.map((row, at) => ({ ...row, to_formal_time: `2026-03-${12 + at}`, post_id: '' }))
-  expect((await personnel.post('desktop/hr.StaffTurnRegular/batchHandleInduction', days)).code).toBe(200)
+  const settle = (list: object[]) => personnel.post('desktop/hr.StaffTurnRegular/batchHandleInduction', list)
+  // One wrong amount keeps all of them waiting.
+  const [first, second] = days
+  expect((await settle([first!, { ...second, regular_salary: '八千' }])).msg).toMatch('不是正确的金额')
+  expect((await rows()).filter(({ staffFormal }) => staffFormal)).toHaveLength(0)
+  expect((await settle(days)).code).toBe(200)
   expect((await rows()).filter(({ staffFormal }) => staffFormal)).toHaveLength(2)
   await personnel.post('desktop/hr.StaffTurnRegular/revoke', { staff_id: days[1]!.staff_id })
   to('2026-03-14')

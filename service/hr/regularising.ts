@@ -48,6 +48,7 @@ export function regularising(
       const staff = about(me, form.applicant)
       if (staff.staff_status !== PROBATION) refuse(`${staff.real_name}不在试用期，无需转正`)
       if (pending(me, staff.staff_id)) refuse(`${staff.real_name}的转正正在办理中`)
+      if (!(Number(form.regular_salary) >= 0)) refuse(`${staff.real_name}的实际转正薪资不是正确的金额`)
       const { entry_time, expect_to_formal_time } = known(me, staff.staff_id)
       return {
         staff_id: staff.staff_id,
