@@ -34,7 +34,7 @@ const isWaiting = (status: number) => status === Signing.waiting || status === S
 
 const DAYS_TO_SIGN = 15
 /** A document that isn't there by then never comes. */
-const PRINTED_WITHIN = 5 * 60_000
+const PRINTED_WITHIN = 90_000
 
 /**
  * Contracts that are signed online, from the moment they are sent until both sides have signed and the contract stands

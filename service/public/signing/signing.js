@@ -67,6 +67,8 @@ function stateOf({ ended, asked, maySign, isSealed }) {
   return isSealed ? '双方已签署完成' : '您已签署，等待公司盖章'
 }
 
+/** Until the document is there, also over a break of the connection. */
+const lookAgain = () => setTimeout(() => open().catch(lookAgain), 2000)
 async function open() {
   if (template) {
     const { paper } = await ask('template')
@@ -81,6 +83,6 @@ async function open() {
   signing.hidden = !contract.maySign || contract.asked.length > 0
   element('identity').hidden = contract.isProven
   Object.assign(element('download'), { hidden: !contract.document, href: contract.document })
-  if (contract.isComing) setTimeout(() => void act(open), 2000)
+  if (contract.isComing) lookAgain()
 }
 void act(open)
