@@ -35,8 +35,6 @@ export interface Report<Data = object, R extends Row = Row> {
   rows(data: Data): PageOf<R>
   /** Some come with the rows; before the first, there are only the others. */
   columns(data: Partial<Data>): ReportColumns<R>
-  /** It has a column for each day. */
-  wide?: boolean
   /** Whom it is about at first, unless everybody. */
   scope?: Scope['code']
   /** What a reset leaves as it is. */

@@ -9,6 +9,8 @@ export interface Column<Row> {
   text?(row: Row): string | number
   /** Of a wide list: what is said when the pointer rests on the mark beside the label. */
   hint?: string
+  /** Of a wide list: how many lines it takes, unless those of its text. */
+  lines?(row: Row): number
   /** Of a wide list: its label stands out. */
   accent?: boolean
 }
