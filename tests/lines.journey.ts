@@ -65,6 +65,15 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await drag(main, 0, '11:30', '09:00')
   await rows.nth(1).getByText('09:00 - 12:00').waitFor()
 
+  // Another day that can't be loaded takes nothing away, not even when the line is back.
+  await main.context().setOffline(true)
+  await button(main, '后一天').click()
+  await button(main, '离开').click()
+  await main.getByText('网络连接失败').first().waitFor()
+  await drag(main, 0, '12:30', '12:30')
+  await main.context().setOffline(false)
+  expect(client.errors.splice(0).filter((error) => !/DISCONNECTED|Failed to fetch/.test(error))).toEqual([])
+
   // What a colleague saves meanwhile comes in beside it.
   const tomorrow = await day.inputValue()
   const query = { attendance_group_id: group.attendance_group_id, day: tomorrow }
@@ -76,6 +85,7 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await phone.post(`${lines}/saveShiftLine`, { ...query, line_data: JSON.stringify([rests]) })
   await cell(main, 1, '09:00').getByText('假休').waitFor()
   await rows.nth(1).getByText('09:00 - 12:00').waitFor()
+  await rows.nth(1).getByText('12:30 - 13:00').waitFor()
 
   // A refusal leaves it there, too.
   await group.shift()
@@ -99,6 +109,7 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await main.getByRole('dialog', { name: '复制员工排班' }).getByRole('button', { name: '确定' }).click()
   await main.getByText('复制成功').waitFor()
   await button(main, '前一天').click()
+  await expect.poll(() => day.inputValue()).not.toBe(tomorrow)
   await rows.nth(1).getByText('09:00 - 12:00').waitFor()
 
   await more(main, '导入排班')

@@ -57,6 +57,13 @@ it('finds rows in any reply, and keeps the query that they answer', async () => 
   expect(list.shown).toEqual({ name: '王芳' })
 })
 
+it('goes on to the page that somebody waits for, also when it is renewed meanwhile', async () => {
+  load.mockImplementation(numbers(5))
+  const list = await open()
+  await Promise.all([list.goTo(2), list.renew()])
+  expect([list.page, list.rows, list.loading]).toEqual([2, [2, 3], false])
+})
+
 it('steps back when the last rows of the last page have gone', async () => {
   load.mockImplementation(numbers(5))
   const list = await open()

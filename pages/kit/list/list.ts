@@ -104,6 +104,8 @@ function pagedList<Row, Query extends object>({
   let newest = 0
   /** What has changed comes before anything is added to it. */
   let renewal: Promise<void> | undefined
+  /** Asks once more for the page that somebody waits for. */
+  let awaited: (() => Promise<void>) | undefined
   const comeback = useComeback()
   const place = getCurrentInstance()
   const changes = useChanges(renew, () => list.loading || holdsFragileEdits(place))
@@ -168,7 +170,8 @@ function pagedList<Row, Query extends object>({
   async function renew() {
     // The first answer is still to come, or never came.
     if (!list.ready) return fetchPage(1)
-    await (renewal = mode === 'pager' ? fetchPage(list.page, true, list.shown as Query) : renewAll())
+    await (renewal =
+      mode === 'pager' ? (awaited?.() ?? fetchPage(list.page, true, list.shown as Query)) : renewAll())
     list.renewed++
   }
   async function renewAll() {
@@ -195,7 +198,10 @@ function pagedList<Row, Query extends object>({
   async function fetchPage(page: number, unasked = false, wanted = list.query as Query): Promise<void> {
     const mine = ++newest
     comeback.forget()
-    if (!unasked) Object.assign(list, { loading: true, error: '' })
+    if (!unasked) {
+      awaited = () => fetchPage(page, false, wanted)
+      Object.assign(list, { loading: true, error: '' })
+    }
     try {
       const query = copy(wanted)
       const reply = await ask(query, page)
@@ -220,7 +226,10 @@ function pagedList<Row, Query extends object>({
       fail(failureText(error), unasked)
       comeback.after(error, () => fetchPage(page, true, wanted))
     } finally {
-      if (mine === newest) list.loading = false
+      if (mine === newest) {
+        list.loading = false
+        awaited = undefined
+      }
     }
   }
   /** An empty list says it in its place. */
