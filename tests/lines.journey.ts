@@ -72,6 +72,7 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await main.getByText('网络连接失败').first().waitFor()
   await drag(main, 0, '12:30', '12:30')
   await main.context().setOffline(false)
+  await pause(main)
   expect(client.errors.splice(0).filter((error) => !/DISCONNECTED|Failed to fetch/.test(error))).toEqual([])
 
   // What a colleague saves meanwhile comes in beside it.

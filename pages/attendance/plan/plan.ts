@@ -68,7 +68,7 @@ export function usePlan<Row, Data, Query extends object, Page extends { cells: D
   const saving = useAction(save, {
     ok: saved,
     failed: '保存失败',
-    then: () => replace(list.reload),
+    then: () => replace(list.renew),
     refused: () => list.renew(),
   })
 
@@ -104,7 +104,7 @@ export function usePlan<Row, Data, Query extends object, Page extends { cells: D
     /** As it was saved. */
     restore() {
       forget()
-      return list.reload()
+      return list.renew()
     },
     /** True once it is saved. */
     async save() {
