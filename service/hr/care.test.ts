@@ -93,6 +93,10 @@ it('greets people on their own day, with a page that only its code opens', async
   expect((await cards(first))[0]).toMatchObject({ title: '入职9周年祝福', bg_img_data: { year_num: 9 } })
   expect(await cards(second)).toEqual([])
   expect(await log({ send_type: 2 })).toMatchObject([{ real_name: '梁雨桐', release_status: 2 }])
+  // Who is greeted two days late has had his anniversary, not the next one.
+  house.to('2026-03-17')
+  await send(me, staff(house, 4), { care_type: 2 })
+  expect((await cards(house.as(4)))[0]).toMatchObject({ title: '入职5周年祝福' })
 })
 
 it('refuses what would reach nobody, and then greets none of them', async () => {

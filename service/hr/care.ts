@@ -23,6 +23,7 @@ const query = {
 }
 type Query = Omit<Input<typeof query>, keyof Paging>
 type Span = [first: string, last: string]
+const HALF_A_YEAR = 183
 
 /** Of each kind of greeting: for what it is, where that day stands, and how it is written down. */
 const OCCASIONS: Record<
@@ -168,7 +169,7 @@ export function care(
   }
   post(call('checkCanSendPlatform'), { staff_ids: ids }, (me, { staff_ids }) => checkReach(me, staff_ids))
 
-  /** The day that the greeting is for, and which one it is. */
+  /** The day that the greeting is for, and which one it is; sent at once, it may also come after the day. */
   function occasion(me: Member, staff_id: number, care_type: number) {
     const employee = employees.one(me, staff_id)
     const { missing, of } = OCCASIONS[care_type]!
@@ -176,7 +177,9 @@ export function care(
     const day = of(employee)
     if (!isDay(day)) refuse(`${employee.real_name}${missing}`)
     const next = nextYearly(day, clock.today())
-    return { next, years: Number(next.slice(0, 4)) - Number(day.slice(0, 4)), name: employee.real_name }
+    const years = Number(next.slice(0, 4)) - Number(day.slice(0, 4))
+    const isJustOver = years > 1 && daysBetween(clock.today(), next) > HALF_A_YEAR
+    return { next, years, nearest: years - Number(isJustOver), name: employee.real_name }
   }
   post(
     call('sendCareMsg'),
@@ -197,12 +200,12 @@ export function care(
         templates.all(me, { care_type, send_type }).find((one) => one.template_id === template_id) ??
         refuse('该模版已停用，请重新选择')
       for (const staff_id of new Set(staff_ids)) {
-        const { next, years, name } = occasion(me, staff_id, care_type)
+        const { next, years, nearest, name } = occasion(me, staff_id, care_type)
         // It comes on the day itself.
         const time = isLater ? `${next} ${release_time}` : undefined
         if (time && time <= clock.stamp())
           refuse(`今天是${name}的${OCCASIONS[care_type]!.name}，${release_time}已过，请选择更晚的时间`)
-        greet(me, staff_id, care_type === Care.birthday ? 0 : years, template, time)
+        greet(me, staff_id, care_type === Care.birthday ? 0 : isLater ? years : nearest, template, time)
       }
     },
   )
