@@ -1,4 +1,4 @@
-import { type Module, notBuilt, page } from '@/kit/module.ts'
+import { type Module, page } from '@/kit/module.ts'
 
 export default {
   pages: [
@@ -10,7 +10,7 @@ export default {
         page('grouping', 'Grouping', () => import('./groups/Groups.vue')),
         page('attendanceGroupDetail', 'AttendanceGroupDetail', () => import('./groups/GroupEditor.vue')),
         page('statistics', 'Statistics', () => import('./statistics/Statistics.vue')),
-        page('abnormal', 'Abnormal', notBuilt),
+        page('abnormal', 'Abnormal', () => import('./abnormal/Abnormal.vue')),
         page('scheduling', 'Scheduling', () => import('./roster/Scheduling.vue')),
         page('schedulingDetail', undefined, () => import('./roster/Roster.vue')),
         page('lineScheduling', undefined, () => import('./lines/Lines.vue')),

@@ -53,6 +53,3 @@ export const group = (path: string, name: string, children: RouteRecordRaw[]): R
   name,
   children,
 })
-
-/** Stands in for pages and windows that aren't there yet. */
-export const notBuilt: View = () => import('./NotBuilt.vue')

@@ -6,10 +6,10 @@ import type { House } from '../../house.ts'
 import { json, num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../calendar.ts'
-import { GroupType, shiftsIn } from '../groups-plans.ts'
+import { GroupType, type Plan, type PlannedDay, shiftsIn } from '../groups-plans.ts'
 import { datesOf } from '../roster.ts'
 import { dayToCorrect } from './anomalies-day.ts'
-import { correctedRow } from './corrections.ts'
+import { type CorrectedDay, type CorrectedRow, correctedRow } from './corrections.ts'
 import { DayKind, Handling } from './day.ts'
 import { reportExports } from './exports.ts'
 import type { Day } from './results.ts'
@@ -138,25 +138,44 @@ export function anomalyCalls(house: House) {
       const { why, planned } = results.of(me)(staff).between(date, date)[0]!
       const plan = attendance.groups.plans(me).group(staff_id, date)
       if (why || !plan) return refuse(why)
-      const isPlanned = plan.attendance_type === GroupType.shifts && !plan.attendance_value.shift_line
-      if (wanted.day_type !== Handling.attendance) {
-        if (!isPlanned) refuse('只有固定排班的排班制考勤组可以切换处理类型')
-      } else {
-        const { data, shift_setting_id } = wanted
-        if (!data.length || data.some((row) => !row.clock_time)) refuse('请编辑调整时间')
-        if (data.some(({ clock_time }) => clock_time < date || clock_time.slice(0, 10) > dayAfter(date)))
-          refuse('调整时间不属于该考勤日期')
-        if (data.some(({ status }) => !Object.values(SlotStatus).includes(status as SlotStatus) || !status))
-          refuse('请调整状态')
-        if (isPlanned && !shift_setting_id) refuse('请选择班次')
-        if (isPlanned && ![planned.shift?.shift_setting_id, ...shiftsIn(plan)].includes(shift_setting_id))
-          refuse('班次在考勤组中发生变动，请刷新后重试')
-      }
+      check(date, plan, planned, wanted)
       results.corrections.correct(staff, date, wanted, {
-        isPlanned,
+        isPlanned: plan.attendance_type === GroupType.shifts,
         by: me.staff_id,
         now: service.clock.stamp(),
       })
     },
   )
+}
+
+const isStatus = (status: number) => status > 0 && (Object.values(SlotStatus) as number[]).includes(status)
+
+/** Refuses what a day can't be made of. */
+function check(
+  date: string,
+  plan: Plan,
+  planned: PlannedDay,
+  {
+    day_type,
+    shift_setting_id,
+    data,
+  }: Pick<CorrectedDay, 'day_type' | 'shift_setting_id'> & { data: CorrectedRow[] },
+) {
+  const isPlanned = plan.attendance_type === GroupType.shifts
+  const isPainted = isPlanned && plan.attendance_value.shift_line === 1
+  if (day_type !== Handling.attendance) {
+    if (![Handling.rest, Handling.absent, Handling.leaveRest].includes(day_type as never))
+      refuse('请选择处理类型')
+    if (!isPlanned || isPainted) refuse('只有固定排班的排班制考勤组可以切换处理类型')
+    return
+  }
+  if (isPlanned && !isPainted && !shift_setting_id) refuse('请选择班次')
+  if (isPlanned && shift_setting_id) {
+    if (![planned.shift?.shift_setting_id, ...shiftsIn(plan)].includes(shift_setting_id))
+      refuse('班次在考勤组中发生变动，请刷新后重试')
+  } else if (!planned.minutes) refuse('当天没有排班，没有可调整的打卡')
+  if (!data.length || data.some((row) => !row.clock_time)) refuse('请编辑调整时间')
+  if (data.some(({ clock_time }) => clock_time < date || clock_time.slice(0, 10) > dayAfter(date)))
+    refuse('调整时间不属于该考勤日期')
+  if (!data.every(({ status }) => isStatus(status))) refuse('请调整状态')
 }

@@ -1,5 +1,4 @@
 import { type InferOutput, object, pipe, regex, transform } from 'valibot'
-import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
 import { WHEREABOUTS } from '../absences.ts'
@@ -22,7 +21,7 @@ export const correctedRow = object({
   attendance_time: timeOfDay(),
   status: orNum(),
 })
-type CorrectedRow = InferOutput<typeof correctedRow>
+export type CorrectedRow = InferOutput<typeof correctedRow>
 
 export interface CorrectedDay extends Correction {
   shift_setting_id: number
@@ -36,13 +35,11 @@ interface Stored {
   shift_setting_id: number
 }
 
-/** What a roster has for a day that was corrected so. */
+/** What a roster has for a day that was corrected so; nothing where it stays as it was planned. */
 function plannedBy({ day_type, shift_setting_id }: Pick<CorrectedDay, 'day_type' | 'shift_setting_id'>) {
   if (day_type === Handling.rest) return rosterDay()
   if (day_type === Handling.leaveRest) return rosterDay(0, DayType.rest, 1)
-  return day_type === Handling.attendance
-    ? rosterDay(shift_setting_id || refuse('请选择班次'))
-    : refuse('请选择处理类型')
+  return day_type === Handling.attendance && shift_setting_id ? rosterDay(shift_setting_id) : undefined
 }
 
 /** Days that somebody who keeps the records has put right. */
@@ -117,9 +114,8 @@ export function openCorrections({
           by,
           now,
         )
-      // Who was absent still should have worked as it was planned.
-      if (isPlanned && day.day_type !== Handling.absent)
-        attendance.turns.correct(-Number(lastInsertRowid), staff_id, date, plannedBy(day))
+      const planned = isPlanned && plannedBy(day)
+      if (planned) attendance.turns.correct(-Number(lastInsertRowid), staff_id, date, planned)
       changes.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
     },
   }
