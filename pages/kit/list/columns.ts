@@ -13,6 +13,8 @@ export interface Column<Row> {
   lines?(row: Row): number
   /** Of a wide list: its label stands out. */
   accent?: boolean
+  /** Of a wide list: people come for it, so it is in view as soon as it is there. */
+  sought?: boolean
 }
 
 /** Columns that belong together, under a heading of their own. */
