@@ -31,6 +31,17 @@ it('exports a month of everybody, hands it off, and finds it among the records',
   const main = await client.signIn(people.personnel)
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
   await main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name: '考勤统计' }).click()
+  const now = new Date()
+  const [first, last] = [
+    new Date(now.getFullYear(), now.getMonth() - 1, 1),
+    new Date(now.getFullYear(), now.getMonth(), 0),
+  ].map((day) => day.toLocaleDateString('sv')) as [string, string]
+  await main.locator('form').getByRole('button', { name: '更多' }).click()
+  await main.getByPlaceholder('开始日期').fill(first)
+  await main.getByPlaceholder('结束日期').fill(last)
+  await main.getByPlaceholder('结束日期').press('Enter')
+  await button(main, '查询').click()
+  await main.getByRole('columnheader', { name: last.slice(5) }).waitFor()
   await main.getByText('10条/页').first().click()
   await main.getByRole('option', { name: '100条/页' }).click()
   await main.locator('[role=table][aria-rowcount]:not([aria-rowcount="11"])').waitFor()
@@ -50,13 +61,9 @@ it('exports a month of everybody, hands it off, and finds it among the records',
   await button(main, '导出记录').click()
   const records = main.getByRole('dialog', { name: '导出记录' })
   await records.getByText('导出成功').waitFor()
-  const name = `考勤报表 ${await records
-    .getByText(/^日期范围：/)
-    .innerText()
-    .then((text) => text.slice(5))}.xlsx`
   await records.getByRole('button', { name: '下载' }).click()
   const book = new ExcelJS.Workbook()
-  await book.xlsx.readFile(await client.save(name))
+  await book.xlsx.readFile(await client.save(`考勤报表 ${first} 至 ${last}.xlsx`))
   expect(book.worksheets.map(({ name }) => name)).toEqual(['月度汇总', '日汇总', '打卡时间', '打卡详情'])
   const [months] = book.worksheets
   const titles = months!.getRow(1).values as string[]

@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { callsOf } from '@/core/http.ts'
+import { callsOf, httpGet } from '@/core/http.ts'
 import type { ExportState } from '@/kit/files/export-job.ts'
 import type { PageOf } from '../api.ts'
 import type { ExportRecord } from '../results/exports.ts'
@@ -22,16 +22,19 @@ export interface Started {
 export const exportDayStatistics = reports.get<Started>('dayStatisticsExport')
 export const fetchStatisticsExportProgress = reports.get<ExportState>('getExportProgress')
 
-const workbooks = callsOf('/desktop/excel.CustomerExcel')
-export const exportAllReport = workbooks.get<Started>('exportAllReport')
-/** Those that are there at once. */
+export const exportAllReport = callsOf('/desktop/excel.CustomerExcel').get<Started>('exportAllReport')
+/** The answer waits for the file. */
 export interface Made {
   download: string
 }
-export const exportMonthlyReport = workbooks.get<Made>('exportMonthlyReport')
-export const exportTimeReport = workbooks.get<Made>('exportTimeReport')
-export const exportClockRecord = workbooks.get<Made>('exportClockRecord')
-export const exportShiftLineDate = workbooks.get<Made>('exportShiftLineDate')
+/** One of thousands of people takes its time. */
+const timeout = 10 * 60_000
+const make = (call: string) => (query: object) =>
+  httpGet<Made>(`/desktop/excel.CustomerExcel/${call}`, query, { timeout })
+export const exportMonthlyReport = make('exportMonthlyReport')
+export const exportTimeReport = make('exportTimeReport')
+export const exportClockRecord = make('exportClockRecord')
+export const exportShiftLineDate = make('exportShiftLineDate')
 
 const records = callsOf('/desktop/statistics.StatisticalReportDownloadRecords')
 export const fetchReportDownloadRecords = records.get<PageOf<ExportRecord>>('list')

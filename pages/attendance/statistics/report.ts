@@ -46,7 +46,7 @@ export interface Report<Data = object, R extends Row = Row> {
   hasSources?: boolean
   /** Its counters need to be explained. */
   isExplained?: boolean
-  /** Makes a workbook of it: one that is there at once, or one that takes long. */
+  /** Makes a workbook of it: one that its answer waits for, or one that goes on by itself. */
   save?(query: object): Promise<ServiceReply<Made>>
   saveLong?(query: object): Promise<ServiceReply<Started>>
   /** Makes workbooks of this and others; `busy` is said while the table loads. */

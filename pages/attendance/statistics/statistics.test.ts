@@ -62,6 +62,8 @@ async function open() {
   const page = mount(Statistics, { attachTo: document.body, global: { plugins: [ElementPlus] } })
   await flushPromises()
   const click = async (name: string) => {
+    // Clicks on one button that follow each other more quickly count as one.
+    vi.advanceTimersByTime(1000)
     await page
       .findAll('button')
       .find((one) => one.text() === name)!
