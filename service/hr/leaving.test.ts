@@ -54,7 +54,9 @@ it('ends the contract of who leaves and hands on what he held, each part to its 
     '离职转让人不能是离职人员',
   )
   await resign(head.staff_id)
-  expect((await resign(head.staff_id)).msg).toBe('冯建国的离职正在办理中')
+  // Nobody fills in a form in vain.
+  const form = personnel.get(call('handleDimission'), { staff_id: head.staff_id })
+  for (const { msg } of [await form, await resign(head.staff_id)]) expect(msg).toBe('冯建国的离职正在办理中')
   expect(await names('waitList')).toEqual(['冯建国'])
 
   const risk = async () =>

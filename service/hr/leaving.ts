@@ -72,10 +72,7 @@ export function leaving(
       dimission_reason_list: options.dropDown(me, 'dimission_reason_list').dimission_reason_list,
     }),
     read(form, me) {
-      const staff = about(me, form.applicant)
-      if (staff.role === 'owner') refuse('超级管理员不能离职，请先转让企业')
-      if (staff.staff_status === LEFT) refuse(`${staff.real_name}已离职`)
-      if (resignations.pending(me, staff.staff_id)) refuse(`${staff.real_name}的离职正在办理中`)
+      const staff = whoMayLeave(me, form.applicant)
       const heir = heirFor(me, staff.staff_id, form.inherit_staff_id)
       return {
         staff_id: staff.staff_id,
@@ -101,6 +98,13 @@ export function leaving(
       resignations.settle(me, resignations.find(me, id)?.staff_dimission_id ?? write(id, form, me)),
     undone: resignations.undone,
   })
+  function whoMayLeave(me: Parameters<typeof about>[0], staff_id: number) {
+    const staff = about(me, staff_id)
+    if (staff.role === 'owner') refuse('超级管理员不能离职，请先转让企业')
+    if (staff.staff_status === LEFT) refuse(`${staff.real_name}已离职`)
+    if (resignations.pending(me, staff_id)) refuse(`${staff.real_name}的离职正在办理中`)
+    return staff
+  }
   /** Nobody inherits from himself. */
   function heirFor(me: Parameters<typeof about>[0], staff_id: number, heir: number) {
     if (heir === staff_id) refuse('离职转让人不能是离职人员')
@@ -190,7 +194,7 @@ export function leaving(
     approval_out_require: settings.get(customer_id, 'approval of resignations', 0),
   })
   get(call('handleDimission'), { staff_id: num }, (me, { staff_id }) => ({
-    info: headOf(me, staff_id),
+    info: headOf(me, whoMayLeave(me, staff_id).staff_id),
     inherit_info: { desc: INHERITED },
     open_black_list: 1,
     approval_switch: approval_switch(me.customer_id),

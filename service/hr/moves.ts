@@ -29,6 +29,11 @@ export function moves(
 ) {
   const { service, options, approvals } = house
 
+  function checkPresent(me: Parameters<typeof known>[0], staff_id: number) {
+    const { staff_status, real_name } = about(me, staff_id)
+    if (staff_status === LEFT) refuse(`${real_name}已离职`)
+  }
+
   const move = approvals.register({
     type: ApprovalType.jobChange,
     call: 'sendAbnormalApproval',
@@ -50,8 +55,8 @@ export function moves(
     read(form, me) {
       const { applicant: staff_id, change_department: depart_id, date, end_date } = form
       const abnormal_type = codeOf(form.abnormal_type)
+      checkPresent(me, staff_id)
       const before = known(me, staff_id)
-      if (about(me, staff_id).staff_status === LEFT) refuse(`${before.real_name}已离职`)
       const isSecondment = abnormal_type === SECONDMENT
       if (isSecondment && !end_date) refuse('请选择借调结束日期')
       if (isSecondment && end_date < date) refuse('借调截止日期必须大于等于生效日期')
@@ -143,6 +148,7 @@ export function moves(
   })
 
   get(call('handleAbnormal'), { staff_id: num }, (me, { staff_id }) => {
+    checkPresent(me, staff_id)
     const employee = employees.one(me, staff_id)
     const { depart_id, depart_name, post_id, post_name, job_id, job_name, ...company } = placeOf(me, employee)
     const [latest] = changes.of(me, staff_id)

@@ -29,6 +29,13 @@ export function regularising(
   const pending = (me: Parameters<typeof about>[0], staff_id: number) =>
     changes.pending(me, staff_id, BECOMES_REGULAR)
 
+  function beginner(me: Parameters<typeof about>[0], staff_id: number) {
+    const staff = about(me, staff_id)
+    if (staff.staff_status !== PROBATION) refuse(`${staff.real_name}不在试用期，无需转正`)
+    if (pending(me, staff_id)) refuse(`${staff.real_name}的转正正在办理中`)
+    return staff
+  }
+
   const regularisation = approvals.register({
     type: ApprovalType.regularisation,
     call: 'sendFormalApproval',
@@ -45,9 +52,7 @@ export function regularising(
       comments_and_suggestions: orText(),
     },
     read(form, me) {
-      const staff = about(me, form.applicant)
-      if (staff.staff_status !== PROBATION) refuse(`${staff.real_name}不在试用期，无需转正`)
-      if (pending(me, staff.staff_id)) refuse(`${staff.real_name}的转正正在办理中`)
+      const staff = beginner(me, form.applicant)
       if (!(Number(form.regular_salary) >= 0)) refuse(`${staff.real_name}的实际转正薪资不是正确的金额`)
       const { entry_time, expect_to_formal_time } = known(me, staff.staff_id)
       return {
@@ -169,7 +174,7 @@ export function regularising(
     approval_turn_require: settings.get(customer_id, 'approval of regularisations', 0),
   })
   get(call('handleInduction'), { staff_id: num }, (me, { staff_id }) => {
-    const employee = employees.one(me, staff_id)
+    const employee = employees.one(me, beginner(me, staff_id).staff_id)
     const refused = changes.refused(me, staff_id, BECOMES_REGULAR)
     return {
       info: {
