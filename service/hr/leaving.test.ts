@@ -55,8 +55,8 @@ it('ends the contract of who leaves and hands on what he held, each part to its 
   )
   await resign(head.staff_id)
   // Nobody fills in a form in vain.
-  const form = personnel.get(call('handleDimission'), { staff_id: head.staff_id })
-  for (const { msg } of [await form, await resign(head.staff_id)]) expect(msg).toBe('冯建国的离职正在办理中')
+  const another = await personnel.get(call('handleDimission'), { staff_id: head.staff_id })
+  for (const { msg } of [another, await resign(head.staff_id)]) expect(msg).toBe('冯建国的离职正在办理中')
   expect(await names('waitList')).toEqual(['冯建国'])
 
   const risk = async () =>
