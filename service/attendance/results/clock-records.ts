@@ -37,8 +37,8 @@ function judged(day: Day, { clocking_id }: ClockRecord) {
   }
 }
 
-/** Every punch by itself, with what became of it. */
-export function clockRecords(house: House, me: Member, span: Span, { clock_way }: ReportQuery) {
+/** Every punch by itself, with what became of it; when it was due is left out where only punches are asked for. */
+export function clockRecords(house: House, me: Member, span: Span, { clock_way, is_origin }: ReportQuery) {
   const { service, results, attendance } = house
   const days = daysOf(house, me, span)
   const plans = attendance.groups.plans(me)
@@ -53,7 +53,7 @@ export function clockRecords(house: House, me: Member, span: Span, { clock_way }
             {
               clocking_id: punch.clocking_id,
               shift_day: day.date,
-              clock_time: punch.time,
+              clock_time: punch.time.slice(0, 16),
               machine_name: punch.machine_name || WAYS[punch.clock_way]!,
               clock_method_name: TYPES[plans.group(staff.staff_id, day.date)?.attendance_type ?? 0] ?? '',
               clocking_address: punch.clocking_address,
@@ -70,8 +70,8 @@ export function clockRecords(house: House, me: Member, span: Span, { clock_way }
   const columns: Column<Row>[] = [
     ...personColumns,
     { title: '日期', value: (row) => row.shift_day },
-    { title: '应打卡时间', value: (row) => row.attendance_time, width: 18 },
-    { title: '打卡时间', value: (row) => row.clock_time, width: 20 },
+    ...(is_origin ? [] : [{ title: '应打卡时间', value: (row: Row) => row.attendance_time, width: 18 }]),
+    { title: '打卡时间', value: (row) => row.clock_time, width: 18 },
     { title: '打卡状态', value: (row) => row.status_cn },
     { title: '打卡说明', value: (row) => row.describe, width: 24 },
     { title: '打卡来源', value: (row) => row.machine_name, width: 16 },

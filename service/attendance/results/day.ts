@@ -172,8 +172,9 @@ export function resultOf(facts: DayFacts): DayResult {
         ? slotsOfFreeHours(date, free, punches, isOver)
         : slotsOfShift(date, planned.shift?.values ?? [], owed, punches, isOver, rules)
   const wentAway = away.filter((one) => one.minutes)
+  const at = (time: string) => (time.startsWith(date) ? time.slice(11) : time.slice(5))
   const awayTexts = wentAway.map(
-    ({ why, start_time, end_time }) => `${why.replace('中', '')}：${start_time} 至 ${end_time}`,
+    ({ why, start_time, end_time }) => `${why.replace('中', '')}：${at(start_time)} 至 ${at(end_time)}`,
   )
   if (isOver && slots.length && slots.every(({ status }) => status === SlotStatus.missing))
     return { ...made, slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] }

@@ -16,6 +16,8 @@ export const reportQuery = {
   end_date: orText(),
   /** How people punched; all ways without it. */
   clock_way: orNum(),
+  /** 1: about what was punched, not about what became of it. */
+  is_origin: orNum(),
   /** Whom it is about, in words. */
   personnel_range: orText(),
 }

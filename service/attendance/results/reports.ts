@@ -2,7 +2,7 @@ import type { Member } from '../../frame.ts'
 import { pagedOf, paging } from '../../ground/pages.ts'
 import { sheetOf, writeBook } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
-import { num, orNum } from '../../input.ts'
+import { num } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { clockRecords } from './clock-records.ts'
 import { clockTimes } from './clock-times.ts'
@@ -12,9 +12,6 @@ import { manHours } from './man-hours.ts'
 import { monthly } from './monthly.ts'
 import { inParts, type MakeReport, type ReportQuery, reportQuery, type Span, spanOf } from './report.ts'
 import { peopleIn } from './whom.ts'
-
-/** Asks for what was punched instead of what became of it. */
-const origin = { is_origin: orNum() }
 
 /** What people's attendance came to, in tables and workbooks. */
 export function reportCalls(house: House) {
@@ -94,9 +91,9 @@ export function reportCalls(house: House) {
   get(`${excel}/exportTimeReport`, reportQuery, (me, query) =>
     exports.wait(...book(me, query, '打卡时间', [times])),
   )
-  get(`${excel}/exportClockRecord`, { ...reportQuery, ...origin }, (me, { is_origin, ...query }) =>
+  get(`${excel}/exportClockRecord`, reportQuery, (me, query) =>
     exports.wait(
-      ...(is_origin
+      ...(query.is_origin
         ? book(me, query, '原始打卡时间', [records], { byPost: true })
         : book(me, query, '打卡详情', [records])),
     ),
@@ -105,7 +102,7 @@ export function reportCalls(house: House) {
     exports.wait(...book(me, query, '工时汇总', [sheet('工时汇总', manHours)])),
   )
   get(`${excel}/exportAllReport`, reportQuery, (me, query) =>
-    exports.start(...book(me, query, '考勤报表', [months, days, times, records])),
+    exports.start(...book(me, { ...query, is_origin: 0 }, '考勤报表', [months, days, times, records])),
   )
   get(
     `${base}/getExportProgress`,
