@@ -60,14 +60,14 @@ export interface DayFacts {
   date: string
   planned: PlannedDay
   /** Free for a day that he has worked. */
-  restsForWork?: boolean
+  restsForWork?: boolean | undefined
   /** Where people come and go as they like. */
-  free?: FreeHours
-  rules?: ClockRules
+  free?: FreeHours | undefined
+  rules?: ClockRules | undefined
   /** Those that belong to this day, the first one first. */
   punches: readonly Punch[]
   away: readonly AwayTime[]
-  correction?: Correction
+  correction?: Correction | undefined
   /** Whether nothing more will happen on it. */
   isOver: boolean
 }
@@ -158,10 +158,20 @@ export function resultOf(facts: DayFacts): DayResult {
     const length = Math.min(minutes, minutesWithin(work, ...stretches[index]!))
     return { ...one, minutes: length, days: minutes && (length / minutes) * days }
   })
-  const made = { date, planned, away, slots: [], worked: 0, attended: 0 }
-  if (correction?.day_type === Handling.absent) return { ...made, kind: DayKind.absent, texts: ['旷工'] }
-  if (!minutes && correction?.day_type !== Handling.attendance)
-    return { ...made, kind: facts.restsForWork ? DayKind.leaveRest : DayKind.rest, texts: [] }
+  // It is filled in step by step: years of thousands of people are too many to copy each day.
+  const result: DayResult = {
+    date,
+    kind: facts.restsForWork ? DayKind.leaveRest : DayKind.rest,
+    planned,
+    slots: [],
+    worked: 0,
+    attended: 0,
+    away,
+    texts: [],
+  }
+  if (correction?.day_type === Handling.absent)
+    return Object.assign(result, { kind: DayKind.absent, texts: ['旷工'] })
+  if (!minutes && correction?.day_type !== Handling.attendance) return result
 
   const owed = without(work, stretches)
   const slots = correction
@@ -177,20 +187,19 @@ export function resultOf(facts: DayFacts): DayResult {
     ({ why, start_time, end_time }) => `${why.replace('中', '')}：${at(start_time)} 至 ${at(end_time)}`,
   )
   if (isOver && slots.length && slots.every(({ status }) => status === SlotStatus.missing))
-    return { ...made, slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] }
+    return Object.assign(result, { slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] })
 
   const worked = workedIn(date, slots, owed)
   const present = slots.some(({ punch }) => punch) || (!slots.length && owed.length > 0)
   const share = free ? shareOfFree(free, worked) : days * (lengthOf(owed) / lengthOf(work))
   const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]
-  return {
-    ...made,
+  return Object.assign(result, {
     slots,
     worked,
     attended: present ? share : 0,
     kind: faultIn(slots) ?? reason ?? DayKind.normal,
     texts: [...slots.map(textOf).filter(Boolean), ...awayTexts],
-  }
+  })
 }
 
 /** What the hours of somebody who comes and goes as he likes are worth, in days. */

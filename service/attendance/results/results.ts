@@ -135,16 +135,21 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
             why,
           }
         const planned = plans.on(staff_id, date)
+        const isPainted = planned.shift?.shift_setting_id === PAINTED
         const result = resultOf({
-          ...facts,
           date,
-          ...(planned.shift?.shift_setting_id === PAINTED
+          ...(isPainted
             ? painted(planned, attendance.lineClocks.read(staff, rules!.attendance_group_id))
-            : { planned, ...(planned.shift && { rules: planned.shift as ClockRules }) }),
-          ...(rules?.attendance_type === GroupType.free && { free: rules.attendance_value }),
+            : { planned, rules: planned.shift as ClockRules | undefined }),
+          free: rules?.attendance_type === GroupType.free ? rules.attendance_value : undefined,
           restsForWork: plans.scheduled(staff_id, date).work_day === 1,
+          punches: facts.punches,
+          away: facts.away,
+          correction: facts.correction,
+          isOver: facts.isOver,
         })
-        return { ...result, punches: facts.punches, isCorrected: Boolean(facts.correction), turn, why }
+        const { punches, correction } = facts
+        return Object.assign(result, { punches, isCorrected: Boolean(correction), turn, why })
       }
 
       function between(first: string, last: string): Day[] {
