@@ -92,7 +92,7 @@ const months: Report<Months, MonthRow> = {
       columns: header_calendar.map((label, at): ReportColumn<MonthRow> => ({
         key: `day${at}`,
         label,
-        width: 110,
+        width: 160,
         text: ({ calendar_data }) => calendar_data[at]?.attendance_results.join('\n') ?? '',
         tone: ({ calendar_data }) => (Number(calendar_data[at]?.normal) === 2 ? 'warning' : ''),
         corner: ({ calendar_data }) => calendar_data[at]?.tag ?? '',
@@ -130,7 +130,7 @@ const days: Report<Days, DayRow> = {
     ...header_calendar.map(({ day, week }, at): ReportColumn<DayRow> => ({
       key: `day${at}`,
       label: `${day}\n${week}`,
-      width: 150,
+      width: 160,
       align: 'center',
       text: ({ calendar }) => calendar[at]?.abnormal_type_cn_details ?? '',
       tone: ({ calendar }) => TONES[calendar[at]?.abnormal_type ?? ''] ?? '',
