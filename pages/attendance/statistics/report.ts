@@ -23,8 +23,8 @@ export interface Row {
 export interface ReportColumn<R> extends Column<R> {
   /** How its text stands out in a row. */
   tone?(row: R): 'warning' | 'danger' | ''
-  /** What stands in the corner of a cell, such as that somebody came on that day. */
-  corner?(row: R): string
+  /** That he came or left on that day. */
+  turn?(row: R): string | number | undefined
 }
 export type ReportColumns<R> = readonly (ReportColumn<R> | ColumnGroup<R>)[]
 

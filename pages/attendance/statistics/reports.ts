@@ -95,7 +95,7 @@ const months: Report<Months, MonthRow> = {
         width: 160,
         text: ({ calendar_data }) => calendar_data[at]?.attendance_results.join('\n') ?? '',
         tone: ({ calendar_data }) => (Number(calendar_data[at]?.normal) === 2 ? 'warning' : ''),
-        corner: ({ calendar_data }) => calendar_data[at]?.tag ?? '',
+        turn: ({ calendar_data }) => calendar_data[at]?.tag,
       })),
     },
   ],
@@ -119,7 +119,6 @@ interface DayRow extends Person {
   }[]
 }
 const TONES: Record<string, 'warning' | 'danger'> = { 6: 'warning', 7: 'danger', 13: 'danger' }
-const CORNERS: Record<string, string> = { 1: '入', 2: '离' }
 
 const days: Report<Days, DayRow> = {
   label: '日汇总',
@@ -134,7 +133,7 @@ const days: Report<Days, DayRow> = {
       align: 'center',
       text: ({ calendar }) => calendar[at]?.abnormal_type_cn_details ?? '',
       tone: ({ calendar }) => TONES[calendar[at]?.abnormal_type ?? ''] ?? '',
-      corner: ({ calendar }) => CORNERS[calendar[at]?.staff_status ?? ''] ?? '',
+      turn: ({ calendar }) => calendar[at]?.staff_status,
     })),
   ],
   keeps: ['start_date', 'end_date', 'search'],
