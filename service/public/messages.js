@@ -11,8 +11,16 @@ const digits = (name, more) => make('input', { name, inputMode: 'numeric', requi
  */
 export function readMessages(ask, { title, about, none }) {
   const mobile = digits('mobile', { maxLength: 11 })
-  const code = digits('code', { disabled: true })
-  const next = make('button', { className: 'main', textContent: '获取验证码' })
+  const code = digits('code')
+  const next = make('button', { className: 'main' })
+  const expectCode = (isSent) => {
+    code.disabled = !isSent
+    code.value = ''
+    next.textContent = isSent ? '查看短信' : '获取验证码'
+  }
+  expectCode(false)
+  // Another number gets a code of its own.
+  mobile.addEventListener('input', () => expectCode(false))
   const signIn = make('form', { className: 'card' }, [
     make('label', {}, ['手机号', mobile]),
     make('label', {}, ['短信验证码', code]),
@@ -35,8 +43,7 @@ export function readMessages(ask, { title, about, none }) {
     void act(async () => {
       if (code.disabled) {
         await ask('code', { mobile: mobile.value })
-        code.disabled = false
-        next.textContent = '查看短信'
+        expectCode(true)
         return code.focus()
       }
       const messages = await ask('messages', { mobile: mobile.value, code: code.value })
@@ -49,7 +56,7 @@ export function readMessages(ask, { title, about, none }) {
         ),
         ...(messages.length ? [] : [make('p', { className: 'quiet', textContent: none })]),
       )
-      signIn.hidden = true
+      signIn.hidden = messages.length > 0
     })
   })
 }
