@@ -1,7 +1,7 @@
 import { array, pipe, regex, transform } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import { writeSheet } from '../../ground/workbooks.ts'
+import { sheetOf, writeBook } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { json, num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
@@ -12,9 +12,10 @@ import { dayToCorrect } from './anomalies-day.ts'
 import { type CorrectedDay, type CorrectedRow, correctedRow } from './corrections.ts'
 import { DayKind, Handling } from './day.ts'
 import { reportExports } from './exports.ts'
+import { daysOf, inParts } from './report.ts'
 import type { Day } from './results.ts'
 import { SlotStatus } from './slots.ts'
-import { describePeople, peopleIn, personColumns, scopeQuery, type ScopeQuery } from './whom.ts'
+import { peopleIn, personColumns, scopeQuery, type ScopeQuery } from './whom.ts'
 import { headOf, KIND_NAMES } from './words.ts'
 
 /** What stands in a narrow cell: days like any other are quiet. */
@@ -42,8 +43,6 @@ const day = pipe(
   regex(/^\d{4}-\d\d-\d\d$/),
 )
 const query = { ...scopeQuery, month }
-/** So many people at a time are worked out before others may ask for something. */
-const AT_ONCE = 20
 const MANY = { page: 1, page_size: 1_000 }
 
 /** A month day by day, with all that went wrong in it, and how somebody's day is put right. */
@@ -53,55 +52,42 @@ export function anomalyCalls(house: House) {
   const base = 'desktop/customer.CustomerAttendanceAbnormal'
   const exports = reportExports(house, 'anomaly_exports', 'customer_attendance_abnormal_export_records_id')
 
-  const datesIn = (month: string) => datesOf(month.replace('-', ''))
-  function staffIn(me: Member, { month, ...scope }: ScopeQuery & { month: string }) {
-    const dates = datesIn(month)
-    return peopleIn(house, me, scope, dates[0]!, dates.at(-1)!)
-  }
-  /** Who they are and what their days came to. */
-  function rowsOf(me: Member, staff: readonly Staff[], month: string) {
-    const dates = datesIn(month)
-    const [first, last] = [dates[0]!, dates.at(-1)!]
-    const described = describePeople(house, me, staff, last, first)
-    const of = results.of(me)
-    return staff.map((one, index) => ({
-      ...described[index]!,
-      calendar: of(one).between(first, last).map(dayShown),
-    }))
+  function asked(me: Member, { month, ...scope }: ScopeQuery & { month: string }) {
+    const dates = datesOf(month.replace('-', ''))
+    const span = { first: dates[0]!, last: dates.at(-1)!, dates }
+    const days = daysOf(house, me, span)
+    return {
+      span,
+      staff: peopleIn(house, me, scope, span.first, span.last),
+      rows: (staff: readonly Staff[]) =>
+        days(staff).map(({ person, days }) => ({ ...person, calendar: days.map(dayShown) })),
+    }
   }
 
   get(`${base}/list`, { ...query, ...paging }, (me, { page, page_size, limit, ...wanted }) => {
-    const { data, total } = paged(staffIn(me, wanted), { page, page_size, limit })
-    return {
-      header_calendar: datesIn(wanted.month).map(headOf),
-      list: { data: rowsOf(me, data, wanted.month), total },
-    }
+    const { span, staff, rows } = asked(me, wanted)
+    const { data, total } = paged(staff, { page, page_size, limit })
+    return { header_calendar: span.dates.map(headOf), list: { data: rows(data), total } }
   })
 
   get(`${base}/export`, query, (me, wanted) =>
-    exports.start(me, { title: '异常处理结果', dateRange: wanted.month }, async (tell) => {
-      const staff = staffIn(me, wanted)
-      const rows: ReturnType<typeof rowsOf> = []
-      while (rows.length < staff.length) {
-        rows.push(...rowsOf(me, staff.slice(rows.length, rows.length + AT_ONCE), wanted.month))
-        tell(rows.length, staff.length)
-        await new Promise(setImmediate)
-      }
-      type Row = (typeof rows)[number]
-      return writeSheet(
-        `异常处理结果${wanted.month}`,
-        [
-          ...personColumns,
-          ...datesIn(wanted.month).map((title, index) => ({
-            title,
-            value: (row: Row) => {
-              const { abnormal, abnormal_type_cn_simple } = row.calendar[index]!
-              return abnormal.join('；') || abnormal_type_cn_simple
-            },
-          })),
-        ],
-        rows,
-      )
+    exports.start(me, { title: '异常处理结果', dateRange: wanted.month }, (tell) => {
+      const { span, staff, rows } = asked(me, wanted)
+      type Row = ReturnType<typeof rows>[number]
+      const name = `异常处理结果${wanted.month}`
+      const columns = [
+        ...personColumns,
+        ...span.dates.map((title, index) => ({
+          title,
+          value: (row: Row) => {
+            const { abnormal, abnormal_type_cn_simple } = row.calendar[index]!
+            return abnormal.join('；') || abnormal_type_cn_simple
+          },
+        })),
+      ]
+      let done = 0
+      const count = (some: number) => tell((done += some), staff.length)
+      return writeBook(name, [sheetOf({ name, columns, rows: inParts(staff, span, rows, count) })])
     }),
   )
   get(
