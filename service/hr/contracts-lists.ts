@@ -18,6 +18,13 @@ import { SOON } from './roster-counts.ts'
 const ON_THE_JOB = [52, 53, 54]
 const HOLDS = [ContractState.running, ContractState.notBegun]
 
+/**
+ * Everybody with the contract by which it is told whether he has one. Each `+` leaves SQLite no other way than to look
+ * it up by its owner: among thousands of people anything else takes seconds.
+ */
+const WITH_PRESENT = `staff s LEFT JOIN contracts c
+  ON c.customer_id = s.customer_id AND c.staff_id = +s.staff_id AND +c.is_present = 1`
+
 const COUNTS = ['employees_num', 'signed_num', 'unsigned_num', 'about_to_end_num'] as const
 
 /** Who has a contract, who hasn't, and how many they are in each department. */
@@ -188,7 +195,7 @@ export function contractLists(
     ]
     return db
       .prepare<[object], number>(
-        `SELECT s.staff_id FROM staff s LEFT JOIN contracts c ON c.staff_id = s.staff_id AND c.is_present = 1
+        `SELECT s.staff_id FROM ${WITH_PRESENT}
          WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT}
            AND ifnull(c.contract_status, 0) NOT IN (${HOLDS.join()})
            ${last.map((condition) => `AND ${condition}`).join(' ')}`,
@@ -252,8 +259,7 @@ export function contractLists(
         `SELECT s.depart_id, count(*) AS employees_num, count(c.id) AS signed_num,
            count(*) - count(c.id) AS unsigned_num,
            ifnull(sum(c.end_date BETWEEN @end_date_start AND @end_date_end), 0) AS about_to_end_num
-         FROM staff s LEFT JOIN contracts c
-           ON c.staff_id = s.staff_id AND c.is_present = 1 AND c.contract_status IN (${HOLDS.join()})
+         FROM ${WITH_PRESENT} AND c.contract_status IN (${HOLDS.join()})
          WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT} GROUP BY 1`,
       )
       .all({ customer_id, end_date_start, end_date_end })
