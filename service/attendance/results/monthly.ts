@@ -81,7 +81,8 @@ const COUNTERS = {
     ({ days }) =>
       rounded(
         sum(days, (day) =>
-          day.kind === DayKind.absent ? day.planned.days - sum(day.away, (one) => one.days) : 0,
+          // Who keeps the records can call a free day one as well.
+          day.kind === DayKind.absent ? (day.planned.days || 1) - sum(day.away, (one) => one.days) : 0,
         ),
       ),
   ],

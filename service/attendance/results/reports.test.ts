@@ -41,7 +41,9 @@ async function approved(call: string, from: string, to: string, more: object) {
   const { data, msg } = await employee.post(approval(call), form)
   if (!data) throw new Error(msg)
   const { staff_approval_id } = data as { staff_approval_id: number }
-  await house.as(2).post(approval('approvalAction'), { staff_approval_id, type: 1 })
+  // What takes long needs both.
+  for (const decider of [house.as(2), boss])
+    await decider.post(approval('approvalAction'), { staff_approval_id, type: 1 })
 }
 
 it('counts a month from its days, as its workbook does', async () => {
@@ -117,6 +119,19 @@ it('counts a month from its days, as its workbook does', async () => {
       title,
       ...list.data.map((row) => row.attendance_data[field]),
     ])
+})
+
+it('counts a leave in its own way: a wedding has weekends, and the attendance of a month has none', async () => {
+  const [wedding] = house.leaves.kinds(1001).filter((kind) => kind.vacation_name === '婚假')
+  const before = (await report('monthlyReport', { search: '陈思雨' })).list.data[0]!
+  await approved('senAskForLeaveApproval', '06', '09', { type: wedding!.vacation_setting_id })
+  const { list, header_vacation } = await report('monthlyReport', { search: '陈思雨' })
+  expect(list.data[0]!.vacation_data[header_vacation.indexOf('婚假(天)')]).toBe(4)
+  const { attendance, attendance_actual } = list.data[0]!.attendance_data
+  expect([attendance, attendance_actual]).toEqual([
+    before.attendance_data.attendance! - 2,
+    before.attendance_data.attendance_actual,
+  ])
 })
 
 it('is about those who were meant, on the days on which they worked there', async () => {
