@@ -1,4 +1,13 @@
-import { computed, type ComputedRef, onBeforeUnmount, onMounted, type Ref, shallowRef } from 'vue'
+import {
+  computed,
+  type ComputedRef,
+  onActivated,
+  onDeactivated,
+  onBeforeUnmount,
+  onMounted,
+  type Ref,
+  shallowRef,
+} from 'vue'
 
 /** From the first to behind the last. */
 export type Stretch = readonly [from: number, to: number]
@@ -20,8 +29,12 @@ export function useView(frame: Readonly<Ref<HTMLElement | null>>) {
     const { scrollLeft: left, scrollTop: top, clientWidth: width, clientHeight: height } = frame.value!
     view.value = { left, top, width, height }
   }
-  const resized = new ResizeObserver(look)
+  const resized = new ResizeObserver(() => frame.value?.clientWidth && look())
   onMounted(() => resized.observe(frame.value!))
+  // While a kept page is away, it forgets how far it was scrolled.
+  let kept: typeof view.value | undefined
+  onDeactivated(() => (kept = view.value))
+  onActivated(() => kept && frame.value!.scrollTo(kept))
   onBeforeUnmount(() => resized.disconnect())
   return { view, look }
 }
