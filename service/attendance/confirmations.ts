@@ -7,6 +7,7 @@ import { NoticeType } from '../notices/kinds.ts'
 import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { rounded } from './calendar.ts'
+import { countedSlots } from './results/day.ts'
 import type { Day } from './results/results.ts'
 import { SlotStatus } from './results/slots.ts'
 
@@ -58,7 +59,7 @@ export function attendanceConfirmations(house: House) {
       due: sum((day) => day.planned.days),
       present: sum((day) => day.attended + away(day, false)),
       leave: sum((day) => away(day, true)),
-      missing: sum(({ slots }) => slots.filter(({ status }) => status === SlotStatus.missing).length),
+      missing: sum((day) => countedSlots(day).filter(({ status }) => status === SlotStatus.missing).length),
     }
   }
 

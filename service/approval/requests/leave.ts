@@ -1,4 +1,5 @@
 import { halvesOf, momentAt } from '../../attendance/calendar.ts'
+import type { PlannedDay } from '../../attendance/groups-plans.ts'
 import { LeaveUnit } from '../../attendance/leaves/kinds.ts'
 import { refuse } from '../../frame.ts'
 import { num, orText, text } from '../../input.ts'
@@ -7,7 +8,16 @@ import { ApprovalType } from '../codes.ts'
 import { type Means, request } from './request.ts'
 
 const AFTERNOON = '2'
-const FREE = halvesOf([[0, 24 * 60]])
+const DAY = 24 * 60
+const FREE = halvesOf([[0, DAY]])
+
+/** When the halves of a day begin and end. Who comes and goes as he likes works around noon, if anybody asks. */
+function halves({ shift, work, minutes, middle }: PlannedDay) {
+  if (!work.length) return FREE
+  if (shift) return halvesOf(work, middle)
+  const begins = Math.max(work[0]![0], (DAY - minutes) / 2)
+  return halvesOf([[begins, begins + minutes]])
+}
 
 export function leave({ leaves, absences, attendance }: Means) {
   const kindFor = (staff: Staff, type: number) =>
@@ -53,8 +63,7 @@ export function leave({ leaves, absences, attendance }: Means) {
       const days = attendance.days(staff)
       /** A day, or half of it, begins and ends with the work; a free one at midnight. */
       function edge(date: string, action: string, end: 0 | 1) {
-        const { work, middle } = days(date)
-        const { morning, afternoon } = work.length ? halvesOf(work, middle) : FREE
+        const { morning, afternoon } = halves(days(date))
         const isHalf = kind?.vacation_unit === LeaveUnit.halfDay
         const isLater = isHalf ? action === AFTERNOON : end === 1
         return momentAt(date, (isLater ? afternoon : morning)[end])

@@ -1,6 +1,6 @@
 import { parse } from 'valibot'
 import { describe, expect, it } from 'vitest'
-import { freeHours, type PlannedDay } from '../groups-plans.ts'
+import { FREE_DAY, freeHours, type PlannedDay } from '../groups-plans.ts'
 import { lengthOf, segments, workOf } from '../shift.ts'
 import { type DayFacts, DayKind, Handling, resultOf } from './day.ts'
 import type { ClockRules } from './slots.ts'
@@ -35,7 +35,6 @@ const judge = (facts: Partial<DayFacts>) => {
     planned: planned('09:00-18:00'),
     punches: [],
     away: [],
-    isOver: true,
     ...facts,
   })
   return [kind, worked / 60, attended, ...texts]
@@ -68,7 +67,32 @@ describe('a day with its times', () => {
       [DayKind.missing, 0, 1, '上班缺卡（09:00）', '下班早退1分钟'],
     ],
     ['never there', {}, [DayKind.absent, 0, 0, '旷工']],
-    ['still at work', { punches: punches('08:58'), isOver: false }, [DayKind.normal, 0, 1]],
+    [
+      'punched twice, and forgot to leave',
+      { punches: punches('08:50', '08:55') },
+      [DayKind.missing, 0, 1, '下班缺卡（18:00）'],
+    ],
+    [
+      'forgot to come, and punched twice',
+      { punches: punches('18:01', '18:20') },
+      [DayKind.missing, 0, 1, '上班缺卡（09:00）'],
+    ],
+    ['still at work', { punches: punches('08:58'), now: `${DATE} 10:00` }, [DayKind.normal, 0, 1]],
+    [
+      'out for lunch',
+      { punches: punches('08:58', '12:00'), now: `${DATE} 12:30` },
+      [DayKind.normal, 0, 1],
+    ],
+    [
+      'came after lunch',
+      { punches: punches('14:30'), now: `${DATE} 15:00` },
+      [DayKind.late, 0, 1, '上班迟到330分钟'],
+    ],
+    [
+      'gone too early by now',
+      { punches: punches('08:58', '17:00'), now: `${DATE} 18:00` },
+      [DayKind.early, 7, 1, '下班早退60分钟'],
+    ],
     [
       'away in the morning',
       { punches: punches('13:00', '18:00'), away: [away('09:00', '12:00')] },
@@ -97,7 +121,7 @@ describe('a day with its times', () => {
       { planned: planned('22:00-06:00'), punches: [at('21:50'), at('06:05', '2026-03-10')] },
       [DayKind.normal, 8, 1],
     ],
-    ['free', { planned: { work: [], minutes: 0, days: 0 }, punches: punches('10:00') }, [DayKind.rest, 0, 0]],
+    ['free', { planned: FREE_DAY, punches: punches('10:00') }, [DayKind.rest, 0, 0]],
   ])('%s', (_, facts, expected) => expect(judge(facts)).toEqual(expected))
 
   const rules: ClockRules = {
@@ -146,6 +170,10 @@ describe('a day with its times', () => {
       1,
     ])
     expect(corrected(Handling.absent)).toEqual([DayKind.absent, 0, 0, '旷工'])
+    // It was free then, and is worked by the plan of now; or the other way round.
+    expect(corrected(Handling.rest)).toEqual([DayKind.missing, 0, 1, '上班迟到30分钟', '下班缺卡（18:00）'])
+    const correction = { day_type: Handling.attendance, rows: [comes, leaves] }
+    expect(judge({ planned: FREE_DAY, correction })).toEqual([DayKind.rest, 0, 0])
   })
 })
 
@@ -153,8 +181,8 @@ it('counts the hours of people who come and go as they like', () => {
   const free = (more: object) =>
     parse(freeHours, { weekday: [], working_hours_half_open: 1, working_hours_half: 4, ...more })
   const day = { work: [[0, 1440]] as const, minutes: 480, days: 1 }
-  const of = (times: string[], more = {}) =>
-    judge({ planned: day, free: free(more), punches: punches(...times) })
+  const of = (times: string[], more = {}, ...aways: ReturnType<typeof away>[]) =>
+    judge({ planned: day, free: free(more), punches: punches(...times), away: aways })
   expect(of(['10:00', '12:00', '19:00'])).toEqual([DayKind.normal, 9, 1])
   expect(of(['10:00', '15:00'])).toEqual([DayKind.normal, 5, 0.5])
   expect(of(['10:00', '12:00', '14:00', '16:00'], { working_clock_type: 2 })).toEqual([
@@ -164,4 +192,12 @@ it('counts the hours of people who come and go as they like', () => {
   ])
   expect(of(['10:00'])).toEqual([DayKind.missing, 0, 0, '下班缺卡'])
   expect(of([])).toEqual([DayKind.absent, 0, 0, '旷工'])
+  // Who was away for a day's work owes nothing more; who was for half of it owes the other half.
+  expect(of([], {}, away('09:00', '17:00'))).toEqual([DayKind.leave, 0, 0, '请假：09:00 至 17:00'])
+  expect(of(['13:00', '17:00'], {}, away('08:00', '12:00'))).toEqual([
+    DayKind.leave,
+    4,
+    0.5,
+    '请假：08:00 至 12:00',
+  ])
 })

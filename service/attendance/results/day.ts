@@ -1,5 +1,5 @@
 import { minutesSince, minutesWithin } from '../calendar.ts'
-import type { FreeHours, PlannedDay } from '../groups-plans.ts'
+import { DayType, type FreeHours, type PlannedDay, type RosterDay } from '../groups-plans.ts'
 import { lengthOf, type Stretch } from '../shift.ts'
 import {
   Clocking,
@@ -59,8 +59,8 @@ export interface Correction {
 export interface DayFacts {
   date: string
   planned: PlannedDay
-  /** Free for a day that he has worked. */
-  restsForWork?: boolean | undefined
+  /** What his roster has for the day, where there is one. */
+  roster?: RosterDay | undefined
   /** Where people come and go as they like. */
   free?: FreeHours | undefined
   rules?: ClockRules | undefined
@@ -68,8 +68,8 @@ export interface DayFacts {
   punches: readonly Punch[]
   away: readonly AwayTime[]
   correction?: Correction | undefined
-  /** Whether nothing more will happen on it. */
-  isOver: boolean
+  /** What time it is while the day runs, `YYYY-MM-DD HH:mm`; nothing when no more will happen on it. */
+  now?: string | undefined
 }
 
 export interface DayResult {
@@ -81,6 +81,8 @@ export interface DayResult {
   worked: number
   /** How many days of attendance that is. */
   attended: number
+  /** How many days of rest. */
+  rested: number
   away: readonly (AwayTime & { minutes: number; days: number })[]
   /** What was wrong or different, in words. */
   texts: readonly string[]
@@ -130,6 +132,10 @@ function workedIn(date: string, slots: readonly Slot[], owed: readonly Stretch[]
   }, 0)
 }
 
+/** Punches that are counted one by one: a day on which nobody came is counted as a whole. */
+export const countedSlots = ({ kind, slots }: Pick<DayResult, 'kind' | 'slots'>) =>
+  kind === DayKind.absent ? [] : slots
+
 /** What was wrong with a punch. */
 export const textOf = ({ status, clocking_type, minutes, lateness, due }: Slot) => {
   const name = CLOCKING_NAMES[clocking_type]
@@ -148,7 +154,7 @@ function faultIn(slots: readonly Slot[]): DayKind | undefined {
 
 /** What somebody's day came to, from everything that is known of it. */
 export function resultOf(facts: DayFacts): DayResult {
-  const { date, planned, free, rules, punches, correction, isOver } = facts
+  const { date, planned, roster, free, rules, punches, now } = facts
   const { work, minutes, days } = planned
   const stretches = facts.away.map(({ start_time, end_time }): Stretch => [
     minutesSince(date, start_time),
@@ -158,29 +164,44 @@ export function resultOf(facts: DayFacts): DayResult {
     const length = Math.min(minutes, minutesWithin(work, ...stretches[index]!))
     return { ...one, minutes: length, days: minutes && (length / minutes) * days }
   })
+  // Nobody has said yet that it is free.
+  const isUnplanned = roster?.shift_type_by_day === DayType.nothing
   // It is filled in step by step: years of thousands of people are too many to copy each day.
   const result: DayResult = {
     date,
-    kind: facts.restsForWork ? DayKind.leaveRest : DayKind.rest,
+    kind: roster?.work_day ? DayKind.leaveRest : DayKind.rest,
     planned,
     slots: [],
     worked: 0,
     attended: 0,
+    rested: isUnplanned ? 0 : 1 - Math.min(1, days),
     away,
-    texts: [],
+    texts: isUnplanned ? ['未排班'] : [],
   }
-  if (correction?.day_type === Handling.absent)
-    return Object.assign(result, { kind: DayKind.absent, texts: ['旷工'] })
-  if (!minutes && correction?.day_type !== Handling.attendance) return result
+  if (facts.correction?.day_type === Handling.absent)
+    return Object.assign(result, { kind: DayKind.absent, rested: days && result.rested, texts: ['旷工'] })
+  if (!minutes) return result
 
-  const owed = without(work, stretches)
+  // What was corrected to a free day, and planned otherwise since, is a day like any other.
+  const correction = facts.correction?.day_type === Handling.attendance ? facts.correction : undefined
+  const isOver = !now
+  const awayFor = (unit: 'minutes' | 'days') => away.reduce((sum, one) => sum + one[unit], 0)
+  // Who comes and goes as he likes owes no more than a day's work.
+  const owed = free && awayFor('minutes') >= minutes ? [] : without(work, stretches)
   const slots = correction
     ? correctedSlots(date, correction, rules)
     : !owed.length
       ? []
       : free
         ? slotsOfFreeHours(date, free, punches, isOver)
-        : slotsOfShift(date, planned.shift?.values ?? [], owed, punches, isOver, rules)
+        : slotsOfShift(
+            date,
+            planned.shift?.values ?? [],
+            owed,
+            punches,
+            now ? minutesSince(date, now) : Infinity,
+            rules,
+          )
   const wentAway = away.filter((one) => one.minutes)
   const at = (time: string) => (time.startsWith(date) ? time.slice(11) : time.slice(5))
   const awayTexts = wentAway.map(
@@ -191,7 +212,10 @@ export function resultOf(facts: DayFacts): DayResult {
 
   const worked = workedIn(date, slots, owed)
   const present = slots.some(({ punch }) => punch) || (!slots.length && owed.length > 0)
-  const share = free ? shareOfFree(free, worked) : days * (lengthOf(owed) / lengthOf(work))
+  // Time away counts towards the hours of a day, but by itself.
+  const share = free
+    ? Math.max(0, shareOfFree(free, worked + awayFor('minutes')) - awayFor('days'))
+    : days * (lengthOf(owed) / lengthOf(work))
   const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]
   return Object.assign(result, {
     slots,

@@ -6,7 +6,7 @@ import { minutesSince, minutesWithin, rounded } from '../calendar.ts'
 import { once } from '../groups.ts'
 import { type LeaveKind, LeaveUnit, unitName } from '../leaves/kinds.ts'
 import { OvertimeChange, OvertimeMode } from '../overtime-rules.ts'
-import { type AwayTime, DayKind, isFault } from './day.ts'
+import { type AwayTime, countedSlots, DayKind, isFault } from './day.ts'
 import { type Overtime, overtimeOf } from './overtime.ts'
 import { daysOf, hours, type Span, sum } from './report.ts'
 import type { Day } from './results.ts'
@@ -28,9 +28,8 @@ const TRIP = '出差中'
 const away = (days: readonly Day[], why: string, of: 'minutes' | 'days') =>
   sum(days, (day) => sum(day.away, (one) => (one.why === why ? one[of] : 0)))
 
-/** Punches of days on which he came at all: the others are counted as a whole. */
 const slotsLike = ({ days }: Month, isLike: (slot: Slot) => boolean) =>
-  days.flatMap(({ kind, slots }) => (kind === DayKind.absent ? [] : slots.filter(isLike)))
+  days.flatMap((day) => countedSlots(day).filter(isLike))
 const late = (how: Lateness) => (month: Month) => slotsLike(month, ({ lateness }) => lateness === how)
 const early = (month: Month) => slotsLike(month, ({ status }) => status === SlotStatus.early)
 const lacks = (type: Clocking) => (month: Month) =>
@@ -54,10 +53,7 @@ const COUNTERS = {
       ),
   ],
   attendance: ['出勤天数', ({ days }) => rounded(sum(days, (day) => day.attended))],
-  rest: [
-    '休息天数',
-    ({ days }) => days.filter(({ kind }) => kind === DayKind.rest || kind === DayKind.leaveRest).length,
-  ],
+  rest: ['休息天数', ({ days }) => rounded(sum(days, (day) => day.rested))],
   work_hours: ['工作时长(小时)', ({ days }) => hours(sum(days, (day) => day.worked))],
   staff_work_hours: [
     '用工总时长(小时)',
@@ -110,12 +106,12 @@ const taken = ({ days, kindOf }: Month, kind: LeaveKind) => {
   )
   if (kind.vacation_unit === LeaveUnit.hour) return hours(sum(those, (one) => one.minutes))
   return rounded(
-    sum(those, ({ day: { date, planned }, ...one }) =>
-      kind.natural_days && !planned.minutes
-        ? minutesWithin([[0, DAY]], minutesSince(date, one.start_time), minutesSince(date, one.end_time)) /
-          DAY
-        : one.days,
-    ),
+    sum(those, ({ day: { date, planned }, ...one }) => {
+      if (!kind.natural_days) return one.days
+      // Every day is a whole one, however long he would have worked.
+      const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
+      return planned.minutes ? one.minutes / planned.minutes : minutesWithin([[0, DAY]], from, to) / DAY
+    }),
   )
 }
 

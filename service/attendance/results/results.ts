@@ -128,6 +128,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
             punches: facts.punches,
             worked: 0,
             attended: 0,
+            rested: 0,
             away: [],
             texts: [],
             isCorrected: false,
@@ -142,11 +143,11 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
             ? painted(planned, attendance.lineClocks.read(staff, rules!.attendance_group_id))
             : { planned, rules: planned.shift as ClockRules | undefined }),
           free: rules?.attendance_type === GroupType.free ? rules.attendance_value : undefined,
-          restsForWork: plans.scheduled(staff_id, date).work_day === 1,
+          roster: rules?.attendance_type === GroupType.shifts ? plans.scheduled(staff_id, date) : undefined,
           punches: facts.punches,
           away: facts.away,
           correction: facts.correction,
-          isOver: facts.isOver,
+          now: facts.now,
         })
         const { punches, correction } = facts
         return Object.assign(result, { punches, isCorrected: Boolean(correction), turn, why })
@@ -165,7 +166,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
             punches: punches.filter(({ time }) => time >= from && time < until),
             away: away.filter((one) => one.start_time < until && one.end_time > from),
             ...(correction && { correction }),
-            isOver: now >= until,
+            now: now < until ? now : undefined,
           })
         })
       }

@@ -90,7 +90,8 @@ export function slotsOfShift(
   /** What was to be worked, without the time that he was allowed to be away. */
   owed: readonly Stretch[],
   punches: readonly Punch[],
-  isOver: boolean,
+  /** While the day runs, how many minutes of it have gone. */
+  now = Infinity,
   rules?: ClockRules,
 ): Slot[] {
   const parts = segments.flatMap((segment, index) => {
@@ -106,8 +107,9 @@ export function slotsOfShift(
     const his = times.filter(({ at }) => at >= opens && at < closes)
     const fitting = (type: Clocking, due: number) =>
       rules?.show_clock_in_period ? his.filter(({ at }) => isInWindow(segment, type, due, at)) : his
-    let coming = fitting(Clocking.coming, from)[0]
-    let leaving = fitting(Clocking.leaving, to).at(-1)
+    // Nobody comes after work, or leaves before it; and until it ends, whoever has gone may come back.
+    let coming = fitting(Clocking.coming, from).find(({ at }) => at < to)
+    let leaving = fitting(Clocking.leaving, to).findLast(({ at }) => at > from && (at >= to || now >= to))
     if (coming && leaving && leaving.at <= coming.at) {
       if (coming.at - from <= to - leaving.at) leaving = undefined
       else coming = undefined
@@ -119,7 +121,7 @@ export function slotsOfShift(
         return {
           ...empty,
           // Who has left can't come any more.
-          status: isOver || (type === Clocking.coming && leaving) ? SlotStatus.missing : SlotStatus.open,
+          status: now === Infinity || (type === Clocking.coming && leaving) ? SlotStatus.missing : SlotStatus.open,
         }
       const made = { ...empty, punch: found.punch }
       const minutes = type === Clocking.coming ? found.at - due : due - found.at
