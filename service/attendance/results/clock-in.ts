@@ -34,11 +34,11 @@ export function clockInCalls({ service, people, attendance, results }: House) {
         group.attendance_value.no_rostering_clock_in_rules.split(',').includes(NOT_UNPLANNED)
         ? '今日未排班，不可打卡'
         : ''
-    if (!group.attendance_value.is_no_allow_clock_invalid || !shift.show_clock_in_period) return ''
+    if (!group.attendance_value.is_no_allow_clock_invalid) return ''
     const now = minutesSince(day.date, clock.stamp())
     const isOpen = shift.values.some((segment) =>
       stretchOf(segment).some((due, index) =>
-        isInWindow(segment, index ? Clocking.leaving : Clocking.coming, due, now),
+        isInWindow(segment, index ? Clocking.leaving : Clocking.coming, due, now, shift),
       ),
     )
     return isOpen ? '' : '不在打卡时间范围内，无法打卡'

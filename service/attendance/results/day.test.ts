@@ -29,6 +29,10 @@ function planned(...parts: string[]): PlannedDay {
   const work = workOf(shift)
   return { shift, work, minutes: lengthOf(work), days: 1 }
 }
+const unpunched = ({ shift, ...day }: PlannedDay): PlannedDay => ({
+  ...day,
+  shift: { ...shift!, values: shift!.values.map((one) => ({ ...one, closing_clock_in: 2 })) },
+})
 const judge = (facts: Partial<DayFacts>) => {
   const { kind, worked, attended, texts } = resultOf({
     date: DATE,
@@ -69,7 +73,7 @@ describe('a day with its times', () => {
     ['never there', {}, [DayKind.absent, 0, 0, '旷工']],
     [
       'punched twice, and forgot to leave',
-      { punches: punches('08:50', '08:55') },
+      { punches: punches('08:55', '09:20') },
       [DayKind.missing, 0, 1, '下班缺卡（18:00）'],
     ],
     [
@@ -78,15 +82,11 @@ describe('a day with its times', () => {
       [DayKind.missing, 0, 1, '上班缺卡（09:00）'],
     ],
     ['still at work', { punches: punches('08:58'), now: `${DATE} 10:00` }, [DayKind.normal, 0, 1]],
-    [
-      'out for lunch',
-      { punches: punches('08:58', '12:00'), now: `${DATE} 12:30` },
-      [DayKind.normal, 0, 1],
-    ],
+    ['out for lunch', { punches: punches('08:58', '12:00'), now: `${DATE} 12:30` }, [DayKind.normal, 0, 1]],
     [
       'came after lunch',
-      { punches: punches('14:30'), now: `${DATE} 15:00` },
-      [DayKind.late, 0, 1, '上班迟到330分钟'],
+      { punches: punches('13:30'), now: `${DATE} 15:00` },
+      [DayKind.late, 0, 1, '上班迟到270分钟'],
     ],
     [
       'gone too early by now',
@@ -120,6 +120,16 @@ describe('a day with its times', () => {
       'at night',
       { planned: planned('22:00-06:00'), punches: [at('21:50'), at('06:05', '2026-03-10')] },
       [DayKind.normal, 8, 1],
+    ],
+    [
+      'left when nobody has to punch',
+      { planned: unpunched(planned('09:00-18:00')), punches: punches('09:00') },
+      [DayKind.normal, 8, 1],
+    ],
+    [
+      'left more than five hours too late',
+      { punches: [at('09:00'), at('00:10', '2026-03-10')] },
+      [DayKind.missing, 0, 1, '下班缺卡（18:00）'],
     ],
     ['free', { planned: FREE_DAY, punches: punches('10:00') }, [DayKind.rest, 0, 0]],
   ])('%s', (_, facts, expected) => expect(judge(facts)).toEqual(expected))

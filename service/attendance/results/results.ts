@@ -13,7 +13,7 @@ import { Clocking, type ClockRules, SlotStatus } from './slots.ts'
 
 const WHOLE_DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
-const AFTER_NIGHT = 240
+const AFTER_NIGHT = 300
 
 /** Hours that were painted belong to no shift. */
 const PAINTED = 0
@@ -21,7 +21,7 @@ const PAINTED = 0
 function painted(
   planned: PlannedDay,
   clock: ReturnType<House['attendance']['lineClocks']['read']>,
-): Pick<DayFacts, 'planned' | 'rules'> {
+): PlannedDay {
   const windows = {
     start_work_before: `0:${clock.clock_on_front}`,
     start_work_after: `0:${clock.clock_on_after}`,
@@ -29,10 +29,8 @@ function painted(
     start_closing_after: `0:${clock.clock_off_after}`,
   }
   const shift = planned.shift!
-  return {
-    planned: { ...planned, shift: { ...shift, values: shift.values.map((one) => ({ ...one, ...windows })) } },
-    rules: { ...clock, show_clock_in_period: 1 },
-  }
+  const values = shift.values.map((one) => ({ ...one, ...windows }))
+  return { ...planned, shift: { ...shift, ...clock, show_clock_in_period: 1, values } }
 }
 
 /** Whether somebody came, or left the company, on a day. */
@@ -135,13 +133,15 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
             turn,
             why,
           }
-        const planned = plans.on(staff_id, date)
-        const isPainted = planned.shift?.shift_setting_id === PAINTED
+        const known = plans.on(staff_id, date)
+        const planned =
+          known.shift?.shift_setting_id === PAINTED
+            ? painted(known, attendance.lineClocks.read(staff, rules!.attendance_group_id))
+            : known
         const result = resultOf({
           date,
-          ...(isPainted
-            ? painted(planned, attendance.lineClocks.read(staff, rules!.attendance_group_id))
-            : { planned, rules: planned.shift as ClockRules | undefined }),
+          planned,
+          rules: planned.shift as ClockRules | undefined,
           free: rules?.attendance_type === GroupType.free ? rules.attendance_value : undefined,
           roster: rules?.attendance_type === GroupType.shifts ? plans.scheduled(staff_id, date) : undefined,
           punches: facts.punches,

@@ -56,17 +56,24 @@ export interface Slot {
   lateness?: Lateness
 }
 
-/** Hours and minutes such as "8:0", in minutes. */
-function lengthOfWindow(value: string) {
-  const [hours = 0, minutes = 0] = value.split(':').map(Number)
+/** How long before or after its time a punch counts, in minutes: as its shift says, or else five hours. */
+function lengthOfWindow(value = '') {
+  const [hours = 0, minutes = 0] = (value || '5:0').split(':').map(Number)
   return hours * 60 + minutes
 }
-export function isInWindow(segment: Segment, type: Clocking, due: number, at: number) {
-  const [before, after] =
-    type === Clocking.coming
+export function isInWindow(
+  segment: Segment,
+  type: Clocking,
+  due: number,
+  at: number,
+  rules?: Partial<ClockRules>,
+) {
+  const [before, after] = !rules?.show_clock_in_period
+    ? []
+    : type === Clocking.coming
       ? [segment.start_work_before, segment.start_work_after]
       : [segment.start_closing_before, segment.start_closing_after]
-  return (!before || at >= due - lengthOfWindow(before)) && (!after || at <= due + lengthOfWindow(after))
+  return at >= due - lengthOfWindow(before) && at <= due + lengthOfWindow(after)
 }
 
 export function latenessOf(minutes: number, rules?: ClockRules): Lateness {
@@ -82,6 +89,9 @@ function allowance(type: Clocking, isOutermost: boolean, rules?: ClockRules) {
     ? rules.clock_relax_on_h * 60 + rules.clock_relax_on_m
     : rules.clock_relax_off_h * 60 + rules.clock_relax_off_m
 }
+
+/** Times that aren't are kept by everybody. */
+const PUNCHED = 1
 
 /** The punches of somebody whose day has its times. Of each part, the first is for coming and the last for leaving. */
 export function slotsOfShift(
@@ -106,7 +116,7 @@ export function slotsOfShift(
     const closes = index < parts.length - 1 ? (to + parts[index + 1]!.from) / 2 : Infinity
     const his = times.filter(({ at }) => at >= opens && at < closes)
     const fitting = (type: Clocking, due: number) =>
-      rules?.show_clock_in_period ? his.filter(({ at }) => isInWindow(segment, type, due, at)) : his
+      his.filter(({ at }) => isInWindow(segment, type, due, at, rules))
     // Nobody comes after work, or leaves before it; and until it ends, whoever has gone may come back.
     let coming = fitting(Clocking.coming, from).find(({ at }) => at < to)
     let leaving = fitting(Clocking.leaving, to).findLast(({ at }) => at > from && (at >= to || now >= to))
@@ -121,7 +131,8 @@ export function slotsOfShift(
         return {
           ...empty,
           // Who has left can't come any more.
-          status: now === Infinity || (type === Clocking.coming && leaving) ? SlotStatus.missing : SlotStatus.open,
+          status:
+            now === Infinity || (type === Clocking.coming && leaving) ? SlotStatus.missing : SlotStatus.open,
         }
       const made = { ...empty, punch: found.punch }
       const minutes = type === Clocking.coming ? found.at - due : due - found.at
@@ -131,8 +142,10 @@ export function slotsOfShift(
         : { ...made, status: SlotStatus.early, minutes }
     }
     return [
-      ...(segment.work_clock_in ? [slot(Clocking.coming, from, coming, index === 0)] : []),
-      ...(segment.closing_clock_in ? [slot(Clocking.leaving, to, leaving, index === parts.length - 1)] : []),
+      ...(segment.work_clock_in === PUNCHED ? [slot(Clocking.coming, from, coming, index === 0)] : []),
+      ...(segment.closing_clock_in === PUNCHED
+        ? [slot(Clocking.leaving, to, leaving, index === parts.length - 1)]
+        : []),
     ]
   })
 }
