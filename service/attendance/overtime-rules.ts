@@ -11,14 +11,16 @@ export const MODES = ['工作日', '休息日', '节假日']
 
 export const OvertimeChange = { timeOff: 1, pay: 2, chosen: 3 } as const
 
+/** Whether overtime is what was approved, or what was punched without anybody asking. */
+export const Calculation = { approved: 1, punched: 3 } as const
+
 /** What counts as overtime on one kind of day, and what it is worth. Lengths are minutes. */
 const mode = object({
   overtime_mode: orNum(OvertimeMode.workday),
   is_allow_overtime: orNum(1),
   /** 1 before and after the shift, 2 only before, 3 only after it. */
   overtime_type: orNum(1),
-  /** 1 what was approved, 3 what was clocked. */
-  calculation_method: orNum(1),
+  calculation_method: orNum(Calculation.approved),
   start_time_of_overtime: optional(orNum()),
   before_less: optional(orNum()),
   after_less: optional(orNum()),
@@ -38,6 +40,7 @@ const mode = object({
   /** What counts as a day. */
   hour: orNum(8),
   minute: orNum(),
+  /** 1: approved overtime counts only if he punched before it began and after it ended. */
   is_clock_in_required: orNum(),
 })
 export type OvertimeDay = InferOutput<typeof mode>
@@ -51,7 +54,7 @@ export const overtimeLines = (value: readonly OvertimeDay[]) =>
     const pay = `按每小时${one.overtime_change_value_fee}元计为加班费`
     const worth = { 1: timeOff, 2: pay, 3: `${timeOff}或${pay}，员工自选` }[one.overtime_change]
     return [
-      `${MODES[index]}：${one.calculation_method === 1 ? '按审批时长计算' : '无需审批，按打卡时长计算'}`,
+      `${MODES[index]}：${one.calculation_method === Calculation.approved ? '按审批时长计算' : '无需审批，按打卡时长计算'}`,
       ...(one.is_open && worth ? [worth] : []),
     ].join('，')
   })

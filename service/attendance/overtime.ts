@@ -70,20 +70,26 @@ export function overtimeMinutes(rule: OvertimeDay, days: Days, start: string, en
   return enough(total, rule.total_less)
 }
 
-/** How long overtime is, in the unit of its rule; dates without a time are whole days. */
-export function overtimeBetween(rule: OvertimeDay, days: Days, start: string, end: string): Duration {
-  const { more_settings, overtime_duration_method, hour, minute } = rule
-  if (!rule.is_allow_overtime) refuse(`${MODES[rule.overtime_mode - 1]}不允许加班`)
-  const day = more_settings ? hour * 60 + minute : 8 * 60
-  const isDated = start.length <= 10
-  const minutes = isDated
-    ? [...datesBetween(start, end)].length * day
-    : overtimeMinutes(rule, days, start, end)
-  if (!minutes) refuse('所选时间内没有可计的加班时长')
+const dayOf = ({ more_settings, hour, minute }: OvertimeDay) => (more_settings ? hour * 60 + minute : 8 * 60)
+
+/** What minutes come to in the unit of their rule, rounded as it says. */
+export function countedBy(rule: OvertimeDay, minutes: number): Duration {
+  const day = dayOf(rule)
   const unit = unitOf(rule) === OvertimeUnit.days ? day : 60
-  const round = (more_settings && ROUNDING[overtime_duration_method]) || rounded
+  const round = (rule.more_settings && ROUNDING[rule.overtime_duration_method]) || rounded
   const counted = round(minutes / unit) * unit
   return { hour: rounded(counted / 60), day: rounded(counted / day) }
+}
+
+/** How long overtime is, in the unit of its rule; dates without a time are whole days. */
+export function overtimeBetween(rule: OvertimeDay, days: Days, start: string, end: string): Duration {
+  if (!rule.is_allow_overtime) refuse(`${MODES[rule.overtime_mode - 1]}不允许加班`)
+  const isDated = start.length <= 10
+  const minutes = isDated
+    ? [...datesBetween(start, end)].length * dayOf(rule)
+    : overtimeMinutes(rule, days, start, end)
+  if (!minutes) refuse('所选时间内没有可计的加班时长')
+  return countedBy(rule, minutes)
 }
 
 /** What overtime can give. */

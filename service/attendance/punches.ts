@@ -5,7 +5,7 @@ import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
 import { cardFault, cardRuleLines, countedFrom, has, Limit, reachesBackTo } from './card-rules.ts'
-import { openReminders, tellOfDays } from './reminders.ts'
+import { openReminders, settleDays } from './reminders.ts'
 import { isFault } from './results/day.ts'
 import { playPhones } from './results/phones.ts'
 import type { Miss } from './results/results.ts'
@@ -73,7 +73,7 @@ export function openPunches(house: House) {
     const isMorning = now.slice(11) >= MORNING && reminded < yesterday
     if (isMorning)
       for (const { customer_id } of people.companies())
-        tellOfDays(house, reminders, customer_id, dayAfter(reminded), yesterday)
+        settleDays(house, reminders, customer_id, dayAfter(reminded), yesterday)
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
   })
 

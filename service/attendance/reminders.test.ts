@@ -34,3 +34,33 @@ it('tells people in the morning what they missed, and the heads of their group h
     content: expect.stringMatching(/^2026-03-11 总部考勤组应出勤\d+人.*缺卡\d人（.*陈思雨/) as string,
   })
 })
+
+it('gives free time for overtime that is counted by punches', async () => {
+  const house = openTestHouse({ control: true })
+  const { service, attendance, jobs, leaves } = house
+  const [boss, employee] = [house.as(1), house.as(3)]
+  const me = house.people.staff(employee.staff_id)!
+  const { overtime_rule_id, value } = attendance.overtimeRule(me)
+  attendance.overtime.change(me, {
+    overtime_rule_id,
+    value: value.map((one) => ({
+      ...one,
+      calculation_method: 3,
+      overtime_change: 1,
+      overtime_change_value: 1.5,
+    })),
+  })
+  service.clock.set(new Date('2026-03-11T23:00:00').getTime())
+  jobs.catchUp()
+  await employee.post('control/punches', { date: '2026-03-11', times: '09:00,20:00' })
+  const month = { start_date: '20260311', end_date: '20260311', search: '陈思雨' }
+  const { data } = await boss.get('desktop/customer.CustomerAttendanceStatistics/monthlyReport', month)
+  const [row] = (data as { list: { data: { attendance_data: object }[] } }).list.data
+  expect(row!.attendance_data).toMatchObject({ overtime_rest: 2, work_rest: 2, overtime_pay: 0 })
+
+  const kind = leaves.kinds(me.customer_id).find((one) => one.from_overtime)!
+  const before = leaves.balances.left(me, kind)
+  service.clock.set(new Date('2026-03-12T10:00:00').getTime())
+  jobs.catchUp()
+  expect(leaves.balances.left(me, kind)).toBe(before + 3)
+})

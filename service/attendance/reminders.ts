@@ -1,7 +1,9 @@
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import type { GroupRecord } from './groups.ts'
+import { Calculation, OvertimeChange } from './overtime-rules.ts'
 import { DayKind } from './results/day.ts'
+import { overtimeOf } from './results/overtime.ts'
 import { missesOn } from './results/results.ts'
 
 /** Reminds people of a punch that they have missed, and shows there what became of it. Times are `YYYY-MM-DD HH:mm:ss`. */
@@ -57,24 +59,33 @@ const FAULTS: [DayKind[], string][] = [
   [[DayKind.leave], '请假'],
 ]
 
-/** People hear what they have missed, and the heads of groups that want it how the day went there. */
-export function tellOfDays(
-  { people, attendance, results }: House,
+/**
+ * What is due on the morning after: people hear what they have missed and get free time for overtime that nobody had to
+ * approve, and the heads of groups that want it hear how the day went there.
+ */
+export function settleDays(
+  house: House,
   reminders: Reminders,
   customer_id: number,
   first: string,
   last: string,
 ) {
+  const { people, attendance, results, leaves } = house
   const me = { customer_id, staff_id: 0 }
   const of = results.of(me)
+  const overtime = overtimeOf(house, me)
   const plans = attendance.groups.plans(me)
   /** By group and date. */
   const told = new Map<
     string,
     { group: GroupRecord; date: string; days: { name: string; kind: DayKind }[] }
   >()
-  for (const staff of people.colleagues(customer_id))
-    for (const day of of(staff).between(first, last)) {
+  for (const staff of people.colleagues(customer_id)) {
+    const days = of(staff).between(first, last)
+    for (const { rule, worth, hours } of overtime(staff, days))
+      if (rule.calculation_method === Calculation.punched && worth === OvertimeChange.timeOff)
+        leaves.grantForOvertime(0, staff, hours * rule.overtime_change_value)
+    for (const day of days) {
       for (const { time } of missesOn(day)) reminders.remind(staff.staff_id, time)
       const group = plans.group(staff.staff_id, day.date)
       if (!group?.lack_clock_remind || !day.planned.minutes) continue
@@ -82,6 +93,7 @@ export function tellOfDays(
       if (!told.has(key)) told.set(key, { group, date: day.date, days: [] })
       told.get(key)!.days.push({ name: staff.real_name, kind: day.kind })
     }
+  }
   for (const { group, date, days } of told.values()) {
     const faults = FAULTS.flatMap(([kinds, name]) => {
       const who = days.filter(({ kind }) => kinds.includes(kind)).map((one) => one.name)

@@ -1,5 +1,5 @@
 import { type Duration, workedBetween } from '../../attendance/calendar.ts'
-import { OvertimeChange } from '../../attendance/overtime-rules.ts'
+import { Calculation, OvertimeChange } from '../../attendance/overtime-rules.ts'
 import {
   CHANGES,
   overtimeChoices,
@@ -110,7 +110,11 @@ export function overtime({ leaves, absences, attendance }: Means) {
         end_time: isDated ? `${form.end_time} 24:00` : form.end_time,
       })
       const { rule, length } = overtimeOf(attendance, staff, form)
-      if (worthOf(rule, form.calculate) === OvertimeChange.timeOff)
+      // What counts by punches is granted without anybody asking.
+      if (
+        rule.calculation_method === Calculation.approved &&
+        worthOf(rule, form.calculate) === OvertimeChange.timeOff
+      )
         leaves.grantForOvertime(id, staff, length.hour * rule.overtime_change_value)
     },
     undone(id, staff) {

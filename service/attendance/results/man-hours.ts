@@ -26,7 +26,7 @@ export function manHours(house: House, me: Member, span: Span) {
   const header_calendar = span.dates.map((date) => Object.values(headOf(date)).join(' '))
   const rows = (people: readonly Staff[]) =>
     days(people).map(({ staff, person, days }) => {
-      const his = overtime(staff, span.first, span.last)
+      const his = overtime(staff, days)
       const attended = days.filter(({ why }) => !why)
       function on(mode: number) {
         const those = attended.filter((day) => modeOn(() => day.planned, day.date) === mode)

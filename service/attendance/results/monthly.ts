@@ -117,7 +117,6 @@ const taken = ({ days, kindOf }: Month, kind: LeaveKind) => {
 
 /** What everybody's days came to, counted. */
 export function monthly(house: House, me: Member, span: Span) {
-  const { first, last, dates } = span
   const days = daysOf(house, me, span)
   const overtime = overtimeOf(house, me)
   const kinds = house.leaves.kinds(me.customer_id)
@@ -133,12 +132,12 @@ export function monthly(house: House, me: Member, span: Span) {
   const counters: [string, Counters[string]][] = [...Object.entries(COUNTERS), ...Object.entries(OVERTIME)]
   const heads = {
     header_vacation: kinds.map((kind) => `${kind.vacation_name}(${unitName(kind)})`),
-    header_calendar: dates.map((date) => Object.values(headOf(date)).join(' ')),
+    header_calendar: span.dates.map((date) => Object.values(headOf(date)).join(' ')),
   }
 
   const rows = (people: readonly Staff[]) =>
     days(people).map(({ staff, person, days }) => {
-      const month = { days, overtime: overtime(staff, first, last), kindOf }
+      const month = { days, overtime: overtime(staff, days), kindOf }
       const attendance_data = Object.fromEntries(counters.map(([name, [, count]]) => [name, count(month)]))
       return {
         ...person,

@@ -2,31 +2,65 @@ import type { Member } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../calendar.ts'
-import { modeOn, ruleOn } from '../overtime.ts'
+import { once } from '../groups.ts'
+import { Calculation, OvertimeChange, type OvertimeDay } from '../overtime-rules.ts'
+import { countedBy, modeOn, overtimeMinutes, ruleOn } from '../overtime.ts'
+import type { Day } from './results.ts'
 
-/** Overtime that was approved. */
+/** Overtime that counts. */
 export interface Overtime {
-  date: string
   hours: number
   /** On which kind of day, see `OvertimeMode`. */
   mode: number
   /** 1 is free time, 2 is pay; 0 where his rule gives nothing for it. */
   worth: number
+  rule: OvertimeDay
 }
 
-/** People's overtime, by the day on which it began. */
+interface Approved {
+  hours: number
+  worth: string
+  start_time: string
+  end_time: string
+}
+
+/** People's overtime, by the day on which it began: what was approved, or what was punched where their rule says so. */
 export function overtimeOf({ service, attendance }: House, me: Pick<Member, 'staff_id' | 'customer_id'>) {
   const plans = attendance.groups.plans(me)
-  const find = service.db.prepare<[number, string, string, string], Overtime>(
-    `SELECT substr(start_time, 1, 10) AS date, hours, content ->> 'calculate' AS worth
+  const [usual] = attendance.overtime.all(me)
+  const ruleBy = once((id: number) => attendance.overtime.find(me, id) ?? usual!)
+  const approved = service.db.prepare<[number, string, string, string], Approved>(
+    `SELECT hours, content ->> 'calculate' AS worth, start_time, end_time
      FROM absences JOIN approvals USING (staff_approval_id)
      WHERE absences.staff_id = ? AND end_time > ? AND why = '加班中' AND start_time >= ? AND start_time < ?
      ORDER BY start_time`,
   )
-  return (staff: Staff, first: string, last: string): Overtime[] =>
-    find.all(staff.staff_id, first, first, dayAfter(last)).map((one) => {
-      const days = (date: string) => plans.on(staff.staff_id, date)
-      const rule = ruleOn(attendance.overtimeRule(staff, one.date).value, days, one.date)
-      return { ...one, mode: modeOn(days, one.date), worth: rule.is_open ? Number(one.worth) : 0 }
+
+  return ({ staff_id }: Staff, days: readonly Day[]): Overtime[] => {
+    const [first, last] = [days[0]!.date, days.at(-1)!.date]
+    const requests = approved.all(staff_id, first, first, dayAfter(last))
+    const planned = (date: string) => plans.on(staff_id, date)
+    return days.flatMap(({ date, punches }) => {
+      const rule = ruleOn(ruleBy(plans.group(staff_id, date)?.overtime_rule_id ?? 0).value, planned, date)
+      const [came, left] = [punches[0]?.time ?? '', punches.at(-1)?.time ?? '']
+      const counted = { mode: modeOn(planned, date), rule }
+      if (rule.calculation_method === Calculation.punched) {
+        const minutes =
+          rule.is_allow_overtime && came < left
+            ? overtimeMinutes(rule, planned, came.slice(0, 16), left.slice(0, 16))
+            : 0
+        // Nobody was asked: where he could choose, it is free time.
+        const worth =
+          rule.overtime_change === OvertimeChange.pay ? rule.overtime_change : OvertimeChange.timeOff
+        return minutes
+          ? [{ ...counted, hours: countedBy(rule, minutes).hour, worth: rule.is_open ? worth : 0 }]
+          : []
+      }
+      const mustPunch = rule.more_settings && rule.is_clock_in_required
+      return requests
+        .filter(({ start_time }) => start_time.slice(0, 10) === date)
+        .filter((one) => !mustPunch || (came && came <= `${one.start_time}:59` && left >= one.end_time))
+        .map(({ hours, worth }) => ({ ...counted, hours, worth: rule.is_open ? Number(worth) : 0 }))
     })
+  }
 }
