@@ -147,6 +147,8 @@ export function records<
       if (sql) parts.push(sql)
       Object.assign(values, more)
     }
+    const isNarrowed = parts.length > 1
+    let index = ''
     const text = wanted.search_value?.trim().toLowerCase()
     const places = search.map((name) => `instr(lower(data ->> '${name}'), @search)`)
     const those = (conditions: string[]) =>
@@ -159,13 +161,15 @@ export function records<
       const like = employeesLike(rest)
       if (named.where.length) places.push(those(named.where))
       if (like.where.length) parts.push(those(like.where))
+      // Of the many indexes of a company's records, this one tells whose they are without opening each.
+      if (like.where.length && !isNarrowed) index = `INDEXED BY "${table}_staff_id"`
       Object.assign(values, named.values, like.values)
     }
     if (text && places.length) {
       parts.push(`(${places.join(' OR ')})`)
       values.search = text
     }
-    return { from: `${table} WHERE ${parts.join(' AND ')}`, values }
+    return { from: `${table} ${index} WHERE ${parts.join(' AND ')}`, values }
   }
 
   const all = (me: Reader, wanted?: Where): Shown[] => {

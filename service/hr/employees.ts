@@ -113,7 +113,8 @@ export function openEmployees(house: House) {
     db
       .prepare<[number, number], number>(
         `SELECT staff_id FROM staff WHERE customer_id = ? AND staff_status <> ${LEFT}
-           AND staff_id NOT IN (SELECT staff_id FROM employee_files WHERE customer_id = ?)`,
+           AND staff_id NOT IN (
+             SELECT staff_id FROM employee_files INDEXED BY employee_files_staff_id WHERE customer_id = ?)`,
       )
       .pluck()
       .all(me.customer_id, me.customer_id)
