@@ -210,4 +210,16 @@ it('counts the hours of people who come and go as they like', () => {
     0.5,
     '请假：08:00 至 12:00',
   ])
+
+  const put = (type: 1 | 2, clock_time: string) => ({
+    part: 1,
+    type,
+    due: clock_time,
+    clock_time,
+    status: 1 as const,
+  })
+  const rows = [put(1, `${DATE} 20:00`), put(2, '2026-03-10 01:30')]
+  const late = { ...day, work: [[360, 1800]] as const }
+  const correction = { day_type: Handling.attendance, rows }
+  expect(judge({ planned: late, free: free({}), correction })).toEqual([DayKind.normal, 5.5, 0.5])
 })
