@@ -7,6 +7,7 @@ import { session } from './chat.ts'
 import { cleanUp, people, Service, until } from './client.ts'
 import { inTurns } from './in-turns.ts'
 import { PATIENCE_MS } from './process.ts'
+import { scrolling } from './work.ts'
 
 /** A conversation of which this machine knows 100,000 messages, beside one of 100. */
 
@@ -72,50 +73,6 @@ async function open(page: Page): Promise<number> {
   return ms
 }
 
-interface TraceEvent {
-  name: string
-  pid: number
-  tid: number
-  /** Time that the thread itself worked, in microseconds: others may keep the machine busy. */
-  tdur?: number
-}
-
-/** Scrolls back as with a wheel. The answer is what the page had to do for it, task by task and by the frame. */
-async function scroll(page: Page) {
-  const { x, y, width, height } = (await page.locator('.messages').boundingBox())!
-  const [browser, view] = await Promise.all([
-    page.context().browser()!.newBrowserCDPSession(),
-    page.context().newCDPSession(page),
-  ])
-  const events: TraceEvent[] = []
-  browser.on('Tracing.dataCollected', ({ value }) => void events.push(...(value as unknown as TraceEvent[])))
-  const complete = new Promise((resolve) => browser.once('Tracing.tracingComplete', resolve))
-  await browser.send('Tracing.start', {
-    transferMode: 'ReportEvents',
-    traceConfig: {
-      includedCategories: ['devtools.timeline', 'disabled-by-default-devtools.timeline', 'blink.user_timing'],
-    },
-  })
-  await page.evaluate(() => performance.mark('scrolling'))
-  await view.send('Input.synthesizeScrollGesture', {
-    x: x + width / 2,
-    y: y + height / 2,
-    yDistance: 4000,
-    speed: 3000,
-    gestureSourceType: 'mouse',
-  })
-  await browser.send('Tracing.end')
-  await complete
-  await Promise.all([browser.detach(), view.detach()])
-
-  const start = events.findIndex(({ name }) => name === 'scrolling')
-  const { pid, tid } = events[start]!
-  const own = events.slice(start).filter((event) => event.pid === pid && event.tid === tid)
-  const tasks = own.filter(({ name }) => name === 'RunTask').map(({ tdur = 0 }) => tdur / 1000)
-  const frames = own.filter(({ name }) => name === 'Commit').length
-  return { perFrame: tasks.reduce((sum, ms) => sum + ms, 0) / frames, longest: Math.max(...tasks) }
-}
-
 /**
  * Goes near the start of what is loaded. The answer is how far a message moves on the screen when older ones
  * come; Infinity, when it is gone.
@@ -164,7 +121,7 @@ export default async function measure() {
   let furthest = 0
   async function read(page: Page) {
     await open(page)
-    const { perFrame, longest } = await scroll(page)
+    const { perFrame, longest } = await scrolling(page, '.messages', 4000)
     if (page === large) furthest = Math.max(furthest, await move(page))
     return {
       'work for a frame while scrolling, ms': perFrame,
