@@ -1,4 +1,5 @@
 import type { Days } from './attendance.ts'
+import type { PlannedDay } from './groups-plans.ts'
 import { minutesOf, type Stretch } from './shift.ts'
 
 export interface Duration {
@@ -87,6 +88,14 @@ export function halvesOf(work: readonly Stretch[], split = 0): Record<Half, Stre
   }
   const second = Math.ceil(work.length / 2)
   return { morning: [first, work[second - 1]![1]], afternoon: [work[second]![0], last] }
+}
+
+/** Who comes and goes as he likes works around noon, if anybody asks; a free day ends and begins at midnight. */
+export function halvesOn({ shift, work, minutes, middle }: PlannedDay): Record<Half, Stretch> {
+  if (!work.length) return halvesOf([[0, DAY]])
+  if (shift) return halvesOf(work, middle)
+  const begins = Math.max(work[0]![0], (DAY - minutes) / 2)
+  return halvesOf([[begins, begins + minutes]])
 }
 
 /** A moment as many minutes after the midnight of a day, as `YYYY-MM-DD HH:mm`. */

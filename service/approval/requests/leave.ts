@@ -1,5 +1,4 @@
-import { halvesOf, momentAt } from '../../attendance/calendar.ts'
-import type { PlannedDay } from '../../attendance/groups-plans.ts'
+import { halvesOn, momentAt } from '../../attendance/calendar.ts'
 import { LeaveUnit } from '../../attendance/leaves/kinds.ts'
 import { refuse } from '../../frame.ts'
 import { num, orText, text } from '../../input.ts'
@@ -8,17 +7,6 @@ import { ApprovalType } from '../codes.ts'
 import { type Means, request } from './request.ts'
 
 const AFTERNOON = '2'
-const DAY = 24 * 60
-const FREE = halvesOf([[0, DAY]])
-
-/** When the halves of a day begin and end. Who comes and goes as he likes works around noon, if anybody asks. */
-function halves({ shift, work, minutes, middle }: PlannedDay) {
-  if (!work.length) return FREE
-  if (shift) return halvesOf(work, middle)
-  const begins = Math.max(work[0]![0], (DAY - minutes) / 2)
-  return halvesOf([[begins, begins + minutes]])
-}
-
 export function leave({ leaves, absences, attendance }: Means) {
   const kindFor = (staff: Staff, type: number) =>
     leaves.kindsFor(staff).find((kind) => kind.vacation_setting_id === type) ?? refuse('请选择请假类型')
@@ -63,7 +51,7 @@ export function leave({ leaves, absences, attendance }: Means) {
       const days = attendance.days(staff)
       /** A day, or half of it, begins and ends with the work; a free one at midnight. */
       function edge(date: string, action: string, end: 0 | 1) {
-        const { morning, afternoon } = halves(days(date))
+        const { morning, afternoon } = halvesOn(days(date))
         const isHalf = kind?.vacation_unit === LeaveUnit.halfDay
         const isLater = isHalf ? action === AFTERNOON : end === 1
         return momentAt(date, (isLater ? afternoon : morning)[end])

@@ -96,12 +96,12 @@ describe('a day with its times', () => {
     [
       'away in the morning',
       { punches: punches('13:00', '18:00'), away: [away('09:00', '12:00')] },
-      [DayKind.leave, 5, 0.625, '请假：09:00 至 12:00'],
+      [DayKind.leave, 5, 0.5, '请假：09:00 至 12:00'],
     ],
     [
       'away, and late afterwards',
       { punches: punches('13:10', '18:00'), away: [away('09:00', '12:00', '外出中')] },
-      [DayKind.late, 5 - 1 / 6, 0.625, '上班迟到10分钟', '外出：09:00 至 12:00'],
+      [DayKind.late, 5 - 1 / 6, 0.5, '上班迟到10分钟', '外出：09:00 至 12:00'],
     ],
     [
       'away all day',

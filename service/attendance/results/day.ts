@@ -1,6 +1,6 @@
-import { minutesSince, minutesWithin } from '../calendar.ts'
+import { halvesOn, minutesSince, minutesWithin } from '../calendar.ts'
 import { DayType, type FreeHours, type PlannedDay, type RosterDay } from '../groups-plans.ts'
-import { lengthOf, type Stretch } from '../shift.ts'
+import type { Stretch } from '../shift.ts'
 import {
   Clocking,
   CLOCKING_NAMES,
@@ -104,6 +104,14 @@ const without = (stretches: readonly Stretch[], others: readonly Stretch[]) =>
     stretches,
   )
 
+/** How much of his day somebody is away. Both halves of it count the same, however long they are. */
+function shareOf(planned: PlannedDay, [from, to]: Stretch, length: number) {
+  const { morning, afternoon } = halvesOn(planned)
+  const covers = ([begins, ends]: Stretch) => from <= begins && to >= ends
+  const isHalf = (covers(morning) && to <= afternoon[0]) || (covers(afternoon) && from >= morning[1])
+  return isHalf ? 0.5 : length / planned.minutes
+}
+
 /** What a correction says, as if people had punched so. */
 const correctedSlots = (date: string, { rows }: Correction, rules?: ClockRules) =>
   rows.map(({ part, type, due, clock_time, status }): Slot => {
@@ -162,7 +170,7 @@ export function resultOf(facts: DayFacts): DayResult {
   ])
   const away = facts.away.map((one, index) => {
     const length = Math.min(minutes, minutesWithin(work, ...stretches[index]!))
-    return { ...one, minutes: length, days: minutes && (length / minutes) * days }
+    return { ...one, minutes: length, days: minutes && shareOf(planned, stretches[index]!, length) * days }
   })
   // Nobody has said yet that it is free.
   const isUnplanned = roster?.shift_type_by_day === DayType.nothing
@@ -213,14 +221,12 @@ export function resultOf(facts: DayFacts): DayResult {
   const worked = workedIn(date, slots, owed)
   const present = slots.some(({ punch }) => punch) || (!slots.length && owed.length > 0)
   // Time away counts towards the hours of a day, but by itself.
-  const share = free
-    ? Math.max(0, shareOfFree(free, worked + awayFor('minutes')) - awayFor('days'))
-    : days * (lengthOf(owed) / lengthOf(work))
+  const whole = free ? shareOfFree(free, worked + awayFor('minutes')) : days
   const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]
   return Object.assign(result, {
     slots,
     worked,
-    attended: present ? share : 0,
+    attended: present ? Math.max(0, whole - awayFor('days')) : 0,
     kind: faultIn(slots) ?? reason ?? DayKind.normal,
     texts: [...slots.map(textOf).filter(Boolean), ...awayTexts],
   })

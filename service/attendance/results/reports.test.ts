@@ -64,7 +64,7 @@ it('counts a month from its days, as its workbook does', async () => {
   const { list, header_vacation } = await report('monthlyReport')
   const his = list.data.find(({ real_name }) => real_name === '陈思雨')!
   expect(his.attendance_data).toMatchObject({
-    attendance: 4.38,
+    attendance: 4.25,
     attendance_actual: 5,
     rest: 3,
     work_hours: 7.67 + 7.5 + 6 + 5,
@@ -77,7 +77,7 @@ it('counts a month from its days, as its workbook does', async () => {
     close_lack: 1,
     absent_day: 1,
     out_hours: 2,
-    trip_hours: 0.38,
+    trip_hours: 0.5,
     overtime_rest: 2,
     work_rest: 2,
     overtime_pay: 3,
