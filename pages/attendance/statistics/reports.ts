@@ -20,6 +20,9 @@ const personColumns = (depart: string, group?: string): ReportColumn<Row>[] => [
   ...(group ? [{ key: group, label: '考勤组', width: 120 }] : []),
 ]
 
+/** Room for "请假：09:00 至 18:00". */
+const DAY_WIDTH = 176
+
 export interface Months {
   list: PageOf<MonthRow>
   header_vacation: string[]
@@ -92,7 +95,7 @@ const months: Report<Months, MonthRow> = {
       columns: header_calendar.map((label, at): ReportColumn<MonthRow> => ({
         key: `day${at}`,
         label,
-        width: 160,
+        width: DAY_WIDTH,
         text: ({ calendar_data }) => calendar_data[at]?.attendance_results.join('\n') ?? '',
         tone: ({ calendar_data }) => (Number(calendar_data[at]?.normal) === 2 ? 'warning' : ''),
         turn: ({ calendar_data }) => calendar_data[at]?.tag,
@@ -129,9 +132,9 @@ const days: Report<Days, DayRow> = {
     ...header_calendar.map(({ day, week }, at): ReportColumn<DayRow> => ({
       key: `day${at}`,
       label: `${day}\n${week}`,
-      width: 160,
+      width: DAY_WIDTH,
       align: 'center',
-      text: ({ calendar }) => calendar[at]?.abnormal_type_cn_details ?? '',
+      text: ({ calendar }) => calendar[at]?.abnormal_type_cn_details.replaceAll('；', '\n') ?? '',
       tone: ({ calendar }) => TONES[calendar[at]?.abnormal_type ?? ''] ?? '',
       turn: ({ calendar }) => calendar[at]?.staff_status,
     })),

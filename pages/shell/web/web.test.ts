@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { writeChildWindowQuery } from '@bridge'
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { keepSession } from '@/core/session.ts'
 import { setAppSetting } from '@/core/settings.ts'
@@ -9,6 +9,8 @@ import ExtWeb from './ExtWeb.vue'
 import WebFrame from '@/kit/WebFrame.vue'
 
 const props = { tempCode: 'a b&c', targetPage: '/pages/clock/index', staff_id: 7, customer_id: 3 }
+const fetch = vi.fn(async () => ({}))
+vi.stubGlobal('fetch', fetch)
 afterEach(() => localStorage.clear())
 
 function greet() {
@@ -46,4 +48,14 @@ it.each([
   location.hash = `#/child-window?${writeChildWindowQuery(query)}`
   const frame = mount(ExtWeb).find('iframe')
   expect(frame.exists() && frame.attributes('src')).toBe(framed && url)
+})
+
+it('says that a page can’t be reached, and shows it once it can', async () => {
+  fetch.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  const frame = mount(WebFrame, { props: { url: 'https://a.example/' } })
+  await flushPromises()
+  expect([frame.text(), frame.find('iframe').exists()]).toEqual(['网络连接失败，请检查网络后重试重试', false])
+  await frame.get('button').trigger('click')
+  await flushPromises()
+  expect(frame.get('iframe').attributes('src')).toBe('https://a.example/')
 })

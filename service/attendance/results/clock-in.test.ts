@@ -21,7 +21,7 @@ it('punches for the day that runs, at a place of the group, unless the rules for
   // Whoever works until late leaves the day on which he came.
   clock('2026-03-12T01:05:00')
   await punch()
-  expect(await today()).toMatchObject({ date: '2026-03-11', punches: ['09:12', '01:05'] })
+  expect(await today()).toMatchObject({ date: '2026-03-11', punches: ['09:12', '次日01:05'] })
 
   const { groups, places, shifts } = house.attendance
   const place = places.add(me, {

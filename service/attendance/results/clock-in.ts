@@ -6,6 +6,7 @@ import { GroupType } from '../groups-plans.ts'
 import { stretchOf } from '../shift.ts'
 import { ClockWay } from './clockings.ts'
 import { Clocking, CLOCKING_NAMES, isInWindow, STATUS_NAMES } from './slots.ts'
+import { timeOn } from './words.ts'
 
 /** Who has no shift on a day can't punch, if the rule of his group says so. */
 const NOT_UNPLANNED = '2'
@@ -62,11 +63,11 @@ export function clockInCalls({ service, people, attendance, results }: House) {
       })),
       slots: day.slots.map(({ clocking_type, due, punch, status }) => ({
         name: CLOCKING_NAMES[clocking_type],
-        due: due.slice(11),
-        time: punch?.time.slice(11, 16) ?? '',
+        due: timeOn(day.date, due),
+        time: punch ? timeOn(day.date, punch.time) : '',
         status: STATUS_NAMES[status],
       })),
-      punches: day.punches.map(({ time }) => time.slice(11, 16)),
+      punches: day.punches.map(({ time }) => timeOn(day.date, time)),
     }
   })
   service.post(

@@ -4,7 +4,7 @@ import type { Staff } from '../../people/directory.ts'
 import { publicHolidays } from '../holidays.ts'
 import { weekdayOf } from '../groups-plans.ts'
 import { daysOf, type Span } from './report.ts'
-import { headOf } from './words.ts'
+import { headOf, timeOn } from './words.ts'
 
 /** Marks the days that are free for most. */
 const FREE = 2
@@ -38,7 +38,7 @@ export function clockTimes(house: House, me: Member, span: Span) {
         ...days.map(({ date, punches }) =>
           punches.map(({ clocking_id, time }) => ({
             id: clocking_id,
-            clocking_time: `${time.slice(0, 10) > date ? '次日' : ''}${time.slice(11, 16)}`,
+            clocking_time: timeOn(date, time),
           })),
         ),
       ],

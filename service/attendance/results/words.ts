@@ -9,6 +9,10 @@ export const headOf = (date: string) => ({
   week: `周${'一二三四五六日'[weekdayOf(date) - 1]}`,
 })
 
+/** A time as it is read beside its day: "18:05", or "次日06:05". */
+export const timeOn = (date: string, moment: string) =>
+  `${moment.slice(0, 10) > date ? '次日' : ''}${moment.slice(11, 16)}`
+
 export const KIND_NAMES: Record<DayKind, string> = {
   [DayKind.none]: '无需考勤',
   [DayKind.rest]: '休息',
