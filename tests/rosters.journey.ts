@@ -1,3 +1,4 @@
+import ExcelJS from 'exceljs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service } from './client.ts'
@@ -150,4 +151,21 @@ it('changes a shift for whoever asks for it, also in a roster that is open', asy
   await send(hers)
   expect(await decideFirst(service, HEAD, 1)).toBe(`${DONG}的调换班申请`)
   await day.getByText('晚班').waitFor()
+
+  // The month goes out as a workbook, and comes back changed.
+  await button(main, '第一步：导出排班表').click()
+  const path = await clients[0].save(`客服排班组排班表${month}.xlsx`)
+  const book = new ExcelJS.Workbook()
+  await book.xlsx.readFile(path)
+  const sheet = book.worksheets[0]!
+  const row = (sheet.getColumn(2).values as string[]).indexOf(DONG)
+  const column = (sheet.getRow(1).values as string[]).indexOf(on(FRIDAY))
+  expect(sheet.getCell(row, column).value).toBe('晚班')
+  sheet.getCell(row, column).value = '中班'
+  await book.xlsx.writeFile(path)
+  await button(main, '第二步：导入排班表').click()
+  const [chooser] = await Promise.all([main.waitForEvent('filechooser'), main.getByText('点击上传').click()])
+  await chooser.setFiles(path)
+  await main.getByText('导入成功').waitFor()
+  await day.getByText('中班').waitFor()
 })
