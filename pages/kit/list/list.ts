@@ -60,6 +60,8 @@ export interface PagedList<Row, Query> extends Source {
   page: number
   size: number
   ready: boolean
+  /** Loads what is shown once more, without a sign of it. */
+  renew(): unknown
   search(): unknown
   searchFor(query: Query): unknown
   reset(): unknown
