@@ -175,7 +175,8 @@ export const USUAL = readPlan(GroupType.fixed, {
 
 /** What plans are read with. */
 export interface Means {
-  shift(shift_setting_id: number): Shift | undefined
+  /** What it was on that day. */
+  shift(shift_setting_id: number, date: string): Shift | undefined
   /** Days that the state sets: true is a worked one of a weekend, false a holiday. */
   holidays: ReadonlyMap<string, boolean>
 }
@@ -211,7 +212,7 @@ const copied = (shift_setting_id: number, values: readonly (Segment | string)[])
 
 function fixedDay(plan: FixedWeek, date: string, means: Means): PlannedDay {
   const planned = (id: number, values: readonly (Segment | string)[]) =>
-    shiftDay(means.shift(id) ?? copied(id, values))
+    shiftDay(means.shift(id, date) ?? copied(id, values))
   const must = plan.must_punch_date.find((one) => one.date === date)
   if (must) return planned(must.shift_setting_id, must.values)
   if (plan.no_must_punch_date.some((one) => one.date === date)) return FREE_DAY
@@ -247,6 +248,6 @@ export function shiftInCycle(cycle: Cycle, start: string, date: string, means: M
 export function dayBy(plan: Plan, date: string, means: Means, scheduled = 0): PlannedDay {
   if (plan.attendance_type === GroupType.fixed) return fixedDay(plan.attendance_value, date, means)
   if (plan.attendance_type === GroupType.free) return freeDay(plan.attendance_value, date, means)
-  const shift = means.shift(scheduled)
+  const shift = means.shift(scheduled, date)
   return shift ? shiftDay(shift) : FREE_DAY
 }

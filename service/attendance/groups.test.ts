@@ -181,3 +181,20 @@ it('knows what everybody has to do on a day', () => {
   expect(on(26, '2026-03-14').work).toEqual([])
   expect(house.service.clock.today()).toBe(TODAY)
 })
+
+it('leaves days that are over as they were when a shift changes', () => {
+  const { house, on } = open()
+  const me = { customer_id: 1001, staff_id: 0 }
+  const { shifts } = house.attendance
+  const { shift_setting_id, values } = shifts.all(me).find((one) => one.is_default)!
+  const begin = (work_time: string) =>
+    shifts.change(me, { shift_setting_id, values: values.map((one) => ({ ...one, work_time })) })
+  const begins = (...dates: string[]) => dates.map((date) => on(3, date).work[0]![0] / 60)
+
+  begin('08:00')
+  begin('08:30')
+  expect(begins('2026-03-10', TODAY)).toEqual([9, 8.5])
+  house.to(TOMORROW)
+  begin('10:00')
+  expect(begins('2026-03-10', TODAY, TOMORROW)).toEqual([9, 8.5, 10])
+})

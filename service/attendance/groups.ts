@@ -300,7 +300,11 @@ export function openAttendanceGroups(
    */
   function plans(me: Company) {
     const all = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
-    const means: Means = { shift: (id) => all.get(id), holidays: publicHolidays }
+    const former = once(shifts.former)
+    const means: Means = {
+      shift: (id, date) => former(id).find((one) => date < one.until_date)?.shift ?? all.get(id),
+      holidays: publicHolidays,
+    }
     changes.read(me.customer_id, 'attendance_groups')
     changes.read(me.customer_id, ROSTERS)
     const rules = once((attendance_group_id: number) =>

@@ -14,10 +14,12 @@ const WINDOWS = [
   'start_closing_after',
 ] as const
 
+type Company = Pick<Member, 'staff_id' | 'customer_id'>
+
 /** The shifts that a company works in. */
 export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
   const { service, people } = house
-  const { db } = service
+  const { db, clock } = service
   const types = records(house, 'shift_types', {
     id: 'shift_type_id',
     fields: { name: must('请输入班次类型') },
@@ -115,6 +117,17 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
     },
   ])
 
+  service.steps('former_shifts', [
+    `CREATE TABLE former_shifts (
+       shift_setting_id INTEGER NOT NULL, until_date TEXT NOT NULL, data TEXT NOT NULL,
+       PRIMARY KEY (shift_setting_id, until_date)) WITHOUT ROWID`,
+  ])
+  /** Whoever was on time by the shift of his day stays so, whatever becomes of it later. */
+  const keep = (me: Company, shift_setting_id: number) =>
+    db
+      .prepare('INSERT OR IGNORE INTO former_shifts VALUES (?, ?, ?)')
+      .run(shift_setting_id, clock.today(), JSON.stringify(settings.one(me, shift_setting_id)))
+
   /** The number of a type by its name; a new name becomes a new type. */
   function typeOf(me: Member, given: string): string {
     const name = given.trim()
@@ -122,7 +135,30 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
     return name && String(known?.shift_type_id ?? types.add(me, { name }).shift_type_id)
   }
 
-  return { ...settings, types, typeOf }
+  return {
+    ...settings,
+    types,
+    typeOf,
+    change(me: Company, shift: Parameters<typeof settings.change>[1]) {
+      keep(me, shift.shift_setting_id)
+      settings.change(me, shift)
+    },
+    remove(me: Company, chosen: Parameters<typeof settings.remove>[1]) {
+      for (const id of chosen.shift_setting_id) if (settings.find(me, id)) keep(me, id)
+      settings.remove(me, chosen)
+    },
+    /** What a shift was until before a day, the first one first. */
+    former: (shift_setting_id: number) =>
+      db
+        .prepare<[number], { until_date: string; data: string }>(
+          'SELECT until_date, data FROM former_shifts WHERE shift_setting_id = ? ORDER BY until_date',
+        )
+        .all(shift_setting_id)
+        .map(({ until_date, data }) => ({
+          until_date,
+          shift: JSON.parse(data) as ReturnType<typeof settings.one>,
+        })),
+  }
 }
 export type ShiftSettings = ReturnType<typeof openShiftSettings>
 
