@@ -31,6 +31,7 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
        take_picture TEXT NOT NULL DEFAULT '');
      CREATE INDEX clockings_of ON clockings (staff_id, time);
      CREATE INDEX clockings_by ON clockings (staff_approval_id) WHERE staff_approval_id > 0`,
+    'CREATE INDEX clockings_at ON clockings (time)',
   ])
   const add = db.prepare<[Omit<ClockRecord, 'clocking_id'>]>(
     `INSERT INTO clockings (staff_id, time, staff_approval_id, clock_way, played, machine_name, clocking_address,
@@ -41,6 +42,7 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
   const between = db.prepare<[number, string, string], ClockRecord>(
     'SELECT * FROM clockings WHERE staff_id = ? AND time >= ? AND time < ? ORDER BY time',
   )
+  const first = db.prepare<[], string | null>('SELECT substr(min(time), 1, 10) FROM clockings').pluck()
   const remove = db.prepare<[number, string, string]>(
     'DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ?',
   )
@@ -63,6 +65,8 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
       add.run(complete(punch))
       if (punch.staff_approval_id) changed(punch.staff_id)
     },
+    /** The day since which people punch; nothing before anybody has. */
+    since: () => first.get() ?? '',
     /** Somebody's from one moment until before another. */
     between: (staff_id: number, from: string, until: string) => between.all(staff_id, from, until),
     remove(staff_id: number, from: string, until: string) {

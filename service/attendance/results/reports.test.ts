@@ -172,6 +172,13 @@ it('is about those who were meant, on the days on which they worked there', asyn
     { attendance_results: ['未入职'] },
     { tag: '入' },
   ])
+  // Nobody was absent before people punched at all.
+  const [january] = (await report('monthlyReport', { start_date: '20260105', end_date: '20260105' })).list
+    .data
+  expect(january).toMatchObject({
+    attendance_data: { absent_day: 0 },
+    calendar_data: [{ attendance_results: ['尚无考勤记录'] }],
+  })
   expect(await names({ start_date: '20260305', search: '萧逸辰' })).toEqual([])
   expect(await names({ start_date: '20260301', end_date: '20260302', search: '董晓燕' })).toEqual([])
 })

@@ -78,6 +78,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
     for (const kind of [WHEREABOUTS, DAY]) changes.read(me.customer_id, kind)
     const plans = attendance.groups.plans(me)
     const now = clock.stamp()
+    const since = clockings.since()
 
     return (staff: Staff) => {
       const { staff_id, entry_date } = staff
@@ -110,13 +111,15 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
         const why =
           date < entry_date
             ? '未入职'
-            : !rules
-              ? left(date)
-                ? '已离职'
-                : '未加入考勤组'
-              : date > now.slice(0, 10)
-                ? '未到考勤日期'
-                : ''
+            : date < since
+              ? '尚无考勤记录'
+              : !rules
+                ? left(date)
+                  ? '已离职'
+                  : '未加入考勤组'
+                : date > now.slice(0, 10)
+                  ? '未到考勤日期'
+                  : ''
         if (why)
           return {
             date,
