@@ -50,6 +50,7 @@ it('punches for the day that runs, at a place of the group, unless the rules for
     me,
     {
       ...group,
+      type: 3,
       clock_in_mode_setting_id: [place.clock_in_mode_setting_id],
       attendance_value: { ...group.attendance_value, is_no_allow_clock_invalid: 1 },
     },
@@ -65,4 +66,7 @@ it('punches for the day that runs, at a place of the group, unless the rules for
   expect(house.results.of(me)(me).between('2026-03-12', '2026-03-12')[0]!.punches).toMatchObject([
     { time: '2026-03-12 08:30:00', machine_name: '总部大楼', clocking_address: '世纪大道1号' },
   ])
+
+  clock('2026-03-14T10:00:00')
+  expect((await punch(place)).msg).toBe('休息日不允许打卡')
 })

@@ -8,6 +8,8 @@ import { ClockWay } from './clockings.ts'
 import { Clocking, CLOCKING_NAMES, isInWindow, STATUS_NAMES } from './slots.ts'
 import { timeOn } from './words.ts'
 
+/** How people may punch on free days: not at all. */
+const NOT_ON_FREE_DAYS = 3
 /** Who has no shift on a day can't punch, if the rule of his group says so. */
 const NOT_UNPLANNED = '2'
 
@@ -27,11 +29,13 @@ export function clockInCalls({ service, people, attendance, results }: House) {
   /** Why nobody can punch now, if so. */
   function fault({ group, day }: ReturnType<typeof present>) {
     if (!group) return '您未加入考勤组，无需打卡'
+    if (day.rested === 1 && group.type === NOT_ON_FREE_DAYS) return '休息日不允许打卡'
     if (group.attendance_type === GroupType.free) return ''
     const { planned } = day
     const { shift } = planned
     if (!shift)
-      return group.attendance_type === GroupType.shifts &&
+      return !day.rested &&
+        group.attendance_type === GroupType.shifts &&
         group.attendance_value.no_rostering_clock_in_rules.split(',').includes(NOT_UNPLANNED)
         ? '今日未排班，不可打卡'
         : ''
