@@ -15,6 +15,7 @@ const HOUR = 3_600_000
 const DAY = 24 * HOUR
 /** When people are reminded of what they missed the day before. */
 const MORNING = '09:30'
+const morningAfter = (date: string) => `${dayAfter(date)} ${MORNING}`
 
 /** Punches that people have forgotten: each can be made up for with a request. Times are `YYYY-MM-DD HH:mm:ss`. */
 export function openPunches(house: House) {
@@ -73,7 +74,7 @@ export function openPunches(house: House) {
     const isMorning = now.slice(11) >= MORNING && reminded < yesterday
     if (isMorning)
       for (const { customer_id } of people.companies())
-        settleDays(house, reminders, customer_id, dayAfter(reminded), yesterday)
+        settleDays(house, reminders, customer_id, morningAfter(reminded), morningAfter(yesterday))
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
   })
 

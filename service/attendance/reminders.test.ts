@@ -33,6 +33,16 @@ it('tells people in the morning what they missed, and the heads of their group h
     processing_status: 2,
     content: expect.stringMatching(/^2026-03-11 总部考勤组应出勤\d+人.*缺卡\d人（.*陈思雨/) as string,
   })
+
+  // Whoever works at night may still punch then.
+  const { shift_setting_id, values } = attendance.shifts.all(me).find((one) => one.is_default)!
+  const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
+  attendance.shifts.change(me, { shift_setting_id, values: values.map((one) => ({ ...one, ...night })) })
+  await employee.post('control/punches', { date: '2026-03-12', times: '22:00' })
+  to('2026-03-13T10:00:00')
+  expect(await newest(employee)).toMatchObject({ day: '20260311' })
+  to('2026-03-14T10:00:00')
+  expect(await newest(employee)).toMatchObject({ day: '20260313', attendance_time: '06:00' })
 })
 
 it('gives free time for overtime that is counted by punches', async () => {

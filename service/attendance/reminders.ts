@@ -1,5 +1,6 @@
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
+import { dayAfter, dayBefore } from './calendar.ts'
 import type { GroupRecord } from './groups.ts'
 import { Calculation, OvertimeChange } from './overtime-rules.ts'
 import { DayKind } from './results/day.ts'
@@ -60,15 +61,15 @@ const FAULTS: [DayKind[], string][] = [
 ]
 
 /**
- * What is due on the morning after: people hear what they have missed and get free time for overtime that nobody had to
+ * What is due on the morning after a day has ended (one that is worked at night does so around noon): people hear what they have missed and get free time for overtime that nobody had to
  * approve, and the heads of groups that want it hear how the day went there.
  */
 export function settleDays(
   house: House,
   reminders: Reminders,
   customer_id: number,
-  first: string,
-  last: string,
+  since: string,
+  until: string,
 ) {
   const { people, attendance, results, leaves } = house
   const me = { customer_id, staff_id: 0 }
@@ -81,7 +82,12 @@ export function settleDays(
     { group: GroupRecord; date: string; days: { name: string; kind: DayKind }[] }
   >()
   for (const staff of people.colleagues(customer_id)) {
-    const days = of(staff).between(first, last)
+    const { between, opens } = of(staff)
+    const days = between(dayBefore(since), dayBefore(until)).filter(({ date }) => {
+      const end = opens(dayAfter(date))
+      return end > since && end <= until
+    })
+    if (!days.length) continue
     for (const { rule, worth, hours } of overtime(staff, days))
       if (rule.calculation_method === Calculation.punched && worth === OvertimeChange.timeOff)
         leaves.grantForOvertime(0, staff, hours * rule.overtime_change_value)
