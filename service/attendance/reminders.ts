@@ -61,8 +61,9 @@ const FAULTS: [DayKind[], string][] = [
 ]
 
 /**
- * What is due on the morning after a day has ended (one that is worked at night does so around noon): people hear what they have missed and get free time for overtime that nobody had to
- * approve, and the heads of groups that want it hear how the day went there.
+ * What is due on the morning after a day has ended, which at night is around noon: people hear what they have missed
+ * and get free time for overtime that nobody had to approve, and the heads of groups that want it hear how the day
+ * went there.
  */
 export function settleDays(
   house: House,

@@ -131,6 +131,11 @@ describe('a day with its times', () => {
       { punches: [at('09:00'), at('00:10', '2026-03-10')] },
       [DayKind.missing, 0, 1, '下班缺卡（18:00）'],
     ],
+    [
+      'worked overtime until midnight',
+      { punches: [at('09:00'), at('00:10', '2026-03-10')], overtime: '2026-03-10 00:00' },
+      [DayKind.normal, 8, 1],
+    ],
     ['free', { planned: FREE_DAY, punches: punches('10:00') }, [DayKind.rest, 0, 0]],
   ])('%s', (_, facts, expected) => expect(judge(facts)).toEqual(expected))
 

@@ -70,6 +70,8 @@ export interface DayFacts {
   correction?: Correction | undefined
   /** What time it is while the day runs, `YYYY-MM-DD HH:mm`; nothing when no more will happen on it. */
   now?: string | undefined
+  /** Until when he was allowed to work overtime, `YYYY-MM-DD HH:mm`. */
+  overtime?: string | undefined
 }
 
 export interface DayResult {
@@ -162,7 +164,7 @@ function faultIn(slots: readonly Slot[]): DayKind | undefined {
 
 /** What somebody's day came to, from everything that is known of it. */
 export function resultOf(facts: DayFacts): DayResult {
-  const { date, planned, roster, free, rules, punches, now } = facts
+  const { date, planned, roster, free, rules, punches, overtime, now } = facts
   const { work, minutes, days } = planned
   const stretches = facts.away.map(({ start_time, end_time }): Stretch => [
     minutesSince(date, start_time),
@@ -193,6 +195,7 @@ export function resultOf(facts: DayFacts): DayResult {
   // What was corrected to a free day, and planned otherwise since, is a day like any other.
   const correction = facts.correction?.day_type === Handling.attendance ? facts.correction : undefined
   const isOver = !now
+  const into = (moment?: string) => (moment ? minutesSince(date, moment) : undefined)
   const awayFor = (unit: 'minutes' | 'days') => away.reduce((sum, one) => sum + one[unit], 0)
   // Who comes and goes as he likes owes no more than a day's work.
   const owed = free && awayFor('minutes') >= minutes ? [] : without(work, stretches)
@@ -202,14 +205,11 @@ export function resultOf(facts: DayFacts): DayResult {
       ? []
       : free
         ? slotsOfFreeHours(date, free, punches, isOver)
-        : slotsOfShift(
-            date,
-            planned.shift?.values ?? [],
-            owed,
-            punches,
-            now ? minutesSince(date, now) : Infinity,
+        : slotsOfShift(date, planned.shift?.values ?? [], owed, punches, {
+            now: into(now),
+            overtime: into(overtime),
             rules,
-          )
+          })
   const wentAway = away.filter((one) => one.minutes)
   const at = (time: string) => (time.startsWith(date) ? time.slice(11) : time.slice(5))
   const awayTexts = wentAway.map(

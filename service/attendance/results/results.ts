@@ -151,6 +151,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
           away: facts.away,
           correction: facts.correction,
           now: facts.now,
+          overtime: facts.overtime,
         })
         const { punches, correction } = facts
         return Object.assign(result, { punches, isCorrected: Boolean(correction), turn, why })
@@ -160,7 +161,9 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
         const dates = [...datesBetween(first, last)]
         const openings = [...dates, dayAfter(dates.at(-1)!)].map(opens)
         const punches = clockings.between(staff_id, openings[0]!, openings.at(-1)!)
-        const away = absences.between(staff_id, first, dayAfter(last)).filter(({ why }) => why in AWAY)
+        const approved = absences.between(staff_id, first, dayAfter(last))
+        const away = approved.filter(({ why }) => why in AWAY)
+        const overtime = approved.filter(({ why }) => why === '加班中')
         const corrected = corrections.between(staff_id, first, last)
         return dates.map((date, index) => {
           const [from, until] = [openings[index]!, openings[index + 1]!]
@@ -170,6 +173,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
             away: away.filter((one) => one.start_time < until && one.end_time > from),
             ...(correction && { correction }),
             now: now < until ? now : undefined,
+            overtime: overtime.findLast((one) => one.start_time >= from && one.start_time < until)?.end_time,
           })
         })
       }

@@ -90,6 +90,15 @@ function allowance(type: Clocking, isOutermost: boolean, rules?: ClockRules) {
     : rules.clock_relax_off_h * 60 + rules.clock_relax_off_m
 }
 
+/** In minutes since the midnight of the day. */
+interface DayLimits {
+  /** How much of it has gone while it runs. */
+  now?: number | undefined
+  /** Until when he was allowed to work overtime. */
+  overtime?: number | undefined
+  rules?: ClockRules | undefined
+}
+
 /** Times that aren't are kept by everybody. */
 const PUNCHED = 1
 
@@ -100,9 +109,7 @@ export function slotsOfShift(
   /** What was to be worked, without the time that he was allowed to be away. */
   owed: readonly Stretch[],
   punches: readonly Punch[],
-  /** While the day runs, how many minutes of it have gone. */
-  now = Infinity,
-  rules?: ClockRules,
+  { now = Infinity, overtime = 0, rules }: DayLimits,
 ): Slot[] {
   const parts = segments.flatMap((segment, index) => {
     const [begins, ends] = stretchOf(segment)
@@ -115,11 +122,15 @@ export function slotsOfShift(
     const opens = index ? (parts[index - 1]!.to + from) / 2 : -Infinity
     const closes = index < parts.length - 1 ? (to + parts[index + 1]!.from) / 2 : Infinity
     const his = times.filter(({ at }) => at >= opens && at < closes)
-    const fitting = (type: Clocking, due: number) =>
-      his.filter(({ at }) => isInWindow(segment, type, due, at, rules))
+    const fits = (type: Clocking, due: number, at: number) => isInWindow(segment, type, due, at, rules)
     // Nobody comes after work, or leaves before it; and until it ends, whoever has gone may come back.
-    let coming = fitting(Clocking.coming, from).find(({ at }) => at < to)
-    let leaving = fitting(Clocking.leaving, to).findLast(({ at }) => at > from && (at >= to || now >= to))
+    let coming = his.find(({ at }) => at < to && fits(Clocking.coming, from, at))
+    let leaving = his.findLast(
+      ({ at }) =>
+        at > from &&
+        (at >= to || now >= to) &&
+        [to, Math.max(to, overtime)].some((due) => fits(Clocking.leaving, due, at)),
+    )
     if (coming && leaving && leaving.at <= coming.at) {
       if (coming.at - from <= to - leaving.at) leaving = undefined
       else coming = undefined
