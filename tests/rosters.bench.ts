@@ -35,10 +35,7 @@ async function resize(main: Page, grid: string, size: number) {
   const start = performance.now()
   await option.click()
   await main.locator(`${grid}[aria-rowcount="${size + 1}"]`).waitFor()
-  const taken = performance.now() - start
-  // While the mask goes, it still takes the wheel.
-  await main.locator('.el-loading-mask').waitFor({ state: 'hidden' })
-  return taken
+  return performance.now() - start
 }
 
 /** Over hours or days, and people, and back. */

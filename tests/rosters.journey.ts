@@ -168,4 +168,11 @@ it('changes a shift for whoever asks for it, also in a roster that is open', asy
   await chooser.setFiles(path)
   await main.getByText('导入成功').waitFor()
   await day.getByText('中班').waitFor()
+
+  // From the day that was changed last the keyboard chooses others, several as a drag does.
+  await main.locator('.roster-grid').focus()
+  for (const key of ['ArrowRight', 'Shift+ArrowRight', 'Enter', 'Tab', 'Tab', 'Enter'])
+    await main.keyboard.press(key)
+  await main.getByText('已调整: 2项').waitFor()
+  await cell(main, DONG, SUNDAY).getByText('晚班').waitFor()
 })
