@@ -108,6 +108,23 @@ describe('a day with its times', () => {
       { away: [away('00:00', '24:00', '出差中')] },
       [DayKind.trip, 0, 0, '出差：00:00 至 24:00'],
     ],
+    ...[
+      ['09', '11', '出差：09:00起'],
+      ['08', '10', '出差'],
+      ['07', '09', '出差：至18:00'],
+    ].map(([first, last, text]): [string, Partial<DayFacts>, (string | number)[]] => [
+      `away from ${first} to ${last}`,
+      {
+        away: [
+          {
+            ...away('', '', '出差中'),
+            start_time: `2026-03-${first} 09:00`,
+            end_time: `2026-03-${last} 18:00`,
+          },
+        ],
+      },
+      [DayKind.trip, 0, 0, text!],
+    ]),
     [
       'in two parts',
       {

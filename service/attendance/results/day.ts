@@ -154,6 +154,15 @@ export const textOf = ({ status, clocking_type, minutes, lateness, due }: Slot) 
   return status === SlotStatus.early ? `${name}早退${minutes}分钟` : ''
 }
 
+/** When somebody was away, as far as it is about that day. */
+function awayText(date: string, { why, start_time, end_time }: AwayTime) {
+  const name = why.replace('中', '')
+  const [start, end] = [start_time, end_time].map((time) => time.startsWith(date) && time.slice(11))
+  if (start && end) return `${name}：${start} 至 ${end}`
+  if (start) return `${name}：${start}起`
+  return end ? `${name}：至${end}` : name
+}
+
 function faultIn(slots: readonly Slot[]): DayKind | undefined {
   const has = (status: SlotStatus) => slots.some((slot) => slot.status === status)
   if (slots.some((slot) => (slot.lateness ?? 0) > Lateness.late)) return DayKind.veryLate
@@ -211,10 +220,7 @@ export function resultOf(facts: DayFacts): DayResult {
             rules,
           })
   const wentAway = away.filter((one) => one.minutes)
-  const at = (time: string) => (time.startsWith(date) ? time.slice(11) : time.slice(5))
-  const awayTexts = wentAway.map(
-    ({ why, start_time, end_time }) => `${why.replace('中', '')}：${at(start_time)} 至 ${at(end_time)}`,
-  )
+  const awayTexts = wentAway.map((one) => awayText(date, one))
   if (isOver && slots.length && slots.every(({ status }) => status === SlotStatus.missing))
     return Object.assign(result, { slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] })
 
