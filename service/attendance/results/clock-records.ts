@@ -42,7 +42,9 @@ export function clockRecords(house: House, me: Member, span: Span, { clock_way, 
   const { service, results, attendance } = house
   const days = daysOf(house, me, span)
   const plans = attendance.groups.plans(me)
-  const isMeant = (punch: ClockRecord) => !clock_way || punch.clock_way === clock_way
+  // What was put in later for a punch that was forgotten wasn't taken then.
+  const isMeant = (punch: ClockRecord) =>
+    (!clock_way || punch.clock_way === clock_way) && !(is_origin && punch.staff_approval_id)
 
   const rows = (people: readonly Staff[]) =>
     days(people).flatMap(({ staff, person, days }) =>
@@ -84,7 +86,7 @@ export function clockRecords(house: House, me: Member, span: Span, { clock_way, 
   const count = service.db
     .prepare<[object], number>(
       `SELECT count(*) FROM clockings WHERE staff_id = @staff_id AND time >= @from AND time < @until
-         AND (@clock_way = 0 OR clock_way = @clock_way)`,
+         AND (@clock_way = 0 OR clock_way = @clock_way) AND (@is_origin = 0 OR staff_approval_id = 0)`,
     )
     .pluck()
   const of = results.of(me)
@@ -99,6 +101,7 @@ export function clockRecords(house: House, me: Member, span: Span, { clock_way, 
           from: opens(span.first),
           until: opens(dayAfter(span.last)),
           clock_way,
+          is_origin,
         })!
       }),
     columns,

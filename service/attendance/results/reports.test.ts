@@ -197,6 +197,13 @@ it('lists punches page by page, with what became of each', async () => {
   const his = await list({ search: '陈思雨', end_date: '20260302' })
   expect(his.data.map(({ status_cn }) => status_cn)).toEqual(['迟到', '不计入考勤', '正常'])
   expect((await list({ clock_way: 2 })).total).toBe(0)
+
+  // A repair is judged like a punch, but nobody punched then.
+  const repair = { staff_id: employee.staff_id, time: '2026-03-09 18:00:00', staff_approval_id: 1 }
+  house.results.clockings.add(repair)
+  expect((await list({})).total).toBe(whole.total + 1)
+  const { data: raw } = await boss.get(statistics('clockDetailOriginList'), { ...MARCH, page_size: 1_000 })
+  expect(raw).toMatchObject({ total: whole.total, data: { length: whole.total } })
 })
 
 it('lets exports go on without their window, and says why one has failed', async () => {

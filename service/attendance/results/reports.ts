@@ -42,7 +42,7 @@ export function reportCalls(house: House) {
   get(
     `${base}/clockDetailOriginList`,
     reportQuery,
-    (me, query) => page(clockRecords, me, query, { byPost: true }).list,
+    (me, query) => page(clockRecords, me, { ...query, is_origin: 1 }, { byPost: true }).list,
   )
 
   /** The sheet that a report becomes in a workbook. */
