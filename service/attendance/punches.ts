@@ -143,10 +143,10 @@ export function openPunches(house: House) {
     return time
   })
 
-  const faultOf = (staff: Staff, { time, isLeaving }: Miss) =>
+  const faultOf = (staff: Staff, { time, date, isLeaving }: Miss) =>
     cardFault(
       attendance.cardRule(staff),
-      { time, isLeaving, isFreeDay: !attendance.days(staff)(time.slice(0, 10)).minutes },
+      { time, isLeaving, isFreeDay: !attendance.days(staff)(date).minutes },
       clock.today(),
     )
   /** Those for which nothing has been asked yet, the newest first. */
@@ -176,7 +176,7 @@ export function openPunches(house: House) {
       const rule = attendance.cardRule(staff)
       const today = clock.today()
       const missed = missing(staff).find((one) => one.time === time)
-      const fault = faultOf(staff, missed ?? { time, isLeaving: false })
+      const fault = faultOf(staff, missed ?? { time, date: time.slice(0, 10), isLeaving: false })
       if (fault) refuse(fault)
       const asked = db
         .prepare<[number, string], { time: string }>(

@@ -34,6 +34,19 @@ it('repairs missing punches, each once and three a month', async () => {
   expect(await missing()).toEqual([times[3], times[0]])
 })
 
+it('repairs what was missed at midnight, though the next day is free', async () => {
+  const house = openTestHouse({ control: true })
+  const { cards, turns } = house.attendance
+  const works = ({ staff_id }: Person) => turns.on(house.people.staff(staff_id)!, '2026-03-06')?.shift_name
+  const late = [25, 26, 27].map(house.as).find((one) => works(one) === '晚班')!
+  const me = house.people.staff(late.staff_id)!
+  const [rule] = cards.all(me)
+  cards.change(me, { ...rule!, card_replacement_limit: '2' })
+  await late.post('control/punches', { date: '2026-03-06', times: '16:00' })
+  const repair = { repair_time: '2026-03-07 00:00:00', remarks: '忘记打卡' }
+  expect((await late.post(call('senRepairApproval'), repair)).msg).toBe('success')
+})
+
 it('changes shifts: for another, with a colleague and back, and between two own days', async () => {
   const house = openTestHouse()
   const [head, dong, xiao] = [25, 26, 27].map(house.as) as [Person, Person, Person]

@@ -47,17 +47,20 @@ export interface Day extends DayResult {
 /** A punch that somebody owes, `YYYY-MM-DD HH:mm:ss`. */
 export interface Miss {
   time: string
+  /** The day to which it belongs: a night shift ends on the next. */
+  date: string
   isLeaving: boolean
 }
 
 /** What can be made up for on a day: a correction has the last word. */
-export const missesOn = ({ isCorrected, slots }: Day): Miss[] =>
+export const missesOn = ({ date, isCorrected, slots }: Day): Miss[] =>
   isCorrected
     ? []
     : slots
         .filter(({ status, due }) => status === SlotStatus.missing && due)
         .map(({ due, clocking_type }) => ({
           time: `${due}:00`,
+          date,
           isLeaving: clocking_type === Clocking.leaving,
         }))
 
