@@ -42,9 +42,18 @@ async function drawInvitation(token) {
   }
 }
 
+/** Lets him choose one of these, if there are any; what he has chosen stays. */
+function offer(label, options) {
+  label.hidden = !options.length
+  const select = label.querySelector('select')
+  const chosen = select.value
+  select.replaceChildren(...options.map(([value, textContent]) => make('option', { value, textContent })))
+  if (options.some(([value]) => String(value) === chosen)) select.value = chosen
+}
+
 /** What he has punched today, and the button for the next time. */
 async function drawClock(token) {
-  const { date, group, fault, places, slots, punches } = await call('site/clocking/today', {}, token)
+  const { date, group, fault, places, shifts, slots, punches } = await call('site/clocking/today', {}, token)
   element('clock-day').textContent = [date, group, fault].filter(Boolean).join(' · ')
   const lines = slots.map(({ name, due, time, status }) => [
     `${name} ${due}`,
@@ -57,19 +66,21 @@ async function drawClock(token) {
       make('dd', { textContent: value }),
     ]),
   )
-  element('places').hidden = !places.length
-  const chosen = element('place').value
-  element('place').replaceChildren(
-    ...places.map((one) =>
-      make('option', { value: one.clock_in_mode_setting_id, textContent: one.clock_in_name }),
-    ),
+  offer(
+    element('places'),
+    places.map((one) => [one.clock_in_mode_setting_id, one.clock_in_name]),
   )
-  if (places.some((one) => String(one.clock_in_mode_setting_id) === chosen)) element('place').value = chosen
+  const ownShifts = shifts.map((one) => [one.shift_setting_id, one.shift_name])
+  offer(element('shifts'), ownShifts.length ? [[0, '不选择'], ...ownShifts] : [])
   element('punch').disabled = Boolean(fault)
   element('punch').onclick = () =>
     act(async () => {
-      const [place, remarks] = [element('place').value, element('remarks').value]
-      await call('site/clocking/punch', { clock_in_mode_setting_id: place, remarks }, token)
+      const punch = {
+        clock_in_mode_setting_id: element('place').value,
+        shift_setting_id: element('shift').value,
+        remarks: element('remarks').value,
+      }
+      await call('site/clocking/punch', punch, token)
       element('remarks').value = ''
       await drawClock(token)
     })

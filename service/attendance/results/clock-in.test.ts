@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
+import { UNPLANNED } from '../groups-plans.ts'
 
 it('punches for the day that runs, at a place of the group, unless the rules forbid it', async () => {
   const house = openTestHouse()
@@ -69,4 +70,31 @@ it('punches for the day that runs, at a place of the group, unless the rules for
 
   clock('2026-03-14T10:00:00')
   expect((await punch(place)).msg).toBe('休息日不允许打卡')
+})
+
+it('lets who has no shift yet choose one, where his group allows it', async () => {
+  const house = openTestHouse()
+  const phone = house.signIn(26, 'phone')
+  const me = house.people.staff(phone.staff_id)!
+  house.service.clock.set(new Date('2026-03-11T11:55:00').getTime())
+  const { groups, turns } = house.attendance
+  const { attendance_group_id } = groups.plans(me).group(me.staff_id, '2026-03-11')!
+  turns.plan(me.staff_id, '2026-03-11', UNPLANNED)
+  const today = async () =>
+    (await phone.post('site/clocking/today')).data as { shifts: object[]; slots: object[] }
+
+  expect(await today()).toMatchObject({ shifts: [], slots: [] })
+  groups.setUnplannedRule(me, attendance_group_id, '2')
+  expect((await phone.post('site/clocking/punch')).msg).toBe('今日未排班，不可打卡')
+  groups.setUnplannedRule(me, attendance_group_id, '1')
+  const { shifts } = await today()
+  const noon = shifts.find((one) => (one as { shift_name: string }).shift_name === '中班')!
+  expect((await phone.post('site/clocking/punch', noon)).code).toBe(200)
+  expect(await today()).toMatchObject({
+    shifts: [],
+    slots: [
+      { due: '12:00', time: '11:55', status: '正常' },
+      { due: '20:00', status: '未打卡' },
+    ],
+  })
 })

@@ -2,7 +2,7 @@ import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { orNum, orText } from '../../input.ts'
 import { dayBefore, minutesSince } from '../calendar.ts'
-import { GroupType } from '../groups-plans.ts'
+import { GroupType, rosterDay, shiftsIn } from '../groups-plans.ts'
 import { stretchOf } from '../shift.ts'
 import { ClockWay } from './clockings.ts'
 import { Clocking, CLOCKING_NAMES, isInWindow, STATUS_NAMES } from './slots.ts'
@@ -10,8 +10,8 @@ import { timeOn } from './words.ts'
 
 /** How people may punch on free days: not at all. */
 const NOT_ON_FREE_DAYS = 3
-/** Who has no shift on a day can't punch, if the rule of his group says so. */
-const NOT_UNPLANNED = '2'
+/** What who has no shift on a day may do, by the rule of his group: choose one, or not punch. */
+const Unplanned = { chooses: '1', stays: '2' } as const
 
 /** People punch with their phones. */
 export function clockInCalls({ service, people, attendance, results }: House) {
@@ -26,6 +26,16 @@ export function clockInCalls({ service, people, attendance, results }: House) {
     const group = attendance.groups.plans(staff).group(staff.staff_id, date)
     return { staff, group, day: between(date, date)[0]! }
   }
+  const isUnplanned = ({ group, day }: Pick<ReturnType<typeof present>, 'group' | 'day'>, rule: string) =>
+    !day.planned.shift &&
+    !day.rested &&
+    group?.attendance_type === GroupType.shifts &&
+    group.attendance_value.no_rostering_clock_in_rules.split(',').includes(rule)
+  /** The shifts from which he may choose one for the day. */
+  const shiftsFor = (now: ReturnType<typeof present>) =>
+    isUnplanned(now, Unplanned.chooses)
+      ? attendance.shifts.all(now.staff).filter((one) => shiftsIn(now.group!).includes(one.shift_setting_id))
+      : []
   /** Why nobody can punch now, if so. */
   function fault({ group, day }: ReturnType<typeof present>) {
     if (!group) return '您未加入考勤组，无需打卡'
@@ -33,12 +43,7 @@ export function clockInCalls({ service, people, attendance, results }: House) {
     if (group.attendance_type === GroupType.free) return ''
     const { planned } = day
     const { shift } = planned
-    if (!shift)
-      return !day.rested &&
-        group.attendance_type === GroupType.shifts &&
-        group.attendance_value.no_rostering_clock_in_rules.split(',').includes(NOT_UNPLANNED)
-        ? '今日未排班，不可打卡'
-        : ''
+    if (!shift) return isUnplanned({ group, day }, Unplanned.stays) ? '今日未排班，不可打卡' : ''
     if (!group.attendance_value.is_no_allow_clock_invalid) return ''
     const now = minutesSince(day.date, clock.stamp())
     const isOpen = shift.values.some((segment) =>
@@ -61,6 +66,7 @@ export function clockInCalls({ service, people, attendance, results }: House) {
       date: day.date,
       group: group?.attendance_group_name ?? '',
       fault: fault(now),
+      shifts: shiftsFor(now).map(({ shift_setting_id, shift_name }) => ({ shift_setting_id, shift_name })),
       places: placesFor(now).map(({ clock_in_mode_setting_id, clock_in_name }) => ({
         clock_in_mode_setting_id,
         clock_in_name,
@@ -76,14 +82,16 @@ export function clockInCalls({ service, people, attendance, results }: House) {
   })
   service.post(
     'site/clocking/punch',
-    { clock_in_mode_setting_id: orNum(), remarks: orText() },
-    (me, { clock_in_mode_setting_id: id, remarks }) => {
+    { clock_in_mode_setting_id: orNum(), shift_setting_id: orNum(), remarks: orText() },
+    (me, { clock_in_mode_setting_id: id, shift_setting_id, remarks }) => {
       const now = present(me)
       const problem = fault(now)
       if (problem) refuse(problem)
       const places = placesFor(now)
       const place = places.find((one) => one.clock_in_mode_setting_id === id)
       if (places.length && !place) refuse('请选择打卡地点')
+      if (shiftsFor(now).some((one) => one.shift_setting_id === shift_setting_id))
+        attendance.turns.plan(me.staff_id, now.day.date, rosterDay(shift_setting_id))
       results.clockings.add({
         staff_id: me.staff_id,
         time: clock.stamp(),

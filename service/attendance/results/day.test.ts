@@ -144,9 +144,9 @@ describe('a day with its times', () => {
       [DayKind.normal, 8, 1],
     ],
     [
-      'left more than five hours too late',
+      'stayed until after midnight',
       { punches: [at('09:00'), at('00:10', '2026-03-10')] },
-      [DayKind.missing, 0, 1, '下班缺卡（18:00）'],
+      [DayKind.normal, 8, 1],
     ],
     [
       'worked overtime until midnight',

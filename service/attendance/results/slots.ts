@@ -56,10 +56,11 @@ export interface Slot {
   lateness?: Lateness
 }
 
-/** How long before or after its time a punch counts, in minutes: as its shift says, or else five hours. */
-function lengthOfWindow(value = '') {
-  const [hours = 0, minutes = 0] = (value || '5:0').split(':').map(Number)
-  return hours * 60 + minutes
+/** How long before or after its time a punch counts, unless its shift says so, in minutes. */
+const WINDOW = 300
+function lengthOfWindow(value = '', otherwise = WINDOW) {
+  const [hours = 0, minutes = 0] = value.split(':').map(Number)
+  return value ? hours * 60 + minutes : otherwise
 }
 export function isInWindow(
   segment: Segment,
@@ -73,7 +74,9 @@ export function isInWindow(
     : type === Clocking.coming
       ? [segment.start_work_before, segment.start_work_after]
       : [segment.start_closing_before, segment.start_closing_after]
-  return at >= due - lengthOfWindow(before) && at <= due + lengthOfWindow(after)
+  // Whoever stays late leaves when he leaves.
+  const latest = lengthOfWindow(after, type === Clocking.leaving ? Infinity : WINDOW)
+  return at >= due - lengthOfWindow(before) && at <= due + latest
 }
 
 export function latenessOf(minutes: number, rules?: ClockRules): Lateness {
