@@ -74,9 +74,23 @@ export function openPunches(house: House) {
     const isMorning = now.slice(11) >= MORNING && reminded < yesterday
     if (isMorning)
       for (const { customer_id } of people.companies())
-        settleDays(house, reminders, customer_id, morningAfter(reminded), morningAfter(yesterday))
+        settleDays(
+          house,
+          { ...reminders, remind },
+          customer_id,
+          morningAfter(reminded),
+          morningAfter(yesterday),
+        )
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
   })
+
+  const isAsked = (staff_id: number, time: string) =>
+    db.prepare('SELECT 1 FROM punch_repairs WHERE staff_id = ? AND time = ?').get(staff_id, time) !==
+    undefined
+  /** What he has asked for in the evening is on its way. */
+  function remind(staff_id: number, time: string) {
+    if (!isAsked(staff_id, time)) reminders.remind(staff_id, time)
+  }
 
   const putIn = ({
     staff_id,
@@ -152,15 +166,9 @@ export function openPunches(house: House) {
   /** Those for which nothing has been asked yet, the newest first. */
   function missing(staff: Staff) {
     const today = clock.today()
-    const asked = new Set(
-      db
-        .prepare<[number], string>('SELECT time FROM punch_repairs WHERE staff_id = ?')
-        .pluck()
-        .all(staff.staff_id),
-    )
     return of(staff)
       .missing(reachesBackTo(attendance.cardRule(staff), today), today)
-      .filter(({ time }) => !asked.has(time))
+      .filter(({ time }) => !isAsked(staff.staff_id, time))
   }
 
   return {

@@ -45,6 +45,29 @@ it('tells people in the morning what they missed, and the heads of their group h
   expect(await newest(employee)).toMatchObject({ day: '20260313', attendance_time: '06:00' })
 })
 
+it('reminds nobody of a punch for which he has already asked', async () => {
+  const house = openTestHouse({ control: true })
+  const employee = house.as(3)
+  const to = (time: string) => {
+    house.service.clock.set(new Date(time).getTime())
+    house.jobs.catchUp()
+  }
+  const reminders = async () => {
+    const { data } = await employee.get('desktop/platform.MessageReminder/notifyList')
+    return (data as { list: { data: { day?: string; processing_status_cn?: string }[] } }).list.data
+      .filter(({ day }) => day === '20260311')
+      .map((one) => one.processing_status_cn)
+  }
+  to('2026-03-11T20:00:00')
+  await employee.post('control/punches', { date: '2026-03-11', times: '18:00' })
+  await employee.post('desktop/approval.StaffApproval/senRepairApproval', {
+    repair_time: '2026-03-11 09:00:00',
+    remarks: '忘记打卡',
+  })
+  to('2026-03-12T10:00:00')
+  expect(await reminders()).toEqual(['处理中'])
+})
+
 it('gives free time for overtime that is counted by punches', async () => {
   const house = openTestHouse({ control: true })
   const { service, attendance, jobs, leaves } = house

@@ -78,7 +78,7 @@ export const writeSheet = <T>(name: string, columns: readonly Column<T>[], rows:
   writeBook(name, [sheetOf({ name, columns, rows: [rows] })])
 
 /** A list that is too long to be made at once. */
-export interface LongList<T> {
+interface LongList<T> {
   name: string
   columns: readonly Column<T>[]
   rows: Iterable<readonly T[]> | AsyncIterable<readonly T[]>

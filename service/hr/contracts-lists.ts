@@ -76,13 +76,7 @@ export function contractLists(
           .pluck()
           .all(me.customer_id, city.at(-1)!)
       : ('' as const)
-  /** With those below them, which come after them. */
-  function departments(me: Member, chosen: number[]) {
-    const found = new Set(chosen)
-    for (const { depart_id, parent_id } of people.departments(me.customer_id))
-      if (found.has(parent_id)) found.add(depart_id)
-    return [...found]
-  }
+  const departments = (me: Member, chosen: number[]) => [...people.departmentsWithin(me.customer_id, chosen)]
   const filters = (me: Member) =>
     options.dropDown(
       me,

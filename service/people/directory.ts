@@ -304,6 +304,14 @@ export class People {
     return inTreeOrder(all)
   }
 
+  /** Some departments with all below them. */
+  departmentsWithin(customer_id: number, chosen: readonly number[]): ReadonlySet<number> {
+    const found = new Set(chosen)
+    for (const { depart_id, parent_id } of this.departments(customer_id))
+      if (found.has(parent_id)) found.add(depart_id)
+    return found
+  }
+
   department = (depart_id: number) =>
     this.#db.prepare<[number], Department>('SELECT * FROM departments WHERE depart_id = ?').get(depart_id)
 

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { refuse, type Service } from '../../frame.ts'
 import { countFrom } from '../../numbers.ts'
 import type { People, Staff } from '../../people/directory.ts'
@@ -128,12 +129,15 @@ export class Leaves {
   grantForOvertime(staff_approval_id: number, staff: Staff, hours: number) {
     const kind = this.kinds(staff.customer_id).find((one) => one.from_overtime)
     if (!kind) return
-    const today = this.#service.clock.today()
-    const end = new Date(`${today}T00:00:00Z`)
-    end.setUTCMonth(end.getUTCMonth() + 6)
-    const reason = '加班折算调休'
-    const end_date = end.toISOString().slice(0, 10)
-    this.balances.grant(staff, kind, { hours, reason, start_date: today, end_date, staff_approval_id })
+    const start_date = this.#service.clock.today()
+    const end_date = dayjs(start_date).add(6, 'month').format('YYYY-MM-DD')
+    this.balances.grant(staff, kind, {
+      hours,
+      reason: '加班折算调休',
+      start_date,
+      end_date,
+      staff_approval_id,
+    })
   }
 
   /** A request uses up its time as soon as it is made; refuses when the balance is too small. */

@@ -7,10 +7,7 @@ import type { CorrectedDay } from './corrections.ts'
 import { Handling } from './day.ts'
 import type { Day } from './results.ts'
 import { Clocking, SlotStatus } from './slots.ts'
-
-/** A time as people read it beside its date; `YYYY-MM-DD HH:mm:ss`. */
-const timeOn = (date: string, moment: string) =>
-  `${moment.slice(0, 10) > date ? '次日 ' : ''}${moment.slice(11, 16)}`
+import { timeOn } from './words.ts'
 
 const shown = ({ shift_setting_id, shift_name, shift_hours, values }: Shift) => ({
   shift_setting_id,
@@ -79,11 +76,14 @@ export function dayToCorrect(
       .map(({ clocking_id, time }) => ({ id: clocking_id, clocking_time: timeOn(date, time) }))
       .reverse(),
     approval: [
-      ...day.away.map(({ staff_approval_id, why, start_time, end_time }) => ({
-        id: staff_approval_id,
-        name: why.replace('中', ''),
-        time: `${start_time} 至 ${end_time}`,
-      })),
+      ...day.away
+        // What begins at midnight is about the next day, unless he works then.
+        .filter((one) => one.minutes || one.start_time.slice(0, 10) <= date)
+        .map(({ staff_approval_id, why, start_time, end_time }) => ({
+          id: staff_approval_id,
+          name: why.replace('中', ''),
+          time: `${start_time} 至 ${end_time}`,
+        })),
       ...day.punches
         .filter((punch) => punch.staff_approval_id)
         .map(({ staff_approval_id, time }) => ({

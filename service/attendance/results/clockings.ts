@@ -42,7 +42,11 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
   const between = db.prepare<[number, string, string], ClockRecord>(
     'SELECT * FROM clockings WHERE staff_id = ? AND time >= ? AND time < ? ORDER BY time',
   )
-  const first = db.prepare<[], string | null>('SELECT substr(min(time), 1, 10) FROM clockings').pluck()
+  const first = db
+    .prepare<[], string>(
+      'SELECT substr(time, 1, 10) FROM clockings WHERE staff_approval_id = 0 ORDER BY time LIMIT 1',
+    )
+    .pluck()
   const remove = db.prepare<[number, string, string]>(
     'DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ?',
   )
@@ -65,7 +69,7 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
       add.run(complete(punch))
       if (punch.staff_approval_id) changed(punch.staff_id)
     },
-    /** The day since which people punch; nothing before anybody has. */
+    /** The day since which people punch; nothing before anybody has. What is put in later may lie before it. */
     since: () => first.get() ?? '',
     /** Somebody's from one moment until before another. */
     between: (staff_id: number, from: string, until: string) => between.all(staff_id, from, until),

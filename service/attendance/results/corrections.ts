@@ -120,4 +120,3 @@ export function openCorrections({
     },
   }
 }
-export type Corrections = ReturnType<typeof openCorrections>

@@ -48,7 +48,7 @@ export function playPhones(
       dayBefore(after.slice(0, 10)),
       until.slice(0, 10),
     )) {
-      if (day.punches.some(({ played }) => !played)) continue
+      if (day.punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)) continue
       for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due)))
         if (time > after && time <= until) results.clockings.add({ staff_id, time, played: 1 })
     }

@@ -172,7 +172,9 @@ it('is about those who were meant, on the days on which they worked there', asyn
     { attendance_results: ['未入职'] },
     { tag: '入' },
   ])
-  // Nobody was absent before people punched at all.
+  // Nobody was absent before people punched at all, though somebody had one put in for then.
+  const early = { staff_id: employee.staff_id, time: '2026-01-02 09:00:00', staff_approval_id: 2 }
+  house.results.clockings.add(early)
   const [january] = (await report('monthlyReport', { start_date: '20260105', end_date: '20260105' })).list
     .data
   expect(january).toMatchObject({

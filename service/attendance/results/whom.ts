@@ -36,7 +36,7 @@ export function peopleIn(
     .all(me.customer_id)
     .filter((staff_id) => plans.groupsBetween(staff_id, first, last).length)
     .map((staff_id) => people.staff(staff_id)!)
-  const departments = new Set(departmentsBelow(people.departments(me.customer_id), depart_ids))
+  const departments = people.departmentsWithin(me.customer_id, depart_ids)
   const wanted = search.trim()
   return [...people.colleagues(me.customer_id), ...former]
     .filter(
@@ -51,14 +51,6 @@ export function peopleIn(
         (code !== Scope.departments || ids.includes(staff.staff_id) || departments.has(staff.depart_id)),
     )
     .sort((one, other) => one.staff_id - other.staff_id)
-}
-
-function departmentsBelow(
-  all: readonly { depart_id: number; parent_id: number }[],
-  chosen: readonly number[],
-): readonly number[] {
-  const below = all.filter(({ parent_id }) => chosen.includes(parent_id)).map((one) => one.depart_id)
-  return below.length ? [...chosen, ...departmentsBelow(all, below)] : chosen
 }
 
 /** Who each of them is, as every report says it, with the group in which he attended last. */
@@ -97,7 +89,7 @@ export function describePeople(
     }
   })
 }
-export type Described = ReturnType<typeof describePeople>[number]
+type Described = ReturnType<typeof describePeople>[number]
 
 /** Who it is, in the first columns of every workbook. */
 export const personColumns: readonly Column<Described>[] = [
