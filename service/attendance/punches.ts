@@ -6,6 +6,7 @@ import { peopleToSignInAs } from '../people/seed.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
 import { cardFault, cardRuleLines, countedFrom, has, Limit, reachesBackTo } from './card-rules.ts'
 import { openReminders, settleDays } from './reminders.ts'
+import type { ClockRecord } from './results/clockings.ts'
 import { isFault } from './results/day.ts'
 import { playPhones } from './results/phones.ts'
 import type { Miss } from './results/results.ts'
@@ -53,11 +54,7 @@ export function openPunches(house: House) {
 
   /** What was only known as missed becomes what was punched, from the last month on. */
   function firstPunches() {
-    const rows = db
-      .prepare<[], { staff_id: number; time: string; staff_approval_id: number; repaired: number }>(
-        'SELECT * FROM missing_punches',
-      )
-      .all()
+    const rows = db.prepare<[], Repair & { repaired: number }>('SELECT * FROM missing_punches').all()
     const missed = new Set(rows.map(({ staff_id, time }) => `${staff_id} ${time.slice(0, 16)}`))
     const now = clock.stamp()
     const lastMonth = `${dayBefore(`${now.slice(0, 7)}-01`).slice(0, 7)}-01`
@@ -92,15 +89,9 @@ export function openPunches(house: House) {
     if (!isAsked(staff_id, time)) reminders.remind(staff_id, time)
   }
 
-  const putIn = ({
-    staff_id,
-    time,
-    staff_approval_id,
-  }: {
-    staff_id: number
-    time: string
-    staff_approval_id: number
-  }) => results.clockings.add({ staff_id, time, staff_approval_id, machine_name: '补卡' })
+  type Repair = Pick<ClockRecord, 'staff_id' | 'time' | 'staff_approval_id'>
+  const putIn = ({ staff_id, time, staff_approval_id }: Repair) =>
+    results.clockings.add({ staff_id, time, staff_approval_id, machine_name: '补卡' })
 
   service.steps('punches', [
     `CREATE TABLE missing_punches (
@@ -120,9 +111,7 @@ export function openPunches(house: House) {
   ])
   const askedFor = (staff_approval_id: number) =>
     db
-      .prepare<[number], { staff_approval_id: number; staff_id: number; time: string }>(
-        'SELECT * FROM punch_repairs WHERE staff_approval_id = ?',
-      )
+      .prepare<[number], Repair>('SELECT * FROM punch_repairs WHERE staff_approval_id = ?')
       .get(staff_approval_id)
 
   leaves.anomalies = (staff_id, month) =>

@@ -61,7 +61,7 @@ const FAULTS: [DayKind[], string][] = [
 ]
 
 /**
- * What is due on the morning after a day has ended, which at night is around noon: people hear what they have missed
+ * What is due on the morning after a day has ended; a night shift's ends around noon. People hear what they have missed
  * and get free time for overtime that nobody had to approve, and the heads of groups that want it hear how the day
  * went there.
  */

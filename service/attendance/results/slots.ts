@@ -102,7 +102,7 @@ interface DayLimits {
   rules?: ClockRules | undefined
 }
 
-/** Times that aren't are kept by everybody. */
+/** Somebody has to punch then; at other times everybody counts as punctual. */
 const PUNCHED = 1
 
 /** The punches of somebody whose day has its times. Of each part, the first is for coming and the last for leaving. */
