@@ -33,6 +33,12 @@ it('greets somebody on his birthday, at the time that was planned', async () => 
   await dialog.getByRole('button', { name: '定时发送' }).click()
   await main.getByText('请选择定时时间').waitFor()
   const time = dialog.getByPlaceholder('任意时间点')
+  // To look at the times is not to choose one.
+  await time.click()
+  await main.locator('.el-time-panel').locator('visible=true').waitFor()
+  await pause(main)
+  await time.press('Escape')
+  expect(await time.inputValue()).toBe('')
   await fillTime(time, '09:30')
 
   // What is refused can be sent once more as it is.

@@ -194,7 +194,7 @@ export function rowsOfShift(info: DayInfo, date: string, shift_setting_id: Id): 
 }
 
 /** The punches of somebody who comes and goes as he likes; each coming has its leaving. */
-export function rowsOfFreeHours(info: DayInfo, date: string): AdjustRow[] {
+function rowsOfFreeHours(info: DayInfo, date: string): AdjustRow[] {
   const start = startOf(info)
   const known = entriesOf(info).map((entry) => ({
     ...blank,

@@ -33,7 +33,7 @@ export interface AnomalyPage {
   header_calendar: { day: string; week: string }[]
   list: { data: AnomalyRow[]; total: number }
 }
-export interface AnomalyJob {
+interface AnomalyJob {
   customer_attendance_abnormal_export_records_id: Id
 }
 

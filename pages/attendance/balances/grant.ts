@@ -50,7 +50,7 @@ export async function askGrant({
       types = Object.entries(balance_type).map(([value, label]) => ({ value, label }))
       return { balance_type: types[0]?.value as string, issued_quantity: 1 }
     })
-    if (!vacation_balance_id) return choices
+    if (!vacation_balance_id || choices.code !== 200) return choices
     return mapReply(await fetchStaffVacationBalanceEditForm({ vacation_balance_id }), (grant) => ({
       ...grant,
       balance_type: String(grant.balance_type),

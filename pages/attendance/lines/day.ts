@@ -6,7 +6,7 @@ import { type Edits as EditsOf, keep, type Outcome as OutcomeOf, write } from '.
 /** What the hours of a group are paid by. */
 export const Wage = { work: 1, post: 2 } as const
 export const DayPart = { whole: 1, morning: 2, afternoon: 3 } as const
-export const RowType = { work: 1, rest: 2 } as const
+const RowType = { work: 1, rest: 2 } as const
 
 export interface LineSlot {
   /** When the half hour begins, `YYYYMMDDHHMM`. */

@@ -26,7 +26,7 @@ export interface ReportColumn<R> extends Column<R> {
   /** That he came or left on that day. */
   turn?(row: R): string | number | undefined
 }
-export type ReportColumns<R> = readonly (ReportColumn<R> | ColumnGroup<R>)[]
+type ReportColumns<R> = readonly (ReportColumn<R> | ColumnGroup<R>)[]
 
 /** A report, and how it differs from the others. */
 export interface Report<Data = object, R extends Row = Row> {

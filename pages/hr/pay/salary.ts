@@ -38,7 +38,7 @@ export const newSalary = (templates: readonly OfferedTemplate[], before?: Presen
 })
 
 const same = (a: Id, b: Id) => String(a) === String(b)
-export const itemsIn = (templates: readonly OfferedTemplate[], { pay_confirm_template_id: chosen }: Salary) =>
+const itemsIn = (templates: readonly OfferedTemplate[], { pay_confirm_template_id: chosen }: Salary) =>
   templates.find((one) => same(one.pay_confirm_template_id, chosen))?.template_item ?? []
 
 /** All that a level says, as long as it says something; the rest stays as it was written. */

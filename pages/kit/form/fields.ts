@@ -60,8 +60,6 @@ export interface Field<R = Record<string, unknown>> {
   min?: number
   /** Of dates: the last day is a field of its own, and `key` holds only the first. */
   until?: keyof R & string
-  /** Of dates: no day to come can be chosen. */
-  past?: boolean
   /** Of an audience: where the departments are kept. */
   departs?: keyof R & string
   /** Of dates: days that can't be chosen, as `YYYY-MM-DD`. */
