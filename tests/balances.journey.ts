@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { isFree } from '../service/attendance/roster.ts'
 import { pause, people, Service, until } from './client.ts'
-import { choose, openRequest, pick, send } from './requests.ts'
+import { choose, decideFirst, openRequest, pick, send } from './requests.ts'
 
 const button = (main: Page, name: string) => main.getByRole('button', { name, exact: true })
 const person = (main: Page) => main.getByRole('row', { name: /陈思雨/ })
@@ -47,13 +47,7 @@ it('grants two days of leave, of which one is taken and one expires', async () =
   await choose(employee.getByPlaceholder('请选择请假结束时间'), `${isoOf(day)} 18:00`)
   await employee.getByLabel('请假事由').fill('休息一天')
   await send(employee)
-  const head = await service.phone(people.head)
-  const approval = 'desktop/approval.StaffApproval'
-  const { data } = await head.get<{ data: { staff_approval_id: number }[] }>(`${approval}/myApproval`, {
-    type: 1,
-  })
-  const { staff_approval_id } = data[0]!
-  await head.post(`${approval}/approvalAction`, { type: 1, staff_approval_id })
+  await decideFirst(service, people.head, 1)
 
   await balance.getByText('8小时', { exact: true }).waitFor()
   const cells = () =>
@@ -62,7 +56,7 @@ it('grants two days of leave, of which one is taken and one expires', async () =
       .getByRole('cell')
       .allInnerTexts()
   expect((await cells()).slice(2, 8)).toEqual(['+16小时', '0小时', '8小时', '8小时', isoOf(day), '有效'])
-  await head.post('control/clock', { to: `${isoOf(day.add(1, 'day'))} 09:00` })
+  await (await service.phone(people.head)).post('control/clock', { to: `${isoOf(day.add(1, 'day'))} 09:00` })
   await button(main, '刷新').click()
   await balance.getByText('0小时', { exact: true }).waitFor()
   expect((await cells()).slice(2, 8)).toEqual(['+16小时', '8小时', '8小时', '0小时', isoOf(day), '已过期'])

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { confirm, toast } from '@/core/message.ts'
 import { Unreachable } from '@/core/comeback.ts'
 import { type ExportState, useExportJob } from './export-job.ts'
@@ -41,12 +42,14 @@ it('follows an export, also over a lost connection, and saves its file', async (
   expect([job.busy, then.mock.calls.length]).toEqual([false, 1])
 })
 
-it('goes on when it was handed off, and says when it is ready', async () => {
-  const job = open()
+it('goes on when it was handed off, and says when it is ready, wherever the person is', async () => {
+  const page = effectScope()
+  const job = page.run(open)!
   await job.run(7)
   vi.mocked(confirm).mockResolvedValueOnce(true)
   await job.handOff()
   expect(job.busy).toBe(false)
+  page.stop()
   check.mockResolvedValue(done)
   await later()
   expect(toast.success).toHaveBeenCalledWith('导出成功，可以在导出记录中查看')

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { effectScope, reactive } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import { confirm, toast } from '@/core/message.ts'
 import { useAction } from '../action.ts'
@@ -69,24 +69,27 @@ export function useExportJob<S, A extends unknown[]>({
     close()
   }
 
-  const progress = useProgress({
-    every: CHECK_MS,
-    ask: () => check(started),
-    told(state: ExportState) {
-      if (Number(state.code) !== 1) {
-        const { progress: done = 0, total = 0 } = state.progress ?? {}
-        if (state.progress) job.percent = total ? Math.min(100, (done / total) * 100) : 0
-        return false
-      }
-      if (job.busy) void saveMade(state, '', folder).then((saved) => saved && then?.())
-      else toast.success('导出成功，可以在导出记录中查看')
-      hide()
-      return true
-    },
-    failed(text) {
-      toast.error(text)
-      hide()
-    },
-  })
+  // Whoever has handed it off may have left the page before it is ready.
+  const progress = effectScope(true).run(() =>
+    useProgress({
+      every: CHECK_MS,
+      ask: () => check(started),
+      told(state: ExportState) {
+        if (Number(state.code) !== 1) {
+          const { progress: done = 0, total = 0 } = state.progress ?? {}
+          if (state.progress) job.percent = total ? Math.min(100, (done / total) * 100) : 0
+          return false
+        }
+        if (job.busy) void saveMade(state, '', folder).then((saved) => saved && then?.())
+        else toast.success('导出成功，可以在导出记录中查看')
+        hide()
+        return true
+      },
+      failed(text) {
+        toast.error(text)
+        hide()
+      },
+    }),
+  )!
   return job
 }
