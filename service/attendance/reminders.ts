@@ -95,7 +95,9 @@ export function settleDays(
     for (const day of days) {
       for (const { time } of missesOn(day)) reminders.remind(staff.staff_id, time)
       const group = plans.group(staff.staff_id, day.date)
-      if (!group?.lack_clock_remind || !day.planned.minutes) continue
+      // Where the service was off for long, older days are no news.
+      const isNew = day.date >= dayBefore(dayBefore(until))
+      if (!isNew || !group?.lack_clock_remind || !day.planned.minutes) continue
       const key = `${group.attendance_group_id} ${day.date}`
       if (!told.has(key)) told.set(key, { group, date: day.date, days: [] })
       told.get(key)!.days.push({ name: staff.real_name, kind: day.kind })
