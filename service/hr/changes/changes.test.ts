@@ -1,0 +1,148 @@
+import { expect, it } from 'vitest'
+import { PROBATION } from '../../people/directory.ts'
+import { openTestHouse } from '../../testing.ts'
+import { openSettings } from '../settings.ts'
+
+interface Row {
+  staff_abnormal_record_id: number
+  staff_id: number
+  real_name: string
+  abnormalStatus: { title: string }
+  abnormalType: { title: string }
+  original_depart_name: string
+  change_depart_name: string
+}
+
+function open() {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { to } = house
+  const about = (ending: number) => house.people.staff(house.as(ending).staff_id)!
+  const list = async <T>(path: string, query = {}) =>
+    ((await personnel.get(`desktop/hr.${path}/list`, query)).data as { data: T[] }).data
+  return { house, personnel, to, about, list }
+}
+
+it('moves people on their day, lends them for a time, and takes back what has not come yet', async () => {
+  const { house, personnel, to, about, list } = open()
+  const [home, elsewhere] = [about(27).depart_id, about(3).depart_id]
+  const move = (form: object) =>
+    personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', {
+      staff_id: about(27).staff_id,
+      abnormal_type: 81,
+      change_department: elsewhere,
+      date: '2026-03-15',
+      is_sync: 0,
+      approval_status: 0,
+      ...form,
+    })
+  const changes = () => list<Row>('StaffAbnormalRecord')
+  const state = async () => (await changes())[0]!.abnormalStatus.title
+  const revoke = async () =>
+    personnel.post('desktop/hr.StaffAbnormalRecord/revoke', {
+      staff_abnormal_record_id: (await changes())[0]!.staff_abnormal_record_id,
+    })
+
+  expect((await move({})).msg).toBe('操作成功')
+  expect(await state()).toBe('待生效')
+  const remove = async () =>
+    personnel.post('desktop/hr.StaffAbnormalRecord/delete', {
+      staff_abnormal_record_id: [(await changes())[0]!.staff_abnormal_record_id],
+    })
+  expect((await remove()).msg).toBe('萧逸辰的异动尚未生效，请先撤销')
+  expect((await revoke()).msg).toBe('撤销成功')
+  expect(await state()).toBe('已撤销')
+  to('2026-03-15')
+  expect(about(27).depart_id).toBe(home)
+
+  // Lent until the 20th; what changes for good meanwhile stays.
+  await move({ abnormal_type: 385, date: '2026-03-16', end_date: '2026-03-20' })
+  to('2026-03-16')
+  expect(about(27).depart_id).toBe(elsewhere)
+  expect(await state()).toBe('已生效')
+  expect((await revoke()).msg).toBe('该异动已生效或已撤销')
+  const { data } = await personnel.post('desktop/hr.Staff/list', { search_value: '萧逸辰' })
+  expect((data as { list: { data: object[] } }).list.data).toMatchObject([
+    { transfer_status: 1, transfer_depart_name: '研发中心', transfer_end: '2026-03-20' },
+  ])
+  const { post_id } = about(3)
+  await personnel.post('desktop/hr.Staff/batchUpdateDepart', {
+    staff_id: [about(27).staff_id],
+    depart_id: elsewhere,
+    post_id,
+  })
+  to('2026-03-21')
+  expect(about(27)).toMatchObject({ depart_id: home, post_id })
+
+  // Long past: only written down, unless wanted otherwise.
+  await move({ date: '2026-01-01' })
+  expect(about(27).depart_id).toBe(home)
+  await move({ date: '2026-01-01', is_sync: 1 })
+  expect(about(27).depart_id).toBe(elsewhere)
+  expect((await changes())[0]).toMatchObject({
+    original_depart_name: '客户服务部',
+    change_depart_name: '研发中心',
+  })
+
+  // With consent it waits for that first, and doesn't come without.
+  await move({ change_department: home, date: '2026-03-21', approval_status: 1 })
+  expect(await state()).toBe('审批中')
+  const [request] = house.approvals.store.running(about(25).staff_id)
+  await house.as(25).post('desktop/approval.StaffApproval/approvalAction', {
+    staff_approval_id: request,
+    type: 2,
+  })
+  expect(await state()).toBe('审批未通过')
+  expect(about(27).depart_id).toBe(elsewhere)
+  const count = (await changes()).length
+  expect((await remove()).msg).toBe('删除成功')
+  expect(await changes()).toHaveLength(count - 1)
+
+  // A company may want consent to every change.
+  openSettings(house).set(about(5).customer_id, 'approval of changes', 1)
+  expect((await move({ change_department: home })).msg).toBe('异动需要审批')
+})
+
+it('makes several people regular at once, each on his day, and can cancel it before', async () => {
+  const { house, personnel, to, about, list } = open()
+  for (const ending of [26, 27, 29])
+    house.people.changeStaff(about(ending).staff_id, { staff_status: PROBATION })
+  const rows = () =>
+    list<{ staff_id: number; real_name: string; depart_id: number; staffFormal?: object }>('StaffTurnRegular')
+  expect((await rows()).map(({ real_name }) => real_name).sort()).toEqual(['曹雪莹', '萧逸辰', '董晓燕'])
+
+  const chosen = (await rows()).filter(({ staff_id }) => staff_id !== about(29).staff_id)
+  const days = chosen.map((row, at) => ({ ...row, to_formal_time: `2026-03-${12 + at}`, post_id: '' }))
+  const settle = (list: object[]) => personnel.post('desktop/hr.StaffTurnRegular/batchHandleInduction', list)
+  // One wrong amount keeps all of them waiting.
+  const [first, second] = days
+  expect((await settle([first!, { ...second, regular_salary: '八千' }])).msg).toMatch('不是正确的金额')
+  expect((await rows()).filter(({ staffFormal }) => staffFormal)).toHaveLength(0)
+  expect((await settle(days)).code).toBe(200)
+  expect((await rows()).filter(({ staffFormal }) => staffFormal)).toHaveLength(2)
+  await personnel.post('desktop/hr.StaffTurnRegular/revoke', { staff_id: days[1]!.staff_id })
+  to('2026-03-14')
+  expect(house.people.staff(days[0]!.staff_id)!.staff_status).toBe(53)
+  expect(house.people.staff(days[1]!.staff_id)!.staff_status).toBe(PROBATION)
+  // Each change of a place or state stands in the one list.
+  expect((await list<Row>('StaffAbnormalRecord')).map(({ abnormalType }) => abnormalType.title)).toEqual([
+    '转正',
+    '转正',
+  ])
+})
+
+it('tells those who agree to a regular employee what he will be, and keeps what they refused for the next try', async () => {
+  const { house, personnel, about } = open()
+  const { staff_id, depart_id } = about(27)
+  house.people.changeStaff(staff_id, { staff_status: PROBATION })
+  const form = 'desktop/hr.StaffTurnRegular/handleInduction'
+  const settled = { regular_salary: '9500.5', work_and_achievement: '接待了两百位客户' }
+  await personnel.post(form, { staff_id, depart_id, ...settled, approval_status: 1 })
+
+  const head = house.as(25)
+  const [staff_approval_id] = house.approvals.store.running(head.staff_id)
+  const { lines } = house.approvals.store.get(staff_approval_id!)!
+  expect(Object.fromEntries(lines)).toMatchObject({ 部门: '客户服务部', 实际转正薪资: '9500.5' })
+  await head.post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 2 })
+  expect((await personnel.get(form, { staff_id })).data).toMatchObject({ info: settled })
+})

@@ -1,0 +1,208 @@
+import { ApprovalType } from '../../approval/codes.ts'
+import { consent, type Input } from '../../approval/requests/request.ts'
+import { refuse, say } from '../../frame.ts'
+import { choiceTitle } from '../../ground/dictionaries.ts'
+import { employeeQuery } from '../../ground/employees.ts'
+import { paging } from '../../ground/pages.ts'
+import type { House } from '../../house.ts'
+import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
+import { type Changes, ChangeStatus, SECONDMENT } from './changes.ts'
+import type { Employees } from '../employees/employees.ts'
+import type { PeopleKnown } from '../employees/people-known.ts'
+import type { Settings } from '../settings.ts'
+
+const TRANSFER = 81
+/** Some forms call a demotion by an older number. */
+const DEMOTION = 83
+const codeOf = (abnormal_type: number) => (abnormal_type === 178 ? DEMOTION : abnormal_type)
+
+/** Transfers, promotions, demotions and secondments. */
+export function moves(
+  house: House,
+  {
+    employees,
+    known: { about, lists, named, known, placeOf },
+    changes,
+    settings,
+  }: { employees: Employees; known: PeopleKnown; changes: Changes; settings: Settings },
+) {
+  const { service, options, approvals } = house
+
+  function checkPresent(me: Parameters<typeof known>[0], staff_id: number) {
+    const { staff_status, real_name } = about(me, staff_id)
+    if (staff_status === LEFT) refuse(`${real_name}已离职`)
+  }
+
+  const move = approvals.register({
+    type: ApprovalType.jobChange,
+    call: 'sendAbnormalApproval',
+    fields: {
+      applicant: num,
+      abnormal_type: num,
+      abnormal_reason: orNum(),
+      change_department: orNum(),
+      change_post: orNum(),
+      change_job: orNum(),
+      change_customer_contract_company_id: orNum(),
+      date: must('请选择生效日期'),
+      end_date: orDate,
+      is_sync: orNum(1),
+      shift_transfer_staff_id: orNum(),
+      abnormal_remarks: orText(),
+    },
+    settings: lists,
+    read(form, me) {
+      const { applicant: staff_id, change_department: depart_id, date, end_date } = form
+      const abnormal_type = codeOf(form.abnormal_type)
+      checkPresent(me, staff_id)
+      const before = known(me, staff_id)
+      const isSecondment = abnormal_type === SECONDMENT
+      if (isSecondment && !end_date) refuse('请选择借调结束日期')
+      if (isSecondment && end_date < date) refuse('借调截止日期必须大于等于生效日期')
+      const heir = form.shift_transfer_staff_id
+      if (heir === staff_id) refuse('排班权限不能转让给异动人员本人')
+      return {
+        staff_id,
+        condition: { staff_id, depart_id, abnormal_type: form.abnormal_type },
+        lines: [
+          ['applicant', '申请人', before.real_name],
+          ['abnormal_type', '异动类型', choiceTitle('异动类型', abnormal_type) || refuse('请选择异动类型')],
+          ['old_depart_cn', '原部门', before.depart_cn],
+          ['change_department', '新部门', named.depart(depart_id)],
+          ['old_post_cn', '原岗位', before.post_cn],
+          ['change_post', '新岗位', named.post(me, form.change_post)],
+          ['old_job_cn', '原职务', before.job_cn],
+          ['change_job', '新职务', named.job(me, form.change_job)],
+          ['old_company_cn', '原合同公司', before.company_cn],
+          [
+            'change_customer_contract_company_id',
+            '新合同公司',
+            named.company(me, form.change_customer_contract_company_id),
+          ],
+          ['date', '生效日期', date],
+          ...(isSecondment ? [['end_date', '借调结束日期', end_date] as [string, string, string]] : []),
+          ['abnormal_remarks', '备注', form.abnormal_remarks],
+        ],
+      }
+    },
+    sent: (id, form, me) => void write(id, form, me),
+    approved: (id, form, me) =>
+      changes.settle(me, changes.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),
+    undone: changes.undone,
+  })
+  function write(
+    staff_approval_id: number,
+    form: Input<typeof move.fields>,
+    me: Parameters<typeof known>[0],
+  ) {
+    const { applicant: staff_id, change_department, change_post, change_job, ...given } = form
+    const abnormal_type = codeOf(form.abnormal_type)
+    const { change_customer_contract_company_id, end_date, ...rest } = given
+    return changes.write(me, {
+      ...rest,
+      staff_id,
+      staff_approval_id,
+      abnormal_type,
+      end_date: abnormal_type === SECONDMENT ? end_date : '',
+      place: {
+        depart_id: change_department,
+        post_id: change_post,
+        job_id: change_job,
+        customer_contract_company_id: change_customer_contract_company_id,
+      },
+    })
+  }
+
+  const { get, post } = service.for('transfer_employee')
+  const call = (name: string) => `desktop/hr.StaffAbnormalRecord/${name}`
+
+  get(
+    call('list'),
+    {
+      ...paging,
+      ...employeeQuery,
+      customer_contract_company_id: orNum(),
+      job_id: orNum(),
+      abnormal_type: orNum(),
+      abnormal_reason: orNum(),
+      start_date: orDate,
+      end_date: orDate,
+    },
+    (me, query) => {
+      const { customer_contract_company_id, job_id, start_date: from, end_date: to, ...wanted } = query
+      const found = changes.store.list(me, {
+        ...wanted,
+        staff_id: employees.whose(me, { customer_contract_company_id, job_id }),
+        abnormal_type: wanted.abnormal_type || '',
+        abnormal_reason: wanted.abnormal_reason || '',
+        date: { from, to },
+      })
+      return { ...found, data: found.data.map((one) => changes.row(me, one)) }
+    },
+  )
+
+  /** Whether nobody is moved without consent. */
+  const approval_switch = (customer_id: number) => ({
+    approval_move_require: settings.get(customer_id, 'approval of changes', 0),
+  })
+
+  get(call('handleAbnormal'), { staff_id: num }, (me, { staff_id }) => {
+    checkPresent(me, staff_id)
+    const employee = employees.one(me, staff_id)
+    const { depart_id, depart_name, post_id, post_name, job_id, job_name, ...company } = placeOf(me, employee)
+    const [latest] = changes.of(me, staff_id)
+    return {
+      info: {
+        staff_id,
+        real_name: employee.real_name,
+        employeeType: employee.employeeType,
+        employeeStatus: employee.employeeStatus,
+        department: depart_id ? { depart_id, depart_name } : null,
+        post: post_id ? { post_id, post_name } : null,
+        job: job_id ? { job_id, job_name } : null,
+        customerContractCompany: company.customer_contract_company_id ? company : null,
+        staffAbnormalRecord: latest
+          ? { abnormal_details: `${latest.date} ${latest.abnormal_details}` }
+          : null,
+      },
+      approval_switch: approval_switch(me.customer_id),
+      ...options.places(me),
+    }
+  })
+
+  const { applicant: _, ...given } = move.fields
+  post(
+    call('handleAbnormal'),
+    { ...given, ...consent, staff_id: num },
+    (me, { staff_id: applicant, approval_status, approved_by, cc, ...form }, files) => {
+      if (!form.change_department) refuse('请选择异动后部门')
+      if (!approval_status && approval_switch(me.customer_id).approval_move_require) refuse('异动需要审批')
+      approvals.carryOut(
+        me,
+        move,
+        { ...form, abnormal_type: form.abnormal_type || TRANSFER, applicant },
+        approval_status ? { approved_by, cc, files } : undefined,
+      )
+      return say(approval_status ? '已发起审批' : '操作成功')
+    },
+  )
+
+  post(call('revoke'), { staff_abnormal_record_id: num }, (me, { staff_abnormal_record_id: id }) => {
+    const change = changes.store.one(me, id)
+    const status = changes.statusOf(me, change)
+    if (status !== ChangeStatus.waiting && status !== ChangeStatus.asked) refuse('该异动已生效或已撤销')
+    changes.drop(me, id)
+    return say('撤销成功')
+  })
+  post(call('delete'), { staff_abnormal_record_id: ids }, (me, chosen) => {
+    for (const id of chosen.staff_abnormal_record_id) {
+      const one = changes.store.find(me, id)
+      const status = one && changes.statusOf(me, one)
+      if (status === ChangeStatus.waiting || status === ChangeStatus.asked)
+        refuse(`${one!.real_name}的异动尚未生效，请先撤销`)
+    }
+    changes.store.remove(me, chosen)
+    return say('删除成功')
+  })
+}

@@ -1,0 +1,236 @@
+import { pipe, transform } from 'valibot'
+import { type Member, refuse, say } from '../../frame.ts'
+import { dictionary } from '../../ground/dictionaries.ts'
+import { readSheet, takeAll } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
+import { type Contracts, ContractState, isOpenEnded, SHEET, written } from './contracts.ts'
+import { addDays, addMonths } from '../dates.ts'
+import type { Employees } from '../employees/employees.ts'
+
+/** How many months the terms of the dictionary 合同期限 last. */
+const MONTHS: Record<number, number> = { 111: 6, 112: 12, 113: 24, 114: 36, 115: 60, 116: 120 }
+const AFTER_LAST = 2
+
+/** What becomes of contracts on paper: entered, renewed, changed and ended, for one employee or for many. */
+export function contractDeals(
+  { service, options, people }: House,
+  { employees, contracts }: { employees: Employees; contracts: Contracts },
+) {
+  const { db, clock } = service
+  const { store } = contracts
+  const { get, post } = service.for('contract_manage')
+  const call = (name: string) => `desktop/hr.StaffContract/${name}`
+  type Contract = ReturnType<typeof store.one>
+
+  /** By the year in which it begins. */
+  function newNumber({ customer_id }: Member, start_date: string) {
+    const year = `HT${start_date.slice(0, 4)}`
+    const last = db
+      .prepare<[number, string], number>(
+        `SELECT max(CAST(substr(contract_no, 7) AS INTEGER)) FROM contracts
+         WHERE customer_id = ? AND contract_no GLOB ? AND length(contract_no) < 12`,
+      )
+      .pluck()
+      .get(customer_id, `${year}[0-9]*`)
+    return `${year}${String((last ?? 0) + 1).padStart(4, '0')}`
+  }
+
+  const term = {
+    contract_type: orNum(),
+    contract_period: orNum(),
+    /** 1 on a day that is given, 2 on the one after the last contract. */
+    start_date_type: orNum(1),
+    start_date: orDate,
+  }
+  interface Term {
+    contract_type: number
+    contract_period: number
+    start_date_type: number
+    start_date: string
+  }
+  function sign(me: Member, staff_id: number, last: Contract | undefined, wanted: Term) {
+    const { real_name, employee_status, customer_contract_company_id: own } = employees.one(me, staff_id)
+    const { contract_type, start_date_type } = wanted
+    if (employee_status === LEFT) refuse(`${real_name}已离职`)
+    if (!contract_type) refuse('请选择类型')
+    const contract_period = isOpenEnded(contract_type) ? 0 : wanted.contract_period
+    const months = MONTHS[contract_period]
+    if (!months && !isOpenEnded(contract_type)) refuse('请选择合同期限')
+    const ended = last && contracts.lastDay(last)
+    if (start_date_type === AFTER_LAST && !ended) refuse(`${real_name}没有会到期的上份合同，请按固定日期`)
+    const start_date = start_date_type === AFTER_LAST ? addDays(ended!, 1) : wanted.start_date
+    if (!start_date) refuse('请选择日期')
+    if (last && last.contract_status !== ContractState.expired && start_date <= last.start_date)
+      refuse(`${real_name}的合同不能早于上份合同的${last.start_date}`)
+    const contract_no = newNumber(me, start_date)
+    contracts.add(me, {
+      ...{ staff_id, contract_no, contract_type, contract_period, start_date },
+      end_date: months ? addMonths(start_date, months, -1) : '',
+      contract_signing_date: clock.today(),
+      customer_contract_company_id: last?.customer_contract_company_id || own,
+      is_expiration_reminder: last?.is_expiration_reminder ?? 1,
+    })
+    employees.log.note(me, staff_id, `${last ? '续签' : '签订'}了合同${contract_no}`)
+  }
+
+  const chosen = (me: Member, those: number[]) =>
+    those.length ? those.map((id) => store.one(me, id)) : refuse('请选择合同')
+  const terms = (me: Member) =>
+    options.dropDown(
+      me,
+      'contract_type_list',
+      'contract_period_list',
+      'contract_status_list',
+      'contract_company_list',
+    )
+
+  get(call('batchRenewSignContract'), {}, terms)
+  post(call('batchRenewSignContract'), { ...term, staff_contract_id: ids }, (me, wanted) => {
+    for (const contract of chosen(me, wanted.staff_contract_id)) {
+      if (!contract.is_present) refuse(`${contract.real_name}已续签`)
+      sign(me, contract.staff_id, contract, wanted)
+    }
+  })
+  post(call('batchSignContract'), { ...term, staff_id: ids }, (me, { staff_id: those, ...wanted }) => {
+    if (!those.length) refuse('请选择员工')
+    for (const staff_id of those) {
+      const last = store.all(me, { staff_id, is_present: 1 })[0]
+      if (last && last.contract_status !== ContractState.expired) refuse(`${last.real_name}已签订合同`)
+      sign(me, staff_id, last, wanted)
+    }
+  })
+
+  post(
+    call('batchDimissionContract'),
+    { staff_contract_id: ids, contract_dimission_date: must('请选择日期') },
+    (me, { staff_contract_id: those, contract_dimission_date: day }) => {
+      for (const { staff_contract_id, staff_id, ...contract } of chosen(me, those)) {
+        const { contract_no, real_name, contract_status, start_date, end_date } = contract
+        if (contract_status === ContractState.expired) refuse(`${real_name}的合同已结束`)
+        if (contract_status === ContractState.running && day < start_date)
+          refuse(`解除时间不能早于${real_name}的合同开始日期`)
+        if (end_date && day > end_date) refuse(`解除时间不能晚于${real_name}的合同结束日期`)
+        contracts.change(me, {
+          ...{ staff_contract_id, contract_dimission_date: day, is_processed: 1 },
+          ...(day <= clock.today() && { contract_status: ContractState.expired }),
+        })
+        employees.log.note(me, staff_id, `解除了合同${contract_no}`)
+      }
+    },
+  )
+  post(
+    call('batchChangeContractType'),
+    { staff_contract_id: ids, contract_type: orNum() },
+    (me, { staff_contract_id: those, contract_type }) => {
+      if (!contract_type) refuse('请选择合同类型')
+      const endless = isOpenEnded(contract_type) && { contract_period: 0, end_date: '' }
+      for (const { staff_contract_id, staff_id, contract_no } of chosen(me, those)) {
+        contracts.change(me, { staff_contract_id, contract_type, ...endless })
+        employees.log.note(me, staff_id, `调整了合同${contract_no}的类型`)
+      }
+    },
+  )
+
+  get(call('createContract'), {}, terms)
+  post(call('createContract'), { ...written, staff_id: orNum() }, (me, contract) => {
+    if (!contract.staff_id) refuse('员工姓名不能为空')
+    contracts.add(me, contract)
+    employees.log.note(me, contract.staff_id, `新增了合同${contract.contract_no}`)
+  })
+  const onPaper = (me: Member, id: number) => {
+    const contract = store.one(me, id)
+    return contract.contract_create_type ? refuse('电子合同不能修改') : contract
+  }
+  get(call('editContract'), { staff_contract_id: num }, (me, { staff_contract_id }) => ({
+    info: onPaper(me, staff_contract_id),
+    ...terms(me),
+  }))
+  post(call('editContract'), { ...written, staff_contract_id: num }, (me, contract) => {
+    const { staff_id } = onPaper(me, contract.staff_contract_id)
+    contracts.change(me, contract)
+    employees.log.note(me, staff_id, `修改了合同${contract.contract_no}`)
+  })
+
+  // What personnel does with the records of all contracts.
+  get(call('batchChangeContractType'), {}, (me) => options.dropDown(me, 'contract_type_list'))
+  post(call('batchDeleteContract'), { staff_contract_id: ids }, (me, { staff_contract_id }) => {
+    for (const { staff_id, contract_no } of chosen(me, staff_contract_id))
+      employees.log.note(me, staff_id, `删除了合同${contract_no}`)
+    contracts.remove(me, staff_contract_id)
+  })
+  /** Those of a department that somebody may have to renew. */
+  const ofDepartment = (me: Member, depart_id: number) =>
+    store.all(me, { depart_id: [depart_id], is_present: 1 })
+  get(call('changeWarningServer'), { depart_id: num }, (me, { depart_id }) => {
+    const minders = new Set(ofDepartment(me, depart_id).map((one) => one.server_user_id))
+    return { info: minders.size === 1 ? { server_user_id: [...minders][0] } : null }
+  })
+  post(
+    call('changeWarningServer'),
+    { server_user_id: orNum(), depart_id: orNum(), contract_sign_id: orNum() },
+    (me, { server_user_id, depart_id, contract_sign_id }) => {
+      if (people.staff(server_user_id)?.customer_id !== me.customer_id) refuse('请先选择负责人')
+      const found = contract_sign_id ? store.all(me, { contract_sign_id }) : ofDepartment(me, depart_id)
+      if (!found.length) refuse(contract_sign_id ? '合同不存在或已被删除' : '该部门没有合同')
+      for (const { staff_contract_id } of found) store.change(me, { staff_contract_id, server_user_id })
+    },
+  )
+  post(
+    call('processContract'),
+    { staff_contract_id: num, is_renew: orNum(), is_delete: orNum() },
+    (me, { staff_contract_id, is_renew, is_delete }) => {
+      const { end_date, contract_status, contract_dimission_date } = store.one(me, staff_contract_id)
+      if (contract_status !== ContractState.expired) refuse('合同尚未到期')
+      if (!is_renew && !is_delete) refuse('请选择处理结果')
+      // A void one is as if it had been ended on its last day.
+      const ended = is_delete && !contract_dimission_date ? end_date || clock.today() : undefined
+      contracts.change(me, {
+        ...{ staff_contract_id, is_processed: 1 },
+        ...(ended && { contract_dimission_date: ended }),
+      })
+      return say('处理成功')
+    },
+  )
+
+  const titled = (title: '合同类型' | '合同期限') =>
+    pipe(
+      orText(),
+      transform((given) =>
+        given
+          ? (dictionary(title).find((one) => one.title === given)?.id ?? refuse(`没有${title}“${given}”`))
+          : 0,
+      ),
+    )
+  post('desktop/excel.Excel/batchSignedContractDimission', {}, (me, _, [file]) => async () => {
+    const sheet = await readSheet(file, {
+      real_name: [SHEET.real_name, must('请填写姓名')],
+      mobile: [SHEET.mobile, must('请填写手机号')],
+      contract_no: [SHEET.contract_no, must('请填写合同编号')],
+      contract_type: [SHEET.contract_type, titled('合同类型')],
+      contract_period: [SHEET.contract_period, titled('合同期限')],
+      start_date: [SHEET.start_date, orDate],
+      end_date: [SHEET.end_date, orDate],
+      contract_signing_date: [SHEET.contract_signing_date, orDate],
+      company: [SHEET.company, orText()],
+    })
+    service.transact(() => {
+      const everybody = new Map(employees.files.all(me).map((one) => [one.mobile, one]))
+      const companies = options.contractCompanies.all(me)
+      takeAll(sheet, ({ row: _, real_name, mobile, company, ...contract }) => {
+        const employee = everybody.get(mobile)
+        if (employee?.real_name !== real_name) refuse('花名册中没有该姓名和手机号的员工')
+        const { staff_id } = employee
+        const signed = companies.find(({ company_name }) => company_name === company)
+        if (company && !signed) refuse(`没有合同公司“${company}”`)
+        const customer_contract_company_id = signed?.customer_contract_company_id ?? 0
+        const [known] = store.all(me, { staff_id, contract_no: contract.contract_no })
+        if (known?.contract_create_type) return
+        const given = { ...contract, customer_contract_company_id }
+        if (known) contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
+        else contracts.add(me, { staff_id, ...given })
+      })
+    })
+  })
+}

@@ -1,0 +1,165 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../../testing.ts'
+
+type Row = Record<string, unknown> & { staff_id: number; staff_contract_id: number; real_name: string }
+interface Department {
+  depart_id: number
+  employees_num: number
+  signed_num: number
+  unsigned_num: number
+  about_to_end_num: number
+}
+
+const call = (name: string) => `desktop/hr.StaffContract/${name}`
+const term = { contract_type: 101, contract_period: 112, start_date_type: 1, start_date: '2026-03-12' }
+
+/** Personnel, with what its three lists tell. */
+function open() {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const post = (name: string, input: object) => personnel.post(call(name), input)
+  const rowsOf = ({ data }: { data: unknown }) => (data as { list: { data: Row[]; total: number } }).list
+  const signed = async (query = {}) => rowsOf(await post('list', { page_size: 100, ...query }))
+  const unsigned = async (query = {}) =>
+    rowsOf(await personnel.get(call('unsignedContractList'), { page_size: 100, ...query }))
+  async function overview() {
+    const { data } = await post('contractGeneralSituation', {})
+    const { list, ...window } = data as { list: Department[]; end_date_start: string; end_date_end: string }
+    const [company] = list
+    const { signed_num: signed, unsigned_num: unsigned, about_to_end_num: ending } = company!
+    return { list, window, signed, unsigned, ending }
+  }
+  return { house, post, signed, unsigned, overview }
+}
+
+it('counts in each department what its lists show', async () => {
+  const { signed, unsigned, overview } = open()
+  const { list, window, ending } = await overview()
+  expect(ending).toBeGreaterThan(0)
+  for (const { depart_id, ...counted } of list) {
+    const where = { depart_id: [depart_id] }
+    const soon = { end_date_from: window.end_date_start, end_date_to: window.end_date_end }
+    expect({
+      signed_num: (await signed(where)).total,
+      unsigned_num: (await unsigned(where)).total,
+      about_to_end_num: (await signed({ ...where, ...soon })).total,
+    }).toEqual({
+      signed_num: counted.signed_num,
+      unsigned_num: counted.unsigned_num,
+      about_to_end_num: counted.about_to_end_num,
+    })
+  }
+})
+
+it('renews a contract that runs out, and ends one', async () => {
+  const { house, post, signed, unsigned, overview } = open()
+  const before = await overview()
+  const { end_date_start: end_date_from, end_date_end: end_date_to } = before.window
+  const ending = await signed({ end_date_from, end_date_to })
+  const [old] = ending.data
+  const renew = (given: object) => post('batchRenewSignContract', { ...term, ...given })
+  const { staff_contract_id } = old!
+  expect(await renew({ staff_contract_id, contract_period: '' })).toMatchObject({
+    code: 422,
+    msg: '请选择合同期限',
+  })
+  // Whoever has a contract for good has no day after it; nobody else is renewed then either.
+  const forGood = (await signed({ contract_type: 102 })).data[0]!
+  const together = [staff_contract_id, forGood.staff_contract_id]
+  expect(await renew({ staff_contract_id: together, start_date_type: 2 })).toMatchObject({ code: 422 })
+  expect(await renew({ staff_contract_id, start_date_type: 2 })).toMatchObject({ code: 200 })
+  expect(await renew({ staff_contract_id, start_date_type: 2 })).toMatchObject({ code: 422 })
+  expect(await overview()).toMatchObject({ signed: before.signed, ending: before.ending - 1 })
+
+  const [renewed] = (await signed({ search_value: old!.real_name })).data
+  expect(renewed).toMatchObject({
+    num: 2,
+    contractStatus: { title: '未生效' },
+    contractPeriod: { title: '一年' },
+  })
+  const day = new Date(Date.parse(old!.end_date as string) + 86_400_000).toISOString().slice(0, 10)
+  expect(renewed!.start_date).toBe(day)
+
+  // The old one still runs, so he has a contract without the new one as well.
+  const end = (one: Row, contract_dimission_date: string) =>
+    post('batchDimissionContract', { staff_contract_id: one.staff_contract_id, contract_dimission_date })
+  expect(await end(old!, '2020-01-01')).toMatchObject({ code: 422 })
+  expect(await end(renewed!, house.service.clock.today())).toMatchObject({ code: 200 })
+  expect(await overview()).toMatchObject({ signed: before.signed, ending: before.ending })
+  expect(await end(old!, house.service.clock.today())).toMatchObject({ code: 200 })
+  expect(await overview()).toMatchObject({ signed: before.signed - 1, unsigned: before.unsigned + 1 })
+  const { data } = await unsigned({ contract_sign_situation: 2, search_value: old!.real_name })
+  expect(data).toMatchObject([
+    { staff_id: old!.staff_id, lastContract: { staff_contract_id: renewed!.staff_contract_id } },
+  ])
+  expect(await unsigned({ contract_sign_situation: 1, search_value: old!.real_name })).toMatchObject({
+    total: 0,
+  })
+
+  // Two people who sign at once get numbers of their own.
+  const another = (await signed()).data.find(({ end_date }) => end_date)!
+  await end(another, house.service.clock.today())
+  const staff_id = [old!.staff_id, another.staff_id]
+  expect(await post('batchSignContract', { ...term, staff_id })).toMatchObject({ code: 200 })
+  expect(await post('batchSignContract', { ...term, staff_id })).toMatchObject({ code: 422 })
+  const numbers = (await signed({ start_date_from: term.start_date, start_date_to: term.start_date })).data
+  expect(new Set(numbers.map(({ contract_no }) => contract_no)).size).toBe(2)
+})
+
+it('takes a paper contract as far as it is known, and changes only what it was given', async () => {
+  const { house, post, signed } = open()
+  const { staff_id } = house.as(3)
+  const create = (given: object) => post('createContract', { staff_id, contract_type: 101, ...given })
+  expect(await create({ staff_id: '' })).toMatchObject({ code: 422, msg: '员工姓名不能为空' })
+  expect(await create({ start_date: '2026-03-11', end_date: '2026-03-11' })).toMatchObject({ code: 422 })
+  expect(await create({ start_date: '2026-03-11', contract_remarks: '原件在档案室' })).toMatchObject({
+    code: 200,
+  })
+  const [added] = (await signed({ start_date_from: '2026-03-11', start_date_to: '2026-03-11' })).data
+  const { staff_contract_id } = added!
+  expect(await post('batchChangeContractType', { staff_contract_id, contract_type: 103 })).toMatchObject({
+    code: 200,
+  })
+  const { data } = await house.as(5).get(call('editContract'), { staff_contract_id })
+  expect(data).toMatchObject({ info: { contract_type: 103, contract_remarks: '原件在档案室' } })
+  expect(await house.as(3).post(call('list'))).toMatchObject({ code: 422 })
+})
+
+it('lists all contracts, takes them back from its own sheet, and settles those that ran out', async () => {
+  const { house, post } = open()
+  const personnel = house.as(5)
+  const records = async (query: object) =>
+    (
+      (await personnel.get(call('contractSignLogList'), { page_size: 100, ...query })).data as {
+        list: { data: Row[] }
+      }
+    ).list.data
+  const unsettled = () => records({ contract_status: 123, is_processed: 0 })
+  const [expired, ...others] = await unsettled()
+  expect(others).toEqual([])
+  const { staff_contract_id, staff_id, id_card, contract_no, real_name } = expired!
+  expect(await records({ search_value: id_card })).toMatchObject([{ staff_contract_id }])
+
+  const settle = (outcome: object) => post('processContract', { staff_contract_id, ...outcome })
+  expect(await settle({})).toMatchObject({ code: 422 })
+  expect(await settle({ is_delete: 1 })).toMatchObject({ code: 200 })
+  expect(await unsettled()).toEqual([])
+
+  const made = await personnel.get('desktop/excel.Excel/exportSignedContractData', { contract_no })
+  const bytes = await house.files.read(house.files.find((made.data as { url: string }).url)!.key)
+  const file = { field: 'file', name: '签订记录.xlsx', type: '', bytes }
+  const take = () => personnel.post('desktop/excel.Excel/batchSignedContractDimission', {}, [file])
+  expect(await take()).toMatchObject({ code: 200 })
+  expect(await records({ contract_no })).toHaveLength(1)
+  expect(await post('batchDeleteContract', { staff_contract_id: [staff_contract_id] })).toMatchObject({
+    code: 200,
+  })
+  expect(await records({ search_value: real_name })).toEqual([])
+  expect(await take()).toMatchObject({ code: 200 })
+  expect(await records({ contract_no })).toMatchObject([{ real_name, contractStatus: { title: '已到期' } }])
+
+  // Signing anew settles it as well, in whichever way.
+  expect(await unsettled()).toHaveLength(1)
+  await post('createContract', { staff_id, contract_type: 101, start_date: '2026-03-11' })
+  expect(await unsettled()).toEqual([])
+})

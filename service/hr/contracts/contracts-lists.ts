@@ -1,0 +1,309 @@
+import type { InferOutput, ObjectSchema } from 'valibot'
+import type { Member } from '../../frame.ts'
+import { DAY, DEPARTMENTS, PEOPLE } from '../../ground/changes.ts'
+import { employeeQuery } from '../../ground/employees.ts'
+import { type Page, paging } from '../../ground/pages.ts'
+import { writeSheet } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import { ids, orDate, orNum } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
+import type { Changes } from '../changes/changes.ts'
+import { type Contracts, ContractState, SHEET } from './contracts.ts'
+import { addDays } from '../dates.ts'
+import type { Employees } from '../employees/employees.ts'
+import type { PeopleKnown } from '../employees/people-known.ts'
+import type { Resignations } from '../leaving/resignations.ts'
+import { SOON } from '../roster/roster-counts.ts'
+
+const ON_THE_JOB = [52, 53, 54]
+const HOLDS = [ContractState.running, ContractState.notBegun]
+
+/**
+ * Everybody with the contract by which it is told whether he has one. Each `+` leaves SQLite no other way than to look
+ * it up by its owner: among thousands of people anything else takes seconds.
+ */
+const WITH_PRESENT = `staff s LEFT JOIN contracts c
+  ON c.customer_id = s.customer_id AND c.staff_id = +s.staff_id AND +c.is_present = 1`
+
+const COUNTS = ['employees_num', 'signed_num', 'unsigned_num', 'about_to_end_num'] as const
+
+/** Who has a contract, who hasn't, and how many they are in each department. */
+export function contractLists(
+  house: House,
+  {
+    employees,
+    contracts,
+    changes,
+    resignations,
+    known,
+  }: {
+    employees: Employees
+    contracts: Contracts
+    changes: Changes
+    resignations: Resignations
+    known: PeopleKnown
+  },
+) {
+  const { service, people, options, approvals, files } = house
+  const { db, clock } = service
+  const { get, post } = service.for('contract_manage')
+  const call = (name: string) => `desktop/hr.StaffContract/${name}`
+
+  /** Nothing is done to many at once while others decide on one of them. */
+  function requests(me: Member, rows: readonly { staff_id: number }[]) {
+    const staff_id = rows.map((row) => row.staff_id)
+    const asked = [
+      ...resignations.store.all(me, { staff_id, state: 'asked' }),
+      ...changes.store.all(me, { staff_id }).filter(({ state }) => state === 'asked'),
+    ]
+    const of = new Map(asked.map((one) => [one.staff_id, approvals.store.get(one.staff_approval_id)]))
+    return (staff_id: number) => {
+      const request = of.get(staff_id)
+      const { staff_approval_id, approval_status } = request ?? {}
+      return {
+        approval_status: Number(request !== undefined),
+        staffApproval: request ? { staff_approval_id, approval_status } : null,
+      }
+    }
+  }
+  const worksIn = (me: Member, city: number[]) =>
+    city.length
+      ? db
+          .prepare<[number, number], number>(
+            `SELECT staff_id FROM employee_files f WHERE customer_id = ?
+               AND EXISTS (SELECT 1 FROM json_each(f.data, '$.work_city_ids') WHERE CAST(value AS INTEGER) = ?)`,
+          )
+          .pluck()
+          .all(me.customer_id, city.at(-1)!)
+      : ('' as const)
+  const departments = (me: Member, chosen: number[]) => [...people.departmentsWithin(me.customer_id, chosen)]
+  const filters = (me: Member) =>
+    options.dropDown(
+      me,
+      'depart_list',
+      'post_list',
+      'contract_company_list',
+      'employee_type_list',
+      'employee_status_list',
+      'contract_type_list',
+    )
+
+  const query = {
+    ...contracts.store.query,
+    city_id: ids,
+    contract_sign_times: orNum(),
+    start_date_from: orDate,
+    start_date_to: orDate,
+    end_date_from: orDate,
+    end_date_to: orDate,
+    sign_date_start: orDate,
+    sign_date_end: orDate,
+  }
+  type Query = InferOutput<ObjectSchema<typeof query, undefined>>
+  const where = (me: Member, { city_id, contract_sign_times, ...wanted }: Query) => ({
+    ...wanted,
+    depart_id: departments(me, wanted.depart_id),
+    staff_id: worksIn(me, city_id),
+    num: contract_sign_times || ('' as const),
+    start_date: { from: wanted.start_date_from, to: wanted.start_date_to },
+    end_date: { from: wanted.end_date_from, to: wanted.end_date_to },
+    contract_signing_date: { from: wanted.sign_date_start, to: wanted.sign_date_end },
+  })
+  type Contract = ReturnType<typeof contracts.store.one>
+  /** With what the files of the employees say. */
+  function rows(me: Member, found: Contract[]) {
+    const named = contracts.named(me)
+    const requestOf = requests(me, found)
+    const known = new Map(
+      employees.files
+        .all(me, { staff_id: found.map((one) => one.staff_id) })
+        .map((one) => [one.staff_id, one]),
+    )
+    return found.map((contract) => {
+      const file = known.get(contract.staff_id)
+      const { id_card = '', mobile = contract.mobile, work_city_cns = [] } = file ?? {}
+      const [work_province_cn = '', work_city_cn = '', work_area_cn = ''] = work_city_cns
+      return {
+        ...named(contract),
+        ...requestOf(contract.staff_id),
+        ...{ id_card, mobile, work_province_cn, work_city_cn, work_area_cn },
+      }
+    })
+  }
+  const senders = (me: Member) =>
+    db
+      .prepare<[number], number>('SELECT DISTINCT admin_user_id FROM contracts WHERE customer_id = ?')
+      .pluck()
+      .all(me.customer_id)
+      .flatMap((admin_user_id) => {
+        const name = people.staff(admin_user_id)?.real_name
+        return name ? { id: admin_user_id, admin_user_id, name } : []
+      })
+
+  post(call('list'), query, (me, { employee_status, ...wanted }) => {
+    const { data, ...page } = contracts.store.list(me, {
+      ...where(me, { ...wanted, employee_status }),
+      is_present: 1,
+      contract_status: HOLDS,
+      employee_status: employee_status.length ? employee_status : ON_THE_JOB,
+    })
+    return { list: { ...page, data: rows(me, data) }, admin_user_list: senders(me), ...filters(me) }
+  })
+
+  /** Every contract that was ever signed. A number of an identity card finds its owner as well. */
+  function records(me: Member, wanted: Query) {
+    const id_card = wanted.search_value.trim().toUpperCase()
+    const holders = id_card ? employees.files.all(me, { id_card }).map(({ staff_id }) => staff_id) : []
+    return {
+      ...where(me, wanted),
+      ...(holders.length && { search_value: '', staff_id: holders }),
+    }
+  }
+  get(call('contractSignLogList'), query, (me, wanted) => {
+    const { data, ...page } = contracts.store.list(me, { ...wanted, ...records(me, wanted) })
+    const templates = db
+      .prepare<[number], { template_id: string; template_name: string }>(
+        `SELECT template_id, max(data ->> 'template_name') AS template_name FROM contracts
+         WHERE customer_id = ? AND template_id <> '' GROUP BY 1`,
+      )
+      .all(me.customer_id)
+    return {
+      list: { ...page, data: rows(me, data) },
+      admin_user_list: senders(me),
+      contract_template_list: templates,
+      ...options.dropDown(me, 'contract_status_list'),
+      ...filters(me),
+    }
+  })
+  get('desktop/excel.Excel/exportSignedContractData', query, (me, wanted) => {
+    const { page: _, page_size: __, limit: ___, ...all } = records(me, wanted)
+    const found = rows(me, contracts.store.all(me, all))
+    return files.made(me, () => writeSheet('合同签订记录', COLUMNS, found))
+  })
+
+  /** Those who work here without a contract that holds; perhaps only those who once had one, or never. */
+  function without({ customer_id }: Member, situation: number, company: number) {
+    const last = [
+      ...(situation === 1 ? ['c.id IS NULL'] : situation === 2 ? ['c.id IS NOT NULL'] : []),
+      ...(company ? ['c.customer_contract_company_id = @company'] : []),
+    ]
+    return db
+      .prepare<[object], number>(
+        `SELECT s.staff_id FROM ${WITH_PRESENT}
+         WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT}
+           AND ifnull(c.contract_status, 0) NOT IN (${HOLDS.join()})
+           ${last.map((condition) => `AND ${condition}`).join(' ')}`,
+      )
+      .pluck()
+      .all({ customer_id, company })
+  }
+  get(
+    call('unsignedContractList'),
+    {
+      ...paging,
+      ...employeeQuery,
+      customer_contract_company_id: orNum(),
+      city_id: ids,
+      contract_sign_situation: orNum(),
+    },
+    (me, { customer_contract_company_id: company, city_id, contract_sign_situation, ...query }) => {
+      employees.takeIn(me)
+      const there = worksIn(me, city_id)
+      const unsigned = without(me, contract_sign_situation, company)
+      const { data, ...page } = employees.files.list(me, {
+        ...query,
+        depart_id: departments(me, query.depart_id),
+        staff_id: there ? unsigned.filter((one) => there.includes(one)) : unsigned,
+      })
+      const named = contracts.named(me)
+      const last = new Map(
+        contracts.store
+          .all(me, { staff_id: data.map(({ staff_id }) => staff_id), is_present: 1 })
+          .map((contract) => [contract.staff_id, named(contract)]),
+      )
+      const requestOf = requests(me, data)
+      const row = (employee: (typeof data)[number]) => {
+        const { staff_id, real_name, avatar, mobile, code, department, post, entry_time } = employee
+        const { employeeType, employeeStatus, work_city_cns } = employee
+        const [work_province_cn = '', work_city_cn = '', work_area_cn = ''] = work_city_cns
+        const { job_id, job_name } = known.placeOf(me, employee)
+        const lastContract = last.get(staff_id) ?? null
+        const { start_date = '', end_date = '', contract_signing_date = '' } = lastContract ?? {}
+        return {
+          ...{ staff_id, real_name, avatar, mobile, code, department, post, entry_time },
+          ...{ employeeType, employeeStatus, work_province_cn, work_city_cn, work_area_cn },
+          job: { job_id, job_name },
+          lastContract,
+          contract_sign_situation: lastContract ? 2 : 1,
+          ...{ start_date, end_date, contract_signing_date },
+          ...requestOf(staff_id),
+        }
+      }
+      return { list: { ...page, data: data.map(row) } satisfies Page<unknown>, ...filters(me) }
+    },
+  )
+
+  type Counted = Record<(typeof COUNTS)[number] | 'depart_id', number>
+  post(call('contractGeneralSituation'), {}, ({ customer_id }) => {
+    for (const kind of ['contracts', PEOPLE, DEPARTMENTS, DAY]) service.changes.read(customer_id, kind)
+    const end_date_start = clock.today()
+    const end_date_end = addDays(end_date_start, SOON)
+    const counted = db
+      .prepare<[object], Counted>(
+        `SELECT s.depart_id, count(*) AS employees_num, count(c.id) AS signed_num,
+           count(*) - count(c.id) AS unsigned_num,
+           ifnull(sum(c.end_date BETWEEN @end_date_start AND @end_date_end), 0) AS about_to_end_num
+         FROM ${WITH_PRESENT} AND c.contract_status IN (${HOLDS.join()})
+         WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT} GROUP BY 1`,
+      )
+      .all({ customer_id, end_date_start, end_date_end })
+    const list = people.departments(customer_id).map(({ depart_id, parent_id, depart_name }) => ({
+      ...{ depart_id, parent_id, depart_name },
+      ...{ employees_num: 0, signed_num: 0, unsigned_num: 0, about_to_end_num: 0 },
+      ...counted.find((one) => one.depart_id === depart_id),
+    }))
+    // Each counts those below it, which come after it.
+    for (const one of list.toReversed()) {
+      const above = list.find(({ depart_id }) => depart_id === one.parent_id)
+      if (above) for (const name of COUNTS) above[name] += one[name]
+    }
+    return { end_date_start, end_date_end, list }
+  })
+}
+
+type Titled = { title: string } | null
+interface Written {
+  real_name: string
+  mobile: string
+  contract_no: string
+  contractType: Titled
+  contractPeriod: Titled
+  contractStatus: Titled
+  start_date: string
+  end_date: string
+  contract_signing_date: string
+  customerContractCompany: { company_name: string }
+  department: { depart_name: string }
+  contract_dimission_date: string
+  contract_create_type: number
+  admin_name: string
+  server_name: string
+}
+/** The first of them can come back in a sheet. */
+const COLUMNS: { title: string; value(row: Written): string; width?: number }[] = [
+  { title: SHEET.real_name, value: (row) => row.real_name },
+  { title: SHEET.mobile, value: (row) => row.mobile, width: 16 },
+  { title: SHEET.contract_no, value: (row) => row.contract_no, width: 20 },
+  { title: SHEET.contract_type, value: (row) => row.contractType?.title ?? '', width: 20 },
+  { title: SHEET.contract_period, value: (row) => row.contractPeriod?.title ?? '' },
+  { title: SHEET.start_date, value: (row) => row.start_date, width: 16 },
+  { title: SHEET.end_date, value: (row) => row.end_date, width: 16 },
+  { title: SHEET.contract_signing_date, value: (row) => row.contract_signing_date, width: 16 },
+  { title: SHEET.company, value: (row) => row.customerContractCompany.company_name, width: 28 },
+  { title: '合同状态', value: (row) => row.contractStatus?.title ?? '' },
+  { title: '合同解除日期', value: (row) => row.contract_dimission_date, width: 16 },
+  { title: '合同签订类型', value: (row) => (row.contract_create_type ? '电子合同' : '普通合同') },
+  { title: '部门', value: (row) => row.department.depart_name, width: 18 },
+  { title: '发起人', value: (row) => row.admin_name },
+  { title: '负责人', value: (row) => row.server_name },
+]

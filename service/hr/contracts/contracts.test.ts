@@ -1,0 +1,89 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../../testing.ts'
+import { ContractState, stateOf } from './contracts.ts'
+
+const paper = (name: string) => ({
+  field: 'contract_annex',
+  name,
+  type: 'application/pdf',
+  bytes: Buffer.from('%PDF'),
+})
+
+it.each([
+  ['2026-03-11', '2026-03-12', 0, ContractState.running],
+  ['2026-03-12', '2027-03-11', 0, ContractState.notBegun],
+  ['2025-03-11', '2026-03-10', ContractState.running, ContractState.expired],
+  ['2025-03-11', '2026-03-11', ContractState.expired, ContractState.expired],
+  ['2025-03-11', '2026-03-11', ContractState.running, ContractState.running],
+  ['2025-03-11', '2027-03-11', ContractState.expired, ContractState.running],
+  ['2025-03-11', '', ContractState.expired, ContractState.expired],
+  ['2025-03-11', '', ContractState.notBegun, ContractState.running],
+])('knows how a contract from %s to %s stands', (start_date, end_date, contract_status, expected) => {
+  const contract = { contract_type: 101, contract_status, start_date, end_date, contract_dimission_date: '' }
+  expect(stateOf(contract, '2026-03-11')).toBe(expected)
+})
+
+it('keeps the contracts of an employee, and follows the calendar', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { staff_id } = house.as(3)
+  const info = async <T>(type: number) =>
+    (await personnel.get('desktop/hr.Staff/info', { type, staff_id })).data as T
+  const list = async () => (await info<{ list: Record<string, unknown>[] }>(5)).list
+  const [first] = await list()
+  expect(first).toMatchObject({
+    num: 1,
+    contract_annex: [],
+    customerContractCompany: { company_name: expect.stringContaining('松涛') as string },
+  })
+
+  const contract = {
+    staff_id,
+    contract_no: 'HT-9',
+    contract_type: 101,
+    contract_period: 112,
+    start_date: '2026-03-20',
+    end_date: '2026-04-19',
+    customer_contract_company_id: first!.customer_contract_company_id,
+    contract_signing_date: '',
+  }
+  const add = (given: object, files = [paper('合同.pdf')]) =>
+    personnel.post('desktop/hr.StaffContract/add', { ...contract, ...given }, files)
+  expect(await add({ end_date: '' })).toMatchObject({ code: 422, msg: '请选择日期' })
+  expect(await add({ end_date: '2026-03-20' })).toMatchObject({ code: 422 })
+  expect(await add({})).toMatchObject({ code: 200 })
+
+  const present = async () => (await info<{ info: Record<string, unknown> }>(1)).info
+  const [added] = await list()
+  expect(added).toMatchObject({ num: 2, contractStatus: { title: '未生效' } })
+  expect(added!.contract_annex).toHaveLength(1)
+  expect(await present()).toMatchObject({ contract_no: first!.contract_no })
+
+  const goTo = (day: string) => {
+    house.service.clock.set(Date.parse(`${day}T00:00:01`))
+    house.jobs.catchUp()
+  }
+  goTo('2026-03-20')
+  expect((await list())[0]).toMatchObject({ contractStatus: { title: '生效中' } })
+  expect(await present()).toMatchObject({ contract_no: 'HT-9', contract_end_time: '2026-04-19' })
+  goTo('2026-04-20')
+  expect((await list())[0]).toMatchObject({ contractStatus: { title: '已到期' } })
+
+  // A file that is no longer named goes, one of somebody else's never comes.
+  const [kept] = added!.contract_annex as string[]
+  const edit = (contract_annex: string) =>
+    personnel.post(
+      'desktop/hr.StaffContract/edit',
+      { ...added, contract_annex, contract_type: 102, end_date: '', contract_status: ContractState.expired },
+      [paper('补充.pdf')],
+    )
+  expect(await edit(`${kept},documents/other.png`)).toMatchObject({ code: 200 })
+  expect((await list())[0]).toMatchObject({
+    contract_annex: [kept, expect.any(String)],
+    contractStatus: { title: '已到期' },
+  })
+  await edit('')
+  expect((await list())[0]!.contract_annex).toHaveLength(1)
+
+  expect(await house.as(3).post('desktop/hr.StaffContract/add', contract)).toMatchObject({ code: 422 })
+})

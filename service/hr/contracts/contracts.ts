@@ -1,0 +1,307 @@
+import { array, nullish, object, parse, string } from 'valibot'
+import { type Member, refuse, type UploadedFile } from '../../frame.ts'
+import { choiceTitle } from '../../ground/dictionaries.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { must, num, orDate, orNum, orText } from '../../input.ts'
+import { addDays } from '../dates.ts'
+import type { Employees } from '../employees/employees.ts'
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
+/** Where a contract stands, as the dictionary 合同状态 numbers it. */
+export const ContractState = { running: 122, expired: 123, notBegun: 124 } as const
+/** Contracts for good, or until some work is done, have neither a last day nor a term. */
+export const isOpenEnded = (contract_type: number) => contract_type === 102 || contract_type === 103
+
+interface Dates {
+  contract_type: number
+  contract_status: number
+  start_date: string
+  end_date: string
+  contract_dimission_date: string
+}
+/** One that was ended goes no further than it would have. */
+const lastDay = ({ end_date, contract_dimission_date: ended }: Dates) =>
+  [ended, end_date].filter(Boolean).toSorted()[0] ?? ''
+
+/** What the dates don't tell, because there is no last day or it is today, is as the department has it. */
+export function stateOf(contract: Dates, today: string) {
+  const last = lastDay(contract)
+  if (last && last < today) return ContractState.expired
+  if (contract.contract_status === ContractState.expired && !(last > today)) return ContractState.expired
+  return contract.start_date > today ? ContractState.notBegun : ContractState.running
+}
+
+/** What a sheet of contracts calls what it says of them. */
+export const SHEET = {
+  real_name: '姓名',
+  mobile: '手机号',
+  contract_no: '合同编号',
+  contract_type: '合同类型',
+  contract_period: '合同期限',
+  start_date: '合同开始日期',
+  end_date: '合同结束日期',
+  contract_signing_date: '合同签订日期',
+  company: '合同签约公司',
+} as const
+
+/** What is written down of a contract. */
+export const written = {
+  contract_no: orText(),
+  contract_type: orNum(),
+  contract_period: orNum(),
+  contract_status: orNum(),
+  start_date: orDate,
+  end_date: orDate,
+  customer_contract_company_id: orNum(),
+  contract_signing_date: orDate,
+  is_expiration_reminder: orNum(),
+  contract_remarks: orText(),
+}
+
+/**
+ * What employees have signed with the companies of their employer, one record for each contract: not yet in force, in
+ * force, expired (dealt with or not) or ended before its time. It follows the calendar by itself, and the employee's
+ * own record always knows his present one.
+ *
+ *     const { staff_contract_id } = contracts.add(me, { staff_id, contract_no: 'HT2026001', contract_type: 101, … })
+ *     contracts.change(me, { staff_contract_id, contract_dimission_date: '2026-06-30' })
+ *     contracts.store.list(me, { contract_status: ContractState.expired, is_processed: 0, page: 1, page_size: 10 })
+ */
+export function openContracts(house: House, employees: Employees) {
+  const { service, people, options, jobs, files } = house
+  const { clock } = service
+
+  const store = records(house, 'contracts', {
+    id: 'staff_contract_id',
+    fields: {
+      staff_id: num,
+      ...written,
+      /** Where its files lie. */
+      contract_annex: nullish(array(string()), []),
+      /** 0 on paper, 1 signed online. */
+      contract_create_type: orNum(),
+      /** The day on which it was ended before its time. */
+      contract_dimission_date: orDate,
+      /** 1 once an expired one has been dealt with. */
+      is_processed: orNum(),
+      /** Which one it is among those of the employee, from 1. */
+      num: orNum(),
+      /** 1 for the one by which it is told whether the employee has a contract: of those that still hold, the newest. */
+      is_present: orNum(),
+      /** Who entered or sent it, and who is to mind its end. */
+      admin_user_id: orNum(),
+      server_user_id: orNum(),
+      /** Of those signed online: how they were signed, and what they were made from. */
+      contract_sign_id: orNum(),
+      template_id: orText(),
+      template_name: orText(),
+    },
+    by: [
+      'staff_id',
+      'contract_no',
+      'contract_type',
+      'contract_status',
+      'start_date',
+      'end_date',
+      'customer_contract_company_id',
+      'contract_signing_date',
+      'is_expiration_reminder',
+      'contract_create_type',
+      'is_processed',
+      'num',
+      'is_present',
+      'admin_user_id',
+      'server_user_id',
+      'contract_sign_id',
+      'template_id',
+    ],
+    order: 'start_date DESC',
+    employees: true,
+    check({ contract_type, start_date, end_date }) {
+      if (!contract_type) refuse('请选择合同类型')
+      if (end_date && start_date >= end_date) refuse('合同开始时间要小于合同结束时间')
+    },
+    show(contract) {
+      const { contract_type, contract_period, contract_status, admin_user_id, server_user_id } = contract
+      const [paper] = contract.contract_create_type ? contract.contract_annex! : []
+      const address = paper ? `${service.origin}/storage/${paper}` : ''
+      const titled = (title: '合同类型' | '合同期限' | '合同状态', dictionary_id: number) =>
+        dictionary_id ? { dictionary_id, title: choiceTitle(title, dictionary_id) } : null
+      return {
+        contractType: titled('合同类型', contract_type),
+        contractPeriod: titled('合同期限', contract_period),
+        contractStatus: titled('合同状态', contract_status),
+        admin_name: people.staff(admin_user_id)?.real_name ?? '',
+        server_name: people.staff(server_user_id)?.real_name ?? '',
+        /** The signed document of those signed online. */
+        viewpdf_url: address,
+        download_url: address,
+      }
+    },
+  })
+  type Contract = ReturnType<typeof store.one>
+  type Whole = Parameters<typeof store.add>[1]
+  type New = Partial<Whole> & { staff_id: number }
+
+  /** With the company that signed it. */
+  function named(me: Reader) {
+    const companies = new Map(
+      options.contractCompanies.all(me).map((one) => [one.customer_contract_company_id, one.company_name]),
+    )
+    return (contract: Contract) => {
+      const { customer_contract_company_id: id } = contract
+      return {
+        ...contract,
+        customerContractCompany: { customer_contract_company_id: id, company_name: companies.get(id) ?? '' },
+      }
+    }
+  }
+
+  /** Its first day, and the one after its last, change how it stands. */
+  const turning = jobs.later('contracts', ({ me }: { me: Reader; day: string }) => settle(me))
+  function watch({ customer_id, staff_id }: Reader, contract: Dates) {
+    const last = lastDay(contract)
+    for (const day of [contract.start_date, last && addDays(last, 1)])
+      if (day > clock.today()) turning.at(day, { me: { staff_id, customer_id }, day })
+  }
+
+  /** Brings the contracts of an employee, and his own record, up to the day. */
+  function settle({ customer_id, staff_id }: Reader) {
+    const me = { customer_id, staff_id }
+    const all = store.all(me, { staff_id }).toReversed()
+    const states = all.map((contract) => stateOf(contract, clock.today()))
+    const last = states.findLastIndex((state) => state !== ContractState.expired)
+    for (const [at, contract] of all.entries()) {
+      const is_present = Number(at === (last < 0 ? all.length - 1 : last))
+      const now = { num: at + 1, contract_status: states[at]!, is_present }
+      if (Object.entries(now).some(([key, value]) => contract[key as keyof typeof now] !== value))
+        store.change(me, { staff_contract_id: contract.staff_contract_id, ...now })
+    }
+    const present = all.findLast(({ start_date }) => start_date <= clock.today()) ?? all[0]
+    // Who was deleted has no record any more.
+    const employee = employees.find(me, staff_id)
+    const his = {
+      contract_no: present?.contract_no ?? '',
+      contract_type: present?.contract_type ?? 0,
+      contract_period: present?.contract_period ?? 0,
+      contract_company_id: present?.customer_contract_company_id ?? 0,
+      contract_start_time: present?.start_date ?? '',
+      contract_end_time: present ? lastDay(present) : '',
+      contract_signing_date: present?.contract_signing_date ?? '',
+    }
+    if (employee && Object.entries(his).some(([key, value]) => employee[key as keyof typeof his] !== value))
+      employees.follow(me, staff_id, his)
+  }
+  function settled(me: Reader, { staff_id, ...contract }: Contract) {
+    watch({ customer_id: me.customer_id, staff_id }, contract)
+    settle({ customer_id: me.customer_id, staff_id })
+  }
+
+  function add(me: Reader, contract: New) {
+    const by = { admin_user_id: me.staff_id, server_user_id: me.staff_id }
+    // With another one after it, nobody has to deal with its end.
+    for (const { staff_contract_id, start_date } of store.all(me, {
+      staff_id: contract.staff_id,
+      is_present: 1,
+    }))
+      if (start_date < (contract.start_date ?? '')) store.change(me, { staff_contract_id, is_processed: 1 })
+    const added = store.add(me, { ...by, ...contract } as Whole)
+    settled(me, store.one(me, added.staff_contract_id))
+    return added
+  }
+  function change(me: Reader, changes: Parameters<typeof store.change>[1]) {
+    const { contract_dimission_date: ended } = store.one(me, changes.staff_contract_id)
+    // It goes on after all.
+    const resumed = ended && changes.contract_dimission_date === ''
+    store.change(me, { ...(resumed && { contract_status: ContractState.running }), ...changes })
+    settled(me, store.one(me, changes.staff_contract_id))
+  }
+
+  function remove(me: Reader, staff_contract_id: number[]) {
+    const gone = store.all(me).filter((one) => staff_contract_id.includes(one.staff_contract_id))
+    store.remove(me, { staff_contract_id })
+    for (const { staff_id } of gone) settle({ customer_id: me.customer_id, staff_id })
+  }
+
+  const whole = object(store.fields)
+  service.steps('contracts', [
+    () => {
+      for (const { customer_id } of people.companies())
+        for (const known of employees.files.all({ customer_id, staff_id: 0 })) {
+          const { staff_id, contract_no, contract_type, contract_period, contract_signing_date } = known
+          const { contract_start_time: start_date, contract_end_time: end_date } = known
+          const { customer_contract_company_id } = known
+          if (!contract_no || !customer_contract_company_id) continue
+          const contract = {
+            ...{ staff_id, contract_no, contract_type, contract_period, start_date, end_date },
+            ...{ contract_signing_date, customer_contract_company_id, contract_status: 0 },
+            ...{ contract_dimission_date: '', num: 1, is_present: 1, is_expiration_reminder: 1 },
+          }
+          const contract_status = stateOf(contract, clock.today())
+          store.add({ customer_id, staff_id }, parse(whole, { ...contract, contract_status }))
+          watch({ customer_id, staff_id }, contract)
+        }
+    },
+    () => {
+      for (const { customer_id } of people.companies()) {
+        const signed = store.all({ customer_id, staff_id: 0 }).map(({ staff_id }) => staff_id)
+        for (const staff_id of new Set(signed)) settle({ customer_id, staff_id })
+      }
+    },
+  ])
+
+  const { get, post } = service.for('staff_roster')
+  get('desktop/hr.StaffContract/add', {}, (me) =>
+    options.dropDown(
+      me,
+      'contract_company_list',
+      'contract_type_list',
+      'contract_period_list',
+      'contract_status_list',
+      'dictionary_list',
+    ),
+  )
+  const kept = (me: Member, sent: UploadedFile[]) =>
+    sent.map((file) => files.keep('contracts', file, me.staff_account_id).path)
+  const form = { ...written, contract_no: must('请输入合同编号'), contract_annex: orText() }
+  /** A file is to say more of a contract than is known of some old ones. */
+  function checkWhole(
+    contract: Pick<Whole, keyof Dates & keyof typeof written> & { customer_contract_company_id: number },
+  ) {
+    const { contract_type, start_date, end_date, customer_contract_company_id } = contract
+    if (!start_date || (!end_date && !isOpenEnded(contract_type))) refuse('请选择日期')
+    if (!customer_contract_company_id) refuse('请选择合同签约公司')
+  }
+  post('desktop/hr.StaffContract/add', { ...form, staff_id: num }, (me, contract, sent) => {
+    checkWhole(contract)
+    employees.log.note(me, contract.staff_id, `新增了合同${contract.contract_no}`)
+    return add(me, { ...contract, contract_annex: kept(me, sent) })
+  })
+  post(
+    'desktop/hr.StaffContract/edit',
+    { ...form, staff_contract_id: num },
+    (me, { contract_annex: named, ...contract }, sent) => {
+      checkWhole(contract)
+      const { contract_annex, contract_create_type, staff_id } = store.one(me, contract.staff_contract_id)
+      // What both sides have signed online stays with it.
+      const isSigned = (at: number) => contract_create_type === 1 && at === 0
+      const files = contract_annex!.filter((path, at) => isSigned(at) || named.split(',').includes(path))
+      change(me, { ...contract, contract_annex: [...files, ...kept(me, sent)] })
+      employees.log.note(me, staff_id, `修改了合同${contract.contract_no}`)
+    },
+  )
+
+  return {
+    store,
+    add,
+    change,
+    remove,
+    lastDay,
+    /** Those of an employee, the newest first, as his file shows them. */
+    of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),
+    named,
+  }
+}
+export type Contracts = ReturnType<typeof openContracts>

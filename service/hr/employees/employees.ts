@@ -1,0 +1,293 @@
+import { randomInt } from 'node:crypto'
+import { type InferOutput, object, type ObjectSchema, parse } from 'valibot'
+import { type Member, refuse } from '../../frame.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { num } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
+import { isMobile } from '../../people/profile.ts'
+import { companyChanged } from '../../people/records.ts'
+import { isDay } from '../dates.ts'
+import { employeeFields } from './employee-fields.ts'
+import { openFileLog } from '../file/file-log.ts'
+import { firstFile } from '../file/first-files.ts'
+
+const blank = parse(object(employeeFields), {})
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
+type Fields = InferOutput<ObjectSchema<typeof employeeFields, undefined>>
+/** What can be changed of an employee: his file, his place and state, and how he is called and reached. */
+export type EmployeeChanges = Partial<
+  Omit<Fields, 'company_mobile'> & {
+    real_name: string
+    mobile: string
+    depart_id: number
+    post_id: number
+    employee_type: number
+    employee_status: number
+    entry_time: string
+  }
+>
+
+/** An identity card's number holds the day of birth and the sex. */
+function toldBy(id_card: string) {
+  const [, year, month, day, order] = /^\d{6}(\d{4})(\d\d)(\d\d)(\d{3})[\dX]$/i.exec(id_card.trim()) ?? []
+  return year ? { birth: `${year}-${month}-${day}`, sex: Number(order) % 2 ? 1 : 2 } : undefined
+}
+
+/**
+ * The employees of a company, as its personnel department knows them: one record for each, from his first day on.
+ *
+ *     const employee = employees.one(me, staff_id) // with all `employeeFields`, his names, codes and their titles
+ *     employees.change(me, staff_id, { post_id, work_location })
+ */
+export function openEmployees(house: House) {
+  const { service, people } = house
+  const { db, clock } = service
+  const files = records(house, 'employee_files', {
+    id: 'employee_file_id',
+    fields: { staff_id: num, ...employeeFields },
+    by: [
+      'staff_id',
+      'code',
+      'sex',
+      'id_card',
+      'education',
+      'customer_contract_company_id',
+      'to_formal_time',
+      'dimission_time',
+      'is_black',
+      'is_retire',
+      'retire_time',
+      'contract_end_time',
+      'birth',
+    ],
+    search: ['code', 'company_mobile'],
+    employees: true,
+    show: ({ staff_id, company_mobile }) => ({ mobile: company_mobile || people.staff(staff_id)!.mobile }),
+  })
+  service.steps('employees', [
+    () =>
+      people
+        .everybody()
+        .toSorted((a, b) => a.entry_date.localeCompare(b.entry_date))
+        .forEach((staff, index) => files.add(staff, { ...blank, ...firstFile(house, staff, index + 1) })),
+    // The roster counts everybody each time; so it needs to open no file for it.
+    `CREATE INDEX employee_files_counted ON employee_files
+       (customer_id, staff_id, birth, is_retire, to_formal_time, dimission_time, contract_end_time, retire_time)`,
+  ])
+
+  people.codeOf = (staff_id) =>
+    db
+      .prepare<[number], string>('SELECT code FROM employee_files WHERE staff_id = ?')
+      .pluck()
+      .get(staff_id) ?? ''
+
+  people.salaryTypeOf = (staff_id) =>
+    db
+      .prepare<[number], number>("SELECT data ->> 'salary_type' FROM employee_files WHERE staff_id = ?")
+      .pluck()
+      .get(staff_id) ?? 0
+
+  const log = openFileLog(house)
+
+  const nextCode = ({ customer_id }: Reader) => {
+    const last = db
+      .prepare<[number], number>(
+        `SELECT max(CAST(substr(code, 3) AS INTEGER)) FROM employee_files
+         WHERE customer_id = ? AND code GLOB 'ST[0-9]*'`,
+      )
+      .pluck()
+      .get(customer_id)
+    return `ST${String((last ?? 0) + 1).padStart(4, '0')}`
+  }
+
+  function begin(me: Reader, staff_id: number) {
+    const { sex, birthday } = people.account(people.staff(staff_id)!.staff_account_id)!
+    const birth = isDay(birthday) ? birthday : ''
+    files.add(me, { ...blank, staff_id, sex, birth, code: nextCode(me) })
+  }
+  /** People can also come by themselves, with an invitation or the company's code. */
+  const takeIn = (me: Reader) =>
+    db
+      .prepare<[number, number], number>(
+        `SELECT staff_id FROM staff WHERE customer_id = ? AND staff_status <> ${LEFT}
+           AND staff_id NOT IN (
+             SELECT staff_id FROM employee_files INDEXED BY employee_files_staff_id WHERE customer_id = ?)`,
+      )
+      .pluck()
+      .all(me.customer_id, me.customer_id)
+      .forEach((staff_id) => begin(me, staff_id))
+
+  function find(me: Reader, staff_id: number) {
+    const known = files.all(me, { staff_id })[0]
+    const staff = people.staff(staff_id)
+    if (known || staff?.customer_id !== me.customer_id || staff.staff_status === LEFT) return known
+    begin(me, staff_id)
+    return files.all(me, { staff_id })[0]
+  }
+  const one = (me: Reader, staff_id: number) => find(me, staff_id) ?? refuse('员工不存在或已被删除')
+
+  /** Whose files say so, for lists of other records; without a condition there is nothing to narrow. */
+  function whose(
+    { customer_id }: Reader,
+    wanted: {
+      [name in 'job_id' | 'customer_contract_company_id' | 'probation_type' | 'is_black']?: number | string
+    },
+  ) {
+    const asked = Object.entries(wanted).flatMap(([name, value]) => (value ? [[name, String(value)]] : []))
+    if (!asked.length) return ''
+    const conditions = asked.map(([name]) => `AND ifnull(data ->> '${name}', 0) || '' = @${name}`).join(' ')
+    return db
+      .prepare<[object], number>(
+        `SELECT staff_id FROM employee_files WHERE customer_id = @customer_id ${conditions}`,
+      )
+      .pluck()
+      .all({ ...Object.fromEntries(asked), customer_id })
+  }
+
+  const isTaken = (me: Reader, code: string, staff_id: number) =>
+    files.all(me, { code }).some((other) => other.staff_id !== staff_id)
+
+  /** His record follows what others tell, such as his contracts: nobody has touched it. */
+  function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
+    const before = one(me, staff_id)
+    const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
+      changes
+    if (depart_id && people.department(depart_id)?.customer_id !== me.customer_id) refuse('部门不存在')
+    if (post_id && !people.posts(me.customer_id).some((post) => post.post_id === post_id))
+      refuse('岗位不存在')
+    if (file.code && isTaken(me, file.code, staff_id)) refuse(`工号${file.code}已被使用`)
+
+    const { staff_account_id, activated, role } = people.staff(staff_id)!
+    const account = people.account(staff_account_id)!
+    const given = (values: object) =>
+      Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+
+    // Somebody who also works elsewhere is not this company's to rename.
+    if (real_name && real_name !== account.real_name) {
+      if (people.companiesOf(staff_account_id).some(({ customer_id }) => customer_id !== me.customer_id))
+        refuse('该员工同时任职于其他企业，姓名不能修改')
+      people.changeAccount(staff_account_id, { real_name })
+    }
+    let company_mobile = before.company_mobile
+    if (mobile && mobile !== before.mobile) {
+      if (!isMobile(mobile)) refuse('请输入正确的手机号')
+      // Who has signed in keeps the number that he does it with.
+      if (activated) company_mobile = mobile === account.mobile ? '' : mobile
+      else if (people.accountByMobile(mobile)) refuse('该手机号已被使用')
+      else people.changeAccount(staff_account_id, { mobile })
+    }
+
+    const isLeaving = employee_status === LEFT && before.employee_status !== LEFT
+    if (isLeaving) {
+      if (role === 'owner') refuse('超级管理员不能离职，请先转让企业')
+      file.dimission_time ||= clock.today()
+    }
+    // Who comes back after all works here again.
+    if (
+      before.employee_status === LEFT &&
+      employee_status &&
+      employee_status !== LEFT &&
+      !account.customer_id
+    )
+      people.changeAccount(staff_account_id, { customer_id: me.customer_id })
+    const place = given({
+      depart_id,
+      post_id,
+      staff_type: employee_type,
+      staff_status: isLeaving ? undefined : employee_status,
+      entry_date: entry_time,
+    })
+    if (Object.keys(place).length) people.changeStaff(staff_id, place)
+    files.change(me, { employee_file_id: before.employee_file_id, ...given(file), company_mobile })
+    // What ends with him goes by what his file says.
+    if (isLeaving) letGo(staff_id)
+  }
+
+  /** His open windows hear of it. */
+  function letGo(staff_id: number) {
+    const { staff_account_id } = people.staff(staff_id)!
+    const worksIn = () => people.account(staff_account_id)!.customer_id
+    const before = worksIn()
+    people.leave(staff_id)
+    if (worksIn() !== before) service.push(staff_account_id, companyChanged(worksIn()))
+  }
+
+  function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
+    const before = one(me, staff_id)
+    follow(me, staff_id, changes)
+    log.compare(me, before, one(me, staff_id))
+  }
+
+  /**
+   * Refuses who can't begin here; gives his account if he has one. `before` is the number of somebody who is known to
+   * have worked here, whatever he is called now.
+   */
+  function checkNew(
+    me: Reader,
+    { real_name, mobile, id_card = '' }: { real_name: string; mobile: string; id_card?: string },
+    before = 0,
+  ) {
+    if (!isMobile(mobile)) refuse('请输入正确的手机号')
+    const own = before ? people.account(people.staff(before)!.staff_account_id) : undefined
+    const found = people.accountByMobile(mobile)
+    const known = own ?? found
+    if (known && people.staffOf(known.staff_account_id, me.customer_id)) refuse('该手机号的员工已在花名册中')
+    if (
+      own ? found && found.staff_account_id !== own.staff_account_id : found && found.real_name !== real_name
+    )
+      refuse('该手机号属于其他人，请核对姓名和手机号')
+    const isHe = (one: Employee) =>
+      one.mobile === mobile ||
+      people.staff(one.staff_id)!.staff_account_id === known?.staff_account_id ||
+      (id_card !== '' && one.id_card === id_card)
+    if (files.all(me, { is_black: 1 }).some(isHe))
+      refuse(`${real_name}在离职黑名单中，如需入职，请先解除黑名单`)
+    return known
+  }
+
+  /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
+  function add(
+    me: Reader,
+    employee: EmployeeChanges & { real_name: string; mobile: string },
+    before = 0,
+  ): number {
+    const { real_name, mobile, id_card_type = 1, id_card = '' } = employee
+    const known = checkNew(me, employee, before)
+    const told = id_card_type === 1 ? toldBy(id_card) : undefined
+    const sex = employee.sex || told?.sex || 0
+    const birth = employee.birth || told?.birth || ''
+    const staff_account_id =
+      known?.staff_account_id ??
+      people.addAccount({
+        real_name,
+        mobile,
+        chat_no: `vq${randomInt(1e8, 1e9)}`,
+        sex: sex === 2 ? 2 : 1,
+        birthday: birth || '0000-00-00',
+        activated: 0,
+      })
+    const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
+    // Who comes back begins anew, but keeps his number.
+    const again = { dimission_time: '', dimission_reason: 0 }
+    follow(me, staff_id, { ...again, ...employee, sex, birth, code: employee.code || undefined })
+    log.note(me, staff_id, '新增了员工')
+    return staff_id
+  }
+
+  /** Takes his file away; old messages and approvals still know his name. */
+  function remove(me: Reader, staff_id: number) {
+    const { employee_file_id } = one(me, staff_id)
+    if (staff_id === me.staff_id) refuse('不能删除自己')
+    if (people.staff(staff_id)!.role === 'owner') refuse('不能删除超级管理员')
+    files.remove(me, { employee_file_id: [employee_file_id] })
+    letGo(staff_id)
+  }
+
+  return { files, log, takeIn, find, one, whose, change, follow, checkNew, add, remove }
+}
+export type Employees = ReturnType<typeof openEmployees>
+/** An employee with all that the company keeps of him. */
+export type Employee = ReturnType<Employees['one']>

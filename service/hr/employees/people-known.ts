@@ -1,0 +1,81 @@
+import { type Member, refuse } from '../../frame.ts'
+import type { House } from '../../house.ts'
+import { num } from '../../input.ts'
+import { isDay } from '../dates.ts'
+import type { Employees } from './employees.ts'
+import { PROBATION } from '../../people/directory.ts'
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
+/** Whom the forms of the department are about, and the places that people can have, by name. */
+export function openPeopleKnown({ service, people, options }: House, employees: Employees) {
+  const lists = (me: Reader) => {
+    const { contract_company_list, ...others } = options.dropDown(
+      me,
+      'post_list',
+      'job_list',
+      'contract_company_list',
+      'dictionary_list',
+    )
+    return { ...others, customer_contract_company_list: contract_company_list }
+  }
+  const named = {
+    depart: (id: number) => people.department(id)?.depart_name ?? '',
+    post: (me: Reader, id: number) =>
+      people.posts(me.customer_id).find(({ post_id }) => post_id === id)?.post_name ?? '',
+    job: (me: Reader, id: number) => (id && options.jobs.find(me, id)?.job_name) || '',
+    company: (me: Reader, id: number) => (id && options.contractCompanies.find(me, id)?.company_name) || '',
+  }
+  const about = (me: Reader, staff_id: number) => {
+    const staff = people.staff(staff_id)
+    return staff?.customer_id === me.customer_id ? staff : refuse('请选择申请人')
+  }
+  /** What the forms show of somebody. */
+  function known(me: Reader, staff_id: number) {
+    const employee = employees.one(me, about(me, staff_id).staff_id)
+    return {
+      staff_id,
+      real_name: employee.real_name,
+      entry_time: employee.entry_time,
+      expect_to_formal_time:
+        employee.employee_status === PROBATION && isDay(employee.to_formal_time)
+          ? employee.to_formal_time
+          : '0000-00-00',
+      to_formal_time: employee.to_formal_time,
+      depart_cn: employee.depart_name,
+      post_cn: employee.post_name,
+      job_cn: named.job(me, employee.job_id),
+      company_cn: named.company(me, employee.customer_contract_company_id),
+    }
+  }
+  service.get('desktop/approval.StaffApproval/staffInfo', { staff_id: num }, (me, { staff_id }) =>
+    known(me, staff_id),
+  )
+
+  /** Where somebody works, with the names that go with the numbers; they may be called otherwise one day. */
+  function placeOf(me: Reader, place: Place): Place & PlaceNames {
+    const { depart_id, post_id, job_id, customer_contract_company_id } = place
+    return {
+      ...{ depart_id, post_id, job_id, customer_contract_company_id },
+      depart_name: named.depart(depart_id),
+      post_name: named.post(me, post_id),
+      job_name: named.job(me, job_id),
+      company_name: named.company(me, customer_contract_company_id),
+    }
+  }
+  return { lists, named, about, known, placeOf }
+}
+export type PeopleKnown = ReturnType<typeof openPeopleKnown>
+
+export interface Place {
+  depart_id: number
+  post_id: number
+  job_id: number
+  customer_contract_company_id: number
+}
+interface PlaceNames {
+  depart_name: string
+  post_name: string
+  job_name: string
+  company_name: string
+}

@@ -1,0 +1,186 @@
+import {
+  type InferOutput,
+  nullish,
+  object,
+  type ObjectEntries,
+  type ObjectSchema,
+  optional,
+  pick,
+  picklist,
+  record,
+  string,
+} from 'valibot'
+import { json, must, orDate, orNum, orText } from '../../input.ts'
+import { employeeFields } from '../employees/employee-fields.ts'
+
+/** How far the registration of a candidate is, as the dictionary 入职登记状态 numbers it. */
+export const Registration = { notSent: 61, sent: 62, filledIn: 63, confirmed: 64 } as const
+
+/** Where he works, and on which terms. */
+const place = {
+  depart_id: orNum(),
+  post_id: orNum(),
+  job_id: orNum(),
+  employee_type: orNum(),
+  customer_contract_company_id: orNum(),
+  salary_type: orNum(),
+  work_location: orText(),
+}
+
+/** What the personnel department writes down of somebody who is to come. */
+export const offerFields = {
+  real_name: must('请输入员工姓名'),
+  mobile: must('请输入手机号码'),
+  sex: orNum(1),
+  mailbox: orText(),
+  expect_entry_date: orDate,
+  ...place,
+  /** 1 when he was invited by SMS. */
+  is_register: orNum(),
+}
+
+/** What is settled when he begins. */
+export const entryFields = {
+  ...place,
+  entry_time: orDate,
+  probation_type: orNum(),
+  expect_to_formal_time: orDate,
+  company_age_start_time: orDate,
+  employee_status: orNum(),
+  probation_salary: orText(),
+  regular_salary: orText(),
+  social_insurance_date: orDate,
+  accumulation_fund_date: orDate,
+  /** What he will be responsible for. */
+  remarks: orText(),
+}
+
+const known = object(employeeFields)
+
+/** What he tells of himself, by the part of the form that it stands in. */
+export const registrationFields = {
+  person: {
+    ...pick(known, [
+      'nation',
+      'face',
+      'id_card_type',
+      'id_card',
+      'id_card_effect',
+      'id_card_validity',
+      'is_long',
+      'birth',
+      'marriage',
+      'bred',
+      'first_working_time',
+      'native_city_ids',
+      'native_city_cns',
+      'census_register',
+      'city_ids',
+      'city_cns',
+      'permanent_address',
+      'education',
+      'health_certificate_start',
+      'health_certificate_validity',
+    ]).entries,
+    domicile_address: orText(),
+    height: orText(),
+    weight: orText(),
+  },
+  card: pick(known, ['bank_card_no', 'bank_name', 'bank_card_deposit_bank']).entries,
+  social: {
+    personal_social_security_account: orText(),
+    is_local_first_payment: orText(),
+    personal_provident_fund_account: orText(),
+    is_local_first_payment_of_provident_fund: orText(),
+  },
+  contact: pick(known, ['qq', 'wechat_number', 'urgent_contact', 'urgent_contact_number', 'current_address'])
+    .entries,
+}
+
+export const candidateFields = {
+  ...offerFields,
+  ...entryFields,
+  ...registrationFields.person,
+  ...registrationFields.card,
+  ...registrationFields.social,
+  ...registrationFields.contact,
+  employee_remark: orText(),
+  social_risk_info: orText(),
+  /** His answers to the company's own fields, as JSON. */
+  custom: orText(),
+  /** His documents as stored files, by what they are. */
+  annex: nullish(json(record(string(), string())), {}),
+  sign: orText(),
+  sign_date: orDate,
+  /** Whether somebody vouches for who he is, and who. */
+  is_auth: orNum(),
+  auth_type: orNum(),
+
+  state: optional(picklist(['pending', 'hired', 'given up']), 'pending'),
+  register_status: orNum(Registration.notSent),
+  /** Stands in the address under which he registers; nobody can guess it. */
+  secret: orText(),
+  /** 1 when he becomes an employee by himself on his first day. */
+  is_auto: orNum(),
+  /** The employee that he has become, and the one that he was before. */
+  hired: orNum(),
+  worked_as: orNum(),
+  staff_approval_id: orNum(),
+  give_up_reason: orNum(),
+  give_up_remarks: orText(),
+  /** Who wrote him down; empty when he came by himself. */
+  added_by: orText(),
+}
+
+const period = { start_date: orDate, end_date: orDate, is_long: orNum() }
+/** What he brings with him, as lists; `custom` holds the answers to the company's own fields. */
+export const broughtFields = {
+  staffEducation: {
+    school: must('请填写毕业院校'),
+    major: orText(),
+    education: orNum(),
+    scholar: orNum(),
+    ...period,
+    remarks: orText(),
+    custom: orText(),
+  },
+  staffWork: {
+    work_unit: must('请填写工作单位'),
+    job: orText(),
+    ...period,
+    witness: orText(),
+    witness_phone: orText(),
+    quit_reason: orText(),
+    quit_amount: orText(),
+    remarks: orText(),
+    custom: orText(),
+  },
+  staffFamily: {
+    full_name: must('请填写成员姓名'),
+    self_relation: orText(),
+    telephone: orText(),
+    work_unit: orText(),
+    take_office: orText(),
+    custom: orText(),
+  },
+  staffTraining: {
+    training_name: must('请填写培训名称'),
+    training_unit: orText(),
+    ...period,
+    training_hours: orText(),
+    training_score: orText(),
+    training_certificate_name: orText(),
+    remarks: orText(),
+    custom: orText(),
+  },
+}
+type Values<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
+export type Brought = keyof typeof broughtFields
+/** The lists as they were written down. */
+export type Told = {
+  [part in Brought]: Values<(typeof broughtFields)[part]>[]
+}
+
+/** The named fields of a record. */
+export const only = (record: object, names: readonly string[]): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(record).filter(([name]) => names.includes(name)))

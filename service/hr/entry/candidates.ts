@@ -1,0 +1,322 @@
+import { randomBytes } from 'node:crypto'
+import { type InferOutput, object, type ObjectSchema, parse, unknown } from 'valibot'
+import { ApprovalStatus } from '../../approval/codes.ts'
+import { readInput, refuse } from '../../frame.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { num, text } from '../../input.ts'
+import { LEFT, PROBATION } from '../../people/directory.ts'
+import type { Background } from '../file/background.ts'
+import {
+  type Brought,
+  broughtFields,
+  candidateFields,
+  type entryFields,
+  only,
+  type offerFields,
+  Registration,
+  registrationFields,
+  type Told,
+} from './candidate-fields.ts'
+import type { Documents } from '../file/documents.ts'
+import type { EmployeeChanges, Employees } from '../employees/employees.ts'
+
+type Reader = Parameters<Employees['one']>[0]
+type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
+/** What is settled when somebody begins: his place, his pay, and the days that count. */
+export type Entry = Partial<InferOutput<ObjectSchema<typeof entryFields, undefined>>>
+
+const FULL_TIME = 43
+const blank = parse(object(candidateFields), { real_name: '-', mobile: '-' })
+
+/**
+ * People who are to come: each is pending until he becomes an employee or is given up, and registers meanwhile.
+ *
+ *     const { staff_employee_id: id } = candidates.add(me, { real_name, mobile, expect_entry_date, depart_id })
+ *     candidates.begin(me, id, { entry_time: '2026-03-20' }) // an employee from that day on
+ */
+export function openCandidates(
+  house: House,
+  {
+    employees,
+    background,
+    documents,
+  }: { employees: Employees; background: Background; documents: Documents },
+) {
+  const { service, people, jobs, approvals } = house
+  const { clock } = service
+  const store = records(house, 'candidates', {
+    id: 'staff_employee_id',
+    fields: candidateFields,
+    by: [
+      'state',
+      'mobile',
+      'hired',
+      'secret',
+      'staff_approval_id',
+      'post_id',
+      'employee_type',
+      'register_status',
+      'expect_entry_date',
+    ],
+    search: ['real_name', 'mobile'],
+  })
+  /** Education, jobs, family and training, as candidates wrote them down. */
+  const brought = records(house, 'candidate_background', {
+    id: 'id',
+    fields: { staff_employee_id: num, part: text, row: unknown() },
+    by: ['staff_employee_id'],
+    order: 'create_time',
+  })
+  type Candidate = ReturnType<typeof store.one>
+
+  const approvalOf = ({ staff_approval_id }: Candidate) => approvals.store.get(staff_approval_id)
+  /** Nothing about him changes while others decide whether he comes. */
+  const isLocked = (one: Candidate) => approvalOf(one)?.approval_status === ApprovalStatus.running
+
+  function open(me: Reader, id: number): Candidate {
+    const one = store.one(me, id)
+    if (one.state === 'hired') refuse(`${one.real_name}已入职`)
+    if (one.state === 'given up') refuse(`${one.real_name}已放弃入职，请先移到待入职`)
+    if (isLocked(one)) refuse(`${one.real_name}的入职审批正在进行中`)
+    return one
+  }
+
+  /** Refuses who can't come: who works here already, is waited for already, or is on the blacklist. */
+  function check(me: Reader, one: Offer & { id_card?: string; worked_as?: number }, id = 0) {
+    const { mobile } = one
+    employees.checkNew(me, one, one.worked_as)
+    if (store.all(me, { mobile, state: 'pending' }).some((other) => other.staff_employee_id !== id))
+      refuse('该手机号的员工已在待入职列表中')
+  }
+
+  function add(me: Reader, offer: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>) {
+    const one = { ...blank, ...offer, secret: randomBytes(18).toString('base64url') }
+    check(me, one)
+    return store.add(me, one).staff_employee_id
+  }
+
+  function change(me: Reader, id: number, changes: Partial<Candidate>) {
+    const one = open(me, id)
+    check(me, { ...one, ...changes }, id)
+    store.change(me, { ...changes, staff_employee_id: id })
+  }
+
+  /** He has registered himself. Whoever came without being expected is a candidate from then on. */
+  function register(
+    me: Reader,
+    known: Candidate | undefined,
+    lines: [Brought, object][],
+    told: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>,
+  ) {
+    if (known?.state !== 'hired') check(me, { ...(known ?? blank), ...told }, known?.staff_employee_id)
+    const id = known?.staff_employee_id ?? add(me, told)
+    const expect_entry_date = told.expect_entry_date || clock.today()
+    const register_status = Registration.filledIn
+    store.change(me, { ...told, expect_entry_date, register_status, staff_employee_id: id })
+    brought.all(me, { staff_employee_id: id }).forEach((line) => strike(me, id, line.id))
+    for (const [part, line] of lines) write(me, id, part, line)
+  }
+
+  /** Asks him to register; who has done so already isn't asked again. */
+  function invite(me: Reader, ids: number[]) {
+    if (!ids.length) refuse('请先选择员工')
+    for (const id of ids) {
+      const { register_status } = open(me, id)
+      const sent = { register_status: Registration.sent, is_register: 1 }
+      if (register_status <= Registration.sent) store.change(me, { ...sent, staff_employee_id: id })
+    }
+  }
+
+  function giveUp(me: Reader, ids: number[], give_up_reason: number, give_up_remarks: string) {
+    if (!ids.length) refuse('请先选择员工')
+    for (const id of ids) {
+      open(me, id)
+      due.drop({ customer_id: me.customer_id, id })
+      store.change(me, {
+        staff_employee_id: id,
+        state: 'given up',
+        is_auto: 0,
+        give_up_reason,
+        give_up_remarks,
+      })
+    }
+  }
+
+  function bringBack(me: Reader, ids: number[]) {
+    if (!ids.length) refuse('请先选择员工')
+    for (const id of ids) {
+      const one = store.one(me, id)
+      if (one.state !== 'given up') refuse(`${one.real_name}不在放弃入职列表中`)
+      check(me, one, id)
+      store.change(me, { staff_employee_id: id, state: 'pending', give_up_reason: 0, give_up_remarks: '' })
+    }
+  }
+
+  function remove(me: Reader, id: number) {
+    if (store.one(me, id).state !== 'given up') refuse('只能删除已放弃入职的人员')
+    brought.all(me, { staff_employee_id: id }).forEach((row) => brought.remove(me, { id: [row.id] }))
+    store.remove(me, { staff_employee_id: [id] })
+  }
+
+  const due = jobs.later('entry', ({ customer_id, id }: { customer_id: number; id: number }) => {
+    const me = { customer_id, staff_id: 0 }
+    const one = store.find(me, id)
+    if (one?.state !== 'pending' || !one.is_auto) return
+    // He may have come on another way meanwhile.
+    const account = people.accountByMobile(one.mobile)
+    const there = account && people.staffOf(account.staff_account_id, customer_id)
+    hire(me, { ...one, hired: there?.staff_id ?? one.hired })
+  })
+
+  /** Refuses who can't begin; who has begun already can have it done once more. */
+  function ready(me: Reader, id: number): Candidate {
+    const one = store.one(me, id)
+    if (one.state !== 'hired') check(me, open(me, id), id)
+    return one
+  }
+
+  /** Others decide whether he comes; until then he doesn't, even if it was settled before. */
+  function ask(me: Reader, id: number, staff_approval_id: number) {
+    due.drop({ customer_id: me.customer_id, id })
+    store.change(me, { staff_employee_id: id, staff_approval_id, is_auto: 0 })
+  }
+  /** They have said no, or it was taken back: the company waits for him as before. */
+  function undo(me: Reader, staff_approval_id: number) {
+    for (const { staff_employee_id, hired } of store.all(me, { staff_approval_id })) {
+      due.drop({ customer_id: me.customer_id, id: staff_employee_id })
+      if (hired) employees.change(me, hired, { employee_status: LEFT })
+      store.change(me, { staff_employee_id, is_auto: 0, ...(hired && { state: 'pending', hired: 0 }) })
+    }
+  }
+
+  /**
+   * He begins on his day, which may be today or past: then he is an employee at once. What he has registered is
+   * confirmed with it and goes into his file, also when he has been an employee for a while.
+   */
+  function begin(me: Reader, id: number, entry: Entry) {
+    const one = ready(me, id)
+    const entry_time = entry.entry_time || one.entry_time || one.expect_entry_date || clock.today()
+    const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
+    store.change(me, { ...entry, entry_time, is_auto, staff_employee_id: id })
+    if (is_auto) due.at(entry_time, { customer_id: me.customer_id, id })
+    else hire(me, store.one(me, id))
+  }
+
+  function hire(me: Reader, one: Candidate) {
+    const isRegistered = one.register_status === Registration.filledIn
+    const changes = { ...placeOf(one), ...(isRegistered && told(one)) }
+    const staff_id =
+      one.hired ||
+      employees.add(me, { ...changes, real_name: one.real_name, mobile: one.mobile }, one.worked_as)
+    if (one.hired) employees.change(me, staff_id, changes)
+    // His client is opened when everything else is settled.
+    else people.changeStaff(staff_id, { opened: 0 })
+    if (isRegistered) {
+      background.begin(me, staff_id, broughtBy(me, one))
+      documents.change(me, staff_id, one.annex ?? {})
+    }
+    store.change(me, {
+      staff_employee_id: one.staff_employee_id,
+      state: 'hired',
+      is_auto: 0,
+      hired: staff_id,
+      ...(isRegistered && { register_status: Registration.confirmed }),
+    })
+  }
+
+  const broughtBy = (me: Reader, { staff_employee_id }: Pick<Candidate, 'staff_employee_id'>) => {
+    const rows = brought.all(me, { staff_employee_id })
+    const of = <P extends Brought>(part: P) =>
+      rows.filter((one) => one.part === part).map(({ id, row }) => ({ ...(row as Told[P][number]), id }))
+    return {
+      staffEducation: of('staffEducation'),
+      staffWork: of('staffWork'),
+      staffFamily: of('staffFamily'),
+      staffTraining: of('staffTraining'),
+    }
+  }
+
+  /** Who has come already may work elsewhere by now, and on other terms. */
+  function asNow(me: Reader, one: Candidate): Candidate {
+    const employee = one.hired ? employees.find(me, one.hired) : undefined
+    if (!employee) return one
+    const place = Object.keys(placeOf(one)).filter((name) => name in one && name in employee)
+    const { to_formal_time: expect_to_formal_time } = employee
+    return { ...one, ...only(employee, place), expect_to_formal_time }
+  }
+
+  /** A line of one of his lists, a new one or another text for one that is there. */
+  function write(me: Reader, staff_employee_id: number, part: Brought, row: object, id = 0) {
+    const record = { staff_employee_id, part, row: readInput(object(broughtFields[part]), row) }
+    if (!id) return brought.add(me, record)
+    ownRow(me, staff_employee_id, id)
+    brought.change(me, { ...record, id })
+  }
+  const ownRow = (me: Reader, staff_employee_id: number, id: number) =>
+    brought.one(me, id).staff_employee_id === staff_employee_id || refuse('记录不存在或已被删除')
+  function strike(me: Reader, staff_employee_id: number, id: number) {
+    ownRow(me, staff_employee_id, id)
+    brought.remove(me, { id: [id] })
+  }
+
+  return {
+    store,
+    asNow,
+    write,
+    strike,
+    broughtBy,
+    approvalOf,
+    isLocked,
+    add,
+    change,
+    register,
+    invite,
+    giveUp,
+    bringBack,
+    remove,
+    ready,
+    ask,
+    undo,
+    begin,
+    /** The one with this number whom the company waits for. */
+    awaited: (me: Reader, mobile: string) => store.all(me, { mobile, state: 'pending' })[0],
+    /** How many the company waits for. */
+    waiting: (me: Reader) => store.list(me, { state: 'pending', page: 1, page_size: 1 }).total,
+    /** The candidate that an employee was. */
+    of: (me: Reader, staff_id: number) => store.all(me, { hired: staff_id })[0],
+  }
+}
+export type Candidates = ReturnType<typeof openCandidates>
+export type Candidate = ReturnType<Candidates['store']['one']>
+
+/** Where he works and on which terms. */
+const placeOf = (one: Candidate): EmployeeChanges => ({
+  depart_id: one.depart_id || undefined,
+  post_id: one.post_id || undefined,
+  job_id: one.job_id,
+  employee_type: one.employee_type || FULL_TIME,
+  employee_status: one.employee_status || PROBATION,
+  entry_time: one.entry_time,
+  customer_contract_company_id: one.customer_contract_company_id,
+  salary_type: one.salary_type,
+  work_location: one.work_location,
+  probation_type: one.probation_type,
+  to_formal_time: one.expect_to_formal_time,
+  company_age_start_time: one.company_age_start_time || one.entry_time,
+  sex: one.sex,
+  mailbox: one.mailbox,
+})
+
+const { person, card, social, contact } = registrationFields
+const TOLD = Object.keys({ ...person, ...card, ...social, ...contact, custom: '' }) as (keyof Candidate)[]
+const OTHER_DOCUMENT = 5
+
+/** What he has registered of himself, for his file; what he left out changes nothing there. */
+function told(one: Candidate): EmployeeChanges {
+  const filled = TOLD.filter((name) => one[name] && String(one[name]))
+  return {
+    ...Object.fromEntries(filled.map((name) => [name, one[name]])),
+    id_card_type: one.id_card_type || OTHER_DOCUMENT,
+  }
+}

@@ -1,0 +1,112 @@
+import { type InferOutput, object, type ObjectSchema, optional } from 'valibot'
+import { ApprovalType } from '../../approval/codes.ts'
+import { refuse } from '../../frame.ts'
+import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
+import type { House } from '../../house.ts'
+import { must, num, orDate, orNum, orText } from '../../input.ts'
+import { entryFields } from './candidate-fields.ts'
+import type { Candidate, Candidates } from './candidates.ts'
+import type { Employees } from '../employees/employees.ts'
+import type { PeopleKnown } from '../employees/people-known.ts'
+
+type Settled = InferOutput<ObjectSchema<typeof entryFields, undefined>>
+
+/**
+ * Somebody is to be taken on: asked for by whoever wants him as a colleague, or by the personnel department for one of
+ * those it waits for.
+ */
+export function entryRequest(
+  { people, approvals }: House,
+  {
+    employees,
+    candidates,
+    known: { lists, named },
+  }: { employees: Employees; candidates: Candidates; known: PeopleKnown },
+) {
+  return approvals.register({
+    type: ApprovalType.onboarding,
+    call: 'sendEmployeeApproval',
+    fields: {
+      applicant_name: must('请输入申请人（员工姓名）'),
+      mobile: must('请输入手机号'),
+      sex: num,
+      depart_id: orNum(),
+      post_id: orNum(),
+      employee_type: orNum(),
+      entry_date: must('请选择入职日期'),
+      probation_type: orNum(),
+      expect_to_formal_time: orDate,
+      customer_contract_company_id: orNum(),
+      post_duty: orText(),
+      /** For whom the company waits, and what else has been settled with him. */
+      staff_employee_id: orNum(),
+      settled: optional(object(entryFields)),
+    },
+    settings: (me) => ({
+      ...lists(me),
+      probation_type_list: Object.fromEntries(
+        dictionary('试用时间').map(({ dictionary_id }, months) => [dictionary_id, months]),
+      ),
+    }),
+    read(given, me) {
+      const { staff_employee_id: id } = given
+      if (id && !people.may(me.staff_id, 'entry_employee')) refuse('您没有该操作的权限')
+      const settled = id ? (given.settled ?? refuse('请选择实际入职日期')) : undefined
+      // Those who agree read just what comes of it.
+      const form = settled ? askedFor(candidates.ready(me, id), settled) : given
+      if (!id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
+      return {
+        newcomer: form.applicant_name,
+        condition: { depart_id: form.depart_id },
+        lines: [
+          ['applicant_name', '姓名', form.applicant_name],
+          ['mobile', '手机号', form.mobile],
+          ['sex', '性别', form.sex === 2 ? '女' : '男'],
+          ['depart_id', '入职部门', named.depart(form.depart_id)],
+          ['post_id', '入职岗位', named.post(me, form.post_id)],
+          ['job_id', '职务', named.job(me, settled?.job_id ?? 0)],
+          ['employee_type', '员工类型', choiceTitle('员工类型', form.employee_type)],
+          ['entry_date', '入职日期', form.entry_date],
+          ['probation_type', '试用期', choiceTitle('试用时间', form.probation_type)],
+          ['expect_to_formal_time', '转正日期', form.expect_to_formal_time],
+          ['probation_salary', '试用期薪酬', settled?.probation_salary],
+          ['regular_salary', '预计转正薪酬', settled?.regular_salary],
+          ['customer_contract_company_id', '合同公司', named.company(me, form.customer_contract_company_id)],
+          ['work_location', '工作地点', settled?.work_location],
+          ['post_duty', '岗位职责', form.post_duty],
+        ],
+      }
+    },
+    sent(id, { staff_employee_id }, me) {
+      if (staff_employee_id) candidates.ask(me, staff_employee_id, id)
+    },
+    approved(id, { applicant_name: real_name, staff_employee_id, settled, ...form }, me) {
+      if (staff_employee_id) return candidates.begin(me, staff_employee_id, settled!)
+      const { mobile, sex, entry_date: entry_time, post_duty: remarks, ...place } = form
+      const who =
+        candidates.awaited(me, mobile)?.staff_employee_id ??
+        candidates.add(me, { real_name, mobile, sex, added_by: me.real_name })
+      candidates.ask(me, who, id)
+      candidates.begin(me, who, { ...place, entry_time, remarks })
+    },
+    undone: (id, me) => candidates.undo(me, id),
+  })
+}
+export type EntryRequest = ReturnType<typeof entryRequest>
+
+/** What those read who have to agree to it. */
+export const askedFor = (candidate: Candidate, settled: Settled) => ({
+  staff_employee_id: candidate.staff_employee_id,
+  settled,
+  applicant_name: candidate.real_name,
+  mobile: candidate.mobile,
+  sex: candidate.sex,
+  depart_id: settled.depart_id,
+  post_id: settled.post_id,
+  employee_type: settled.employee_type,
+  entry_date: settled.entry_time,
+  probation_type: settled.probation_type,
+  expect_to_formal_time: settled.expect_to_formal_time,
+  customer_contract_company_id: settled.customer_contract_company_id,
+  post_duty: settled.remarks,
+})

@@ -1,0 +1,326 @@
+import { object, optional, pick } from 'valibot'
+import type { House } from '../../house.ts'
+import { type Member, refuse } from '../../frame.ts'
+import { choiceTitle } from '../../ground/dictionaries.ts'
+import { regionNames } from '../../ground/regions.ts'
+import { ids, must, num, orDate, orNum, orText, text } from '../../input.ts'
+import { LEAVING, LEFT } from '../../people/directory.ts'
+import type { Background } from './background.ts'
+import type { Contracts } from '../contracts/contracts.ts'
+import type { CustomFields, Part as CompanyPart } from '../registration/custom-fields.ts'
+import { lengthBetween, yearsBetween } from '../dates.ts'
+import type { Employee, Employees } from '../employees/employees.ts'
+import { employeeFields } from '../employees/employee-fields.ts'
+import type { Documents } from './documents.ts'
+import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
+import type { Growth } from './growth.ts'
+import type { Salaries } from '../pay/salaries.ts'
+import type { Taxes } from './tax.ts'
+
+/** The parts in which a file is read, by the numbers that callers know them by. */
+const Part = {
+  overview: 0,
+  job: 1,
+  person: 2,
+  contact: 3,
+  pay: 4,
+  contracts: 5,
+  documents: 6,
+  moves: 7,
+  log: 8,
+  tax: 9,
+}
+
+const DOCUMENTS = ['', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照', '其他']
+
+/** Changes of parts to which companies add fields of their own. */
+const WITH_COMPANY_FIELDS: Record<number, CompanyPart> = { 1: 'post', 4: 'base', 9: 'contact', 11: 'social' }
+
+const known = object(employeeFields)
+const CARD = ['bank_card_no', 'bank_card_opening_city', 'bank_name', 'bank_card_deposit_bank'] as const
+const SOCIAL = [
+  'personal_social_security_account',
+  'is_local_first_payment',
+  'personal_provident_fund_account',
+  'is_local_first_payment_of_provident_fund',
+] as const
+
+/** The file of an employee, in the parts in which it is shown and changed. */
+export function staffFile(
+  { service, options, people }: House,
+  {
+    employees,
+    customFields,
+    salaries,
+    background,
+    contracts,
+    documents,
+    growth,
+    taxes,
+  }: {
+    employees: Employees
+    customFields: CustomFields
+    salaries: Salaries
+    background: Background
+    contracts: Contracts
+    documents: Documents
+    growth: Growth
+    taxes: Taxes
+  },
+) {
+  const { get, post } = service.for('staff_roster')
+  const today = () => service.clock.today()
+
+  /** In words; for who has left it is over. */
+  const lengthOfService = (employee: Employee) =>
+    lengthBetween(
+      employee.company_age_start_time || employee.entry_time,
+      (employee.employee_status === LEFT && employee.dimission_time) || today(),
+    )
+
+  function jobPart(me: Member, employee: Employee) {
+    const [work_province = 0, work_city = 0, work_area = 0] = employee.work_city_ids.map(Number)
+    const [work_province_cn, work_city_cn, work_area_cn] = employee.work_city_cns
+    const { contract_company_list: contract_list, ...lists } = options.dropDown(
+      me,
+      'depart_list',
+      'post_list',
+      'job_list',
+      'contract_company_list',
+    )
+    return {
+      info: {
+        ...{ work_province, work_city, work_area, work_province_cn, work_city_cn, work_area_cn },
+        probation_type_cn: choiceTitle('试用时间', employee.probation_type),
+        si_ling: lengthOfService(employee),
+      },
+      contract_list,
+      ...lists,
+    }
+  }
+  function personPart(me: Member, employee: Employee) {
+    const [native_province_cn, native_city_cn] = employee.native_city_cns
+    const [census_register_province_cn, census_register_city_cn, census_register_area_cn] = employee.city_cns
+    return {
+      info: {
+        ...{ native_province_cn, native_city_cn },
+        ...{ census_register_province_cn, census_register_city_cn, census_register_area_cn },
+        native_city_ids: employee.native_city_ids.map(Number),
+        city_ids: employee.city_ids.map(Number),
+        id_card_type_name: DOCUMENTS[employee.id_card_type] ?? '',
+        marriage_cn: choiceTitle('婚姻状况', employee.marriage),
+        bred_cn: choiceTitle('生育状况', employee.bred),
+        nation_cn: choiceTitle('民族', employee.nation),
+        face_cn: choiceTitle('政治面貌', employee.face),
+        census_register_cn: choiceTitle('户籍性质', employee.census_register),
+        age: yearsBetween(employee.birth, today()),
+        working_years: yearsBetween(employee.first_working_time, today()),
+        ...background.of(me, employee.staff_id),
+      },
+      ...options.dropDown(me, 'dictionary_list'),
+    }
+  }
+
+  /** Who he is at a glance, and how he came that far. */
+  function overview(me: Member, employee: Employee) {
+    const { info } = personPart(me, employee)
+    const si_ling = lengthOfService(employee)
+    return {
+      info: {
+        ...info,
+        si_ling,
+        education_cn: choiceTitle('学历', employee.education),
+        dimission_reason_cn: choiceTitle('离职原因', employee.dimission_reason),
+      },
+      list_top: si_ling && `${employee.employee_status === LEFT ? '曾' : '已'}在公司工作${si_ling}`,
+      list: growth.of(me, employee),
+    }
+  }
+
+  /** What he hasn't got an account for is null. */
+  function payPart(me: Member, employee: Employee) {
+    const known = <K extends keyof Employee>(...names: K[]) =>
+      names.some((name) => employee[name])
+        ? Object.fromEntries(names.map((name) => [name, employee[name]]))
+        : null
+    return {
+      info: {
+        ...salaries.wages(me, employee.staff_id),
+        staffBankCard: known(...CARD),
+        staffSocialSecurityAccount: known(...SOCIAL),
+      },
+    }
+  }
+
+  const parts: Record<number, (me: Member, employee: Employee) => { info: object }> = {
+    [Part.overview]: overview,
+    [Part.job]: jobPart,
+    [Part.person]: personPart,
+    [Part.contact]: () => ({ info: {} }),
+    [Part.pay]: payPart,
+  }
+  /** These come without the rest of him. */
+  const apart: Record<number, (me: Member, employee: Employee) => object> = {
+    [Part.contracts]: (me, { staff_id }) => ({ list: contracts.of(me, staff_id) }),
+    [Part.documents]: (me, { staff_id }) => ({ info: documents.of(me, staff_id) }),
+    [Part.moves]: (me, { staff_id }) => ({ list: growth.moves(me, staff_id) }),
+    [Part.log]: (me, { staff_id }) => ({ data: employees.log.of(me, staff_id) }),
+    [Part.tax]: (me, employee) => ({ info: taxes.of(me, employee) }),
+  }
+  get('desktop/hr.Staff/info', { type: orNum(), staff_id: num }, (me, { type, staff_id }) => {
+    const employee = employees.one(me, staff_id)
+    if (apart[type]) return apart[type](me, employee)
+    const part = (parts[type] ?? refuse('暂不支持查看该信息'))(me, employee)
+    const { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox } = employee
+    const { activated, opened } = people.staff(staff_id)!
+    const about = {
+      ...employee,
+      depart_cn: employee.depart_name,
+      post_cn: employee.post_name,
+      staffJob: {
+        ...{ code, custom, work_phone, work_qq, work_wechat_number, work_mailbox },
+        is_open_client: Number(activated && opened),
+      },
+    }
+    return { ...part, info: { ...about, ...part.info }, custom: customFields.byPart(me) }
+  })
+
+  /** The age from which people may retire. */
+  function checkRetirement({ sex, birth }: Employee) {
+    if (!birth || !sex) refuse('请先完善员工的性别和出生日期')
+    const age = sex === 2 ? 50 : 60
+    if (yearsBetween(birth, today()) < age) refuse(`该员工未满${age}周岁，不能设置为已退休`)
+  }
+  post('desktop/hr.StaffJob/isRetire', { staff_id: num }, (me, { staff_id }) =>
+    checkRetirement(employees.one(me, staff_id)),
+  )
+
+  const custom = optional(text)
+  const changes: Record<number, FileChange> = {
+    1: fileChange(
+      {
+        code: orText(),
+        customer_contract_company_id: orNum(),
+        depart_id: orNum(),
+        post_id: orNum(),
+        /** Province, city and district. */
+        city_ids: ids,
+        work_location: orText(),
+        salary_type: orNum(),
+        job_id: orNum(),
+        custom,
+      },
+      (me, staff_id, { city_ids, ...job }) => {
+        if (!job.depart_id) refuse('请选择部门')
+        employees.change(me, staff_id, {
+          ...job,
+          work_city_ids: city_ids,
+          work_city_cns: regionNames(city_ids),
+        })
+      },
+    ),
+    2: fileChange(
+      {
+        ...pick(known, [
+          'dimission_reason',
+          'dimission_time',
+          'probation_type',
+          'to_formal_time',
+          'company_age_start_time',
+        ]).entries,
+        employee_type: orNum(),
+        employee_status: orNum(),
+        entry_time: orDate,
+      },
+      (me, staff_id, status) => {
+        if (!status.employee_type) refuse('请选择员工类型')
+        if (!status.employee_status) refuse('请选择员工状态')
+        if (!status.entry_time) refuse('请选择日期')
+        if (status.employee_status === LEFT && !status.dimission_reason) refuse('请选择离职原因')
+        if (status.employee_status === LEFT && !status.dimission_time) refuse('请选择离职日期')
+        // A resignation has its day, its reason and its heirs; who is gone at once needs none.
+        const before = employees.one(me, staff_id).employee_status
+        if (status.employee_status !== before && status.employee_status === LEAVING)
+          refuse('请在“离职管理”中办理离职')
+        if (status.employee_status !== before && before === LEAVING && status.employee_status !== LEFT)
+          refuse('请在“离职管理”中放弃离职')
+        employees.change(me, staff_id, status)
+      },
+    ),
+    3: fileChange(
+      pick(known, ['is_retire', 'retire_time', 'policy_enjoy_date_start', 'policy_enjoy_date_end']).entries,
+      (me, staff_id, retirement) => {
+        const employee = employees.one(me, staff_id)
+        if (retirement.is_retire && !employee.is_retire) checkRetirement(employee)
+        employees.change(me, staff_id, retirement)
+      },
+    ),
+    4: fileChange(
+      {
+        ...pick(known, [
+          'name_used_before',
+          'english_name',
+          'id_card',
+          'id_card_effect',
+          'is_long',
+          'id_card_validity',
+          'sex',
+          'birth',
+          'marriage',
+          'bred',
+          'nation',
+          'face',
+          'census_register',
+          'permanent_address',
+          'first_working_time',
+          'specialty',
+          'health_certificate_start',
+          'health_certificate_validity',
+        ]).entries,
+        real_name: must('请输入姓名'),
+        id_card_type: orNum(),
+        native_city_ids: ids,
+        city_ids: ids,
+        custom,
+      },
+      (me, staff_id, person) => {
+        if (!person.id_card_type) refuse('请选择证件类型')
+        employees.change(me, staff_id, {
+          ...person,
+          native_city_cns: regionNames(person.native_city_ids),
+          city_cns: regionNames(person.city_ids),
+        })
+      },
+    ),
+    9: fileChange(
+      {
+        ...pick(known, [
+          'qq',
+          'wechat_number',
+          'mailbox',
+          'work_phone',
+          'work_qq',
+          'work_wechat_number',
+          'work_mailbox',
+          'current_address',
+          'urgent_contact',
+          'urgent_contact_number',
+          'urgent_relation',
+        ]).entries,
+        custom,
+      },
+      employees.change,
+    ),
+    10: fileChange(pick(known, CARD).entries, employees.change),
+    11: fileChange({ ...pick(known, SOCIAL).entries, custom }, employees.change),
+    13: documents.upload,
+    ...background.changes,
+  }
+  const { fields, run } = changesByMethod(changes)
+  post('desktop/hr.Staff/modify', { ...fields, staff_id: num, custom }, (me, given, sent) => {
+    const part = WITH_COMPANY_FIELDS[given.method]
+    if (part && given.custom !== undefined)
+      given.custom = customFields.merge(employees.one(me, given.staff_id).custom, given.custom, part)
+    run(me, given.staff_id, given, sent)
+  })
+}

@@ -1,0 +1,56 @@
+import type { Member } from '../../frame.ts'
+import { LEFT, PROBATION } from '../../people/directory.ts'
+import { isDay } from '../dates.ts'
+import type { Employee } from '../employees/employees.ts'
+import type { Rewards } from './rewards.ts'
+import type { WorkHistory } from './work-history.ts'
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+/** A transfer, promotion or the like, as the file of an employee lists it. */
+interface Move {
+  id: number
+  abnormalType: { title: string } | null
+  date: string
+  abnormal_details: string
+}
+
+/** How employees came along in the company, put together from their other records. */
+export function openGrowth({
+  rewards,
+  history,
+  moves = () => [],
+}: {
+  rewards: Rewards
+  history: WorkHistory
+  moves?(me: Reader, staff_id: number): Move[]
+}) {
+  return {
+    moves,
+    /** The newest first. */
+    of(me: Reader, employee: Employee) {
+      const { staff_id, entry_time, to_formal_time, employee_status, dimission_time } = employee
+      const events = [
+        ...history.all(me, { staff_id }).map(({ start_date, department, post }) => ({
+          date: start_date,
+          describe: `任职：${[department, post].filter(Boolean).join(' ')}`,
+        })),
+        ...rewards.all(me, { staff_id }).map(({ time, category_type_cn, category_name, content }) => ({
+          date: time,
+          describe: `${category_type_cn}：${[category_name, content].filter(Boolean).join('，')}`,
+        })),
+        // His file tells since when he is a regular employee.
+        ...moves(me, staff_id)
+          .filter(({ abnormalType }) => abnormalType?.title !== '转正')
+          .map(({ date, abnormal_details }) => ({ date, describe: abnormal_details })),
+        { date: employee_status === PROBATION ? '' : to_formal_time, describe: '转正' },
+        { date: employee_status === LEFT ? dimission_time : '', describe: '离职' },
+        { date: entry_time, describe: '入职' },
+      ]
+      return events
+        .filter(({ date }) => isDay(date))
+        .sort((a, b) => b.date.localeCompare(a.date))
+        .map((event, index) => ({ id: index + 1, ...event }))
+    },
+  }
+}
+export type Growth = ReturnType<typeof openGrowth>

@@ -1,0 +1,200 @@
+import { expect, it } from 'vitest'
+import { openTestHouse, type Person } from '../../testing.ts'
+
+const call = (name: string) => `desktop/hr.StaffDimission/${name}`
+const dates = { apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' }
+
+function open() {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { to } = house
+  const resign = (staff_id: number, form = {}) =>
+    personnel.post(call('handleDimission'), {
+      ...{ staff_id, expect_dimission_date: '2026-03-31', dimission_reason: 241 },
+      ...{ ...dates, ...form },
+    })
+  const names = async (list: 'waitList' | 'list') => {
+    const { data } = await personnel.get(call(list))
+    return (data as { list: { data: { real_name: string }[] } }).list.data.map(({ real_name }) => real_name)
+  }
+  /** Everything that a resignation may change. */
+  const all = (staff_id: number) => [
+    house.service.db
+      .prepare(
+        'SELECT attendance_group_id FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC',
+      )
+      .get(staff_id),
+    house.people.staff(staff_id),
+    house.people.departments(1001),
+    house.service.db
+      .prepare(`SELECT contract_status, data ->> 'contract_dimission_date' FROM contracts WHERE staff_id = ?`)
+      .all(staff_id),
+    house.service.db
+      .prepare(`SELECT json_remove(data, '$.contract_company_id') FROM employee_files WHERE staff_id = ?`)
+      .all(staff_id),
+  ]
+  return { house, personnel, to, resign, names, all }
+}
+const trip = { start_time: '2026-04-01 09:00', end_time: '2026-04-01 18:00', remarks: '巡检' }
+const ask = async (person: Person) =>
+  (
+    (await person.post('desktop/approval.StaffApproval/sendOutApproval', trip)).data as {
+      staff_approval_id: number
+    }
+  ).staff_approval_id
+
+it('ends the contract of who leaves and hands on what he held, each part to its heir', async () => {
+  const { house, personnel, to, resign, names } = open()
+  const { people } = house
+  const head = people.staff(house.as(25).staff_id)!
+  const [approvals, department] = [house.as(27), house.as(28)]
+  const [waiting, own] = [await ask(house.as(26)), await ask(approvals)]
+
+  expect((await resign(head.staff_id, { inherit_staff_id: head.staff_id })).msg).toBe(
+    '离职转让人不能是离职人员',
+  )
+  await resign(head.staff_id)
+  // Nobody fills in a form in vain.
+  const another = await personnel.get(call('handleDimission'), { staff_id: head.staff_id })
+  for (const { msg } of [another, await resign(head.staff_id)]) expect(msg).toBe('冯建国的离职正在办理中')
+  expect(await names('waitList')).toEqual(['冯建国'])
+
+  const risk = async () =>
+    (await personnel.get('desktop/hr.Workbenches/resignRisk', { staff_id: head.staff_id })).data
+  expect(await risk()).toMatchObject({
+    approval: { total: 2 },
+    department_head: { total: 1, list: [{ title: '客户服务部' }] },
+    manage_power: 0,
+    department_leader_head_info: { head: { real_name: '周明远' } },
+  })
+  const hand = (to: object) =>
+    personnel.post('desktop/hr.Workbenches/resignTransfer', { resign_staff_id: head.staff_id, ...to })
+  expect((await hand({ approval_receive_staff_id: head.staff_id })).msg).toBe('交接人不能是离职人员本人')
+  await hand({
+    approval_receive_staff_id: approvals.staff_id,
+    department_head_receive_staff_id: department.staff_id,
+  })
+  expect(people.headOf(head.depart_id)?.staff_id).toBe(head.staff_id)
+
+  const confirm = { staff_id: head.staff_id, ...dates, dimission_reason: 241 }
+  const { data } = await personnel.get(call('confirmDimission'), confirm)
+  const { list: contracts } = (data as { contract_info: { list: object[] } }).contract_info
+  expect(contracts).toMatchObject([{ contract_dimission_date: '2026-03-31' }])
+  const form = { ...confirm, dimission_time: '2026-03-20', contract_dimission: JSON.stringify(contracts) }
+  expect((await personnel.post(call('confirmDimission'), form)).code).toBe(200)
+
+  to('2026-03-19')
+  expect(people.staff(head.staff_id)!.staff_status).toBe(54)
+  to('2026-03-20')
+  expect(people.staff(head.staff_id)!.staff_status).toBe(55)
+  expect([await names('waitList'), await names('list')]).toEqual([[], ['冯建国']])
+  expect(people.headOf(head.depart_id)?.staff_id).toBe(department.staff_id)
+  const agree = (person: Person, staff_approval_id: number) =>
+    person.post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 1 })
+  expect((await agree(approvals, waiting)).code).toBe(200)
+  // Nobody grants his own request: it goes to who leads him now.
+  expect((await agree(approvals, own)).code).toBe(422)
+  expect((await agree(department, own)).code).toBe(200)
+  const [contract] = house.service.db
+    .prepare<[number], string>('SELECT data FROM contracts WHERE staff_id = ?')
+    .pluck()
+    .all(head.staff_id)
+  expect(JSON.parse(contract!)).toMatchObject({ contract_dimission_date: '2026-03-31' })
+  const groupOf = (staff_id: number) =>
+    house.service.db
+      .prepare<[number], number>(
+        'SELECT attendance_group_id FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC',
+      )
+      .pluck()
+      .get(staff_id)
+  expect([groupOf(head.staff_id), groupOf(department.staff_id)]).toEqual([0, expect.any(Number)])
+  // He can sign in, and is asked which company he wants to join.
+  expect((await house.signIn(25).get('desktop/staff.MyInfo/noticeNum')).msg).toContain('请先加入企业')
+})
+
+it('leaves everything as it was when a resignation is given up or refused', async () => {
+  const { house, personnel, to, resign, names, all } = open()
+  const { staff_id } = house.as(25)
+  const before = all(staff_id)
+  await resign(staff_id, { inherit_staff_id: house.as(27).staff_id })
+  const giveUp = (employee_status: number) =>
+    personnel.post(call('giveUpDimission'), { staff_id, employee_status })
+  expect((await giveUp(0)).msg).toBe('请选择员工状态')
+  const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
+    info: object
+  }
+  const stay = { ...info, method: 2, staff_id, employee_status: 53 }
+  expect((await personnel.post('desktop/hr.Staff/modify', stay)).msg).toBe('请在“离职管理”中放弃离职')
+  expect((await giveUp(53)).code).toBe(200)
+  expect(await names('waitList')).toEqual([])
+  to('2026-04-02')
+  expect(all(staff_id)).toEqual(before)
+
+  // Given up while others still decide: nobody has to any more.
+  await resign(staff_id, { approval_status: 1 })
+  const toDecide = () => house.approvals.titlesFor(house.people.staff(house.as(1).staff_id)!)
+  expect(toDecide()).toContain('冯建国的离职申请')
+  const confirm = await personnel.post(call('batchConfirmDimission'), { staff_id: [staff_id] })
+  expect(confirm.msg).toBe('冯建国的离职审批尚未通过')
+  await giveUp(53)
+  expect(toDecide()).not.toContain('冯建国的离职申请')
+  expect(all(staff_id)).toEqual(before)
+})
+
+it('brings somebody back whose departure is cancelled, but nobody from the blacklist', async () => {
+  const { house, personnel, to, resign, names, all } = open()
+  const { staff_id } = house.as(26)
+  const before = all(staff_id)
+  await resign(staff_id, { is_black: 1 })
+  const now = { staff_id: [staff_id], dimission_contract_type: 2 }
+  expect((await personnel.post(call('batchConfirmDimission'), now)).msg).toBe('请选择解除合同的日期')
+  await personnel.post(call('batchConfirmDimission'), { ...now, cancel_contract_date: '2026-03-20' })
+  expect(await names('list')).toEqual(['董晓燕'])
+  const row = async (is_black: string) =>
+    ((await personnel.get(call('list'), { is_black })).data as { list: { total: number } }).list.total
+  expect(await row('1')).toBe(1)
+  const back = {
+    ...{ staff_id, real_name: '董晓燕', mobile: '13911112222', entry_time: '2026-03-16' },
+    ...{ employee_status1: 52, employee_type: 43, depart_id: house.people.staff(staff_id)!.depart_id },
+  }
+  expect((await personnel.post(call('backToJob'), back)).msg).toContain('黑名单')
+  await personnel.get(call('removeBlack'), { staff_id })
+  expect([await row('1'), await row('0')]).toEqual([0, 1])
+  await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
+  expect(all(staff_id)).toEqual(before)
+
+  // Hired again, he is the same employee, also with another mobile number.
+  await resign(staff_id, { expect_dimission_date: '2026-03-11' })
+  expect((await personnel.post(call('backToJob'), back)).code).toBe(200)
+  expect(await names('list')).toEqual(['董晓燕'])
+  to('2026-03-16')
+  expect(await names('list')).toEqual([])
+  const { data } = await personnel.get('desktop/hr.Staff/info', { staff_id })
+  expect(data).toMatchObject({
+    info: { code: 'ST0025', mobile: '13911112222', entry_time: '2026-03-16', employee_status: 52 },
+  })
+})
+
+it('hands on the management of the company and of attendance groups, also when somebody has left already', async () => {
+  const { house, resign } = open()
+  const { people, departures } = house
+  const boss = house.as(1)
+  const [leaver, heir] = [house.as(5).staff_id, house.as(30).staff_id]
+  const held = (staff_id: number) =>
+    (['manage_power', 'attendance_group_head'] as const).map(
+      (duty) => departures.held(duty, people.staff(staff_id)!).length,
+    )
+  const [rights, groups] = held(leaver)
+  expect(groups).toBeGreaterThan(0)
+  await resign(leaver, { expect_dimission_date: '2026-03-11' })
+  expect(people.staff(leaver)!.staff_status).toBe(55)
+  await boss.post('desktop/hr.Workbenches/resignTransfer', {
+    resign_staff_id: leaver,
+    manage_power_receive_staff_id: heir,
+    attendance_group_head_receive_staff_id: heir,
+  })
+  expect([held(leaver), held(heir)]).toEqual([
+    [0, 0],
+    [rights, groups],
+  ])
+})

@@ -1,0 +1,429 @@
+import { ApprovalStatus, ApprovalType } from '../../approval/codes.ts'
+import { consent, type Input } from '../../approval/requests/request.ts'
+import { type Member, refuse, say } from '../../frame.ts'
+import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
+import { employeeQuery } from '../../ground/employees.ts'
+import { type Page, paging } from '../../ground/pages.ts'
+import { writeSheet } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import { Registration } from '../entry/candidate-fields.ts'
+import type { Candidates } from '../entry/candidates.ts'
+import type { Employees } from '../employees/employees.ts'
+import type { PeopleKnown } from '../employees/people-known.ts'
+import { contractEnds, resignationFields, type Resignations } from './resignations.ts'
+import type { Settings } from '../settings.ts'
+
+const BLACKLIST: Record<number, string> = { 1: '加入黑名单', 2: '不加入黑名单' }
+const INHERITED = '离职生效后，待处理的审批、管理权限、组织负责人、考勤负责人及排班等由继承人接手'
+
+/** What becomes of the contracts of those who leave together. */
+const ContractRule = { withThem: 1, onDay: 2, stay: 3 } as const
+
+const query = {
+  ...paging,
+  ...employeeQuery,
+  customer_contract_company_id: orNum(),
+  job_id: orNum(),
+  dimission_start_time: orDate,
+  dimission_end_time: orDate,
+  dimission_reason: orNum(),
+  dimission_is_probation: orText(),
+  is_black: orText(),
+  is_export: orNum(),
+}
+type Query = Input<typeof query>
+
+/** People who leave: from the day on which they say so to the list of those who left. */
+export function leaving(
+  house: House,
+  {
+    employees,
+    candidates,
+    known: { about, known },
+    resignations,
+    settings,
+  }: {
+    employees: Employees
+    candidates: Candidates
+    known: PeopleKnown
+    resignations: Resignations
+    settings: Settings
+  },
+) {
+  const { service, people, options, files, approvals } = house
+  const { store } = resignations
+  const today = () => service.clock.today()
+
+  const resignation = approvals.register({
+    type: ApprovalType.resignation,
+    call: 'sendDimissionApproval',
+    fields: {
+      ...resignationFields,
+      applicant: num,
+      mobile: orText(),
+      expect_dimission_date: must('请选择计划离职日期'),
+      dimission_reason: num,
+    },
+    settings: (me) => ({
+      info: known(me, me.staff_id),
+      open_black_list: 1,
+      dimission_reason_list: options.dropDown(me, 'dimission_reason_list').dimission_reason_list,
+    }),
+    read(form, me) {
+      const staff = whoMayLeave(me, form.applicant)
+      const heir = heirFor(me, staff.staff_id, form.inherit_staff_id)
+      return {
+        staff_id: staff.staff_id,
+        condition: { staff_id: staff.staff_id },
+        lines: [
+          ['applicant', '申请人', staff.real_name],
+          ['depart_cn', '所在部门', staff.depart_name],
+          ['entry_time', '入职日期', staff.entry_date],
+          ['expect_dimission_date', '计划离职日期', form.expect_dimission_date],
+          [
+            'dimission_reason',
+            '离职原因',
+            choiceTitle('离职原因', form.dimission_reason) || refuse('请选择离职原因'),
+          ],
+          ['is_black', '离职黑名单', BLACKLIST[form.is_black] ?? ''],
+          ['inherit_staff_id', '离职转让人', heir?.real_name ?? ''],
+          ['remarks', '备注', form.remarks],
+        ],
+      }
+    },
+    sent: (id, form, me) => void write(id, form, me),
+    approved: (id, form, me) =>
+      resignations.settle(me, resignations.find(me, id)?.staff_dimission_id ?? write(id, form, me)),
+    undone: resignations.undone,
+  })
+  function whoMayLeave(me: Parameters<typeof about>[0], staff_id: number) {
+    const staff = about(me, staff_id)
+    if (staff.role === 'owner') refuse('超级管理员不能离职，请先转让企业')
+    if (staff.staff_status === LEFT) refuse(`${staff.real_name}已离职`)
+    if (resignations.pending(me, staff_id)) refuse(`${staff.real_name}的离职正在办理中`)
+    return staff
+  }
+  /** Nobody inherits from himself. */
+  function heirFor(me: Parameters<typeof about>[0], staff_id: number, heir: number) {
+    if (heir === staff_id) refuse('离职转让人不能是离职人员')
+    return heir ? about(me, heir) : undefined
+  }
+  function write(
+    staff_approval_id: number,
+    { applicant: staff_id, mobile: _, ...form }: Input<typeof resignation.fields>,
+    me: Parameters<typeof about>[0],
+  ) {
+    const dimission_from = me.staff_id === staff_id ? '员工申请' : '人事办理'
+    return resignations.write(me, {
+      ...form,
+      staff_id,
+      staff_approval_id,
+      dimission_from,
+      apply_date: form.apply_date || today(),
+      // Some forms say no with a number of its own.
+      is_black: Number(form.is_black === 1),
+    })
+  }
+
+  const { get, post } = service.for('resign_employee')
+  const call = (name: string) => `desktop/hr.StaffDimission/${name}`
+
+  function found(me: Member, asked: Query, where: object) {
+    const { customer_contract_company_id, job_id, dimission_is_probation, is_black, ...wanted } = asked
+    const { dimission_start_time, dimission_end_time, is_export: _, ...rest } = wanted
+    const status = { 1: [PROBATION], 0: [0, REGULAR, LEAVING] }[dimission_is_probation]
+    return store.list(me, {
+      ...rest,
+      ...where,
+      staff_id: employees.whose(me, { customer_contract_company_id, job_id, is_black }),
+      dimission_reason: rest.dimission_reason || '',
+      dimission_time: { from: dimission_start_time, to: dimission_end_time },
+      status_before: status ?? '',
+    })
+  }
+  type Row = ReturnType<typeof resignations.row>
+  function listed(me: Member, asked: Query, where: object, title: string) {
+    const rows = (query: Query) => {
+      const page = found(me, query, where)
+      return { ...page, data: page.data.map((one) => resignations.row(me, one)) } satisfies Page<Row>
+    }
+    if (asked.is_export) {
+      const all: Row[] = []
+      for (let page = 1, last = 1; page <= last; page++) {
+        const part = rows({ ...asked, page, limit: 500 })
+        all.push(...part.data)
+        last = part.last_page
+      }
+      return files.made(me, () => writeSheet(title, COLUMNS, all))
+    }
+    return {
+      list: rows(asked),
+      open_black_list: 1,
+      ...options.dropDown(
+        me,
+        'depart_list',
+        'dimission_reason_list',
+        'post_list',
+        'job_list',
+        'contract_company_list',
+        'employee_type_list',
+      ),
+    }
+  }
+  get(call('waitList'), query, (me, asked) =>
+    listed(me, asked, { state: ['asked', 'leaving'] }, '待离职员工'),
+  )
+  get(call('list'), query, (me, asked) =>
+    listed(me, asked, { state: 'left', is_latest: 1, employee_status: [LEFT] }, '离职员工'),
+  )
+  get(call('dimissionList'), query, (me, asked) => listed(me, asked, {}, '离职记录'))
+
+  const headOf = (me: Member, staff_id: number) => {
+    const { real_name, employeeType, employeeStatus, depart_id, is_black } = employees.one(me, staff_id)
+    const { customer_id } = me
+    return { staff_id, customer_id, real_name, employeeType, employeeStatus, depart_id, is_black }
+  }
+  const reasons = (me: Member) => options.dropDown(me, 'dimission_reason_list')
+  const open = (me: Member, staff_id: number) =>
+    resignations.pending(me, staff_id) ?? refuse('该员工没有待处理的离职，请刷新后查看')
+
+  /** Whether nobody leaves without consent. */
+  const approval_switch = (customer_id: number) => ({
+    approval_out_require: settings.get(customer_id, 'approval of resignations', 0),
+  })
+  get(call('handleDimission'), { staff_id: num }, (me, { staff_id }) => ({
+    info: headOf(me, whoMayLeave(me, staff_id).staff_id),
+    inherit_info: { desc: INHERITED },
+    open_black_list: 1,
+    approval_switch: approval_switch(me.customer_id),
+    ...reasons(me),
+  }))
+  post(
+    call('handleDimission'),
+    { ...resignationFields, ...consent, staff_id: num },
+    (me, { staff_id: applicant, approval_status, approved_by, cc, ...form }, sent) => {
+      if (!form.expect_dimission_date || !form.salary_settlement_date) refuse('请选择日期')
+      if (!approval_status && approval_switch(me.customer_id).approval_out_require) refuse('离职需要审批')
+      approvals.carryOut(
+        me,
+        resignation,
+        { ...form, applicant, mobile: '' },
+        approval_status ? { approved_by, cc, files: sent } : undefined,
+      )
+      return say(approval_status ? '已发起审批' : '操作成功')
+    },
+  )
+
+  get(call('editDimission'), { staff_id: num }, (me, { staff_id }) => ({
+    info: headOf(me, staff_id),
+    dimission_info: resignations.row(me, open(me, staff_id)),
+    ...reasons(me),
+  }))
+  const { is_black: _black, inherit_staff_id: _heir, ...edited } = resignationFields
+  const { social_security_end_date: _social, provident_fund_end_date: _fund, ...dates } = edited
+  post(call('editDimission'), { ...dates, staff_id: num }, (me, { staff_id, ...changes }) => {
+    const { staff_dimission_id, staff_approval_id, expect_dimission_date } = open(me, staff_id)
+    if (staff_approval_id) refuse('该离职已发起审批，不能修改')
+    const { expect_dimission_date: day } = changes
+    if (!day || !changes.apply_date || !changes.salary_settlement_date) refuse('请选择日期')
+    const dimission_time = day === expect_dimission_date ? undefined : day
+    store.change(me, { staff_dimission_id, ...changes, ...(dimission_time && { dimission_time }) })
+    resignations.plan(me, staff_dimission_id)
+  })
+
+  get(call('confirmDimission'), { staff_id: num }, (me, { staff_id }) => {
+    const one = open(me, staff_id)
+    const { dimission_time, contract_dimission } = one
+    const ends = new Map(
+      contract_dimission?.map((end) => [end.staff_contract_id, end.contract_dimission_date]),
+    )
+    return {
+      info: headOf(me, staff_id),
+      dimission_info: resignations.row(me, one),
+      open_black_list: 1,
+      inherit_info: { can_inherit: 1, desc: INHERITED },
+      contract_info: {
+        list: resignations.runningContracts(me, staff_id).map((contract) => ({
+          ...contract,
+          contract_dimission_date: contract_dimission
+            ? (ends.get(contract.staff_contract_id) ?? '')
+            : dimission_time,
+        })),
+      },
+      ...reasons(me),
+    }
+  })
+  /** Consent that is still to come can't be passed by. */
+  function checkConsent({ staff_approval_id, real_name }: ReturnType<typeof open>) {
+    if (approvals.store.get(staff_approval_id)?.approval_status === ApprovalStatus.running)
+      refuse(`${real_name}的离职审批尚未通过`)
+  }
+  post(
+    call('confirmDimission'),
+    {
+      ...resignationFields,
+      staff_id: num,
+      dimission_time: must('请选择日期'),
+      apply_date: must('请选择日期'),
+      salary_settlement_date: must('请选择日期'),
+      contract_dimission: contractEnds,
+    },
+    (me, { staff_id, ...confirmed }) => {
+      const one = open(me, staff_id)
+      checkConsent(one)
+      heirFor(me, staff_id, confirmed.inherit_staff_id)
+      const { staff_dimission_id, expect_dimission_date } = one
+      store.change(me, { staff_dimission_id, ...confirmed, expect_dimission_date })
+      resignations.plan(me, staff_dimission_id)
+    },
+  )
+  post(
+    call('batchConfirmDimission'),
+    { staff_id: ids, dimission_contract_type: orNum(1), cancel_contract_date: orDate },
+    (me, { staff_id: chosen, dimission_contract_type: rule, cancel_contract_date }) => {
+      if (!chosen.length) refuse('请先选择员工')
+      if (rule === ContractRule.onDay && !cancel_contract_date) refuse('请选择解除合同的日期')
+      for (const staff_id of chosen) {
+        const one = open(me, staff_id)
+        checkConsent(one)
+        const { staff_dimission_id } = one
+        const running = rule === ContractRule.onDay ? resignations.runningContracts(me, staff_id) : []
+        store.change(me, {
+          staff_dimission_id,
+          dimission_time: today(),
+          contract_dimission:
+            rule === ContractRule.withThem
+              ? null
+              : running.map(({ staff_contract_id }) => ({
+                  staff_contract_id,
+                  contract_dimission_date: cancel_contract_date,
+                })),
+        })
+        resignations.plan(me, staff_dimission_id)
+      }
+    },
+  )
+
+  /** What somebody can be who stays after all. */
+  const staying = () => dictionary('员工状态').filter(({ id }) => id === PROBATION || id === REGULAR)
+  const checkStaying = (status: number) =>
+    staying().some(({ id }) => id === status) || refuse('请选择员工状态')
+  get(call('giveUpDimission'), {}, () => ({ employee_status_list: staying() }))
+  post(
+    call('giveUpDimission'),
+    { staff_id: num, employee_status: orNum() },
+    (me, { staff_id, employee_status }) => {
+      checkStaying(employee_status)
+      resignations.drop(me, open(me, staff_id).staff_dimission_id, employee_status)
+    },
+  )
+
+  const departed = (me: Member, staff_id: number) => {
+    const one = store.all(me, { staff_id, state: 'left', is_latest: 1 })[0]
+    return one && people.staff(staff_id)!.staff_status === LEFT ? one : refuse('该员工未离职，请刷新后查看')
+  }
+  get(call('cancelDimission'), { staff_id: num }, (me, { staff_id }) => ({
+    employeeType: departed(me, staff_id).employeeType,
+    employee_status_list: staying(),
+  }))
+  post(
+    call('cancelDimission'),
+    { staff_id: num, employee_status: orNum() },
+    (me, { staff_id, employee_status }) => {
+      checkStaying(employee_status)
+      const { real_name, staff_dimission_id } = departed(me, staff_id)
+      if (candidates.store.all(me, { state: 'pending' }).some(({ worked_as }) => worked_as === staff_id))
+        refuse(`${real_name}已在待入职名单中，请先放弃入职`)
+      resignations.drop(me, staff_dimission_id, employee_status)
+    },
+  )
+  get(call('removeBlack'), { staff_id: num, is_black: orNum() }, (me, { staff_id, is_black }) => {
+    departed(me, staff_id)
+    employees.change(me, staff_id, { is_black: Number(is_black === 1) })
+  })
+
+  get(call('backToJob'), { staff_id: num }, (me, { staff_id }) => {
+    departed(me, staff_id)
+    const info = employees.one(me, staff_id)
+    const blank = { entry_time: '', to_formal_time: '', company_age_start_time: '' }
+    return {
+      info: { ...info, ...blank, employee_status1: PROBATION, is_register: 0 },
+      probation_type_list: dictionary('试用时间'),
+      ...options.dropDown(
+        me,
+        'employee_type_list',
+        'contract_company_list',
+        'job_list',
+        'post_list',
+        'depart_list',
+      ),
+      employee_status_list: staying(),
+    }
+  })
+  post(
+    call('backToJob'),
+    {
+      staff_id: num,
+      real_name: must('请输入姓名'),
+      mobile: must('请输入手机号'),
+      id_card: orText(),
+      sex: orNum(),
+      marriage: orNum(),
+      mailbox: orText(),
+      entry_time: must('请选择入职日期'),
+      probation_type: orNum(),
+      to_formal_time: orDate,
+      company_age_start_time: orDate,
+      employee_status1: orNum(),
+      employee_type: orNum(),
+      customer_contract_company_id: orNum(),
+      job_id: orNum(),
+      depart_id: orNum(),
+      post_id: orNum(),
+      is_register: orNum(),
+    },
+    (me, { staff_id, employee_status1, to_formal_time, id_card, marriage, ...offer }) => {
+      departed(me, staff_id)
+      checkStaying(employee_status1)
+      const { entry_time, is_register } = offer
+      const register_status = is_register ? Registration.sent : Registration.notSent
+      const place = { employee_status: employee_status1, expect_to_formal_time: to_formal_time }
+      const id = candidates.add(me, {
+        ...{ ...offer, ...place, id_card, marriage, register_status },
+        ...{ expect_entry_date: entry_time, worked_as: staff_id, added_by: me.real_name },
+      })
+      employees.change(me, staff_id, { id_card, marriage, sex: offer.sex })
+      candidates.begin(me, id, { entry_time })
+    },
+  )
+
+  // No message leaves this machine, so it is only written down.
+  post(call('sendRecallNotice'), { staff_dimission_id: num }, (me, { staff_dimission_id }) =>
+    store.change(me, { staff_dimission_id, recall_time: service.clock.stamp() }),
+  )
+}
+
+const COLUMNS: { title: string; value(row: ReturnType<Resignations['row']>): string }[] = [
+  { title: '姓名', value: (row) => row.real_name },
+  { title: '手机号', value: (row) => row.mobile },
+  { title: '身份证号', value: (row) => row.id_card },
+  { title: '部门', value: (row) => row.depart_name },
+  { title: '岗位', value: (row) => row.post_name },
+  { title: '职务', value: (row) => row.job.job_name },
+  { title: '员工类型', value: (row) => row.employee_type_cn },
+  { title: '员工状态', value: (row) => row.employee_status_cn },
+  { title: '入职日期', value: (row) => row.entry_time },
+  { title: '司龄', value: (row) => row.si_ling },
+  { title: '离职日期', value: (row) => row.dimission_time },
+  { title: '是否试用期离职', value: (row) => (row.dimission_is_probation ? '是' : '否') },
+  { title: '离职类型', value: (row) => row.dimission_reason_type_name },
+  { title: '离职原因', value: (row) => row.dimission_reason_name },
+  { title: '审批状态', value: (row) => row.approval_status_name },
+  { title: '生效状态', value: (row) => row.effective_status_name },
+  { title: '离职来源', value: (row) => row.dimission_from },
+  { title: '离职备注', value: (row) => row.remarks },
+  { title: '社保停办日期', value: (row) => row.social_security_end_date },
+  { title: '公积金停办日期', value: (row) => row.provident_fund_end_date },
+]

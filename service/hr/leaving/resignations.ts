@@ -1,0 +1,317 @@
+import { array, type InferOutput, nullish, object, type ObjectSchema } from 'valibot'
+import { ApprovalStatus, STATUS_NAMES } from '../../approval/codes.ts'
+import { type Member, refuse } from '../../frame.ts'
+import { choiceTitle, withReasons } from '../../ground/dictionaries.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { json, num, orDate, orNum, orText } from '../../input.ts'
+import type { Duty } from '../../people/departures.ts'
+import { LEAVING, LEFT, PROBATION, type Staff } from '../../people/directory.ts'
+import { type Contracts, ContractState } from '../contracts/contracts.ts'
+import { lengthBetween } from '../dates.ts'
+import type { EmployeeChanges, Employees } from '../employees/employees.ts'
+import type { PeopleKnown } from '../employees/people-known.ts'
+import type { Planned } from '../changes/planned-changes.ts'
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
+/** Who takes over what, in this order: who has become the head decides on what was his people's own. */
+export const RECEIVERS = {
+  department_head: 'department_head_receive_staff_id',
+  approval: 'approval_receive_staff_id',
+  manage_power: 'manage_power_receive_staff_id',
+  attendance_group_head: 'attendance_group_head_receive_staff_id',
+  journal: 'journal_receive_staff_id',
+} as const satisfies Record<Duty, string>
+export const receivers = {
+  approval_receive_staff_id: orNum(),
+  manage_power_receive_staff_id: orNum(),
+  attendance_group_head_receive_staff_id: orNum(),
+  department_head_receive_staff_id: orNum(),
+  journal_receive_staff_id: orNum(),
+}
+
+/** What the department writes down when somebody is to leave. */
+export const resignationFields = {
+  expect_dimission_date: orDate,
+  apply_date: orDate,
+  salary_settlement_date: orDate,
+  social_security_end_date: orDate,
+  provident_fund_end_date: orDate,
+  dimission_reason: orNum(),
+  dimission_remarks: orText(),
+  remarks: orText(),
+  is_black: orNum(),
+  inherit_staff_id: orNum(),
+}
+/** On which day which contract ends. */
+export const contractEnds = json(array(object({ staff_contract_id: num, contract_dimission_date: orDate })))
+
+const fields = {
+  ...resignationFields,
+  staff_id: num,
+  staff_approval_id: orNum(),
+  state: orText('asked'),
+  /** The day on which he is gone. */
+  dimission_time: orDate,
+  /** Without a list, contracts end with him. */
+  contract_dimission: nullish(contractEnds),
+  /** What he was before, and since when. */
+  status_before: orNum(),
+  entry_time: orDate,
+  dimission_from: orText(),
+  /** 0 for those before his last one. */
+  is_latest: orNum(1),
+  recall_time: orText(),
+}
+type Fields = InferOutput<ObjectSchema<typeof fields, undefined>>
+
+const STATES: Record<string, string> = {
+  asked: '审批中',
+  leaving: '待生效',
+  left: '已生效',
+  dropped: '已放弃',
+  returned: '已撤销',
+}
+const PENDING = ['asked', 'leaving']
+
+const blank: Omit<Fields, 'staff_id'> = {
+  expect_dimission_date: '',
+  apply_date: '',
+  salary_settlement_date: '',
+  social_security_end_date: '',
+  provident_fund_end_date: '',
+  dimission_reason: 0,
+  dimission_remarks: '',
+  remarks: '',
+  is_black: 0,
+  inherit_staff_id: 0,
+  staff_approval_id: 0,
+  state: 'asked',
+  dimission_time: '',
+  contract_dimission: null,
+  status_before: 0,
+  entry_time: '',
+  dimission_from: '',
+  is_latest: 1,
+  recall_time: '',
+}
+
+/**
+ * Who leaves, has left, or was to: one record for each time. It waits for consent if it needs some, comes on its day,
+ * and whichever way somebody leaves, his contracts end and his heirs take over what he was responsible for.
+ *
+ *     const id = resignations.write(me, { staff_id, expect_dimission_date, dimission_reason })
+ *     resignations.settle(me, id)
+ *     resignations.drop(me, id)
+ */
+export function openResignations(
+  house: House,
+  {
+    employees,
+    contracts,
+    planned,
+    known,
+  }: { employees: Employees; contracts: Contracts; planned: Planned; known: PeopleKnown },
+) {
+  const { service, people, approvals, departures } = house
+  const today = () => service.clock.today()
+  const store = records(house, 'resignations', {
+    id: 'staff_dimission_id',
+    fields,
+    by: [
+      'staff_id',
+      'state',
+      'dimission_reason',
+      'dimission_time',
+      'staff_approval_id',
+      'status_before',
+      'is_latest',
+    ],
+    employees: true,
+  })
+  type Resignation = ReturnType<typeof store.one>
+  const handovers = records(house, 'handovers', {
+    id: 'handover_id',
+    fields: { staff_id: num, ...receivers },
+    by: ['staff_id'],
+  })
+
+  const pending = (me: Reader, staff_id: number) => store.all(me, { staff_id, state: PENDING })[0]
+  const handoverOf = (me: Reader, staff_id: number) => handovers.all(me, { staff_id })[0]
+  const heirOf = (me: Reader, staff_id: number) =>
+    store.all(me, { staff_id, is_latest: 1 })[0]?.inherit_staff_id ?? 0
+
+  departures.heirs = (staff) => {
+    const heir = heirOf(staff, staff.staff_id)
+    const chosen = handoverOf(staff, staff.staff_id)
+    return Object.fromEntries(
+      Object.entries(RECEIVERS).map(([duty, receiver]) => [duty, chosen?.[receiver] || heir]),
+    )
+  }
+  departures.ends(finish)
+
+  function write(me: Reader, written: Partial<Fields> & Pick<Fields, 'staff_id'>): number {
+    const { staff_id, expect_dimission_date = '' } = written
+    const staff = people.staff(staff_id)!
+    if (pending(me, staff_id)) refuse(`${staff.real_name}的离职正在办理中`)
+    for (const { staff_dimission_id } of store.all(me, { staff_id, is_latest: 1 }))
+      store.change(me, { staff_dimission_id, is_latest: 0 })
+    if (handoverOf(me, staff_id)) handovers.clear(me, { staff_id })
+    const { staff_dimission_id } = store.add(me, {
+      ...blank,
+      dimission_time: expect_dimission_date,
+      apply_date: today(),
+      status_before: staff.staff_status,
+      entry_time: staff.entry_date,
+      ...written,
+    })
+    return staff_dimission_id
+  }
+
+  /** Nothing stands in its way any more. */
+  function settle(me: Reader, id: number) {
+    const { state, staff_id, dimission_time } = store.one(me, id)
+    if (state !== 'asked') return
+    store.change(me, { staff_dimission_id: id, state: 'leaving' })
+    if (dimission_time > today()) employees.change(me, staff_id, { employee_status: LEAVING })
+    plan(me, id)
+  }
+  /** He is gone on his day, which may have changed. */
+  function plan(me: Reader, id: number) {
+    const { staff_id, dimission_time, dimission_reason, is_black } = store.one(me, id)
+    planned.forget(me, id)
+    const left = { employee_status: LEFT, dimission_time, dimission_reason, is_black }
+    planned.change(id, me, dimission_time, staff_id, left)
+  }
+
+  const endOf = ({ contract_dimission }: Resignation, staff_contract_id: number, day: string) =>
+    contract_dimission
+      ? contract_dimission.find((one) => one.staff_contract_id === staff_contract_id)?.contract_dimission_date
+      : day
+  const runningContracts = (me: Reader, staff_id: number) =>
+    contracts
+      .of(me, staff_id)
+      .filter((one) => one.contract_status !== ContractState.expired && !one.contract_dimission_date)
+
+  /** He leaves, whether somebody has planned it or not. */
+  function finish({ staff_id, customer_id, staff_status }: Staff) {
+    const me = { staff_id: 0, customer_id }
+    const file = employees.files.all(me, { staff_id })[0]
+    const open = pending(me, staff_id)
+    // Who is deleted leaves nothing behind.
+    if (!file) return void (open && drop(me, open.staff_dimission_id))
+    const day = file.dimission_time || today()
+    const { dimission_reason, is_black } = file
+    const id =
+      open?.staff_dimission_id ??
+      write(me, {
+        staff_id,
+        dimission_reason,
+        is_black,
+        status_before: staff_status,
+        dimission_from: '花名册',
+      })
+    store.change(me, { staff_dimission_id: id, state: 'left', dimission_time: day })
+    if (open) approvals.drop(me, open.staff_approval_id)
+    const ended = runningContracts(me, staff_id).flatMap(({ staff_contract_id }) => {
+      const contract_dimission_date = endOf(store.one(me, id), staff_contract_id, day)
+      if (!contract_dimission_date) return []
+      contracts.change(me, { staff_contract_id, contract_dimission_date })
+      return { staff_contract_id, contract_dimission_date }
+    })
+    store.change(me, { staff_dimission_id: id, contract_dimission: ended })
+  }
+
+  /** It doesn't come, or is taken back. He is again what he was, unless somebody says what else. */
+  function drop(me: Reader, id: number, employee_status?: number) {
+    const { state, staff_id, staff_approval_id, status_before, contract_dimission } = store.one(me, id)
+    if (state === 'dropped' || state === 'returned') return
+    store.change(me, { staff_dimission_id: id, state: state === 'left' ? 'returned' : 'dropped' })
+    planned.forget(me, id)
+    const now = people.staff(staff_id)!
+    const isGoing = now.staff_status === LEAVING || now.staff_status === LEFT
+    const back: EmployeeChanges = {
+      employee_status: employee_status ?? (isGoing ? status_before : undefined),
+      ...(state === 'left' && { dimission_time: '', dimission_reason: 0, is_black: 0 }),
+    }
+    if (employees.files.all(me, { staff_id }).length) employees.change(me, staff_id, back)
+    if (state === 'left')
+      for (const { staff_contract_id } of contract_dimission ?? [])
+        if (contracts.store.find(me, staff_contract_id))
+          contracts.change(me, { staff_contract_id, contract_dimission_date: '' })
+    approvals.drop(me, staff_approval_id)
+  }
+
+  /** As the lists show it. */
+  function row(me: Reader, one: Resignation) {
+    const { staff_approval_id, state, staff_id, dimission_reason } = one
+    const employee = employees.files.all(me, { staff_id })[0]
+    const approval = approvals.store.get(staff_approval_id)
+    const until = state === 'left' ? one.dimission_time : today()
+    const isRefused = state === 'dropped' && approval?.approval_status === ApprovalStatus.refused
+    return {
+      ...one,
+      id_card: employee?.id_card ?? '',
+      job: { job_name: known.named.job(me, employee?.job_id ?? 0) },
+      is_black: employee?.is_black ?? 0,
+      is_auto: Number(state === 'leaving'),
+      approval_status: Number(staff_approval_id > 0),
+      approval_status_type: approval?.approval_status ?? 0,
+      approval_status_name: approval ? STATUS_NAMES[approval.approval_status] : '',
+      dimission_reason_type: reasonType(dimission_reason),
+      dimission_reason_type_name: choiceTitle('离职原因', reasonType(dimission_reason)),
+      dimission_reason_name: choiceTitle('离职原因', dimission_reason),
+      dimission_is_probation: Number(one.status_before === PROBATION),
+      si_ling: lengthBetween(
+        // He may have begun anew since.
+        (one.entry_time === employee?.entry_time && employee.company_age_start_time) || one.entry_time,
+        until,
+      ),
+      effective_status_name: isRefused ? '审批未通过' : STATES[state]!,
+    }
+  }
+
+  service.steps('resignations', [
+    // Whoever left before anybody wrote it down.
+    () =>
+      service.db
+        .prepare<[], { staff_id: number; customer_id: number }>(
+          `SELECT staff_id, customer_id FROM employee_files JOIN staff USING (staff_id, customer_id)
+           WHERE staff_status = ${LEFT}`,
+        )
+        .all()
+        .forEach(({ staff_id, customer_id }) => {
+          const me = { staff_id: 0, customer_id }
+          const { dimission_time, dimission_reason } = employees.one(me, staff_id)
+          const left = { state: 'left', dimission_from: '花名册', dimission_time, dimission_reason }
+          write(me, { staff_id, ...left, expect_dimission_date: dimission_time, apply_date: dimission_time })
+        }),
+  ])
+
+  return {
+    store,
+    handovers,
+    handoverOf,
+    heirOf,
+    pending,
+    write,
+    settle,
+    plan,
+    drop,
+    row,
+    runningContracts,
+    find: (me: Reader, staff_approval_id: number) =>
+      staff_approval_id ? store.all(me, { staff_approval_id })[0] : undefined,
+    /** Its request was refused or taken back. */
+    undone: (staff_approval_id: number, me: Reader) =>
+      void store.all(me, { staff_approval_id }).forEach((one) => drop(me, one.staff_dimission_id)),
+  }
+}
+export type Resignations = ReturnType<typeof openResignations>
+
+/** What a reason belongs to; what belongs to nothing is its own kind. */
+function reasonType(reason: number) {
+  const found = withReasons('离职原因').find(({ dictionary_id }) => dictionary_id === reason)
+  return found?.parent_id || found?.dictionary_id || 0
+}

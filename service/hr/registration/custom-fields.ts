@@ -1,0 +1,104 @@
+import { type Member, readInput, refuse } from '../../frame.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { json, must, orNum, orText } from '../../input.ts'
+import { array, object, optional, string } from 'valibot'
+
+/** The parts of an employee's file to which a company adds fields of its own. */
+export type Part =
+  'post' | 'base' | 'contact' | 'work' | 'education' | 'family' | 'training' | 'card' | 'social'
+
+const FIRST: [part: Part, name: string, kind: string, options?: string[]][] = [
+  ['post', '工位号', 'input'],
+  ['base', '工服尺码', 'select', ['S', 'M', 'L', 'XL', 'XXL']],
+  ['contact', '通勤方式', 'checkbox', ['地铁', '公交', '自驾', '骑行', '步行']],
+]
+
+interface Answer {
+  k: number | string
+  /** The part that its field belongs to. */
+  l?: string
+  v?: string | string[]
+}
+
+/** Fields that a company added to its employees' files; clients know their properties by single letters. */
+export function openCustomFields(house: House) {
+  const fields = records(house, 'custom_fields', {
+    id: 'k',
+    fields: {
+      /** Part of the file, name, kind of control, invitation, and what there is to choose. */
+      l: must('请选择所属模块'),
+      n: must('请输入字段名称'),
+      t: must('请选择字段类型'),
+      p: orText(),
+      i: optional(json(array(string())), []),
+      /** Whether it is shown, and whether those who register have to fill it in. */
+      h: orNum(1),
+      r: orNum(),
+    },
+  })
+  house.service.steps('custom fields', [
+    () =>
+      house.people
+        .companies()
+        .forEach(({ customer_id }) =>
+          FIRST.forEach(([l, n, t, i = []]) =>
+            fields.add(
+              { customer_id, staff_id: 0 },
+              { l, n, t, i, h: 1, r: 0, p: `${t === 'input' ? '请输入' : '请选择'}${n}` },
+            ),
+          ),
+        ),
+  ])
+
+  const all = (me: Pick<Member, 'staff_id' | 'customer_id'>) =>
+    fields
+      .all(me)
+      .toReversed()
+      .map(({ k, l, n, t, p, h, r, i }) => ({
+        ...{ f: 'custom', k, l, n, t, p, h, r, i, m: '' },
+        v: t === 'checkbox' ? [] : '',
+      }))
+
+  /** The fields as they are to be from now on, in their order; those without a number are new. */
+  function save(me: Member, list: object[]) {
+    const wanted = list.map((one) => readInput(object({ k: orNum(), ...fields.fields }), one))
+    for (const { k } of fields.all(me)) if (!wanted.some((one) => one.k === k)) fields.remove(me, { k: [k] })
+    for (const one of wanted) {
+      if (one.t !== 'input' && !one.i.length) refuse('请添加设置项')
+      const field = { ...one, r: one.h && one.r }
+      if (one.k) fields.change(me, field)
+      else fields.add(me, field)
+    }
+  }
+
+  return {
+    all,
+    save,
+    /** As forms get them: a list for each part of the file. */
+    byPart(me: Member) {
+      const parts: Record<string, ReturnType<typeof all>> = {}
+      for (const field of all(me)) (parts[field.l] ??= []).push(field)
+      return parts
+    },
+    /** Forms send the answers of all parts, but change those of their own alone. */
+    merge(stored: string, given: string, part: Part) {
+      if (given === stored) return stored
+      const others = answersIn(stored).filter(({ l }) => l !== part)
+      return JSON.stringify([...others, ...answersIn(given).filter(({ l }) => l === part)])
+    },
+    /** An employee's answer in words. */
+    answer: (custom: string, k: number) =>
+      [answersIn(custom).find((one) => Number(one.k) === k)?.v ?? ''].flat().join('、'),
+  }
+}
+export type CustomFields = ReturnType<typeof openCustomFields>
+
+/** Answers to the company's fields as files keep them; none where they can't be read. */
+export function answersIn(custom: string): Answer[] {
+  try {
+    return JSON.parse(custom || '[]') as Answer[]
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,183 @@
+import { randomBytes } from 'node:crypto'
+import { object, record, string, unknown } from 'valibot'
+import { type Member, readInput, refuse, say } from '../../frame.ts'
+import { regionNames, regions } from '../../ground/regions.ts'
+import type { House } from '../../house.ts'
+import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
+import { type Brought, only, Registration, registrationFields } from '../entry/candidate-fields.ts'
+import type { Candidate, Candidates } from '../entry/candidates.ts'
+import { answersIn, type CustomFields } from './custom-fields.ts'
+import type { Documents } from '../file/documents.ts'
+import type { RegistrationForm } from './registration-form.ts'
+import type { Settings } from '../settings.ts'
+
+const { person, card, social, contact } = registrationFields
+const told = object({
+  ...{ ...person, ...card, ...social, ...contact },
+  real_name: must('请填写姓名'),
+  mobile: must('请填写手机号码'),
+  sex: orNum(1),
+  mailbox: orText(),
+  expect_entry_date: orDate,
+  employee_remark: orText(),
+  social_risk_info: orText(),
+})
+
+/**
+ * People register on their phones before they are employees: with the address that their invitation holds, or with that
+ * of the poster in the entrance, which belongs to a department and lets anybody in who stands there.
+ */
+export function registrationByPhone(
+  house: House,
+  {
+    candidates,
+    customFields,
+    documents,
+    form,
+    settings,
+  }: {
+    candidates: Candidates
+    customFields: CustomFields
+    documents: Documents
+    form: RegistrationForm
+    settings: Settings
+  },
+) {
+  const { service, people, options, files, sms } = house
+  const { get } = service.for('entry_employee')
+  const { store } = candidates
+
+  const address = (query: Record<string, string | number>) =>
+    `${service.origin}/entry/?${new URLSearchParams(Object.entries(query).map(([name, value]) => [name, String(value)]))}`
+
+  /** Stands in the addresses of a company's posters; whoever doesn't know it registers nobody there. */
+  function posterCode(customer_id: number) {
+    const known = settings.get(customer_id, 'poster code', '')
+    const code = known || randomBytes(9).toString('base64url')
+    if (!known) settings.set(customer_id, 'poster code', code)
+    return code
+  }
+  // Whoever chooses a department asks for these.
+  service.get('desktop/hr.StaffEmployee/getDepartmentList', {}, (me) => ({
+    department_list: options.dropDown(me, 'depart_list').depart_list,
+  }))
+  get('desktop/hr.StaffEmployee/getQrcodeUrl', { qr_depart_id: num }, (me, { qr_depart_id: depart_id }) => {
+    const department = people.department(depart_id)
+    if (department?.customer_id !== me.customer_id) refuse('部门不存在')
+    const { customer_id } = me
+    return {
+      url: address({ company: customer_id, depart: depart_id, code: posterCode(customer_id) }),
+      rules: { alipay_auth: 1, shujubao_auth: 1 },
+      depart_name: department.depart_name,
+    }
+  })
+
+  const where = { company: num, key: orText(), depart: orNum(), code: orText() }
+  interface Where {
+    company: number
+    key: string
+    depart: number
+    code: string
+  }
+  /** The candidate whose address it is; nobody yet where it is that of a poster. */
+  function find({ company: customer_id, key, depart, code }: Where) {
+    const me = { customer_id, staff_id: 0 }
+    const one = key ? store.all(me, { secret: key })[0] : undefined
+    const isPoster =
+      !key && people.department(depart)?.customer_id === customer_id && code === posterCode(customer_id)
+    if ((!one && !isPoster) || one?.state === 'given up') refuse('该链接已失效，请联系人事部门')
+    if (one?.register_status === Registration.confirmed) refuse('您的入职登记已确认，如需修改请联系人事部门')
+    return { me, one, depart_id: one?.depart_id ?? depart }
+  }
+
+  service.open('POST', 'phone/entry.Registration/open', where, (_, given) => {
+    const { me, one, depart_id } = find(given)
+    return {
+      company: people.company(me.customer_id)!.customer_name,
+      department: people.department(depart_id)?.depart_name ?? '',
+      parts: form.of(me),
+      answers: one ? answersOf(me, one) : {},
+      regions: regions(),
+    }
+  })
+
+  /** What is known of him already, by the parts of the form. */
+  const answersOf = (me: Reader, one: Candidate) =>
+    Object.fromEntries(
+      form.of(me).map(({ part, list, fields }) => {
+        const answersIn = (answers: Answers, custom: string) =>
+          only({ ...answers, ...ownAnswers(custom) }, fields.map(({ f }) => f)) // prettier-ignore
+        const lines = list && candidates.broughtBy(me, one)[list]
+        return [part, lines ? lines.map((line) => answersIn(line, line.custom)) : answersIn(one, one.custom)]
+      }),
+    )
+  const ownAnswers = (custom: string) =>
+    Object.fromEntries(answersIn(custom).map(({ k, v }) => [`custom_${k}`, v]))
+  /** His answers to the company's own fields of some parts, as files keep them. */
+  const customOf = (me: Reader, answers: Answers) =>
+    JSON.stringify(
+      customFields.all(me).flatMap((field) => {
+        const v = answers[`custom_${field.k}`]
+        return v === undefined ? [] : { ...field, v }
+      }),
+    )
+
+  service.open(
+    'POST',
+    'phone/entry.Registration/send',
+    { ...where, voucher: orNum(), answers: json(record(string(), unknown())) },
+    (_, { answers, voucher, ...given }, sent) => {
+      const { me, one, depart_id } = find(given)
+      const annex: Record<string, string> = { ...one?.annex, ...documents.keep(sent, 0) }
+      const flat: Answers = {}
+      const lines: [Brought, Answers][] = []
+      for (const { part, list, fields } of form.of(me))
+        for (const answer of [answers[part] ?? (list ? [] : {})].flat() as Answers[]) {
+          const valueOf = ({ f, kind }: (typeof fields)[number]) =>
+            kind === 'picture' ? annex[f] : answer[f]
+          const missing = fields.find((field) => field.r && String(valueOf(field) ?? '') === '')
+          if (missing) refuse(`请填写${missing.n}`)
+          // What isn't asked isn't taken.
+          const taken = only(answer, fields.map(({ f }) => f)) // prettier-ignore
+          if (list) lines.push([list, { ...taken, custom: customOf(me, taken) }])
+          else Object.assign(flat, taken)
+        }
+      const signature = sent.find(({ field }) => field === 'sign') ?? refuse('请签名')
+      const person = readInput(told, { ...one, ...flat })
+      candidates.register(me, one, lines, {
+        ...person,
+        native_city_cns: regionNames(person.native_city_ids.map(Number)),
+        city_cns: regionNames(person.city_ids.map(Number)),
+        depart_id,
+        custom: customOf(me, flat),
+        annex,
+        sign: files.keep('documents', signature, 0).path,
+        sign_date: service.clock.today(),
+        // Whoever plays the phone also plays those who vouch for people.
+        ...(voucher && { is_auth: 1, auth_type: voucher }),
+      })
+      return say('提交成功')
+    },
+  )
+
+  // Nothing leaves this machine: who was invited finds his messages here, with the code that every SMS carries.
+  const mobile = must('请输入手机号')
+  service.open('POST', 'phone/entry.Registration/code', { mobile }, (_, given) =>
+    sms.send(given.mobile, 'entry'),
+  )
+  service.open('POST', 'phone/entry.Registration/messages', { mobile, code: text }, (_, given) => {
+    sms.check(given.mobile, 'entry', given.code)
+    return people.companies().flatMap(({ customer_id, customer_name }) =>
+      store
+        .all({ customer_id, staff_id: 0 }, { mobile: given.mobile })
+        .filter((one) => one.is_register && one.state !== 'given up')
+        .map((one) => ({
+          from: customer_name,
+          text: '欢迎加入！请填写入职登记：',
+          address: address({ company: customer_id, key: one.secret }),
+        })),
+    )
+  })
+}
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+type Answers = Record<string, unknown>

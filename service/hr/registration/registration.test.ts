@@ -1,0 +1,198 @@
+import { expect, it } from 'vitest'
+import type { Reply } from '../../reply.ts'
+import { openTestHouse } from '../../testing.ts'
+
+const call = (name: string) => `desktop/hr.StaffEmployee/${name}`
+const config = 'desktop/hr.StaffEmployeeConfig/edit'
+const picture = (field: string) => ({
+  field,
+  name: `${field}.png`,
+  type: 'image/png',
+  bytes: Buffer.from('x'),
+})
+
+function open() {
+  const house = openTestHouse()
+  const me = house.as(5)
+  const dataOf = <T>({ data }: Reply) => data as T
+  type Config = { config: Record<string, { f: string; n: string; h: number; r: number; k?: number }[]> }
+  type Info = Record<'staffEducation' | 'staffWork', { id: number }[]> & {
+    custom: string
+    nation: number
+    staff_employee_id: number
+  }
+  const phone = (name: string, input: object, files = [picture('sign')]) =>
+    me.post(`phone/entry.Registration/${name}`, input, files)
+  const rows = async () =>
+    dataOf<{
+      list: { data: { staff_employee_id: number; real_name: string; registerStatus: { title: string } }[] }
+    }>(await me.get(call('list'), { limit: 100 })).list.data
+  const info = async (name: string) => {
+    const { staff_employee_id } = (await rows()).find((one) => one.real_name === name)!
+    return dataOf<Info>(await me.get(call('info'), { staff_employee_id }))
+  }
+  return {
+    house,
+    me,
+    dataOf,
+    phone,
+    rows,
+    info,
+    config: async () => dataOf<Config>(await me.get(config)).config,
+  }
+}
+const whole = {
+  base: {
+    real_name: '顾清扬',
+    id_card_type: 4,
+    id_card: 'E1',
+    native_city_ids: [330000, 330100],
+    is_long: '1',
+    custom_1: '不问',
+  },
+  contact: { mobile: '13700000002', urgent_contact: '顾平', urgent_contact_number: '13700000090' },
+  education: [{ school: '东湖大学', education: 405, start_date: '2015-09-01' }],
+}
+
+it('lets who was invited register with his own address, as often as he likes until it is confirmed', async () => {
+  const { house, me, dataOf, phone, info } = open()
+  const mobile = '13700000002'
+  await phone('code', { mobile })
+  expect((await phone('messages', { mobile, code: '1' })).msg).toBe('验证码错误')
+  const [invitation] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
+  const where = Object.fromEntries(new URL(invitation!.address).searchParams)
+  expect(dataOf(await phone('open', where))).toMatchObject({
+    department: '测试部',
+    answers: { base: { real_name: '顾清扬' }, education: [] },
+  })
+
+  const send = (answers: object, files?: ReturnType<typeof picture>[]) =>
+    phone('send', { ...where, answers }, files)
+  expect((await send({ ...whole, contact: { mobile } })).msg).toBe('请填写紧急联系人')
+  expect((await send({ ...whole, education: [{ major: '法学' }] })).msg).toBe('请填写毕业院校')
+  expect((await send(whole, [])).msg).toBe('请签名')
+  await send(whole)
+  await send(whole, [picture('sign'), picture('diploma')])
+  const { staff_employee_id, ...told } = await info('顾清扬')
+  expect(told).toMatchObject({
+    registerStatus: { title: '已登记' },
+    id_card_type_name: '护照',
+    native_city_cn: '杭州市',
+    census_register_city_cn: '',
+    sign_date: '2026-03-11',
+    staffEducation: [{ school: '东湖大学' }],
+    staffAnnex: { diploma: expect.stringContaining('/storage/documents/'), id_photo: '' },
+  })
+  expect(told).not.toHaveProperty('secret')
+  expect(told.staffEducation).toHaveLength(1)
+
+  await me.post(call('batchInduction'), { staff_employee_id: [staff_employee_id] })
+  house.service.clock.advance(30 * 86_400_000)
+  house.jobs.catchUp()
+  expect((await phone('open', where)).msg).toContain('已确认')
+  expect((await phone('open', { ...where, key: 'x' })).msg).toBe('该链接已失效，请联系人事部门')
+  expect((await phone('open', { ...where, key: '' })).msg).toBe('该链接已失效，请联系人事部门')
+})
+
+it('lets anybody register who stands before the poster of a department', async () => {
+  const { house, me, dataOf, phone, info } = open()
+  const depart_id = house.people.staff(house.as(25).staff_id)!.depart_id
+  const { url } = dataOf<{ url: string }>(await me.get(call('getQrcodeUrl'), { qr_depart_id: depart_id }))
+  const where = Object.fromEntries(new URL(url).searchParams)
+  const answers = { ...whole, base: { ...whole.base, real_name: '江晚晴' }, contact: { ...whole.contact, mobile: '13911112222' } } // prettier-ignore
+  expect((await phone('send', { ...where, code: 'x', answers })).code).toBe(422)
+  // Nobody writes over what is known of somebody else.
+  expect((await phone('send', { ...where, answers: whole })).msg).toBe('该手机号的员工已在待入职列表中')
+  expect(await phone('send', { ...where, answers, voucher: 1 })).toMatchObject({ code: 200 })
+  expect(await info('江晚晴')).toMatchObject({ depart_id, is_auth: 1, expect_entry_date: '2026-03-11' })
+})
+
+it('asks what the company wants to know', async () => {
+  const { me, dataOf, phone, info, config: load } = open()
+  const before = await load()
+  const base = before.base!.map((one) => {
+    const change = { nation: { h: 0, r: 1 }, real_name: { h: 0, r: 0 }, height: { r: 1 } }[one.f]
+    return { ...one, ...change }
+  })
+  const [seat, ...others] = before.custom!
+  const shoes = { f: 'custom', k: '', l: 'base', n: '鞋码', h: 1, r: 1, p: '', t: 'input', i: [], m: '' }
+  const post = (custom: object[]) =>
+    me.post(config, { base: JSON.stringify(base), custom: JSON.stringify(custom) })
+  expect((await post([{ ...shoes, t: 'select' }])).msg).toBe('请添加设置项')
+  await post([...others, shoes])
+  const now = await load()
+  expect(now.custom!.map(({ n }) => n)).toEqual([...others.map(({ n }) => n), '鞋码'])
+  expect(now.custom).not.toContainEqual(expect.objectContaining({ k: seat!.k }))
+  const of = (f: string) => now.base!.find((one) => one.f === f)
+  expect([of('nation'), of('real_name'), of('height')]).toMatchObject([
+    { h: 0, r: 0 },
+    { h: 1, r: 1 },
+    { r: 1 },
+  ])
+
+  const mobile = '13700000002'
+  await phone('code', { mobile })
+  const [invitation] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
+  const where = Object.fromEntries(new URL(invitation!.address).searchParams)
+  const send = (more: object) => phone('send', { ...where, answers: { ...whole, base: { ...whole.base, height: '180', ...more } } }) // prettier-ignore
+  expect((await send({})).msg).toBe('请填写鞋码')
+  const { k } = now.custom!.at(-1)!
+  await send({ [`custom_${k}`]: '42', nation: 502 })
+  const told = await info('顾清扬')
+  expect(JSON.parse(told.custom)).toMatchObject([{ k, v: '42' }])
+  expect(told.nation).toBe(0)
+})
+
+it('is corrected part by part, and line by line', async () => {
+  const { me, info } = open()
+  const { staff_employee_id, staffEducation } = await info('陆子谦')
+  const modify = (body: object, files?: ReturnType<typeof picture>[]) =>
+    me.post(call('modify'), { staff_employee_id, ...body }, files)
+  expect((await modify({ method: '5', mobile: '' })).msg).toBe('请填写手机号码')
+  await modify({ method: '3', bank_name: '招商银行' })
+  await modify({ method: '6', isNew: true, id: Date.now(), school: '滨海师范大学' })
+  const [first] = staffEducation
+  await modify({ method: '6', id: first!.id, school: '云岭财经大学' })
+  await modify({ method: '14' }, [picture('id_photo')])
+  const { staffWork } = await info('陆子谦')
+  await modify({ method: '11', id: staffWork[0]!.id })
+  const other = await info('沈若溪')
+  expect(
+    (await modify({ method: '10', id: first!.id, staff_employee_id: other.staff_employee_id })).code,
+  ).toBe(422)
+  expect(await info('陆子谦')).toMatchObject({
+    staffBankCard: { bank_name: '招商银行', bank_card_no: '' },
+    staffEducation: [{ school: '云岭财经大学' }, { school: '滨海师范大学' }],
+    staffWork: [{ work_unit: '晨曦咨询有限公司' }],
+    staffAnnex: { id_photo: expect.stringContaining('/storage/') },
+  })
+})
+
+it('is confirmed also for somebody who has begun before he registered', async () => {
+  const { house, me, dataOf, phone, info } = open()
+  const { staff_employee_id } = await info('顾清扬')
+  await me.post(call('batchInduction'), { staff_employee_id: [staff_employee_id] })
+  house.service.clock.advance(30 * 86_400_000)
+  house.jobs.catchUp()
+  const mobile = '13700000002'
+  await phone('code', { mobile })
+  const [invitation] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
+  await phone('send', { ...Object.fromEntries(new URL(invitation!.address).searchParams), answers: whole })
+
+  const recent = dataOf<{ list: { data: { staff_id: number; registerStatus: { title: string } }[] } }>(
+    await me.get('desktop/hr.Staff/recentlyList'),
+  )
+  const [{ staff_id, registerStatus }] = recent.list.data as [(typeof recent.list.data)[0]]
+  expect(registerStatus.title).toBe('已登记')
+  // Meanwhile he has moved.
+  const depart_id = house.people.staff(house.as(28).staff_id)!.depart_id
+  house.people.changeStaff(staff_id, { depart_id })
+  const told = await me.get('desktop/hr.Staff/staffRelationInformation', { staff_id })
+  expect(told.data).toMatchObject({ staff_employee_id, depart_id, employee_status: 52 })
+  const { info: entry } = dataOf<{ info: object }>(await me.get(call('induction'), { staff_employee_id }))
+  expect(entry).toMatchObject({ depart_id })
+  expect(await me.post(call('induction'), { ...entry, approval_status: 0 })).toMatchObject({ code: 200 })
+  expect(dataOf(await me.get('desktop/hr.Staff/info', { type: 2, staff_id }))).toMatchObject({
+    info: { id_card: 'E1', id_card_type: 4, staffEducation: [{ school: '东湖大学' }] },
+  })
+})

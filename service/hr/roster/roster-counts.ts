@@ -1,0 +1,93 @@
+import type { House } from '../../house.ts'
+import { LEAVING, LEFT, PROBATION } from '../../people/directory.ts'
+import { ContractState } from '../contracts/contracts.ts'
+import { addDays } from '../dates.ts'
+
+const TYPES = [43, 44, 45, 46, 47, 48]
+/** How far ahead the cards of coming events look. */
+export const SOON = 30
+
+interface Counted {
+  type: number
+  status: number
+  count: number
+  retired: number
+  becoming: number
+  departing: number
+  retiring: number
+}
+
+/** How many employees there are of each kind, and of how many something is to be remembered soon. */
+export function rosterCounts({ service }: House) {
+  const { db, clock } = service
+
+  /** Whose birthday is within so many days, also over the turn of the year. */
+  function birthdays(customer_id: number, days: number): number[] {
+    const from = clock.today().slice(5)
+    const to = addDays(clock.today(), days).slice(5)
+    return db
+      .prepare<[object], number>(
+        `SELECT f.staff_id FROM employee_files f INDEXED BY employee_files_counted JOIN staff s USING (staff_id), (SELECT @from AS a, @to AS z)
+         WHERE f.customer_id = @customer_id AND s.staff_status <> ${LEFT} AND length(f.birth) = 10
+           AND CASE WHEN a <= z THEN substr(f.birth, 6) BETWEEN a AND z
+             ELSE substr(f.birth, 6) >= a OR substr(f.birth, 6) <= z END`,
+      )
+      .pluck()
+      .all({ customer_id, from, to })
+  }
+
+  /** How many people have a contract that ends, and none after it. */
+  const expiring = (customer_id: number, from: string, to: string) =>
+    db
+      .prepare<[object], number>(
+        `SELECT count(*) FROM contracts c JOIN staff s USING (staff_id)
+         WHERE c.customer_id = @customer_id AND c.end_date BETWEEN @from AND @to AND c.is_present = 1
+           AND c.contract_status <> ${ContractState.expired} AND s.staff_status <> ${LEFT}`,
+      )
+      .pluck()
+      .get({ customer_id, from, to })!
+
+  /** `waiting` are those whose first day is still to come. */
+  function summary(customer_id: number, waiting: number) {
+    const today = clock.today()
+    const soon = addDays(today, SOON)
+    const groups = db
+      .prepare<[object], Counted>(
+        `SELECT s.staff_type AS type, s.staff_status AS status, count(*) AS count, sum(f.is_retire = 1) AS retired,
+           sum(f.to_formal_time BETWEEN @today AND @soon) AS becoming,
+           sum(f.dimission_time BETWEEN @today AND @soon) AS departing,
+           sum(f.is_retire <> 1 AND f.retire_time BETWEEN @today AND @soon) AS retiring
+         FROM employee_files f INDEXED BY employee_files_counted JOIN staff s USING (staff_id) WHERE f.customer_id = @customer_id GROUP BY 1, 2`,
+      )
+      .all({ customer_id, today, soon })
+    const present = groups.filter(({ status }) => status !== LEFT)
+    const sum = (of: Counted[], what: keyof Counted = 'count') =>
+      of.reduce((total, group) => total + group[what], 0)
+    const inState = (state: number) => groups.filter(({ status }) => status === state)
+    const event = (count: number) => ({ count, days: SOON, start_date: today, end_date: soon })
+    return {
+      employee_type_list: {
+        total_count: sum(present),
+        list: TYPES.map((type) => ({ count: sum(present.filter((group) => group.type === type)) })),
+      },
+      employee_status_list: {
+        list: [waiting, ...[PROBATION, 53, LEAVING, LEFT].map((state) => sum(inState(state)))].map(
+          (count) => ({
+            count,
+          }),
+        ),
+      },
+      retire_count: sum(present, 'retired'),
+      expiration_reminder_list: {
+        list: [
+          sum(inState(PROBATION), 'becoming'),
+          sum(inState(LEAVING), 'departing'),
+          birthdays(customer_id, SOON).length,
+          expiring(customer_id, today, soon),
+          sum(present, 'retiring'),
+        ].map(event),
+      },
+    }
+  }
+  return { birthdays, summary }
+}

@@ -1,0 +1,260 @@
+import { setImmediate } from 'node:timers/promises'
+import type { InferOutput, ObjectSchema } from 'valibot'
+import { type Member, refuse } from '../../frame.ts'
+import { dictionary } from '../../ground/dictionaries.ts'
+import { employeeQuery } from '../../ground/employees.ts'
+import { paging } from '../../ground/pages.ts'
+import { writeSheet } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import type { Candidates } from '../entry/candidates.ts'
+import type { Changes } from '../changes/changes.ts'
+import { addDays } from '../dates.ts'
+import type { CustomFields } from '../registration/custom-fields.ts'
+import type { Employee, EmployeeChanges, Employees } from '../employees/employees.ts'
+import { rosterColumns, type Value } from './roster-columns.ts'
+import type { Settings } from '../settings.ts'
+import { rosterCounts } from './roster-counts.ts'
+
+/** Columns beside those that every roster has, which a company can add. */
+const FURTHER =
+  'si_ling to_formal_time name_used_before english_name birth age marriage bred nation face census_register ' +
+  'first_working_time working_years education school customer_contract_company_id contract_start_time ' +
+  'contract_end_time contract_type dimission_time'
+const TITLES: Record<string, string> = {
+  birth: '生日',
+  customer_contract_company_id: '合同公司',
+  contract_start_time: '现合同开始时间',
+  contract_end_time: '现合同结束时间',
+  contract_type: '合同类型',
+  census_register: '户籍性质',
+}
+const ON_THE_JOB = [52, 53, 54]
+
+const rosterQuery = {
+  ...employeeQuery,
+  customer_contract_company_id: orNum(),
+  sex: orNum(),
+  education: orNum(),
+  id_card: orText(),
+  to_formal_start_time: orDate,
+  to_formal_end_time: orDate,
+  dimission_start_time: orDate,
+  dimission_end_time: orDate,
+  retire_start_time: orDate,
+  retire_end_time: orDate,
+  expire_birth_days: orNum(),
+  expire_retire_days: orNum(),
+  is_retire: orNum(),
+}
+type Query = InferOutput<ObjectSchema<typeof rosterQuery, undefined>>
+
+const job = {
+  id_card_type: orNum(1),
+  id_card: orText(),
+  sex: orNum(),
+  entry_time: orDate,
+  customer_contract_company_id: orNum(),
+  job_id: orNum(),
+  depart_id: orNum(),
+  post_id: orNum(),
+  salary_type: orNum(),
+  work_location: orText(),
+}
+
+/** The list of everybody, and what is done to people from there. */
+export function roster(
+  house: House,
+  {
+    employees,
+    candidates,
+    changes,
+    customFields,
+    settings,
+  }: {
+    employees: Employees
+    candidates: Candidates
+    changes: Changes
+    customFields: CustomFields
+    settings: Settings
+  },
+) {
+  const { service, options, files } = house
+  const { get, post } = service.for('staff_roster')
+  const today = () => service.clock.today()
+
+  /** What the cards count among the employees of today. */
+  const counts = rosterCounts(house)
+
+  function where(me: Member, query: Query) {
+    const { employee_status, expire_birth_days, expire_retire_days, is_retire, ...wanted } = query
+    const left = wanted.dimission_start_time || wanted.dimission_end_time
+    const or = (value: number) => value || ''
+    const soon = expire_retire_days ? { from: today(), to: addDays(today(), expire_retire_days) } : undefined
+    return {
+      ...wanted,
+      employee_status: employee_status.length || left ? employee_status : ON_THE_JOB,
+      id_card: wanted.id_card.trim(),
+      sex: or(wanted.sex),
+      education: or(wanted.education),
+      customer_contract_company_id: or(wanted.customer_contract_company_id),
+      to_formal_time: { from: wanted.to_formal_start_time, to: wanted.to_formal_end_time },
+      dimission_time: { from: wanted.dimission_start_time, to: wanted.dimission_end_time },
+      retire_time: soon ?? { from: wanted.retire_start_time, to: wanted.retire_end_time },
+      is_retire: is_retire ? 1 : soon ? 0 : '',
+      ...(expire_birth_days && { staff_id: counts.birthdays(me.customer_id, expire_birth_days) }),
+    } as const
+  }
+
+  const customColumns = (me: Member) =>
+    customFields.all(me).map(({ k, n, t }) => ({
+      field: `custom_${k}`,
+      title: n,
+      type: t,
+      value: ({ custom }: Employee) => customFields.answer(custom, k),
+    }))
+
+  function header(me: Member) {
+    const titles = new Map(rosterColumns(house, me).map(({ field, title }) => [field, title]))
+    const entries = FURTHER.split(' ').map((field) => ({ field, title: TITLES[field] ?? titles.get(field)! }))
+    const chosen = settings.get<string[]>(me.customer_id, 'roster header', [])
+    return {
+      customer_header: chosen.flatMap((field) => entries.find((entry) => entry.field === field) ?? []),
+      add_header: entries.filter(({ field }) => !chosen.includes(field)),
+    }
+  }
+
+  /** Codes in words, but for the two that clients look up themselves. */
+  function present(me: Member) {
+    const columns = rosterColumns(house, me)
+    const lent = changes.lent(me)
+    return (one: Employee) => {
+      const shown = Object.fromEntries(columns.map(({ field, value }) => [field, value(one)]))
+      const { staff_id, avatar, sex, marriage, bred, contract_start_time, contract_end_time } = one
+      return {
+        ...shown,
+        staff_id,
+        avatar,
+        sex,
+        marriage,
+        bred,
+        contract_start_time,
+        contract_end_time,
+        depart_id: one.depart_name,
+        post_id: one.post_name,
+        ...(lent.get(staff_id) ?? { transfer_status: 0 }),
+      }
+    }
+  }
+
+  post(
+    'desktop/hr.Staff/list',
+    { ...paging, ...rosterQuery, is_export: orNum(), field: orText() },
+    (me, { page, page_size, limit, is_export, field, ...query }) => {
+      employees.takeIn(me)
+      const wanted = where(me, query)
+      if (is_export) {
+        const known = [...rosterColumns(house, me), ...customColumns(me)]
+        const columns = field.split(',').flatMap((name) => known.find((one) => one.field === name) ?? [])
+        if (!columns.length) refuse('请选择要导出的字段')
+        return files.made(me, async () => {
+          // Others are answered in between.
+          const rows = new Map<number, Value[]>()
+          for (let page = 1, last = 1; page <= last; page++) {
+            const part = employees.files.list(me, { ...wanted, page, page_size: 250 })
+            for (const one of part.data) {
+              const values = columns.map(({ value }) => value(one))
+              rows.set(one.staff_id, values)
+            }
+            last = part.last_page
+            await setImmediate()
+          }
+          const titles = columns.map(({ title }, at) => ({ title, value: (row: Value[]) => row[at] }))
+          return writeSheet('花名册', titles, [...rows.values()])
+        })
+      }
+      const found = employees.files.list(me, { ...wanted, page, page_size, limit })
+      return {
+        list: { ...found, data: found.data.map(present(me)) },
+        custom_search: customColumns(me).map(({ field, title, type }) => ({ field, title, type })),
+        ...header(me),
+        ...counts.summary(me.customer_id, candidates.waiting(me)),
+      }
+    },
+  )
+
+  post('desktop/hr.Staff/saveHeader', { header_key: orText() }, (me, { header_key }) =>
+    settings.set(me.customer_id, 'roster header', header_key.split(',').filter(Boolean)),
+  )
+
+  // Other forms of the department offer the same choices.
+  service.for('hr_open').get('desktop/hr.Staff/add', {}, (me) => ({
+    ...options.places(me),
+    id_card_types: [
+      ...dictionary('证件类型').map(({ id, title: name }) => ({ id, name })),
+      { id: 5, name: '其他' },
+    ],
+    employee_status_list: dictionary('员工状态').filter(({ id }) => ON_THE_JOB.includes(id) && id !== 54),
+    personnel_rules_setting: settings.get(me.customer_id, 'rules', { employment_rules: 2, day_status: 2 }),
+  }))
+
+  post(
+    'desktop/hr.Staff/add',
+    {
+      ...job,
+      real_name: must('请输入姓名'),
+      mobile: must('请输入手机号'),
+      marriage: orNum(),
+      mailbox: orText(),
+      probation_type: orNum(),
+      to_formal_time: orDate,
+      company_age_start_time: orDate,
+      employee_status: orNum(52),
+      employee_type: orNum(43),
+      is_open_invite: orNum(),
+      is_register: orNum(),
+    },
+    (me, { is_open_invite, is_register, ...employee }) => {
+      if (!employee.depart_id) refuse('请选择部门')
+      if (employee.id_card_type === 1 && !employee.id_card) refuse('请输入身份证号')
+      const now = service.clock.stamp()
+      const asked = {
+        ...(is_open_invite && { invite_time: now }),
+        ...(is_register && { register_time: now }),
+      }
+      return { staff_id: employees.add(me, { ...employee, ...asked }) }
+    },
+  )
+
+  get('desktop/hr.Staff/edit', { staff_id: num }, (me, { staff_id }) => ({
+    info: employees.one(me, staff_id),
+  }))
+  post(
+    'desktop/hr.Staff/edit',
+    { ...job, staff_id: num, real_name: must('请输入姓名'), mobile: must('请输入手机号'), code: orText() },
+    (me, { staff_id, ...changes }) => {
+      if (!changes.depart_id) refuse('请选择部门')
+      employees.change(me, staff_id, changes)
+    },
+  )
+
+  const chosen = { staff_id: ids }
+  /** Somebody else may have deleted one of them meanwhile; that is no reason to stop. */
+  function each(me: Member, staff: number[], work: (staff_id: number) => void) {
+    const there = staff.filter((staff_id) => employees.find(me, staff_id))
+    if (!there.length) refuse('请选择员工')
+    there.forEach(work)
+  }
+  post('desktop/hr.Staff/delete', chosen, (me, { staff_id }) =>
+    each(me, staff_id, (one) => employees.remove(me, one)),
+  )
+  post(
+    'desktop/hr.Staff/batchUpdateDepart',
+    { ...chosen, depart_id: orNum(), post_id: orNum() },
+    (me, { staff_id, depart_id, post_id }) => {
+      if (!depart_id) refuse('请选择部门')
+      const place: EmployeeChanges = { depart_id, ...(post_id && { post_id }) }
+      each(me, staff_id, (one) => employees.change(me, one, place))
+    },
+  )
+}

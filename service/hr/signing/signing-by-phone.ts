@@ -1,0 +1,103 @@
+import { record, string } from 'valibot'
+import { refuse, say } from '../../frame.ts'
+import { checkSignature } from '../../ground/signature.ts'
+import type { House } from '../../house.ts'
+import { json, must, num, orText, text } from '../../input.ts'
+import type { Employees } from '../employees/employees.ts'
+import { Signing, type SigningTasks, type Task } from './signing.ts'
+import { paperOf } from './signing-paper.ts'
+import type { Templates } from './signing-templates.ts'
+
+/** Employees read, fill in and sign their contracts on the phone, with the link that an SMS brought. */
+export function signingByPhone(
+  { service, people, sms }: House,
+  { employees, templates, signing }: { employees: Employees; templates: Templates; signing: SigningTasks },
+) {
+  const { store } = signing
+  const readerOf = (customer_id: number) => ({ customer_id, staff_id: 0 })
+
+  const where = { company: num, key: text }
+  function find({ company, key }: { company: number; key: string }): Task {
+    const [task] = key ? store.all(readerOf(company), { secret: key }) : []
+    if (!task || task.status === Signing.held) refuse('该链接已失效，请联系人事部门')
+    return signing.owned(task)
+  }
+  const templateOf = (task: Task) => templates.find(readerOf(task.customer_id), task.template_id)
+  /** What he still has to fill in before he can sign. */
+  const asked = (task: Task) => (task.status === Signing.waiting ? templateOf(task).answers : [])
+
+  service.open('POST', 'phone/signing/open', where, (_, given) => {
+    const task = find(given)
+    const { customer_id, staff_id, status, document, is_disable_download, reason, sealed_date } = task
+    const me = readerOf(customer_id)
+    const company = signing.companyOf(me, task.customer_contract_company_id)
+    const employee = employees.one(me, staff_id)
+    return {
+      company,
+      paper: paperOf(templateOf(task), { ...task, company, employee }),
+      asked: asked(task),
+      maySign: status === Signing.waiting || status === Signing.filled,
+      isProven: signing.identities.all(me, { staff_id }).length > 0,
+      /** Why nothing can be done any more. */
+      ended: status === Signing.failed ? reason || '签署失败' : '',
+      isSealed: sealed_date !== '',
+      /** The signed one, unless the company keeps it; it takes a moment to be made. */
+      document: document && !is_disable_download ? `/storage/${document}` : '',
+      isComing: status === Signing.sealed && !is_disable_download,
+    }
+  })
+  service.open('POST', 'phone/signing/template', { template: text }, (_, { template }) => {
+    for (const { customer_id } of people.companies()) {
+      const [found] = template ? templates.store.all(readerOf(customer_id), { template_id: template }) : []
+      if (found) return { paper: paperOf(found) }
+    }
+    return refuse('合同模板不存在或已被删除')
+  })
+
+  service.open(
+    'POST',
+    'phone/signing/fill',
+    { ...where, answers: json(record(string(), string())) },
+    (_, { answers, ...given }) => {
+      const task = find(given)
+      const blanks = asked(task)
+      if (!blanks.length) refuse('无需填写')
+      const filled = blanks.map(({ key, name }) => [key, answers[key]?.trim() || refuse(`请填写${name}`)])
+      const values = { ...task.values, ...(Object.fromEntries(filled) as Record<string, string>) }
+      signing.change(task, { values, status: Signing.filled })
+    },
+  )
+  service.open(
+    'POST',
+    'phone/signing/sign',
+    { ...where, sign: orText(), real_name: orText(), mobile: orText() },
+    (_, { sign, real_name, mobile, ...given }) => {
+      const task = find(given)
+      if (asked(task).length) refuse('请先填写合同内容')
+      if (task.status !== Signing.waiting && task.status !== Signing.filled) refuse('该合同无需签署')
+      checkSignature(sign)
+      const picture = Buffer.from(sign.slice(sign.indexOf(',') + 1), 'base64')
+      // What failed stays so, and the company sees why.
+      return signing.sign(task, picture, { real_name: real_name.trim(), mobile: mobile.trim() })
+        ? say('签署成功')
+        : say('实名信息与员工档案不一致，签署失败，请联系人事部门', null, 422)
+    },
+  )
+
+  // Nothing leaves this machine: employees find their messages here, with the code that every SMS carries.
+  const mobile = must('请输入手机号')
+  service.open('POST', 'phone/signing/code', { mobile }, (_, given) => sms.send(given.mobile, 'contract'))
+  service.open('POST', 'phone/signing/messages', { mobile, code: text }, (_, given) => {
+    sms.check(given.mobile, 'contract', given.code)
+    return people.companies().flatMap(({ customer_id, customer_name }) =>
+      store
+        .all(readerOf(customer_id))
+        .filter((task) => task.mobile === given.mobile && task.sent_time)
+        .map(({ doc_title, sent_time, secret }) => ({
+          from: customer_name,
+          text: `${sent_time} 请签署《${doc_title}》：`,
+          address: `${service.origin}/signing/?company=${customer_id}&key=${secret}`,
+        })),
+    )
+  })
+}

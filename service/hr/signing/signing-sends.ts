@@ -1,0 +1,235 @@
+import { array, type InferOutput, object, record, string } from 'valibot'
+import { type Member, refuse, say } from '../../frame.ts'
+import { paged } from '../../ground/pages.ts'
+import { records } from '../../ground/records.ts'
+import { type Fault, readLines, takeAll, tryRow, writeLines, writeSheet } from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
+import { isMobile } from '../../people/profile.ts'
+import type { Employee, Employees } from '../employees/employees.ts'
+import type { SigningTasks } from './signing.ts'
+import type { Templates } from './signing-templates.ts'
+
+/** In a sheet the blanks of the template follow these, in their order: two of them may have the same title. */
+const PERSON = ['姓名', '手机号']
+const MOST_AT_ONCE = 100
+
+const line = object({ real_name: string(), mobile: string(), values: array(string()) })
+type Line = InferOutput<typeof line>
+const failures = array(
+  object({ real_name: string(), mobile: string(), depart_name: string(), error_message: string() }),
+)
+
+/** What is settled for every contract, whether one goes out or many. */
+const settled = {
+  template_id: text,
+  doc_title: must('请输入合同标题'),
+  contract_start_time: orDate,
+  contract_end_time: orDate,
+  is_expiration_reminder: orNum(),
+  is_disable_download: orNum(),
+  is_check: orNum(),
+}
+
+/** Sends contracts out to be signed: to one employee, or to many from a filled sheet, of which a log remains. */
+export function signingSends(
+  house: House,
+  { employees, templates, signing }: { employees: Employees; templates: Templates; signing: SigningTasks },
+) {
+  const { service, people, files } = house
+  const { post } = service.for('contract_manage')
+  const base = 'desktop/esign.ContractTemplate'
+
+  post(
+    `${base}/fillKeys`,
+    {
+      ...settled,
+      contract_no: must('请输入合同编号'),
+      staff_id: num,
+      initiator_auto_sign: orText(),
+      keys: json(record(string(), string())),
+      is_view: orNum(),
+    },
+    (me, { is_view, keys: values, initiator_auto_sign, ...given }) => {
+      const template = templates.find(me, given.template_id)
+      if (is_view)
+        return async () => {
+          const paper = await signing.print(me, template, { ...given, values })
+          return { viewpdf_url: files.keep('exports', paper, me.staff_account_id).full_file_path }
+        }
+      const seals = Number(initiator_auto_sign || template.initiator_auto_sign)
+      signing.start(me, template, { ...given, values, initiator_auto_sign: seals })
+    },
+  )
+
+  const blanks = array(object({ key: string(), name: string(), value: orText() }))
+  post(
+    'desktop/excel.Excel/exportEsignUploadTemplate',
+    { keys: blanks, staff_ids: array(num), doc_title: orText() },
+    (me, { keys, staff_ids, doc_title }) => {
+      const chosen = staff_ids.map((staff_id) => employees.one(me, staff_id))
+      const titles = [...PERSON, ...keys.map(({ name }) => name)]
+      const lines = chosen.map(({ real_name, mobile }) => ({
+        cells: [real_name, mobile, ...keys.map(({ value }) => value)],
+      }))
+      const widths = titles.map((title) => Math.max(14, title.length * 2 + 4))
+      return files.made(me, () =>
+        writeLines(`${doc_title || '合同'}模板`, widths, [{ cells: titles, heading: 11 }, ...lines]),
+      )
+    },
+  )
+
+  /** Looks people up by what a sheet says of them. */
+  function roster(me: Member) {
+    employees.takeIn(me)
+    const present = employees.files.all(me).filter((one) => one.employee_status !== LEFT)
+    const byMobile = new Map(present.map((one) => [one.mobile, one]))
+    return {
+      isUnknown: ({ real_name, mobile }: Line) =>
+        real_name !== '' && isMobile(mobile) && !byMobile.has(mobile),
+      find({ real_name, mobile }: Line): Employee {
+        if (!real_name) refuse('请填写姓名')
+        if (!isMobile(mobile)) refuse('请填写正确的手机号')
+        const found = byMobile.get(mobile) ?? refuse('花名册中没有该手机号的员工')
+        return found.real_name === real_name ? found : refuse('姓名与花名册中该手机号的员工不一致')
+      },
+    }
+  }
+
+  /** 0 nothing has been asked yet, 1 unknown people are new employees, 2 they aren't. */
+  const confirm_add = orNum()
+  post(
+    'desktop/excel.Excel/checkEsignStaffMobile',
+    { customer_contract_company_id: orNum(), confirm_add, keys: orText() },
+    (me, { customer_contract_company_id, confirm_add, keys }, [file]) =>
+      async () => {
+        const [header = [], ...rest] = await readLines(file)
+        const width = keys ? keys.split(',').length + PERSON.length : header.length
+        if (PERSON.some((title, at) => header[at] !== title) || header.length !== width)
+          refuse('表格与合同模板不符，请使用下载的模板填写')
+        const list = rest
+          .filter((cells) => cells.some(Boolean))
+          .map((cells) => header.map((_, at) => cells[at] ?? ''))
+        if (!list.length) refuse('表格中没有内容')
+        if (list.length > MOST_AT_ONCE) refuse(`一次最多发起${MOST_AT_ONCE}名员工`)
+        const fill_data = list.map(([real_name = '', mobile = '', ...values]) => ({
+          real_name,
+          mobile,
+          values,
+        }))
+
+        const rows = fill_data.map((one, at) => ({ ...one, row: at + 2 }))
+        const unknown = rows.filter(roster(me).isUnknown)
+        if (unknown.length && !confirm_add) {
+          const names = unknown.map(({ real_name }) => real_name).join('、')
+          // Other refusals have nothing to ask.
+          refuse(`${names}不在花名册中，是否新增为员工？`, 422, { unknown: unknown.length })
+        }
+        if (unknown.length && confirm_add === 1)
+          service.transact(() =>
+            takeAll({ rows: unknown, faults: [] }, ({ real_name, mobile }) =>
+              employees.add(me, {
+                ...{ real_name, mobile, customer_contract_company_id },
+                ...{ employee_type: 43, employee_status: 52, entry_time: service.clock.today() },
+              }),
+            ),
+          )
+        const { find } = roster(me)
+        const faults: Fault[] = []
+        for (const one of rows) tryRow(faults, one.row, () => find(one))
+        return { fill_data, sign_num: list.length - faults.length, header, list }
+      },
+  )
+
+  const sends = records(house, 'signing_sends', {
+    id: 'send_log_id',
+    fields: {
+      doc_title: text,
+      admin_user_id: num,
+      status: orNum(),
+      total_num: num,
+      success_num: num,
+      error_num: num,
+      remark: orText(),
+      failures,
+    },
+    by: ['admin_user_id', 'status'],
+  })
+
+  post(
+    `${base}/mutilFillKeys`,
+    { ...settled, initiator_auto_sign: orText(), fill_data: json(array(line)) },
+    (me, { fill_data, initiator_auto_sign, ...given }) => {
+      if (!fill_data.length) refuse('请选择参与方信息')
+      if (fill_data.length > MOST_AT_ONCE) refuse(`一次最多发起${MOST_AT_ONCE}名员工`)
+      const template = templates.find(me, given.template_id)
+      if (fill_data.some(({ values }) => values.length !== template.keys.length))
+        refuse('表格与合同模板不符，请使用下载的模板填写')
+      const { find } = roster(me)
+      const done = new Set<number>()
+      const failed = fill_data.flatMap((one) => {
+        const faults: Fault[] = []
+        let depart_name = ''
+        tryRow(faults, 0, () => {
+          const employee = find(one)
+          depart_name = employee.depart_name
+          if (done.has(employee.staff_id)) refuse('表格中已有该员工')
+          signing.start(me, template, {
+            ...given,
+            staff_id: employee.staff_id,
+            contract_no: templates.newNumber(),
+            initiator_auto_sign: Number(initiator_auto_sign || template.initiator_auto_sign),
+            values: Object.fromEntries(template.keys.map(({ key }, at) => [key, one.values[at]!])),
+          })
+          done.add(employee.staff_id)
+        })
+        const { real_name, mobile } = one
+        return faults.map(({ reason }) => ({ real_name, mobile, depart_name, error_message: reason }))
+      })
+      const [total_num, error_num] = [fill_data.length, failed.length]
+      const { doc_title } = given
+      const send = { doc_title, total_num, success_num: total_num - error_num, error_num, failures: failed }
+      sends.add(me, { ...send, admin_user_id: me.staff_id, status: 0, remark: '' })
+      if (!error_num) return say('发起合同成功')
+      const rest = `${error_num}份未能发起，原因见“电子合同发送记录”`
+      return error_num === total_num ? say(rest, null, 422) : say(`已发起${send.success_num}份，${rest}`)
+    },
+  )
+
+  const nameOf = (staff_id: number) => people.staff(staff_id)?.real_name ?? ''
+  post(
+    `${base}/sendLogList`,
+    { ...sends.query, create_time_start: orDate, create_time_end: orDate },
+    (me, { create_time_start: from, create_time_end: to, ...wanted }) => {
+      const { data, ...page } = sends.list(me, { ...wanted, create_time: { from, to } })
+      const senders = new Set(sends.all(me).map(({ admin_user_id }) => admin_user_id))
+      return {
+        info: {
+          ...page,
+          data: data.map(({ failures: _, ...send }) => ({ ...send, real_name: nameOf(send.admin_user_id) })),
+        },
+        admin_user_list: [...senders].map((id) => ({ id, admin_user_id: id, name: nameOf(id) })),
+      }
+    },
+  )
+  type Failure = InferOutput<typeof failures>[number]
+  const columns = [
+    { title: '姓名', value: (row: Failure) => row.real_name },
+    { title: '电话', value: (row: Failure) => row.mobile, width: 16 },
+    { title: '部门', value: (row: Failure) => row.depart_name, width: 18 },
+    { title: '失败原因', value: (row: Failure) => row.error_message, width: 40 },
+  ]
+  post(
+    `${base}/errorLogList`,
+    { send_log_id: num, export_excel: orNum() },
+    (me, { send_log_id, export_excel }) => {
+      const { failures: data } = sends.one(me, send_log_id)
+      if (export_excel) return files.made(me, () => writeSheet('发送失败记录', columns, data))
+      return { info: paged(data, { page: 1, page_size: MOST_AT_ONCE }) }
+    },
+  )
+  post(`${base}/sendLogStatus`, { send_log_id: num, remark: orText() }, (me, { send_log_id, remark }) =>
+    sends.change(me, { send_log_id, remark, status: 1 }),
+  )
+}

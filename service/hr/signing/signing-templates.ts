@@ -1,0 +1,99 @@
+import { randomBytes, randomInt } from 'node:crypto'
+import { array, object, string } from 'valibot'
+import { type Member, refuse } from '../../frame.ts'
+import { choiceTitle } from '../../ground/dictionaries.ts'
+import { paged, paging } from '../../ground/pages.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { must, num, orNum, orText, text } from '../../input.ts'
+import { firstTemplates } from './signing-first-templates.ts'
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
+const blanks = array(object({ key: string(), name: string(), value: string() }))
+
+/** What a company's contracts are made from: clauses with blanks that are filled in for each employee. */
+export function openTemplates(house: House) {
+  const { service, people, options } = house
+
+  const store = records(house, 'contract_templates', {
+    id: 'contract_template_id',
+    fields: {
+      /** Whoever knows it may read the text. */
+      template_id: text,
+      template_name: must('请输入合同名称'),
+      customer_contract_company_id: num,
+      contract_type: num,
+      content: text,
+      keys: blanks,
+      answers: blanks,
+      initiator_auto_sign: orNum(),
+      admin_user_id: num,
+    },
+    by: ['template_id', 'customer_contract_company_id'],
+  })
+  service.steps('contract templates', [
+    () => {
+      for (const { customer_id } of people.companies()) {
+        const [company] = options.contractCompanies.all({ customer_id, staff_id: 0 })
+        const admin = people.colleagues(customer_id).find(({ staff_id }) => people.may(staff_id, 'hr_open'))
+        if (!company || !admin) continue
+        const { customer_contract_company_id } = company
+        for (const template of firstTemplates)
+          store.add(admin, {
+            ...template,
+            template_id: randomBytes(9).toString('base64url'),
+            customer_contract_company_id,
+            admin_user_id: admin.staff_id,
+          })
+      }
+    },
+  ])
+
+  const find = (me: Reader, template_id: string) =>
+    (template_id && store.all(me, { template_id })[0]) || refuse('合同模板不存在或已被删除')
+
+  /** By the second, with a few digits of its own for those that go out together. */
+  const newNumber = () =>
+    `HT${service.clock.stamp().replace(/\D/g, '')}${String(randomInt(10_000)).padStart(4, '0')}`
+
+  const { get } = service.for('contract_manage')
+  get(
+    'desktop/esign.ContractTemplate/getList',
+    { ...paging, customer_contract_company_id: orNum(), template_name: orText() },
+    (me, { customer_contract_company_id, template_name, ...where }) => {
+      const { contract_company_list } = options.dropDown(me, 'contract_company_list')
+      const companies = new Map(
+        contract_company_list.map((one) => [one.customer_contract_company_id, one.company_name]),
+      )
+      const rows = store
+        .all(me, { customer_contract_company_id: customer_contract_company_id || undefined })
+        .filter((one) => one.template_name.includes(template_name.trim()))
+        .map(({ content: _, keys: __, answers: ___, ...template }) => ({
+          ...template,
+          customer_contract_company_name: companies.get(template.customer_contract_company_id) ?? '',
+          contract_type_name: choiceTitle('合同类型', template.contract_type),
+          real_name: people.staff(template.admin_user_id)?.real_name ?? '',
+          local_file: `${service.origin}/signing/?template=${template.template_id}`,
+        }))
+      return { contract_company_list, info: paged(rows, where) }
+    },
+  )
+  get('desktop/esign.ContractTemplate/getFillKeys', { template_id: text }, (me, { template_id }) => {
+    const { template_name, keys, answers, initiator_auto_sign } = find(me, template_id)
+    if (!keys.length && !answers.length) refuse('当前合同未设置控件，请前往B端设置否则无法使用。')
+    return {
+      contract_no: newNumber(),
+      doc_title: template_name,
+      initiator_auto_sign: String(initiator_auto_sign),
+      /** 1 he only signs, 2 he fills in his part first. */
+      participants_in_type: answers.length ? 2 : 1,
+      keys,
+    }
+  })
+
+  return { store, find, newNumber }
+}
+export type Templates = ReturnType<typeof openTemplates>
+/** A template with its clauses and blanks. */
+export type KnownTemplate = ReturnType<Templates['find']>

@@ -1,0 +1,224 @@
+import { readFileSync } from 'node:fs'
+import { expect, it, vi } from 'vitest'
+import type { UploadedFile } from '../../frame.ts'
+import { readLines, writeLines } from '../../ground/workbooks.ts'
+import { openTestHouse } from '../../testing.ts'
+
+/** What went to the printer; documents themselves need a browser. */
+const printed = vi.hoisted(() => ({ markup: [] as string[], jam: false }))
+vi.mock('../../ground/print.ts', async (original) => ({
+  ...(await original<typeof import('../../ground/print.ts')>()),
+  printPdf(name: string, markup: string) {
+    if (printed.jam) return Promise.reject(new Error('out of paper'))
+    printed.markup.push(markup)
+    return Promise.resolve({ name: `${name}.pdf`, type: 'application/pdf', bytes: Buffer.from('%PDF') })
+  },
+}))
+
+const SIGNATURE = `data:image/png;base64,${Buffer.from('ink').toString('base64')}`
+interface Task {
+  contract_sign_id: number
+  contract_no: string
+  real_name: string
+  status: string
+  sign_url: string
+  [more: string]: unknown
+}
+
+function open() {
+  const house = openTestHouse()
+  const me = house.as(5)
+  const esign = (name: string, body: object = {}) => me.post(`desktop/esign.ContractTemplate/${name}`, body)
+  const ask = async <T>(name: string, query: object = {}) =>
+    (await me.get(`desktop/esign.ContractTemplate/${name}`, query)).data as T
+  const tasks = async (query: object = {}) =>
+    ((await esign('dealSignList', query)).data as { info: { data: Task[] } }).info.data
+  /** A template by its name, with what it asks for. */
+  async function template(name: string) {
+    type Template = { template_id: string; template_name: string; contract_type: number; local_file: string }
+    const { info } = await ask<{ info: { data: Template[] } }>('getList')
+    const { template_id } = info.data.find(({ template_name }) => template_name === name)!
+    const known = await ask<{ contract_no: string; keys: { key: string; name: string; value: string }[] }>(
+      'getFillKeys',
+      { template_id },
+    )
+    return { template_id, ...known }
+  }
+  const dates = { contract_start_time: '2026-03-12', contract_end_time: '2027-03-11' }
+  async function send(name: string, ending: number, more: object = {}) {
+    const { keys, ...known } = await template(name)
+    const values = JSON.stringify(Object.fromEntries(keys.map(({ key }) => [key, `<${key}>`])))
+    const { staff_id } = house.as(ending)
+    return esign('fillKeys', { doc_title: name, ...known, ...dates, staff_id, keys: values, ...more })
+  }
+  /** What somebody does on his phone, with the last link that he was sent. */
+  async function phone(task: Task, name: string, body: object = {}) {
+    const { searchParams } = new URL(task.sign_url.split(',').at(-1)!)
+    return me.post(`phone/signing/${name}`, { ...Object.fromEntries(searchParams), ...body })
+  }
+  const archived = async (status: string) => {
+    house.jobs.catchUp()
+    await vi.waitFor(async () => expect((await tasks())[0]!.status).toBe(status))
+  }
+  return { house, me, esign, ask, tasks, template, dates, send, phone, archived }
+}
+const identity = { real_name: '陈思雨', mobile: '13800000003' }
+
+it('takes a contract from the template to the signatures, after which it stands with its document', async () => {
+  const { house, me, esign, tasks, dates, send, phone, archived } = open()
+  expect(await send('固定期限劳动合同', 3, { contract_end_time: '2026-03-12' })).toMatchObject({
+    msg: '合同开始日期不能大于截止日期',
+  })
+  // Held back until personnel has looked at it once more.
+  const ways = { is_check: 1, initiator_auto_sign: '0', is_disable_download: 1 }
+  expect(await send('固定期限劳动合同', 3, ways)).toMatchObject({ code: 200 })
+  const only = async () => (await tasks())[0]!
+  const { contract_sign_id, contract_no } = await only()
+  expect((await phone(await only(), 'open')).msg).toContain('失效')
+  expect((await esign('initiatorGoSign', { contract_no: [contract_no] })).code).toBe(422)
+  await esign('sendUrl', { contract_sign_id: [contract_sign_id] })
+  const { paper } = (await phone(await only(), 'open')).data as { paper: { clauses: { text: string }[] } }
+  expect(paper.clauses.map(({ text }) => text).join()).toContain(
+    '<company_address>，乙方的送达地址为<address>',
+  )
+
+  expect((await phone(await only(), 'sign', identity)).msg).toBe('请先签名')
+  expect(await phone(await only(), 'sign', { ...identity, sign: SIGNATURE })).toMatchObject({ code: 200 })
+  expect(await only()).toMatchObject({ status: '2', name_same: 1, mobile_same: 1, send_url_again: '1' })
+  expect((await esign('sendSignUrlAgain', { contract_sign_id })).msg).toContain('无需员工签署')
+
+  // A document that could not be made is made again, without new signatures.
+  printed.jam = true
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect((await esign('initiatorGoSign', { contract_no: [contract_no] })).code).toBe(200)
+  await archived('7')
+  expect(error).toHaveBeenCalledOnce()
+  printed.jam = false
+  await esign('reSign', { contract_sign_id: [contract_sign_id] })
+  await archived('4')
+  expect(printed.markup.at(-1)).toContain('&lt;post&gt;')
+  // He hears of the seal, also where the company keeps the document.
+  expect((await phone(await only(), 'open')).data).toMatchObject({ isSealed: true, document: '' })
+
+  const { staff_id } = house.as(3)
+  const contracts = async () =>
+    (
+      (await me.get('desktop/hr.Staff/info', { type: 5, staff_id })).data as {
+        list: Record<string, unknown>[]
+      }
+    ).list
+  const [contract] = await contracts()
+  expect(contract).toMatchObject({
+    ...{ contract_no, contract_create_type: 1, contract_sign_id, num: 2 },
+    ...{ start_date: dates.contract_start_time, contract_signing_date: '2026-03-11' },
+  })
+  expect(house.files.find(contract!.viewpdf_url as string)).toMatchObject({ type: 'application/pdf' })
+  // Whoever corrects it in the employee's file can't lose what was signed.
+  const corrected = { ...contract, contract_annex: '', contract_remarks: '原件存档' }
+  expect(await me.post('desktop/hr.StaffContract/edit', corrected)).toMatchObject({ code: 200 })
+  expect((await contracts())[0]).toMatchObject({
+    contract_remarks: '原件存档',
+    viewpdf_url: contract!.viewpdf_url,
+  })
+
+  // Taken back, it ends; what was signed stays on record.
+  await esign('deleteContractSign', { contract_sign_id })
+  expect(await tasks()).toEqual([])
+  expect((await contracts())[0]).toMatchObject({ contract_no, contract_dimission_date: '2026-03-11' })
+  expect(await house.as(3).post('desktop/esign.ContractTemplate/dealSignList')).toMatchObject({ code: 422 })
+})
+
+it('lets the employee fill in his part first, and fails who is too late or somebody else', async () => {
+  const { house, esign, tasks, send, phone } = open()
+  await send('实习协议', 3)
+  const only = async () => (await tasks())[0]!
+  expect(await only()).toMatchObject({ can_view: '0', sign_url: expect.stringContaining(',') as string })
+  const sign = (who = identity) => phone(only_, 'sign', { ...who, sign: SIGNATURE })
+  let only_ = await only()
+  expect((await sign()).msg).toBe('请先填写合同内容')
+  expect((await phone(only_, 'fill', { answers: { school: '同济大学' } })).msg).toBe('请填写紧急联系人及电话')
+  await phone(only_, 'fill', { answers: { school: '同济大学', contact: '陈父 13900000000', post: '总经理' } })
+  expect(await only()).toMatchObject({ status: '8', can_view: '1' })
+
+  // Who has forgotten something can still sign; who is somebody else can't.
+  expect((await sign({ ...identity, real_name: ' ' })).msg).toBe('请填写姓名')
+  expect((await sign({ ...identity, mobile: '1380000000' })).msg).toBe('请填写正确的手机号')
+  expect(await only()).toMatchObject({ status: '8' })
+  expect((await sign({ ...identity, real_name: '陈思语' })).code).toBe(422)
+  expect(await only()).toMatchObject({ status: '5', name_same: 2, mobile_same: 1 })
+  await esign('deleteContractSign', { staff_id: house.as(3).staff_id })
+  await esign('reSign', { contract_sign_id: [only_.contract_sign_id] })
+  // The old link leads nowhere.
+  expect((await phone(only_, 'open')).code).toBe(422)
+  only_ = await only()
+  house.to('2026-03-27')
+  expect(await only()).toMatchObject({ status: '5', reason: expect.stringContaining('截止') as string })
+  expect((await sign()).msg).toBe('该合同无需签署')
+})
+
+it('sends a template to everybody in a sheet, and logs who could not get it and why', async () => {
+  const { house, me, esign, tasks, template, dates } = open()
+  const { template_id, keys } = await template('固定期限劳动合同')
+  const staff_ids = [3, 4].map((ending) => house.as(ending).staff_id)
+  const { data } = await me.post('desktop/excel.Excel/exportEsignUploadTemplate', {
+    ...{ keys, staff_ids, doc_title: '劳动合同' },
+  })
+  const made = house.files.find((data as { url: string }).url)!
+  const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(made.key)}`)
+  const [header, first, second] = await readLines({ ...made, bytes })
+  expect(header!.slice(-2)).toEqual(['送达地址', '送达地址'])
+  expect(first!.slice(0, 2)).toEqual(['陈思雨', '13800000003'])
+
+  const fill = (line: string[], post: string) => [
+    ...line.slice(0, 2),
+    post,
+    '上海市',
+    '9000',
+    '南京路1号',
+    '延安路2号',
+  ]
+  const check = async (lines: string[][], more: object = {}) => {
+    const file: UploadedFile = await writeLines('模板', [], lines.map((cells) => ({ cells }))) // prettier-ignore
+    return me.post('desktop/excel.Excel/checkEsignStaffMobile', { confirm_add: 0, ...more }, [file])
+  }
+  const lines = [
+    header!,
+    fill(first!, '工程师'),
+    fill(['某某', '13800000004'], '设计师'),
+    fill(['白露', '13911113333'], '设计师'),
+  ]
+  expect((await check([['姓名', '电话'], ['白露', '1']])).msg).toContain('不符') // prettier-ignore
+  expect(await check(lines)).toMatchObject({
+    code: 422,
+    data: { unknown: 1 },
+    msg: expect.stringContaining('白露') as string,
+  })
+  const left = await check(lines, { confirm_add: 2 })
+  expect(left.data).toMatchObject({ sign_num: 1, header, list: lines.slice(1) })
+  const { fill_data } = (await check(lines, { confirm_add: 1 })).data as { fill_data: object[] }
+  expect(second).toBeDefined()
+
+  const send = (fill_data: unknown) =>
+    esign('mutilFillKeys', { template_id, doc_title: '劳动合同', fill_data, ...dates })
+  expect(await send(fill_data)).toMatchObject({
+    code: 200,
+    msg: expect.stringContaining('已发起2份') as string,
+  })
+  expect((await tasks({ doc_title: '劳动' })).map(({ real_name }) => real_name)).toEqual(['白露', '陈思雨'])
+  const log = async () =>
+    (
+      (await esign('sendLogList', { create_time_end: '2026-03-11' })).data as {
+        info: { data: { send_log_id: number }[] }
+      }
+    ).info.data
+  const [{ send_log_id } = { send_log_id: 0 }] = await log()
+  expect(await log()).toMatchObject([{ total_num: 3, success_num: 2, error_num: 1, real_name: '赵雅婷' }])
+  expect((await esign('errorLogList', { send_log_id })).data).toMatchObject({
+    info: { data: [{ real_name: '某某', error_message: expect.stringContaining('不一致') as string }] },
+  })
+  await esign('sendLogStatus', { send_log_id, remark: '已电话核实' })
+  expect(await log()).toMatchObject([{ status: 1, remark: '已电话核实' }])
+  // Nobody at all: a failure, of which the log tells as well.
+  expect(await send(fill_data.slice(1, 2))).toMatchObject({ code: 422 })
+  expect(await log()).toHaveLength(2)
+})
