@@ -177,14 +177,10 @@ export class Service {
   /** Calls for people who have a right: `service.for('staff_roster').post(…)`. */
   for = (right: Right) => {
     const guarded =
-      (add: typeof this.get) =>
+      (method: 'GET' | 'POST') =>
       <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
-        add(path, fields, (me, input, files) => {
-          if (!this.may(me.staff_id, right)) refuse('您没有该操作的权限')
-          this.changes.needs(right)
-          return handler(me, input, files)
-        })
-    return { get: guarded(this.get), post: guarded(this.post) }
+        this.#add(method, path, fields, handler as Handler<E, Member | null>, 'member', right)
+    return { get: guarded('GET'), post: guarded('POST') }
   }
 
   /**
@@ -246,6 +242,7 @@ export class Service {
     fields: E,
     handler: Handler<E, Member | null>,
     caller: Caller,
+    right?: Right,
   ) {
     const schema = object(fields)
     const key = `${method} ${normalisePath(path)}`
@@ -255,9 +252,11 @@ export class Service {
       path: normalisePath(path),
       caller,
       run: async (me, input, files) => {
+        // Whoever may not call doesn't learn what the call takes.
+        if (right && !this.may(me?.staff_id ?? 0, right)) refuse('您没有该操作的权限')
         // Some calls send nothing but a list.
         const checked = readInput(schema, Array.isArray(input) ? { list: input } : (input ?? {}))
-        const answer = this.changes.follow(me, () => this.transact(() => handler(me, checked, files)))
+        const answer = this.changes.follow(me, () => this.transact(() => handler(me, checked, files)), right)
         // What takes its time, such as a spreadsheet, is a function that runs after the commit.
         const { result } = answer
         return typeof result === 'function' ? { result: await (result as () => unknown)() } : answer

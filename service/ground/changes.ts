@@ -63,9 +63,9 @@ export class Changes {
     this.#around = around
   }
 
-  /** Does what a call asks for, and gives what its answer was made from. */
-  follow<T>(me: Member | null, work: () => T): { result: T; sources?: Sources } {
-    const call: Call = (this.#call = { me, of: new Map() })
+  /** Does what a call asks for, perhaps one for people with a right only, and gives what its answer was made from. */
+  follow<T>(me: Member | null, work: () => T, right?: Right): { result: T; sources?: Sources } {
+    const call: Call = (this.#call = { me, right, of: new Map() })
     try {
       const result = work()
       if (!me || !call.of.size) return { result }
@@ -74,11 +74,6 @@ export class Changes {
     } finally {
       this.#call = undefined
     }
-  }
-
-  /** The running call is for people with this right only. */
-  needs(right: Right) {
-    if (this.#call) this.#call.right = right
   }
 
   /** The running call looks at records of a kind, perhaps only at those of one employee. */
