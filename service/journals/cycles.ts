@@ -69,22 +69,11 @@ export function cycleAt(time: string, rules: CycleRules): Cycle {
 }
 
 /** All stretches from the one in which a template was made to that of a moment, the newest first. */
-export function cyclesBetween(
-  from: string,
-  to: string,
-  rules: CycleRules,
-  isFree: (day: string) => { weekend: boolean; festival: boolean },
-  most = 400,
-): Cycle[] {
+export function cyclesBetween(from: string, to: string, rules: CycleRules, most = 400): Cycle[] {
   const unit = unitOf(rules)
-  const isSkipped = (day: string) => {
-    if (rules.type !== CycleType.daily) return false
-    const { weekend, festival } = isFree(day)
-    return Boolean((rules.skip_weekend && weekend) || (rules.skip_festival && festival))
-  }
   const found: Cycle[] = []
   for (let one = cycleAt(to, rules); one.next > from && found.length < most;) {
-    if (!isSkipped(one.day)) found.push(one)
+    found.push(one)
     one = cycleFrom(startOf(dayjs(one.day), unit).subtract(1, unit), rules)
   }
   return found

@@ -8,7 +8,7 @@ import { NoticeType } from '../notices/kinds.ts'
 import { cycleAt, nextReminder } from './cycles.ts'
 import { type Journal, Journals, Role } from './journals.ts'
 import { seedJournals } from './seed.ts'
-import { openStatistics } from './statistics.ts'
+import { isSkipped, openStatistics } from './statistics.ts'
 import { FieldType, type FormField, numbers, openTemplates, type Template, template } from './templates.ts'
 
 const BASE = 'desktop/journal.Journal'
@@ -89,7 +89,7 @@ export function journals(house: House) {
       const found = templates.find({ staff_id: 0, customer_id }, id)
       if (!found?.is_remind || found.status !== 1) return
       const owner = people.staff(found.owner_staff_id)
-      if (owner) tellMissing(owner, found)
+      if (owner && !isSkipped(found, cycleAt(clock.stamp(), found))) tellMissing(owner, found)
       schedule(found, customer_id)
     },
   )
@@ -99,7 +99,7 @@ export function journals(house: House) {
     else remind.drop(about)
   }
   function tellMissing(me: Me, found: Template) {
-    const late = statistics.missingNow(me, found)
+    const late = statistics.silentNow(me, found)
     notices.send(
       late.map(({ staff_id }) => staff_id),
       {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { openTestHouse, type Person } from '../testing.ts'
-import { cycleAt, cyclesBetween, nextReminder } from './cycles.ts'
+import { cycleAt, nextReminder } from './cycles.ts'
 
 const rules = (type: number, end_time_type: number, end_time_day: number | string, end_time: string) => ({
   type,
@@ -22,13 +22,7 @@ it.each([
   expect([start, end, next]).toEqual(times.map((time) => `2026-${time}:00`))
 })
 
-it('leaves out days on which nobody works', () => {
-  const isFree = (day: string) => ({ weekend: ['2026-03-07', '2026-03-08'].includes(day), festival: false })
-  const daily = { ...rules(1, 1, '', '18:00'), skip_weekend: 1 }
-  const days = cyclesBetween('2026-03-06 12:00:00', '2026-03-10 12:00:00', daily, isFree).map(
-    ({ day }) => day,
-  )
-  expect(days).toEqual(['2026-03-10', '2026-03-09', '2026-03-06'])
+it('reminds a week later once the hour is over', () => {
   const friday = { ...rules(2, 1, 5, '18:00'), remind_time_day: 5, remind_time: '16:00' }
   expect(nextReminder('2026-03-13 16:00:00', friday)).toBe('2026-03-20 16:00:00')
 })
@@ -160,6 +154,33 @@ describe('a weekly report', () => {
     expect(await head.post(path('sendFillNotification'), { journal_setting_id })).toMatchObject({ code: 422 })
     const notices = await wang.get('desktop/staff.Message/journalHelper', { page: 1 })
     expect(notices.data).toMatchObject({ list: { data: [{ type: 2, status: 1 }] } })
+  })
+
+  it('is not due on free days, where only what was written all the same counts', async () => {
+    const { house, head, chen, wang, ask, journal_setting_id, write, template } = await open()
+    const daily = { type: 1, end_time_day: '', skip_weekend: 1, is_remind: 1, remind_time: '16:00' }
+    await ask(head, 'Edit', { ...template, ...daily, journal_setting_id })
+    const waiting = () => house.badges.of(wang).message_num!
+    const statistics = async () => {
+      const cards = await ask<Row[]>(head, 'statistics', { type: 2 }, 'get')
+      const { submit, fault } = cards.find((one) => one.journal_setting_id === journal_setting_id)!
+      const [cycle] = await ask<Row[]>(head, 'getJournalReceiveTimeList', { journal_setting_id }, 'get')
+      expect(cycle).toMatchObject({ submit, answer: fault })
+      return [cycle!.time, submit, fault]
+    }
+    house.to('2026-03-13')
+    await write(chen, '周五')
+    expect(await statistics()).toEqual(['3月13日', 1, 1])
+    house.to('2026-03-14')
+    const before = waiting()
+    expect(await statistics()).toEqual(['3月13日', 1, 1])
+    await write(chen, '周六加班')
+    expect(await statistics()).toEqual(['3月14日', 1, 0])
+    house.to('2026-03-15')
+    expect(waiting()).toBe(before)
+    expect(await statistics()).toEqual(['3月14日', 1, 0])
+    house.to('2026-03-16')
+    expect(await statistics()).toEqual(['3月16日', 0, 2])
   })
 
   it('keeps drafts, and passes on to an heir', async () => {

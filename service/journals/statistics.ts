@@ -12,6 +12,12 @@ function isFree(day: string) {
   const worked = publicHolidays.get(day)
   return { weekend: worked !== true && weekday % 6 === 0, festival: worked === false || isLegalHoliday(day) }
 }
+/** On a day that its template skips nobody has to write, though anybody may. */
+export function isSkipped({ type, skip_weekend, skip_festival }: Template, { day }: Cycle) {
+  if (type !== CycleType.daily) return false
+  const { weekend, festival } = isFree(day)
+  return Boolean((skip_weekend && weekend) || (skip_festival && festival))
+}
 const monthDay = (day: string) => `${Number(day.slice(5, 7))}月${Number(day.slice(8, 10))}日`
 
 /** Who has written in time, and who hasn't. */
@@ -32,19 +38,24 @@ export function openStatistics(house: House, templates: Templates, journals: Jou
     ({ release_time }: Journal) =>
       release_time <= end
 
-  /** Everything on the template in a stretch, by who wrote it last, and who is missing. */
+  /** Everything on the template in a stretch, by who wrote it last, and who of its writers has not. */
   function of(me: Me, template: Template, cycle: Cycle, all = on(me, template)) {
     const inTime = all.filter(isIn(cycle)).filter(isOnTime(cycle))
     const done = new Set(inTime.map(({ staff_id }) => staff_id))
-    const missing = templates
-      .writersOf(template, me.customer_id)
-      .filter(({ staff_id }) => !done.has(staff_id))
-    return { inTime, missing, count: done.size }
+    const silent = templates.writersOf(template, me.customer_id).filter(({ staff_id }) => !done.has(staff_id))
+    return { inTime, silent, missing: isSkipped(template, cycle) ? [] : silent, count: done.size }
+  }
+  /** The stretches that count, the newest first: one that is skipped only does where somebody wrote nonetheless. */
+  function counted(template: Template, all: Journal[], until = clock.stamp()) {
+    return cyclesBetween(template.create_time, until, template).filter(
+      (cycle) => !isSkipped(template, cycle) || all.filter(isIn(cycle)).some(isOnTime(cycle)),
+    )
   }
 
-  const cycles = (me: Me, template: Template, until = clock.stamp()) =>
-    cyclesBetween(template.create_time, until, template, isFree).map((cycle) => {
-      const { count, missing } = of(me, template, cycle)
+  function cycles(me: Me, template: Template) {
+    const all = on(me, template)
+    return counted(template, all).map((cycle) => {
+      const { count, missing } = of(me, template, cycle, all)
       const { day, start, end } = cycle
       const last = end.slice(0, 10)
       return {
@@ -59,24 +70,28 @@ export function openStatistics(house: House, templates: Templates, journals: Jou
         answer: missing.length,
       }
     })
+  }
 
-  /** The card of a template: how it stands in the present stretch or, of one's own, how it went in all of them. */
+  /** The card of a template: how it stands in the newest stretch or, of one's own, how it went in all of them. */
   function card(me: Me, template: Template, isOwn = false) {
     const now = clock.stamp()
-    const mine = on(me, template).filter(({ staff_id }) => staff_id === me.staff_id)
+    const all = on(me, template)
+    const mine = all.filter(({ staff_id }) => staff_id === me.staff_id)
     return {
       ...template,
       id: template.journal_setting_id,
-      ...(isOwn ? ownRecord(mine, template, now) : present(me, template, now)),
+      ...(isOwn ? ownRecord(mine, template, now) : newest(me, template, all)),
       curr_cycle_fill: Number(mine.some(isIn(cycleAt(now, template)))),
     }
   }
-  function present(me: Me, template: Template, now: string) {
-    const { count, missing } = of(me, template, cycleAt(now, template))
+  function newest(me: Me, template: Template, journals: Journal[]) {
+    const [cycle] = counted(template, journals)
+    if (!cycle) return { submit: 0, fault: 0 }
+    const { count, missing } = of(me, template, cycle, journals)
     return { submit: count, fault: missing.length }
   }
   function ownRecord(mine: Journal[], template: Template, now: string) {
-    const all = cyclesBetween(template.create_time, now, template, isFree)
+    const all = counted(template, mine, now)
     const isKept = (cycle: Cycle) => mine.filter(isIn(cycle)).some(isOnTime(cycle))
     return {
       submit: all.filter(isKept).length,
@@ -102,7 +117,6 @@ export function openStatistics(house: House, templates: Templates, journals: Jou
       : here
   }
 
-  const missingNow = (me: Me, template: Template) =>
-    of(me, template, cycleAt(clock.stamp(), template)).missing
-  return { cycles, card, people: peopleIn, missingNow }
+  const silentNow = (me: Me, template: Template) => of(me, template, cycleAt(clock.stamp(), template)).silent
+  return { cycles, card, people: peopleIn, silentNow }
 }

@@ -46,6 +46,8 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
   const term = Math.floor(yearsBetween(entry, today) / 3)
   const end = ENDS[number] && addDays(today, ENDS[number])
   const begin = end ? addMonths(end, -12, 1) : addMonths(entry, 36 * Math.min(term, 2))
+  // Those above are the only ones to see to: whose three years are almost over has got five.
+  const years = addMonths(begin, 36) > addDays(today, 90) ? 3 : 5
   return {
     staff_id,
     code: `ST${String(number).padStart(4, '0')}`,
@@ -96,9 +98,9 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
     education_full_time: 1,
     contract_no: `HT${begin.slice(0, 4)}${String(number).padStart(4, '0')}`,
     contract_type: term < 2 ? 101 : 102,
-    contract_period: end ? 112 : term < 2 ? 114 : 0,
+    contract_period: end ? 112 : term < 2 ? (years === 3 ? 114 : 115) : 0,
     contract_start_time: begin,
-    contract_end_time: end || (term < 2 ? addMonths(begin, 36, -1) : ''),
+    contract_end_time: end || (term < 2 ? addMonths(begin, 12 * years, -1) : ''),
     contract_signing_date: begin,
   }
 }
