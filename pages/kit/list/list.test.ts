@@ -64,6 +64,28 @@ it('goes on to the page that somebody waits for, also when it is renewed meanwhi
   expect([list.page, list.rows, list.loading]).toEqual([2, [2, 3], false])
 })
 
+it('shows what was asked for before what is new, also once the service is back', async () => {
+  const rows: Record<string, number[]> = { '': [4, 3, 2, 1], due: [3, 1] }
+  const answer = async ({ name, page }: Query) =>
+    reply({ data: rows[name]!.slice(2 * page - 2, 2 * page), total: rows[name]!.length })
+  load.mockImplementation(answer)
+  const list = await open({ mode: 'up', key: (row) => row })
+  rows['']!.unshift(5)
+  await Promise.all([list.more(), list.renew()])
+  expect(list.rows).toEqual([2, 3, 4, 5])
+
+  rows.due!.unshift(5)
+  await Promise.all([list.searchFor({ name: 'due' }), list.renew()])
+  expect([list.rows, list.loading]).toEqual([[3, 5], false])
+
+  load.mockRejectedValue(new Unreachable('down'))
+  await list.searchFor({ name: '' })
+  await list.renew()
+  load.mockImplementation(answer)
+  serviceIsBack()
+  await vi.waitFor(() => expect(list.rows).toEqual([4, 5]))
+})
+
 it('steps back when the last rows of the last page have gone', async () => {
   load.mockImplementation(numbers(5))
   const list = await open()

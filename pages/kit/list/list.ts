@@ -106,8 +106,10 @@ function pagedList<Row, Query extends object>({
   let newest = 0
   /** What has changed comes before anything is added to it. */
   let renewal: Promise<void> | undefined
-  /** Asks once more for the page that somebody waits for. */
-  let awaited: (() => Promise<void>) | undefined
+  /** The latest request for what the person wants to see. */
+  let asked: Promise<void> | undefined
+  /** Makes it once more, while the service is out of reach. */
+  let missed: (() => Promise<void>) | undefined
   const comeback = useComeback()
   const place = getCurrentInstance()
   const changes = useChanges(renew, () => list.loading || holdsFragileEdits(place))
@@ -129,33 +131,33 @@ function pagedList<Row, Query extends object>({
     /** Why the last request gave nothing. */
     error: '',
     /** From page 1, with the query as it is. */
-    search: () => fetchPage(1),
+    search: () => show(1),
     searchFor(query: Query) {
       Object.assign(list.query as Query, query)
-      return fetchPage(1)
+      return show(1)
     },
     /** The query as it was at the start. */
     reset() {
       const initial = begin(list.query as Query)
       Object.assign(list, { initial, query: copy(initial) })
-      return fetchPage(1)
+      return show(1)
     },
     /** The page that is shown, once more; a growing list starts over. */
     async reload() {
-      await fetchPage(mode === 'pager' ? list.page : 1)
+      await show(mode === 'pager' ? list.page : 1)
       if (!list.error) list.renewed++
     },
-    goTo: (page: number) => fetchPage(page),
+    goTo: (page: number) => show(page),
     resize(size: number) {
       list.size = size
-      return fetchPage(1)
+      return show(1)
     },
     /** What is shown, as the service has it now, without a sign of loading. */
     renew,
     /** The next page of a list that grows. */
     async more() {
       await renewal
-      if (!list.loading && !list.ended) await fetchPage(list.page + 1)
+      if (!list.loading && !list.ended) await show(list.page + 1)
     },
   })
 
@@ -169,15 +171,21 @@ function pagedList<Row, Query extends object>({
   }
 
   /** What is shown, as it is now: the same pages for the same query, whatever stands in the filters. */
-  async function renew() {
-    // The first answer is still to come, or never came.
-    if (!list.ready) return fetchPage(1)
-    await (renewal =
-      mode === 'pager' ? (awaited?.() ?? fetchPage(list.page, true, list.shown as Query)) : renewAll())
+  function renew() {
+    return (renewal = bringUpToDate())
+  }
+  async function bringUpToDate() {
+    // What the person asked for comes first, then what is new.
+    for (let request: typeof asked; request !== asked;) await (request = asked)
+    if (!list.ready) return show(1)
+    await missed?.()
+    if (missed) return
+    await (mode === 'pager' ? fetchPage(list.page, true, list.shown as Query) : renewAll())
     list.renewed++
   }
   async function renewAll() {
     const mine = ++newest
+    comeback.forget()
     try {
       const pages = []
       for (let page = 1; page <= list.page && !pages.at(-1)?.ended; page++) {
@@ -191,19 +199,17 @@ function pagedList<Row, Query extends object>({
       Object.assign(list, { rows, total, ended, page: pages.length, error: '' })
     } catch (error) {
       if (mine === newest) comeback.after(error, renewAll)
-    } finally {
-      if (mine === newest) list.loading = false
     }
   }
+
+  const show = (...which: Parameters<typeof fetchPage>) => (asked = fetchPage(...which))
 
   /** `unasked`: nobody waits for it, so what is shown stays as it is until there is an answer. */
   async function fetchPage(page: number, unasked = false, wanted = list.query as Query): Promise<void> {
     const mine = ++newest
     comeback.forget()
-    if (!unasked) {
-      awaited = () => fetchPage(page, false, wanted)
-      Object.assign(list, { loading: true, error: '' })
-    }
+    missed = undefined
+    if (!unasked) Object.assign(list, { loading: true, error: '' })
     try {
       const query = copy(wanted)
       const reply = await ask(query, page)
@@ -226,12 +232,10 @@ function pagedList<Row, Query extends object>({
     } catch (error) {
       if (mine !== newest) return
       fail(failureText(error), unasked)
-      comeback.after(error, () => fetchPage(page, true, wanted))
+      const again = () => show(page, true, wanted)
+      if (comeback.after(error, again)) missed = again
     } finally {
-      if (mine === newest) {
-        list.loading = false
-        awaited = undefined
-      }
+      if (mine === newest) list.loading = false
     }
   }
   /** An empty list says it in its place. */
@@ -240,7 +244,7 @@ function pagedList<Row, Query extends object>({
     if (text && list.rows.length && !unasked) toast.error(text)
   }
 
-  if (immediate) void fetchPage(1)
+  if (immediate) void show(1)
   return list
 }
 
