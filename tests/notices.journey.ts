@@ -56,6 +56,17 @@ it('decides on a card, and it is done on both sides', async () => {
   await button(main, missed, '查看详情').click()
   await main.locator('.approval-panel').getByText('情况属实').waitFor()
   await client.screenshot(main, 'notices-exception')
+
+  // A comment that isn't sent yet is lost only to whoever says so.
+  await main.getByRole('button', { name: '评论' }).click()
+  const comment = main.getByRole('dialog', { name: '添加评论' }).getByRole('textbox')
+  await comment.fill('补卡理由')
+  await open(main, '考勤确认')
+  await main.getByRole('button', { name: '继续填写' }).click()
+  expect(await comment.inputValue()).toBe('补卡理由')
+  await open(main, '考勤确认')
+  await main.getByRole('button', { name: '离开', exact: true }).click()
+  await comment.waitFor({ state: 'detached' })
   office.errors.splice(0)
 })
 

@@ -4,6 +4,7 @@ import { type LocationQuery, useRoute } from 'vue-router'
 import { closeMenu } from '@/kit/dialogs/menu.ts'
 import { toast } from '@/core/message.ts'
 import { closeAllOver } from '@/kit/dialogs/overlay.ts'
+import { mayOpen } from './aside.ts'
 import { type ChatSession, isNotice, sameSession } from './types.ts'
 import { fetchSession, loadSessions, putSession } from './sessions/list.ts'
 import { findChat, findNoticeType } from './sessions/rules.ts'
@@ -32,6 +33,7 @@ export function useJumps({ opened, found }: Shown) {
       closeMenu()
       closeAllOver()
       const session = await sessionOf(query)
+      if (session && !(await mayOpen(session))) return
       // Somebody has asked for another one meanwhile.
       if (mine !== newest) return
       if (query.scrollToMessageId) await jump(session, String(query.scrollToMessageId))
