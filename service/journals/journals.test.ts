@@ -146,14 +146,19 @@ describe('a weekly report', () => {
       remind_time: '16:00',
     })
     await write(chen, '早就写了')
-    const waiting = (who: Person) => house.badges.of(who).message_num!
-    const before = [waiting(chen), waiting(wang)]
+    await ask(head, 'templateCopy', { journal_setting_id })
+    /** What somebody has been asked for, and whether he has written it since. */
+    const asked = async (who: Person) => {
+      const notices = await who.get('desktop/staff.Message/journalHelper', { page: 1 })
+      const { data } = (notices.data as { list: { data: Row[] } }).list
+      return Object.fromEntries(data.map(({ title, status }) => [title, status]))
+    }
     house.to('2026-03-13')
-    expect([waiting(chen), waiting(wang)]).toEqual([before[0], before[1]! + 1])
+    expect(await asked(chen)).toEqual({ '周报（副本）': 0 })
+    expect(await asked(wang)).toEqual({ 周报: 0, '周报（副本）': 0 })
     await write(wang, '补上')
     expect(await head.post(path('sendFillNotification'), { journal_setting_id })).toMatchObject({ code: 422 })
-    const notices = await wang.get('desktop/staff.Message/journalHelper', { page: 1 })
-    expect(notices.data).toMatchObject({ list: { data: [{ type: 2, status: 1 }] } })
+    expect(await asked(wang)).toEqual({ 周报: 1, '周报（副本）': 0 })
   })
 
   it('is not due on free days, where only what was written all the same counts', async () => {

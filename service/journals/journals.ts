@@ -2,7 +2,11 @@ import { type Member, refuse } from '../frame.ts'
 import { PEOPLE } from '../ground/changes.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
-import { type FormField, numbers } from './templates.ts'
+import type { FormField } from './fields.ts'
+import { numbers } from './templates.ts'
+
+/** Where all calls about journals stand. */
+export const BASE = 'desktop/journal.Journal'
 
 export const Role = { recipient: 1, copy: 2 } as const
 
@@ -27,7 +31,7 @@ export interface Reader {
   role: number
   is_read: number
 }
-type Me = Pick<Member, 'staff_id' | 'staff_account_id' | 'customer_id'>
+export type Me = Pick<Member, 'staff_id' | 'customer_id'>
 
 export interface Given {
   recipient_staff_id: string
@@ -80,6 +84,12 @@ export class Journals {
     this.#house.service.changes.read(customer_id, PEOPLE)
   }
 
+  /** Somebody as these calls name him, whatever he is to a journal. */
+  person = (staff_id: number) => {
+    const { real_name = '', avatar = '' } = this.#house.people.staff(staff_id) ?? {}
+    return { staff_id, real_name, staff_name: real_name, recipient_name: real_name, avatar }
+  }
+
   /** The newest first. */
   find(me: Pick<Me, 'customer_id'>, where: string, values: object): Journal[] {
     this.#seen(me)
@@ -90,6 +100,14 @@ export class Journals {
       .all({ customer_id: me.customer_id, ...values })
       .map(read)
   }
+  received = (me: Me, role: number) =>
+    this.find(
+      me,
+      `JOIN journal_readers r USING (journal_id)
+       WHERE r.staff_id = @staff_id AND r.role = @role AND j.release_status = 1`,
+      { staff_id: me.staff_id, role },
+    )
+  sent = (me: Me) => this.find(me, 'WHERE j.staff_id = @staff_id', { staff_id: me.staff_id })
   readers = (journal_id: number): Reader[] =>
     this.#db.prepare<[number], Reader>('SELECT * FROM journal_readers WHERE journal_id = ?').all(journal_id)
 

@@ -1,6 +1,7 @@
 import type { House } from '../house.ts'
 import { CycleType, Deadline } from './cycles.ts'
-import { FieldType, type Templates } from './templates.ts'
+import { FieldType } from './fields.ts'
+import type { Templates } from './templates.ts'
 
 const field = (key: string, name: string, type: number, more: object = {}) => ({
   key,

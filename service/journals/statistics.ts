@@ -1,11 +1,8 @@
-import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { isLegalHoliday, publicHolidays } from '../attendance/holidays.ts'
 import { type Cycle, cycleAt, cyclesBetween, CycleType } from './cycles.ts'
-import type { Journal, Journals } from './journals.ts'
+import type { Journal, Journals, Me } from './journals.ts'
 import type { Template, Templates } from './templates.ts'
-
-type Me = Pick<Member, 'staff_id' | 'staff_account_id' | 'customer_id'>
 
 function isFree(day: string) {
   const weekday = new Date(`${day}T00:00:00Z`).getUTCDay()
@@ -120,3 +117,4 @@ export function openStatistics(house: House, templates: Templates, journals: Jou
   const silentNow = (me: Me, template: Template) => of(me, template, cycleAt(clock.stamp(), template)).silent
   return { cycles, card, people: peopleIn, silentNow }
 }
+export type Statistics = ReturnType<typeof openStatistics>

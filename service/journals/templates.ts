@@ -7,28 +7,6 @@ import { json, must, num, orNum, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { CycleType } from './cycles.ts'
 
-/** What a template asks for; the kinds are numbers from 1 to 10. */
-export const FieldType = {
-  text: 1,
-  notes: 2,
-  radio: 3,
-  boxes: 4,
-  choice: 5,
-  pictures: 6,
-  files: 7,
-  signature: 8,
-  department: 9,
-  member: 10,
-} as const
-export interface FormField {
-  key: string
-  name: string
-  type: number
-  required?: number
-  value?: unknown
-  values?: { depart_name?: string; real_name?: string }[]
-  [more: string]: unknown
-}
 const form = json(array(looseObject({ key: orText(), name: orText(), type: num })))
 
 export const template = {
@@ -110,6 +88,15 @@ export function openTemplates(house: House) {
     own(me: Me, id: number): Template {
       const found = kept.one(me, id)
       return found.owner_staff_id === me.staff_id ? found : refuse('只有模板管理者可以进行该操作')
+    },
+    /** Those whose journals somebody gets; `got` are the journals that he has already. */
+    readBy(me: Me, got: readonly { journal_setting_id: number }[]) {
+      const these = new Set(got.map(({ journal_setting_id }) => journal_setting_id))
+      return kept
+        .all(me, {})
+        .filter(
+          (one) => these.has(one.journal_setting_id) || numbers(one.recipient_staff_id).includes(me.staff_id),
+        )
     },
     managed: (me: Me) =>
       kept.all(me, { owner_staff_id: me.staff_id }).toSorted((one, other) => other.is_top - one.is_top),

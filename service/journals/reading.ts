@@ -1,0 +1,155 @@
+import { refuse } from '../frame.ts'
+import { paged, paging } from '../ground/pages.ts'
+import { asText } from '../ground/print.ts'
+import type { House } from '../house.ts'
+import { ids, num, orDate, orNum, orText } from '../input.ts'
+import { NoticeType } from '../notices/kinds.ts'
+import { textOf } from './fields.ts'
+import { BASE, type Journals, type Me, Role } from './journals.ts'
+import type { Templates } from './templates.ts'
+
+/** The journals that somebody has got or sent, each with what is said about it. */
+export function readingCalls({ service, notices }: House, templates: Templates, journals: Journals) {
+  const { get, post } = service
+
+  const query = {
+    ...paging,
+    journal_setting_id: orNum(),
+    type: orNum(1),
+    recipient_type: orNum(1),
+    is_read: orText(),
+    name: orText(),
+    start_time: orDate,
+    end_time: orDate,
+    staff_ids: ids,
+    depart_id: orNum(),
+    is_day_group: orNum(),
+  }
+  post(`${BASE}/journalList`, query, (me, wanted) => {
+    const all = wanted.type === 2 ? journals.sent(me) : journals.received(me, wanted.recipient_type)
+    const text = wanted.name.trim().toLowerCase()
+    const rows = all
+      .map((journal) => {
+        const mine = journals.readers(journal.journal_id).find(({ staff_id }) => staff_id === me.staff_id)
+        return {
+          ...journal,
+          ...journals.person(journal.staff_id),
+          id: journal.journal_id,
+          name: templates.find(me, journal.journal_setting_id)?.name ?? '已删除的模板',
+          is_read: wanted.type === 2 ? Number(journals.isRead(journal.journal_id)) : (mine?.is_read ?? 1),
+          content: journal.form.map((field) => ({ name: field.name, value: textOf(field) })),
+        }
+      })
+      .filter(
+        (row) =>
+          (!wanted.journal_setting_id || row.journal_setting_id === wanted.journal_setting_id) &&
+          (wanted.is_read !== '0' || !row.is_read) &&
+          (!text || row.name.toLowerCase().includes(text)) &&
+          (!wanted.start_time || row.release_time >= wanted.start_time) &&
+          (!wanted.end_time || row.release_time.slice(0, 10) <= wanted.end_time) &&
+          (!wanted.staff_ids.length || wanted.staff_ids.includes(row.staff_id)),
+      )
+    const { data, total: count, last_page: pages } = paged(rows, wanted)
+    if (!wanted.is_day_group) return { list: data, count, pages }
+    const days = new Map<string, typeof data>()
+    for (const row of data) {
+      const [year, month, day] = row.release_time.slice(0, 10).split('-').map(Number)
+      const time = `${year}年${month}月${day}日`
+      days.set(time, [...(days.get(time) ?? []), row])
+    }
+    return { list: [...days].map(([time, list]) => ({ time, list })), count, pages }
+  })
+
+  const which = { journal_id: num }
+  /** Who looks after a template may read what was written on it. */
+  const shown = (me: Me, id: number) =>
+    journals.one(
+      me,
+      id,
+      (journal) => templates.find(me, journal.journal_setting_id)?.owner_staff_id === me.staff_id,
+    )
+  post(`${BASE}/journalDetail`, which, (me, { journal_id: id }) => {
+    const journal = shown(me, id)
+    const readers = journals.readers(id).map((one) => ({ ...one, ...journals.person(one.staff_id) }))
+    const recipient = readers.filter(({ role }) => role === Role.recipient)
+    const recipient_cc = readers.filter(({ role }) => role === Role.copy)
+    const comments = journals.comments(id)
+    const comment = comments.map(({ parent_id, ...one }) => {
+      const quoted = comments.find(({ journal_discuss_id }) => journal_discuss_id === parent_id)
+      const quote = quoted ? { status: 200, ...quoted, ...journals.person(quoted.staff_id) } : { status: 400 }
+      return { ...one, ...journals.person(one.staff_id), quote }
+    })
+    const found = templates.find(me, journal.journal_setting_id)
+    return {
+      ...journal,
+      ...journals.person(journal.staff_id),
+      name: found?.name ?? '已删除的模板',
+      recipient,
+      recipient_cc,
+      recipient_staff_id: recipient.map(({ staff_id }) => staff_id).join(','),
+      cc_staff_id: recipient_cc.map(({ staff_id }) => staff_id).join(','),
+      praise: journals.praisers(id).map(journals.person),
+      comment,
+      is_modify: found?.is_modify ?? 0,
+    }
+  })
+  get(`${BASE}/read`, which, (me, { journal_id: id }) => {
+    shown(me, id)
+    journals.markRead(me, id)
+    notices.read(me, NoticeType.journal, id)
+  })
+
+  // What is said about it.
+
+  post(`${BASE}/like`, which, (me, { journal_id: id }) => {
+    shown(me, id)
+    journals.praise(me, id)
+  })
+  const related = (me: Me, id: number) => {
+    const { staff_id } = shown(me, id)
+    const all = [
+      staff_id,
+      ...journals.readers(id).map((one) => one.staff_id),
+      ...journals.comments(id).map((one) => one.staff_id),
+    ]
+    return [...new Set(all)].filter((other) => other !== me.staff_id)
+  }
+  get(`${BASE}/getJournalRelatedStaff`, which, (me, { journal_id: id }) =>
+    related(me, id).map(journals.person),
+  )
+  post(
+    `${BASE}/discuss`,
+    {
+      ...which,
+      content: orText(),
+      notice_submit_staff: orNum(),
+      at_staff_ids: ids,
+      parent_journal_discuss_id: orNum(),
+    },
+    (me, { journal_id: id, content, notice_submit_staff, at_staff_ids, parent_journal_discuss_id }) => {
+      const journal = shown(me, id)
+      if (!content.replace(/<(?!img)[^>]*>|&nbsp;/g, '').trim()) refuse('请输入评论')
+      journals.comment(me, id, content, parent_journal_discuss_id)
+      const known = new Set(related(me, id))
+      const told = new Set(at_staff_ids.filter((one) => known.has(one)))
+      if (notice_submit_staff) told.add(journal.staff_id)
+      told.delete(me.staff_id)
+      const words = asText(
+        content
+          .replace(/<[^>]*>/g, '')
+          .replaceAll('&nbsp;', ' ')
+          .slice(0, 200),
+      )
+      notices.send(told, {
+        notice_type: NoticeType.journal,
+        title: `${me.real_name}评论了日志`,
+        about: id,
+        card: {
+          type: 3,
+          journal_id: id,
+          content: [{ name: `<p>${asText(me.real_name)}：${words}</p>` }],
+        },
+      })
+    },
+  )
+}

@@ -1,0 +1,112 @@
+import { randomBytes } from 'node:crypto'
+import { refuse } from '../frame.ts'
+import { paged, paging, type Paging } from '../ground/pages.ts'
+import type { House } from '../house.ts'
+import { num, orNum, orText } from '../input.ts'
+import type { FormField } from './fields.ts'
+import { BASE, type Journals, type Me, Role } from './journals.ts'
+import type { Reminders } from './reminders.ts'
+import { template, type Template, type Templates } from './templates.ts'
+
+export const ICONS = ['note', 'calendar', 'people', 'chart', 'task', 'star'].map(
+  (name) => `icons/journal/${name}.svg`,
+)
+
+/** What journals are written on, and who looks after it. */
+export function templateCalls(
+  { service, people, departures }: House,
+  { templates, journals, reminders }: { templates: Templates; journals: Journals; reminders: Reminders },
+) {
+  const { get, post } = service
+  const titles = (one: Template) => ({ ...one, form: one.form.map(({ name }) => name) })
+  /** The templates that somebody looks after, whose journals he gets, or on which he can write. */
+  function listed(me: Me, wanted: Paging & { is_my_manage: number; is_my_accept: number; name: string }) {
+    const all = wanted.is_my_manage
+      ? templates.managed(me)
+      : wanted.is_my_accept
+        ? templates.readBy(me, journals.received(me, Role.recipient))
+        : templates.writable(me)
+    const { data, total } = paged(
+      all.filter(({ name }) => name.toLowerCase().includes(wanted.name.trim().toLowerCase())),
+      wanted,
+    )
+    return { list: data.map(titles), count: total }
+  }
+  const listQuery = { ...paging, is_my_manage: orNum(), is_my_accept: orNum(), name: orText() }
+  get(`${BASE}/list`, listQuery, listed)
+  post(`${BASE}/list`, listQuery, listed)
+  get(`${BASE}/getJournalCcMyTemplateList`, paging, (me) => {
+    const these = new Set(journals.received(me, Role.copy).map((journal) => journal.journal_setting_id))
+    return {
+      list: templates
+        .all(me, {})
+        .filter((one) => these.has(one.journal_setting_id))
+        .map(titles),
+    }
+  })
+  const one = { journal_setting_id: num }
+  get(`${BASE}/detail`, one, (me, { journal_setting_id: id }) => templates.one(me, id))
+  get(`${BASE}/iconList`, {}, () => ICONS)
+
+  /** Fields are known by their keys, which new ones get here. */
+  const keyed = <G extends { form: FormField[] }>(given: G): G => ({
+    ...given,
+    form: given.form.map((field) => ({ ...field, key: field.key || randomBytes(6).toString('hex') })),
+  })
+  post(`${BASE}/Add`, template, (me, given) => {
+    const added = templates.add(me, {
+      ...keyed(given),
+      owner_staff_id: me.staff_id,
+      status: 1,
+      is_top: 0,
+      is_default: 0,
+    })
+    reminders.schedule(templates.one(me, added.journal_setting_id), me.customer_id)
+    return added
+  })
+  post(`${BASE}/Edit`, { ...template, ...one }, (me, { journal_setting_id, ...given }) => {
+    const { owner_staff_id, status, is_top, is_default } = templates.own(me, journal_setting_id)
+    templates.change(me, { journal_setting_id, ...keyed(given), owner_staff_id, status, is_top, is_default })
+    reminders.schedule(templates.one(me, journal_setting_id), me.customer_id)
+  })
+  post(`${BASE}/templateCopy`, one, (me, { journal_setting_id: id }) => {
+    const { name, ...rest } = templates.own(me, id)
+    const added = templates.add(me, {
+      ...rest,
+      name: `${name}（副本）`,
+      owner_staff_id: me.staff_id,
+      is_top: 0,
+      is_default: 0,
+    })
+    reminders.schedule(templates.one(me, added.journal_setting_id), me.customer_id)
+    return added
+  })
+  post(`${BASE}/delete`, one, (me, { journal_setting_id: id }) => {
+    templates.own(me, id)
+    templates.remove(me, { journal_setting_id: [id] })
+    reminders.drop(id, me.customer_id)
+  })
+  post(`${BASE}/setSetting`, { ...one, is_top: num, status: num }, (me, changes) => {
+    templates.own(me, changes.journal_setting_id)
+    templates.change(me, changes)
+    reminders.schedule(templates.one(me, changes.journal_setting_id), me.customer_id)
+  })
+  post(
+    `${BASE}/transfer`,
+    { ...one, transfer_staff_id: num },
+    (me, { journal_setting_id, transfer_staff_id }) => {
+      templates.own(me, journal_setting_id)
+      if (people.staff(transfer_staff_id)?.customer_id !== me.customer_id) refuse('请选择转交人')
+      templates.change(me, { journal_setting_id, owner_staff_id: transfer_staff_id })
+    },
+  )
+  departures.duty('journal', {
+    held: (staff) => templates.managed(staff).map(({ name }) => name),
+    pass: (from, to) =>
+      templates
+        .managed(from)
+        .forEach(({ journal_setting_id }) =>
+          templates.change(from, { journal_setting_id, owner_staff_id: to.staff_id }),
+        ),
+  })
+}
