@@ -1,11 +1,10 @@
 import type { Id } from '@bridge'
 import { callsOf } from '@/core/http.ts'
-import { uploadTo } from '@/kit/files/upload.ts'
 
 const { get, post } = callsOf('/desktop/journal.Journal')
 
 /** A field of a template; in a journal it also holds what was written. */
-export interface FormField {
+export interface JournalFormField {
   key: string
   name: string
   tip?: string
@@ -33,7 +32,7 @@ export interface CycleRules {
   skip_festival: number
 }
 /** Who writes, who reads, and when. */
-export interface Rules extends CycleRules {
+export interface JournalFillSettings extends CycleRules {
   written_by_staff_id: string
   written_by_depart_id_for_front_end: string
   white_list_for_staff_id: string
@@ -45,53 +44,53 @@ export interface Rules extends CycleRules {
   recipient_staff_id: string
   cc_staff_id: string
 }
-export interface Template extends Rules {
+export interface JournalTemplate extends JournalFillSettings {
   journal_setting_id: Id
   name: string
   sub_name: string
-  form: FormField[]
+  form: JournalFormField[]
 }
 /** In lists, fields are only named. */
-export interface TemplateRow extends Omit<Template, 'form'> {
+export interface JournalTemplateRow extends Omit<JournalTemplate, 'form'> {
   form: string[]
   is_top: number
   status: number
   owner_staff_name: string
 }
 
-export interface Person {
+export interface JournalPerson {
   staff_id: number
   real_name: string
   avatar?: string
   is_read?: number
 }
-export interface Comment {
+export interface JournalComment {
   journal_discuss_id: number
   staff_id: number
   staff_name: string
   avatar: string
   create_time: string
   content: string
-  quote: { status: number } & Partial<Omit<Comment, 'quote'>>
+  quote: { status: number } & Partial<Omit<JournalComment, 'quote'>>
 }
-export interface Journal {
+export interface JournalEntry {
   journal_id: number
   journal_setting_id: Id
   staff_id: number
   staff_name: string
   avatar: string
-  recipient: Person[]
-  recipient_cc: Person[]
-  form: FormField[]
-  praise: Person[]
-  comment: Comment[]
+  recipient: JournalPerson[]
+  recipient_cc: JournalPerson[]
+  form: JournalFormField[]
+  praise: JournalPerson[]
+  comment: JournalComment[]
   is_release: number
   release_status?: number
   reservation_release_time: string
   create_time: string
   is_modify: number
 }
-export interface JournalRow {
+export interface JournalListRow {
   id: number
   journal_id: number
   real_name: string
@@ -102,21 +101,21 @@ export interface JournalRow {
   release_status?: number
   release_time: string
 }
-export interface DayGroup {
+export interface JournalDayGroup {
   time: string
-  list: JournalRow[]
+  list: JournalListRow[]
 }
-interface Draft {
-  form: FormField[] | string
-  recipient_staff_list?: Person[]
-  recipient_cc_staff_list?: Person[]
+interface JournalDraft {
+  form: JournalFormField[] | string
+  recipient_staff_list?: JournalPerson[]
+  recipient_cc_staff_list?: JournalPerson[]
   update_time?: string
 }
 
-export const fetchJournalList = get<{ list: TemplateRow[]; count: number }>('list')
-export const queryJournalList = post<{ list: TemplateRow[] }>('list')
-export const fetchJournalCcMyTemplateList = get<{ list: TemplateRow[] }>('getJournalCcMyTemplateList')
-export const fetchJournalDetail = get<Template>('detail')
+export const fetchJournalList = get<{ list: JournalTemplateRow[]; count: number }>('list')
+export const queryJournalList = post<{ list: JournalTemplateRow[] }>('list')
+export const fetchJournalCcMyTemplateList = get<{ list: JournalTemplateRow[] }>('getJournalCcMyTemplateList')
+export const fetchJournalDetail = get<JournalTemplate>('detail')
 export const addJournal = post('Add')
 export const editJournal = post('Edit')
 export const copyJournalTemplate = post('templateCopy')
@@ -125,23 +124,23 @@ export const setJournalSetting = post('setSetting')
 export const transferJournal = post('transfer')
 export const fetchJournalIconList = () => get<string[]>('iconList')()
 
-export const journalList = post<{ list: DayGroup[]; count: number; pages: number }>('journalList')
-export const findJournals = post<{ list: JournalRow[] }>('journalList')
-export const journalDetail = post<Journal>('journalDetail')
+export const journalList = post<{ list: JournalDayGroup[]; count: number; pages: number }>('journalList')
+export const findJournals = post<{ list: JournalListRow[] }>('journalList')
+export const journalDetail = post<JournalEntry>('journalDetail')
 export const readJournal = get('read')
 export const likeJournal = post('like')
 export const discussJournal = post('discuss')
-export const fetchJournalRelatedStaff = get<Person[]>('getJournalRelatedStaff')
+export const fetchJournalRelatedStaff = get<JournalPerson[]>('getJournalRelatedStaff')
 export const journalDelete = post('journalDelete')
 export const submitJournal = post('submit')
 export const journalEdit = post('journalEdit')
 export const saveJournalDraft = post('saveDraft')
-export const fetchJournalDraft = get<Draft | null>('getDraft')
+export const fetchJournalDraft = get<JournalDraft | null>('getDraft')
 
 /** How a template stands: in the present stretch or, of one's own, in all of them. */
-export interface StatCard extends Omit<Template, 'form'> {
+export interface JournalStatCard extends Omit<JournalTemplate, 'form'> {
   id: Id
-  form: FormField[]
+  form: JournalFormField[]
   owner_staff_name: string
   create_staff_name: string
   submit: number
@@ -149,7 +148,7 @@ export interface StatCard extends Omit<Template, 'form'> {
   curr_cycle_fill: number
   is_default: number
 }
-export interface Cycle {
+export interface JournalStatCycle {
   type: number
   time: string
   full_time: string
@@ -161,12 +160,9 @@ export interface CyclePeople {
   journal_list: { journal_id: number; real_name: string; avatar: string; release_time: string }[]
   answer: { real_name: string; avatar: string }[]
 }
-export const fetchJournalStatistics = get<StatCard[]>('statistics')
-export const fetchJournalReceiveTimeList = get<Cycle[]>('getJournalReceiveTimeList')
+export const fetchJournalStatistics = get<JournalStatCard[]>('statistics')
+export const fetchJournalReceiveTimeList = get<JournalStatCycle[]>('getJournalReceiveTimeList')
 export const statisticsByTimeCycleJournalId = post<CyclePeople>('statisticsByTimeCycleJournalId')
 export const fetchJournalCycleStaffList = get<CyclePeople>('journalCycleStaffList')
 export const exportJournal = post<{ path: string }>('exportJournal')
 export const sendFillNotification = post('sendFillNotification')
-
-/** Where files of journals and questionnaires go. */
-export const uploadQuestionnaireFile = uploadTo('/desktop/questionnaire.Questionnaire/Uploadfile')

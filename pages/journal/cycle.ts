@@ -12,7 +12,7 @@ export const everies = [
 export const everyOf = (type: number) => everies.find(({ value }) => value === Number(type))
 
 /** The days on which a deadline can lie. */
-export const daysOf = (type: number) =>
+export const deadlineDays = (type: number) =>
   type === Every.week
     ? WEEK.map((label, at) => ({ value: at + 1, label }))
     : Array.from({ length: 31 }, (_, at) => ({ value: at + 1, label: `${at + 1}日` }))

@@ -4,13 +4,13 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
-import type { FormField } from './api.ts'
+import type { JournalFormField } from './api.ts'
 import { formatJournalCycle, formatJournalDayLabel } from './cycle.ts'
 import { readField, writeField } from './designer/fields.ts'
 import { commentOf } from './detail/comment.ts'
 import { withOpened } from './list/filter.ts'
-import { fits, formIn, readAnswers, writeAnswers } from './write/answers.ts'
-import { useDraft } from './write/draft.ts'
+import { fits, formIn, readJournalAnswers, writeJournalAnswers } from './write/answers.ts'
+import { useJournalDraft } from './write/draft.ts'
 
 vi.mock('@/core/message.ts')
 vi.mock('@/kit/files/files.ts')
@@ -41,7 +41,7 @@ it.each([
   expect(formatJournalDayLabel(text, new Date(2026, 0, 1, 9))).toBe(label)
 })
 
-const field = (key: string, type: number, more: Partial<FormField> = {}): FormField => ({
+const field = (key: string, type: number, more: Partial<JournalFormField> = {}): JournalFormField => ({
   key,
   name: key,
   tip: '',
@@ -55,16 +55,16 @@ const form = [field('a', 1), field('b', 4, { item: ['书', '球'] }), field('c',
 
 it('stores what was written by the keys of its fields, and reads it again', () => {
   const answers = { a: '写完了', b: ['书'], c: 5, 'c name': '研发部', d: 8, 'd name': '李雷' }
-  const saved = writeAnswers(form, answers)
+  const saved = writeJournalAnswers(form, answers)
   expect(saved.map(({ value }) => value)).toEqual(['写完了', ['书'], '5', '8'])
   expect(saved[2]!.values).toEqual([{ depart_id: 5, depart_name: '研发部' }])
-  expect(readAnswers(form, saved)).toEqual(answers)
+  expect(readJournalAnswers(form, saved)).toEqual(answers)
 })
 
 it('keeps what has a place when the template has changed', () => {
-  const saved = writeAnswers(form, { a: '写完了', b: ['书'] })
+  const saved = writeJournalAnswers(form, { a: '写完了', b: ['书'] })
   const changed = [field('a', 1), field('e', 1)]
-  expect(readAnswers(changed, saved, { e: '新的' })).toEqual({ a: '写完了', e: '新的' })
+  expect(readJournalAnswers(changed, saved, { e: '新的' })).toEqual({ a: '写完了', e: '新的' })
   expect([fits(changed, saved), fits([field('e', 1)], saved)]).toEqual([true, false])
   expect([formIn(JSON.stringify(form)), formIn('{"a"'), formIn('{}')]).toEqual([form, [], []])
 })
@@ -109,10 +109,10 @@ beforeEach(() => {
 })
 function write() {
   const written = reactive({ text: '' })
-  let draft!: ReturnType<typeof useDraft>
+  let draft!: ReturnType<typeof useJournalDraft>
   const page = mount({
     setup() {
-      draft = useDraft(
+      draft = useJournalDraft(
         () => written,
         (sent) => send({ ...sent }),
       )

@@ -6,5 +6,5 @@ import { showOver } from '@/kit/dialogs/overlay.ts'
 export const JournalDetail = defineAsyncComponent(() => import('./detail/JournalDetail.vue'))
 export const showJournal = (journalId: Id) =>
   showOver(() => import('./detail/JournalDrawer.vue'), { journalId })
-export { findJournals, type JournalRow } from './api.ts'
+export { findJournals, type JournalListRow } from './api.ts'
 export { writeTab } from './tabs.ts'

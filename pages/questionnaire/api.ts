@@ -5,12 +5,12 @@ import { uploadTo } from '@/kit/files/upload.ts'
 const { get, post } = callsOf('/desktop/questionnaire.Questionnaire')
 
 /** One of the answers that a question offers. */
-export interface Item {
+export interface QuestionnaireItem {
   questionnaire_problem_item_id: number
   questionnaire_problem_item_name: string
   questionnaire_problem_item_is_other_options?: number
 }
-export interface Problem {
+export interface QuestionnaireProblem {
   questionnaire_list_id: Id
   questionnaire_type: number
   questionnaire_problem_name: string
@@ -27,9 +27,9 @@ export interface Problem {
   questionnaire_problem_elected_limit?: number
   questionnaire_problem_max_upload?: number
   questionnaire_problem_id: number | ''
-  item?: Item[]
+  item?: QuestionnaireItem[]
 }
-export interface Settings {
+export interface QuestionnairePublishSettings {
   range: number
   all_staff: number
   staff_ids: string
@@ -44,17 +44,17 @@ export interface Settings {
   visible_staff_ids: string
   visible_depart_ids: string
 }
-export interface Basics {
+export interface QuestionnaireBasics {
   title: string
   describe: string
   banner: string
 }
-export interface Definition extends Basics {
+export interface QuestionnaireDefinition extends QuestionnaireBasics {
   questionnaire_list_id: Id
-  problem: Problem[]
+  problem: QuestionnaireProblem[]
 }
 
-export interface FormRow {
+export interface QuestionnaireListRow {
   questionnaire_list_id: Id
   title: string
   status: number
@@ -66,7 +66,7 @@ export interface FormRow {
   filled: number
   is_modify: number
 }
-export interface FormQuery {
+export interface QuestionnaireListQuery {
   title: string
   start_time: string
   end_time: string
@@ -83,17 +83,19 @@ export const fetchHomePermissions = () =>
     microapplications_questionnaire_create: number
     microapplications_questionnaire_alluser_create: number
   }>('/desktop/home.Home/Home')
-export const queryMyCreatedQuestionnaires = post<Page<FormRow>>('MyCreateList')
-export const fetchSharedQuestionnaires = get<Page<FormRow>>('ShareMyList')
-export const fetchCollectingQuestionnaires = get<Page<FormRow>>('Collecting')
+export const queryMyCreatedQuestionnaires = post<Page<QuestionnaireListRow>>('MyCreateList')
+export const fetchSharedQuestionnaires = get<Page<QuestionnaireListRow>>('ShareMyList')
+export const fetchCollectingQuestionnaires = get<Page<QuestionnaireListRow>>('Collecting')
 export const fetchWaitFillCount = get<number>('WaitFill')
 export const deleteQuestionnaire = post('Delete')
 export const copyQuestionnaire = post('CopyQuestionnaire')
 
 export const uploadQuestionnaireFile = uploadTo('/desktop/questionnaire.Questionnaire/Uploadfile')
 export const saveQuestionnaireBasics = post<{ questionnaire_list_id: Id }>('Create')
-export const batchSetProblems = post<Problem[]>('batchSetProblem')
-export const fetchQuestionnaireForEdit = get<Definition & Settings>('ShowEdit')
+export const batchSetProblems = post<QuestionnaireProblem[]>('batchSetProblem')
+export const fetchQuestionnaireForEdit = get<QuestionnaireDefinition & QuestionnairePublishSettings>(
+  'ShowEdit',
+)
 export const deleteProblem = post('DeleteProblem')
 export const releaseQuestionnaire = post('Release')
 export const fetchQuestionnaireUrl = post<{ url: string }>('GetQuestionnaireUrl')
@@ -104,7 +106,10 @@ export interface EarlierAnswer {
   questionnaire_type: number
   answer: unknown
 }
-export const fetchQuestionnaireShow = get<{ questionnaire: Definition; answer: EarlierAnswer[] }>('Show')
+export const fetchQuestionnaireShow = get<{
+  questionnaire: QuestionnaireDefinition
+  answer: EarlierAnswer[]
+}>('Show')
 export const submitQuestionnaireAnswer = post('Answer')
 
 export interface AnswerCell {
@@ -119,28 +124,34 @@ export interface AnswerPage {
   answer: { answer: AnswerCell[][] }
   answer_page_info: { total: number }
 }
-export interface ChartEntry {
+export interface QuestionChartEntry {
   questionnaire_list_id: Id
   questionnaire_problem_id: number
   questionnaire_problem_name: string
   questionnaire_type: number
   item: { questionnaire_problem_item_name: string; count: number }[]
 }
-export interface Statistics {
-  statis: { complete: number; wait: number; count: number }
-  chart: ChartEntry[]
+/** How many have answered, how many haven't, and how many were asked. */
+export interface AnswerStatCounters {
+  complete: number
+  wait: number
+  count: number
+}
+export interface AnswerStatistics {
+  statis: AnswerStatCounters
+  chart: QuestionChartEntry[]
 }
 export const fetchStatistics = (questionnaire_list_id: Id) =>
-  get<Statistics>('AnswerStat')({ questionnaire_list_id, type: 'right' })
+  get<AnswerStatistics>('AnswerStat')({ questionnaire_list_id, type: 'right' })
 export const fetchAnswers = (query: object) => get<AnswerPage>('AnswerStat')({ ...query, type: 'left' })
 export const remindNonFillers = post('NoticeStaff')
 export const exportAnswers = get<string>('ExportAnswer')
 
-export interface QuestionAnswer extends AnswerCell {
+export interface QuestionAnswerRow extends AnswerCell {
   real_name: string
   create_time: string
   staff_id: number | ''
   depart_name: string
   code: string
 }
-export const fetchAnswersByProblem = get<{ answer: QuestionAnswer[] }>('GetAnswerByProblem')
+export const fetchAnswersByProblem = get<{ answer: QuestionAnswerRow[] }>('GetAnswerByProblem')

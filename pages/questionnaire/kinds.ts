@@ -55,7 +55,7 @@ const kind = (
 })
 
 /** What can be asked, in the order of the palette. */
-export const kinds = [
+export const questionKinds = [
   kind(QuestionType.single, '单选题', '在几个备选项中选择，只可选择一项', { offers: 3 }),
   kind(QuestionType.multiple, '多选题', '在几个备选项中选择，可选择几项', { offers: 3 }),
   kind(QuestionType.text, '问答题', '可输入文本内容'),
@@ -65,7 +65,7 @@ export const kinds = [
   kind(QuestionType.region, '省市区', '可选择省市区', { note: PRIVATE, begin: { format: 1 } }),
   kind(QuestionType.date, '日期时间', '可选择日期或日期时间', { begin: { format: 3 } }),
 ]
-export const kindOf = (type: number) => kinds.find((one) => one.type === type)
+export const questionKindOf = (type: number) => questionKinds.find((one) => one.type === type)
 
 /** How a date is asked for. */
 export const DateFormat = { withTime: 2, day: 3 } as const

@@ -1,6 +1,12 @@
 import { expect, it, vi } from 'vitest'
-import { type Answers, objectionTo, readAnswers, withFilled, writeAnswers } from './answer/answers.ts'
-import type { Problem } from './api.ts'
+import {
+  objectionToAnswers,
+  type QuestionnaireAnswers,
+  readAnswers,
+  withFilled,
+  writeAnswers,
+} from './answer/answers.ts'
+import type { QuestionnaireProblem } from './api.ts'
 import { copiedQuestion, readProblem, writeProblem } from './designer/questions.ts'
 import { writeSettings } from './designer/settings.ts'
 
@@ -11,7 +17,7 @@ vi.mock('@/kit/form/sources.ts', () => ({
   regionsTo: () => () => [{ value: 11, label: '北京市', children: [{ value: 1101, label: '市辖区' }] }],
 }))
 
-const problem = (more: Partial<Problem>): Problem => ({
+const problem = (more: Partial<QuestionnaireProblem>): QuestionnaireProblem => ({
   questionnaire_list_id: 7,
   questionnaire_type: 2,
   questionnaire_problem_name: '爱好',
@@ -35,7 +41,7 @@ const items = (...names: [name: string, flag?: number][]) =>
     questionnaire_problem_item_is_other_options,
   }))
 
-it.each<[what: string, options: number, Problem['item'], kept: string[]]>([
+it.each<[what: string, options: number, QuestionnaireProblem['item'], kept: string[]]>([
   ['the one that the service marks', 1, items(['其他'], ['书'], ['其他', 1]), ['其他', '书']],
   ['the one of that name, without a mark', 1, items(['书'], ['其他']), ['书']],
   ['none, when it was written as an answer', 0, items(['书'], ['其他']), ['书', '其他']],
@@ -78,13 +84,13 @@ it('reads answers back as they were sent', () => {
   expect(writeAnswers(problems, empty).map(({ answer }) => answer)).toEqual(['', '', '', [], nowhere])
 })
 
-it.each<[Partial<Problem>, unknown, string | undefined]>([
+it.each<[Partial<QuestionnaireProblem>, unknown, string | undefined]>([
   [{ questionnaire_problem_required: 1 }, [], '爱好 必填'],
   [{ questionnaire_type: 3, questionnaire_problem_required: 1 }, '  ', '爱好 必填'],
   [{ questionnaire_problem_elected_limit: 1, questionnaire_problem_min_elected: 2 }, [1], '爱好 最少选 2 项'],
   [{ questionnaire_problem_elected_limit: 1, questionnaire_problem_min_elected: 2 }, [], undefined],
 ])('says what keeps answers from being sent: %j, %j', (more, given, text) =>
-  expect(objectionTo([problem(more)], { 3: given } as Answers)?.text).toBe(text),
+  expect(objectionToAnswers([problem(more)], { 3: given } as QuestionnaireAnswers)?.text).toBe(text),
 )
 
 it('leaves out settings that do not apply', () => {

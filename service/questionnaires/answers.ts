@@ -3,10 +3,10 @@ import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { json, num } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
-import type { Form, Item, Problem, Questionnaires } from './definitions.ts'
-import { audienceOf } from './definitions.ts'
-import { audienceOf as peopleIn } from '../ground/audience.ts'
-import { offersChoices, QuestionType, Range, Status } from './kinds.ts'
+import type { Form, QuestionnaireItem, QuestionnaireProblem, Questionnaires } from './definitions.ts'
+import { whoIsAsked } from './definitions.ts'
+import { audienceOf } from '../ground/audience.ts'
+import { offersChoices, QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
 
 export const given = json(array(object({ questionnaire_problem_id: num, answer: unknown() })))
 type Given = InferOutput<typeof given>
@@ -25,14 +25,17 @@ interface Submission {
 type Row = Omit<Submission, 'answers'> & { answers: string }
 const read = (row: Row): Submission => ({ ...row, answers: JSON.parse(row.answers) as Values })
 
-interface Area {
+interface RegionAnswer {
   province_cn?: string
   city_cn?: string
   area_cn?: string
   province?: string
 }
 const isEmpty = (value: unknown) =>
-  value == null || value === '' || (Array.isArray(value) && !value.length) || (value as Area).province === ''
+  value == null ||
+  value === '' ||
+  (Array.isArray(value) && !value.length) ||
+  (value as RegionAnswer).province === ''
 const listOf = (value: unknown) => (Array.isArray(value) ? value : isEmpty(value) ? [] : [value])
 
 const CHECKS: Partial<Record<number, [RegExp, string]>> = {
@@ -45,7 +48,7 @@ const CHECKS: Partial<Record<number, [RegExp, string]>> = {
 }
 
 /** What speaks against an answer, if anything. */
-function objection(problem: Problem, answer: unknown): string | undefined {
+function objection(problem: QuestionnaireProblem, answer: unknown): string | undefined {
   const { questionnaire_type: type, item } = problem
   if (isEmpty(answer)) return problem.questionnaire_problem_required ? '必填' : undefined
   if (offersChoices(type)) {
@@ -66,25 +69,25 @@ function objection(problem: Problem, answer: unknown): string | undefined {
 }
 
 /** An answer in words. */
-function textOf({ questionnaire_type: type, item }: Problem, answer: unknown): string {
+function textOf({ questionnaire_type: type, item }: QuestionnaireProblem, answer: unknown): string {
   if (isEmpty(answer)) return ''
   if (offersChoices(type))
     return listOf(answer)
       .map((id) => nameOf(item, Number(id)))
       .join('、')
   if (type === QuestionType.region) {
-    const { province_cn = '', city_cn = '', area_cn = '' } = answer as Area
+    const { province_cn = '', city_cn = '', area_cn = '' } = answer as RegionAnswer
     return [province_cn, city_cn, area_cn].filter(Boolean).join(' ')
   }
   return listOf(answer).join(',')
 }
-const nameOf = (items: Item[], id: number) =>
+const nameOf = (items: QuestionnaireItem[], id: number) =>
   items.find((one) => one.questionnaire_problem_item_id === id)?.questionnaire_problem_item_name ?? ''
 
 const NOBODY = { real_name: '匿名', staff_id: '', depart_name: '', code: '' }
 
 /** What people have answered, and what it comes to. */
-export class Answers {
+export class Submissions {
   readonly #house: House
   readonly #forms: Questionnaires
 
@@ -136,8 +139,8 @@ export class Answers {
 
   submit(form: Form, staff_id: number, sent: Given, entry_time: string) {
     if (!this.#isFor(form, staff_id)) refuse('您不在该问卷的填写范围内')
-    if (form.status !== Status.published)
-      refuse(form.status === Status.ended ? '问卷已结束，无法提交' : '问卷暂未开放填写')
+    if (form.status !== QuestionnaireStatus.published)
+      refuse(form.status === QuestionnaireStatus.ended ? '问卷已结束，无法提交' : '问卷暂未开放填写')
     const answers: Values = {}
     for (const problem of this.#forms.problems(form.questionnaire_list_id)) {
       const { questionnaire_problem_id: id, questionnaire_problem_name: name } = problem
@@ -175,7 +178,7 @@ export class Answers {
     const done = new Set(this.of(form).map((one) => one.staff_id))
     if (form.range === Range.anybody)
       return { complete: this.count(form), wait: 0, count: this.count(form), missing: [] }
-    const asked = peopleIn(this.#house.people, form.customer_id, audienceOf(form))
+    const asked = audienceOf(this.#house.people, form.customer_id, whoIsAsked(form))
     const missing = asked.filter(({ staff_id }) => !done.has(staff_id))
     return { complete: asked.length - missing.length, wait: missing.length, count: asked.length, missing }
   }
@@ -215,7 +218,7 @@ export class Answers {
   #nameOf = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
 
   /** A submission as a row of the table: a cell for each question. */
-  row(problems: Problem[], { questionnaire_answer_id, answers }: Submission) {
+  row(problems: QuestionnaireProblem[], { questionnaire_answer_id, answers }: Submission) {
     return problems.map((problem) => {
       const answer = answers[problem.questionnaire_problem_id]
       const isPictures = problem.questionnaire_type === QuestionType.pictures

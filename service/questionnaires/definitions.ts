@@ -5,10 +5,10 @@ import { type Audience, isMeant } from '../ground/audience.ts'
 import type { House } from '../house.ts'
 import { json, num, orDate, orNum, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
-import { offersChoices, Range, Status } from './kinds.ts'
+import { offersChoices, QuestionnaireStatus, Range } from './kinds.ts'
 
 export const basics = { title: orText(), describe: orText(), banner: orText() }
-type Basics = { title: string; describe: string; banner: string }
+type QuestionnaireBasics = { title: string; describe: string; banner: string }
 
 export const settings = object({
   range: orNum(1),
@@ -25,7 +25,7 @@ export const settings = object({
   visible_staff_ids: orText(),
   visible_depart_ids: orText(),
 })
-export type Settings = InferOutput<typeof settings>
+export type QuestionnairePublishSettings = InferOutput<typeof settings>
 
 const choice = object({
   questionnaire_problem_item_id: orNum(),
@@ -62,7 +62,7 @@ export const problems = array(
 )
 type GivenProblem = InferOutput<typeof problems>[number]
 
-export interface Form extends Basics, Settings {
+export interface Form extends QuestionnaireBasics, QuestionnairePublishSettings {
   questionnaire_list_id: number
   customer_id: number
   promoter_id: number
@@ -72,23 +72,26 @@ export interface Form extends Basics, Settings {
   create_time: string
   release_time: string
 }
-export interface Item {
+export interface QuestionnaireItem {
   questionnaire_problem_item_id: number
   questionnaire_problem_item_name: string
   questionnaire_problem_item_sort: number
   questionnaire_problem_item_is_other_options: number
   questionnaire_problem_item_is_delete: number
 }
-export interface Problem extends InferOutput<typeof question> {
+export interface QuestionnaireProblem extends InferOutput<typeof question> {
   questionnaire_list_id: number
   questionnaire_problem_id: number
   questionnaire_problem_sort: number
-  item: Item[]
+  item: QuestionnaireItem[]
 }
-type Row = Omit<Form, keyof Settings> & { settings: string }
+type Row = Omit<Form, keyof QuestionnairePublishSettings> & { settings: string }
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
-const read = ({ settings, ...row }: Row): Form => ({ ...row, ...(JSON.parse(settings) as Settings) })
+const read = ({ settings, ...row }: Row): Form => ({
+  ...row,
+  ...(JSON.parse(settings) as QuestionnairePublishSettings),
+})
 const numbers = (text: string) => text.split(',').map(Number).filter(Boolean)
 
 const OTHER = '其他'
@@ -160,7 +163,7 @@ export class Questionnaires {
   }
 
   isAsked = (form: Form, staff_id: number) =>
-    form.range === Range.company && this.#isIn(form, staff_id, audienceOf(form))
+    form.range === Range.company && this.#isIn(form, staff_id, whoIsAsked(form))
   isShared = (form: Form, staff_id: number) =>
     this.#isIn(form, staff_id, {
       all: 0,
@@ -185,7 +188,7 @@ export class Questionnaires {
 
   save(
     me: Reader,
-    { questionnaire_list_id: id, ...given }: Partial<Basics> & { questionnaire_list_id: number },
+    { questionnaire_list_id: id, ...given }: Partial<QuestionnaireBasics> & { questionnaire_list_id: number },
   ) {
     if (!this.mayCreate(me)) refuse('您没有创建表单的权限')
     const { title = '', describe = '', banner = '' } = given
@@ -219,7 +222,7 @@ export class Questionnaires {
     return { questionnaire_list_id: Number(lastInsertRowid) }
   }
 
-  problems(id: number, withGone = false): Problem[] {
+  problems(id: number, withGone = false): QuestionnaireProblem[] {
     const items = this.#db.prepare<
       [number],
       { item_id: number; name: string; sort: number; is_other: number; is_gone: number }
@@ -320,19 +323,24 @@ export class Questionnaires {
   }
 
   /** Keeps the settings, and opens the questionnaire to answers. */
-  release(me: Reader, id: number, given: Settings): Form {
+  release(me: Reader, id: number, given: QuestionnairePublishSettings): Form {
     const form = this.own(me, id)
     if (!this.problems(id).length) refuse('请至少添加一个题目')
     const released = { ...form, ...given }
-    if (given.range === Range.company && !hasSomebody(audienceOf(released))) refuse('请选择发送范围')
+    if (given.range === Range.company && !hasSomebody(whoIsAsked(released))) refuse('请选择发送范围')
     const { clock } = this.#house.service
     if (given.expiration && !given.expiration_time) refuse('请选择填表结束时间')
     if (given.expiration && given.expiration_time < clock.stamp().slice(0, 10))
       refuse('填表结束时间不能早于今天')
-    this.#set(form, given, Status.published, clock.stamp())
+    this.#set(form, given, QuestionnaireStatus.published, clock.stamp())
     return this.find(id)
   }
-  #set({ questionnaire_list_id, customer_id }: Form, given: Settings, status: number, time: string) {
+  #set(
+    { questionnaire_list_id, customer_id }: Form,
+    given: QuestionnairePublishSettings,
+    status: number,
+    time: string,
+  ) {
     this.#db
       .prepare(
         `UPDATE questionnaires SET settings = ?, status = ?,
@@ -383,7 +391,7 @@ export class Questionnaires {
   }
 }
 
-export const audienceOf = ({ all_staff, staff_ids, depart_ids }: Settings): Audience => ({
+export const whoIsAsked = ({ all_staff, staff_ids, depart_ids }: QuestionnairePublishSettings): Audience => ({
   all: all_staff,
   staff: numbers(staff_ids),
   departs: numbers(depart_ids),

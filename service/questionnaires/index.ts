@@ -5,9 +5,9 @@ import { type Column, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, num, orDate, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
-import { Answers, given } from './answers.ts'
+import { given, Submissions } from './answers.ts'
 import { basics, type Form, problems, Questionnaires, settings } from './definitions.ts'
-import { QuestionType, Range, Status } from './kinds.ts'
+import { QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
 import { seedQuestionnaires } from './seed.ts'
 
 const BASE = 'desktop/questionnaire.Questionnaire'
@@ -18,7 +18,7 @@ export function questionnaires(house: House) {
   const { service, people, files, notices, jobs } = house
   const { get, post, clock } = service
   const forms = new Questionnaires(house)
-  const answers = new Answers(house, forms)
+  const answers = new Submissions(house, forms)
   seedQuestionnaires(house, forms, answers)
   const one = { questionnaire_list_id: num }
   type Me = Parameters<typeof forms.all>[0]
@@ -78,7 +78,7 @@ export function questionnaires(house: House) {
     }
   }
   const asked = (me: Me) =>
-    forms.all(me, `status <> ${Status.draft}`).filter((form) => forms.isAsked(form, me.staff_id))
+    forms.all(me, `status <> ${QuestionnaireStatus.draft}`).filter((form) => forms.isAsked(form, me.staff_id))
   const isOpen = (me: Me) => (form: Form) => !answers.last(form, me.staff_id)
 
   post(`${BASE}/MyCreateList`, query, (me, wanted) =>
@@ -93,7 +93,7 @@ export function questionnaires(house: House) {
     listed(
       me,
       forms
-        .all(me, `status <> ${Status.draft}`)
+        .all(me, `status <> ${QuestionnaireStatus.draft}`)
         .filter((form) => form.promoter_id !== me.staff_id && forms.isShared(form, me.staff_id)),
       'release_time',
       wanted,
@@ -106,7 +106,8 @@ export function questionnaires(house: House) {
   get(
     `${BASE}/WaitFill`,
     {},
-    (me) => asked(me).filter((form) => form.status === Status.published && isOpen(me)(form)).length,
+    (me) =>
+      asked(me).filter((form) => form.status === QuestionnaireStatus.published && isOpen(me)(form)).length,
   )
 
   post(`${BASE}/Create`, { ...basics, questionnaire_list_id: orNum() }, forms.save.bind(forms))
@@ -126,7 +127,7 @@ export function questionnaires(house: House) {
     const form = forms.find(id)
     // It may have got a later end, or none.
     if (form.expiration && form.expiration_time < clock.stamp().slice(0, 10))
-      forms.setStatus(form, Status.ended)
+      forms.setStatus(form, QuestionnaireStatus.ended)
   })
   /** Tells who hasn't answered yet. */
   function remind(form: Form) {
@@ -147,7 +148,7 @@ export function questionnaires(house: House) {
   })
   post(`${BASE}/GetQuestionnaireUrl`, one, (me, { questionnaire_list_id: id }) => {
     const { link_key, status } = forms.own(me, id)
-    if (status === Status.draft) refuse('表单尚未发布，请先发布')
+    if (status === QuestionnaireStatus.draft) refuse('表单尚未发布，请先发布')
     return { url: `${service.origin}/form/?id=${id}&key=${link_key}` }
   })
   post(`${BASE}/SetShare`, { ...one, visible_staff_ids: orText() }, (me, input) =>
@@ -197,7 +198,7 @@ export function questionnaires(house: House) {
   }))
   post(`${BASE}/NoticeStaff`, one, (me, { questionnaire_list_id: id }) => {
     const form = seen(me, id)
-    if (form.status !== Status.published) refuse('表单未在收集中，无法提醒')
+    if (form.status !== QuestionnaireStatus.published) refuse('表单未在收集中，无法提醒')
     remind(form)
   })
   get(`${BASE}/ExportAnswer`, { ...one, answer_id: ids }, (me, { questionnaire_list_id: id, answer_id }) => {

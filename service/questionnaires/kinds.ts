@@ -10,7 +10,7 @@ export const QuestionType = {
   date: 8,
 } as const
 
-export const Status = { draft: 0, published: 1, paused: 2, ended: 3 } as const
+export const QuestionnaireStatus = { draft: 0, published: 1, paused: 2, ended: 3 } as const
 
 /** Who can fill in: whoever has the link, or only who was asked. */
 export const Range = { anybody: 1, company: 2 } as const

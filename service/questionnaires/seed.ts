@@ -1,5 +1,5 @@
 import type { House } from '../house.ts'
-import type { Answers } from './answers.ts'
+import type { Submissions } from './answers.ts'
 import type { Questionnaires } from './definitions.ts'
 import { offersChoices, QuestionType as Type, Range } from './kinds.ts'
 
@@ -23,7 +23,7 @@ const OUTING: First[] = [
 const SUGGESTIONS = ['希望晚一点收餐', '', '汤可以少放一点盐', '水果种类再多一些', '', '排队时间有点长']
 
 /** A questionnaire that some have answered, and one that isn't published yet. */
-export function seedQuestionnaires({ service, people }: House, forms: Questionnaires, answers: Answers) {
+export function seedQuestionnaires({ service, people }: House, forms: Questionnaires, answers: Submissions) {
   service.steps('first questionnaires', [
     () => {
       const account = people.accountByMobile('13800000005')

@@ -1,6 +1,6 @@
 import { newChoice, newQuestion } from '@/kit/questions/questions.ts'
-import type { FormField } from '../api.ts'
-import { type DesignField, FieldType, kinds, offersChoices, takesFiles } from '../kinds.ts'
+import type { JournalFormField } from '../api.ts'
+import { type DesignField, fieldKinds, fieldOffersChoices, JournalFieldType, takesFiles } from '../kinds.ts'
 
 export const OTHER = '其他'
 
@@ -14,9 +14,9 @@ export function readField({
   max,
   limit,
   item = [],
-}: FormField): DesignField {
-  const other = offersChoices(type) && item.length > 1 && item.at(-1) === OTHER
-  const kind = kinds.find((one) => one.type === type) ?? { type, name: '', about: '', icon: '' }
+}: JournalFormField): DesignField {
+  const other = fieldOffersChoices(type) && item.length > 1 && item.at(-1) === OTHER
+  const kind = fieldKinds.find((one) => one.type === type) ?? { type, name: '', about: '', icon: '' }
   return newQuestion<DesignField>(kind, {
     key,
     name,
@@ -33,14 +33,16 @@ export function readField({
 export const writeField = (
   { key, name, tip, type, required, ...field }: DesignField,
   at: number,
-): FormField => ({
+): JournalFormField => ({
   key,
   name,
   tip,
   type,
-  ...(type === FieldType.boxes && { max: field.max }),
+  ...(type === JournalFieldType.boxes && { max: field.max }),
   ...(takesFiles(type) && { limit: field.limit }),
-  item: offersChoices(type) ? [...field.choices.map((one) => one.name), ...(field.other ? [OTHER] : [])] : [],
+  item: fieldOffersChoices(type)
+    ? [...field.choices.map((one) => one.name), ...(field.other ? [OTHER] : [])]
+    : [],
   required: Number(required),
   index: at + 1,
 })

@@ -1,8 +1,8 @@
 import { defineAsyncComponent } from 'vue'
 import { audience, idsOf } from '@/kit/form/audience.ts'
 import { choice, type Field, own, people, radio, time, yesNo } from '@/kit/form/fields.ts'
-import type { CycleRules, Rules } from '../api.ts'
-import { daysOf, everies, everyOf, Every } from '../cycle.ts'
+import type { CycleRules, JournalFillSettings } from '../api.ts'
+import { deadlineDays, everies, Every, everyOf } from '../cycle.ts'
 
 export const CYCLE: CycleRules = {
   type: Every.day,
@@ -15,7 +15,7 @@ export const CYCLE: CycleRules = {
   skip_weekend: 1,
   skip_festival: 1,
 }
-export const newRules = (): Rules => ({
+export const newRules = (): JournalFillSettings => ({
   ...CYCLE,
   written_by_staff_id: '',
   written_by_depart_id_for_front_end: '',
@@ -37,7 +37,7 @@ function changeType(rules: CycleRules) {
 }
 const isLong = ({ type }: CycleRules) => type !== Every.day
 const isDaily = ({ type }: CycleRules) => type === Every.day
-const days = ({ type }: CycleRules) => daysOf(type)
+const days = ({ type }: CycleRules) => deadlineDays(type)
 const onOff = [
   { value: 1, label: '开启' },
   { value: 0, label: '关闭' },
@@ -73,7 +73,10 @@ export const cycleFields: Field<CycleRules>[] = [
 ]
 
 /** The rules as a form holds them: the cycle as one answer, people as lists. */
-export interface RulesForm extends Omit<Rules, keyof CycleRules | 'recipient_staff_id' | 'cc_staff_id'> {
+export interface RulesForm extends Omit<
+  JournalFillSettings,
+  keyof CycleRules | 'recipient_staff_id' | 'cc_staff_id'
+> {
   cycle: CycleRules
   recipients: number[]
   copies: number[]
@@ -95,7 +98,7 @@ export const ruleFields: Field<RulesForm>[] = [
   icon('icon', '汇报图标'),
 ]
 
-export function readRules({ recipient_staff_id, cc_staff_id, ...rules }: Rules): RulesForm {
+export function readRules({ recipient_staff_id, cc_staff_id, ...rules }: JournalFillSettings): RulesForm {
   const own = Object.fromEntries(
     Object.keys(CYCLE).map((name) => [name, rules[name as keyof CycleRules]]),
   ) as unknown as CycleRules
@@ -112,7 +115,7 @@ export function readRules({ recipient_staff_id, cc_staff_id, ...rules }: Rules):
     copies: idsOf(cc_staff_id),
   }
 }
-export const writeRules = ({ cycle, recipients, copies, ...rules }: RulesForm): Rules => ({
+export const writeRules = ({ cycle, recipients, copies, ...rules }: RulesForm): JournalFillSettings => ({
   ...rules,
   ...cycle,
   recipient_staff_id: recipients.join(','),

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import type { InjectionKey } from 'vue'
-import type { JournalRow } from '../api.ts'
+import type { JournalListRow } from '../api.ts'
 
 /** What the lists are narrowed to; the frame owns it, and every list reads it. */
 export interface JournalFilter {
@@ -26,7 +26,7 @@ export const fromData: InjectionKey<JournalFilter> = Symbol('fromData')
 export const Which = { received: '0', sent: '00', copied: '000' } as const
 
 /** Unread journals, with those that were read among them where they stood: the newest first. */
-export function withOpened<Row extends JournalRow>(unread: Row[], opened: readonly Row[]): Row[] {
+export function withOpened<Row extends JournalListRow>(unread: Row[], opened: readonly Row[]): Row[] {
   const known = new Set(unread.map(({ journal_id }) => journal_id))
   const read = opened
     .filter(({ journal_id }) => !known.has(journal_id))

@@ -3,10 +3,13 @@ import type { ServiceReply } from '@/core/http.ts'
 import { useAction } from '@/kit/action.ts'
 import { idsOf } from '@/kit/form/audience.ts'
 import { pickOrganization } from '@/kit/organization/organization.ts'
-import { editJournal, fetchJournalDetail, type Rules } from '../api.ts'
+import { editJournal, fetchJournalDetail, type JournalFillSettings } from '../api.ts'
 
 /** Changes some of the rules of a template as it is now. */
-export async function changeRules(id: Id, changes: Partial<Rules>): Promise<ServiceReply<unknown>> {
+export async function changeRules(
+  id: Id,
+  changes: Partial<JournalFillSettings>,
+): Promise<ServiceReply<unknown>> {
   const { data, ...reply } = await fetchJournalDetail({ journal_setting_id: id })
   return reply.code === 200
     ? editJournal({ ...data, ...changes, form: JSON.stringify(data.form) })

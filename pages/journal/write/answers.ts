@@ -13,19 +13,20 @@ import {
   radio,
   text,
 } from '@/kit/form/fields.ts'
-import { type FormField, uploadQuestionnaireFile } from '../api.ts'
-import { FieldType, takesFiles } from '../kinds.ts'
+import { uploadQuestionnaireFile } from '@/questionnaire/open.ts'
+import type { JournalFormField } from '../api.ts'
+import { JournalFieldType, takesFiles } from '../kinds.ts'
 import SignatureInput from './SignatureInput.vue'
 
 /** What is being written, by the keys of the template's fields; departments and people bring their names along. */
-export type Answers = Record<string, unknown>
+export type JournalAnswers = Record<string, unknown>
 
 const FILES = '.doc,.docx,.xls,.xlsx,.pdf,.ppt,.pptx,.txt,.zip,.rar,.jpg,.jpeg,.png,.gif'
 const signature = own(SignatureInput)
 const nameOf = (key: string) => `${key} name`
 
 /** The control for a field of a template. */
-export function fieldOf({
+export function journalFieldOf({
   key,
   name,
   tip = '',
@@ -34,57 +35,57 @@ export function fieldOf({
   max,
   limit,
   item = [],
-}: FormField): Field<Answers> {
+}: JournalFormField): Field<JournalAnswers> {
   const options = item.map((value) => ({ value, label: value }))
-  const isWritten = type === FieldType.text || type === FieldType.notes
+  const isWritten = type === JournalFieldType.text || type === JournalFieldType.notes
   const more = {
     required: required ? `${name} 必填` : false,
     ...(isWritten ? { placeholder: tip || '请输入' } : { hint: () => hintOf({ tip, type, max, limit }) }),
   }
   switch (type) {
-    case FieldType.notes:
+    case JournalFieldType.notes:
       return notes(key, name, more)
-    case FieldType.radio:
+    case JournalFieldType.radio:
       return radio(key, name, options, { ...more, wide: true })
-    case FieldType.boxes:
+    case JournalFieldType.boxes:
       return boxes(key, name, options, { ...more, wide: true, max: max || undefined })
-    case FieldType.choice:
+    case JournalFieldType.choice:
       return choice(key, name, options, { ...more, wide: true })
-    case FieldType.pictures:
+    case JournalFieldType.pictures:
       return pictures(key, name, { ...more, max: limit || undefined, upload: uploadQuestionnaireFile })
-    case FieldType.files:
+    case JournalFieldType.files:
       return files(key, name, {
         ...more,
         max: limit || undefined,
         accept: FILES,
         upload: uploadQuestionnaireFile,
       })
-    case FieldType.signature:
+    case JournalFieldType.signature:
       return signature(key, name, { ...more, wide: true })
-    case FieldType.department:
+    case JournalFieldType.department:
       return department(key, name, { ...more, named: nameOf(key), wide: true })
-    case FieldType.member:
+    case JournalFieldType.member:
       return person(key, name, { ...more, named: nameOf(key), wide: true })
     default:
       return text(key, name, { ...more, wide: true })
   }
 }
-function hintOf({ tip, type, max, limit }: Pick<FormField, 'tip' | 'type' | 'max' | 'limit'>) {
-  const most = type === FieldType.boxes && max ? `最多选 ${max} 项。` : ''
+function hintOf({ tip, type, max, limit }: Pick<JournalFormField, 'tip' | 'type' | 'max' | 'limit'>) {
+  const most = type === JournalFieldType.boxes && max ? `最多选 ${max} 项。` : ''
   return [tip, most, takesFiles(type) && limit ? `数量限制：至多 ${limit} 个。` : '']
     .filter(Boolean)
     .join(' ')
 }
 
-const isPlace = (type: number) => type === FieldType.department || type === FieldType.member
-const isMany = (type: number) => type === FieldType.boxes || takesFiles(type)
+const isPlace = (type: number) => type === JournalFieldType.department || type === JournalFieldType.member
+const isMany = (type: number) => type === JournalFieldType.boxes || takesFiles(type)
 
 /** What was saved, as the fields of a template hold it; the rest stays as it is in `before`. */
-export function readAnswers(
-  form: readonly FormField[],
-  saved: readonly FormField[] = [],
-  before: Answers = {},
-): Answers {
+export function readJournalAnswers(
+  form: readonly JournalFormField[],
+  saved: readonly JournalFormField[] = [],
+  before: JournalAnswers = {},
+): JournalAnswers {
   return Object.fromEntries(
     form.flatMap((field) => {
       const { key, type } = field
@@ -107,7 +108,10 @@ export function readAnswers(
 }
 
 /** The fields with what was written, as they are stored. */
-export const writeAnswers = (form: readonly FormField[], answers: Answers): FormField[] =>
+export const writeJournalAnswers = (
+  form: readonly JournalFormField[],
+  answers: JournalAnswers,
+): JournalFormField[] =>
   form.map((field) => {
     const { key, type } = field
     const value = answers[key] ?? (isMany(type) ? [] : '')
@@ -115,7 +119,7 @@ export const writeAnswers = (form: readonly FormField[], answers: Answers): Form
     if (!isPlace(type)) return { ...field, value, values: [] }
     const name = String(answers[nameOf(key)] ?? '')
     const place =
-      type === FieldType.department
+      type === JournalFieldType.department
         ? { depart_id: value as number, depart_name: name }
         : { staff_id: value as number, real_name: name }
     return { ...field, value: isEmpty(value) ? '' : String(value), values: isEmpty(value) ? [] : [place] }
@@ -129,15 +133,15 @@ const stored = ({ file_name, name = file_name, path, full_file_path }: StoredFil
 })
 
 /** Whether any of the saved fields has a place in this form. */
-export const fits = (form: readonly FormField[], saved: readonly FormField[]) =>
+export const fits = (form: readonly JournalFormField[], saved: readonly JournalFormField[]) =>
   saved.some(({ key }) => form.some((field) => field.key === key))
 
 /** Some of the service's replies hold a form as its text. */
-export function formIn(form: FormField[] | string | undefined): FormField[] {
+export function formIn(form: JournalFormField[] | string | undefined): JournalFormField[] {
   if (typeof form !== 'string') return form ?? []
   try {
     const read: unknown = JSON.parse(form || '[]')
-    return Array.isArray(read) ? (read as FormField[]) : []
+    return Array.isArray(read) ? (read as JournalFormField[]) : []
   } catch {
     return []
   }

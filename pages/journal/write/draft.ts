@@ -10,7 +10,7 @@ const MOST_MS = 60_000
  * Keeps what is being written with the service: after a pause, from time to time, and when the page is left. What is
  * written while it saves is saved next. Until `begin` has said what there is, nothing is kept.
  */
-export function useDraft(read: () => object, send: (draft: object) => Promise<ServiceReply<unknown>>) {
+export function useJournalDraft(read: () => object, send: (draft: object) => Promise<ServiceReply<unknown>>) {
   let stored: string | undefined
   let saving: Promise<boolean> | undefined
   let idle: ReturnType<typeof setTimeout> | undefined

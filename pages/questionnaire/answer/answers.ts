@@ -15,13 +15,14 @@ import {
   text,
 } from '@/kit/form/fields.ts'
 import { regionsTo } from '@/kit/form/sources.ts'
-import { type EarlierAnswer, type Problem, uploadQuestionnaireFile } from '../api.ts'
+import { type EarlierAnswer, type QuestionnaireProblem, uploadQuestionnaireFile } from '../api.ts'
 import { DateFormat, QuestionType as Type } from '../kinds.ts'
 
 /** What is filled in, by the numbers of the questions. */
-export type Answers = Record<string, unknown>
+export type QuestionnaireAnswers = Record<string, unknown>
 
-const keyOf = ({ questionnaire_problem_id: id }: Pick<Problem, 'questionnaire_problem_id'>) => String(id)
+const keyOf = ({ questionnaire_problem_id: id }: Pick<QuestionnaireProblem, 'questionnaire_problem_id'>) =>
+  String(id)
 
 /** A stored picture, by the path that the service gave it. */
 export const pictureAt = (path: string): StoredFile => ({
@@ -32,7 +33,7 @@ export const pictureAt = (path: string): StoredFile => ({
 export const picturesAt = (paths: string) => paths.split(',').filter(Boolean).map(pictureAt)
 
 /** The control for a question. */
-export function fieldOf(problem: Problem): Field<Answers> {
+export function questionFieldOf(problem: QuestionnaireProblem): Field<QuestionnaireAnswers> {
   const { questionnaire_type: type, questionnaire_problem_name: label, item = [] } = problem
   const key = keyOf(problem)
   const options = item.map((one) => ({
@@ -67,7 +68,10 @@ export function fieldOf(problem: Problem): Field<Answers> {
 }
 
 /** What somebody has answered before; questions that are gone are left out. */
-export function readAnswers(problems: readonly Problem[], earlier: readonly EarlierAnswer[] = []): Answers {
+export function readAnswers(
+  problems: readonly QuestionnaireProblem[],
+  earlier: readonly EarlierAnswer[] = [],
+): QuestionnaireAnswers {
   return Object.fromEntries(
     problems.map((problem) => {
       const type = problem.questionnaire_type
@@ -88,24 +92,28 @@ function read(type: number, given: unknown) {
 }
 
 /** What is no longer as it was. */
-export const changedAnswers = (answers: Answers, before: Answers) =>
+export const changedAnswers = (answers: QuestionnaireAnswers, before: QuestionnaireAnswers) =>
   Object.entries(answers).filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(before[key]))
 
 /** The stored answers, with those that were changed since `before`. */
-export const withFilled = (stored: Answers, answers: Answers, before: Answers): Answers => ({
+export const withFilled = (
+  stored: QuestionnaireAnswers,
+  answers: QuestionnaireAnswers,
+  before: QuestionnaireAnswers,
+): QuestionnaireAnswers => ({
   ...stored,
   ...Object.fromEntries(changedAnswers(answers, before).filter(([key]) => key in stored)),
 })
 
 /** The first thing that keeps the answers from being sent, with the question that it is about. */
-export function objectionTo(problems: readonly Problem[], answers: Answers) {
+export function objectionToAnswers(problems: readonly QuestionnaireProblem[], answers: QuestionnaireAnswers) {
   for (const problem of problems) {
     const given = answers[keyOf(problem)]
     const text = objection(problem, typeof given === 'string' ? given.trim() : given)
     if (text) return { problem, text: `${problem.questionnaire_problem_name} ${text}` }
   }
 }
-function objection(problem: Problem, given: unknown) {
+function objection(problem: QuestionnaireProblem, given: unknown) {
   if (isEmpty(given)) return problem.questionnaire_problem_required ? '必填' : ''
   const least = problem.questionnaire_problem_min_elected
   const isLimited =
@@ -114,7 +122,7 @@ function objection(problem: Problem, given: unknown) {
 }
 
 /** The answers as they are sent, each question once. */
-export const writeAnswers = (problems: readonly Problem[], answers: Answers) =>
+export const writeAnswers = (problems: readonly QuestionnaireProblem[], answers: QuestionnaireAnswers) =>
   problems.map((problem) => ({
     questionnaire_problem_id: problem.questionnaire_problem_id,
     answer: write(problem.questionnaire_type, answers[keyOf(problem)]),
@@ -129,7 +137,7 @@ function write(type: number, given: unknown) {
 const places = regionsTo(3)
 
 /** What is said below a question. */
-export function hintsOf(problem: Problem): string[] {
+export function hintsOf(problem: QuestionnaireProblem): string[] {
   const { questionnaire_type: type } = problem
   const isTyped = type >= Type.text && type <= Type.idCard
   return [

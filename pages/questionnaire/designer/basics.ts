@@ -3,7 +3,7 @@ import { reactive, ref } from 'vue'
 import { failureText } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import { debounce } from '@/core/timing.ts'
-import { type Basics, saveQuestionnaireBasics } from '../api.ts'
+import { type QuestionnaireBasics, saveQuestionnaireBasics } from '../api.ts'
 
 /**
  * Title, description and picture of a questionnaire, which save themselves. The first time the questionnaire gets its
@@ -11,12 +11,12 @@ import { type Basics, saveQuestionnaireBasics } from '../api.ts'
  */
 export function useBasics(known: Id | undefined) {
   const id = ref(known)
-  const basics = reactive<Basics>({ title: '', describe: '', banner: '' })
+  const basics = reactive<QuestionnaireBasics>({ title: '', describe: '', banner: '' })
   let stored = JSON.stringify(basics)
   let saving: Promise<boolean> | undefined
 
   const isDirty = () => JSON.stringify(basics) !== stored
-  const show = ({ title, describe, banner }: Basics) => {
+  const show = ({ title, describe, banner }: QuestionnaireBasics) => {
     Object.assign(basics, { title, describe, banner })
     stored = JSON.stringify(basics)
   }
@@ -46,5 +46,5 @@ export function useBasics(known: Id | undefined) {
   }
   const save = () => (saving ??= send().finally(() => (saving = undefined)))
 
-  return { id, basics, isDirty, show, save, saveSoon: debounce(() => void save(), 300) }
+  return { id, basics, isDirty, show, save, scheduleBasicsSave: debounce(() => void save(), 300) }
 }

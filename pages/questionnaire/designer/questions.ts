@@ -1,11 +1,11 @@
 import { newChoice, newQuestion } from '@/kit/questions/questions.ts'
-import type { Problem } from '../api.ts'
-import { type DesignQuestion, kindOf, kinds, offersChoices, QuestionType } from '../kinds.ts'
+import type { QuestionnaireProblem } from '../api.ts'
+import { type DesignQuestion, offersChoices, questionKindOf, questionKinds, QuestionType } from '../kinds.ts'
 
 const OTHER = '其他'
 
 /** A stored question as the designer holds it. */
-export function readProblem(problem: Problem): DesignQuestion {
+export function readProblem(problem: QuestionnaireProblem): DesignQuestion {
   const other = problem.questionnaire_problem_other_options === 1
   const items = problem.item ?? []
   const flagged = items.some((item) => item.questionnaire_problem_item_is_other_options)
@@ -13,7 +13,7 @@ export function readProblem(problem: Problem): DesignQuestion {
     flagged
       ? item.questionnaire_problem_item_is_other_options === 1
       : other && item.questionnaire_problem_item_name === OTHER
-  return newQuestion(kindOf(problem.questionnaire_type) ?? kinds[0]!, {
+  return newQuestion(questionKindOf(problem.questionnaire_type) ?? questionKinds[0]!, {
     id: problem.questionnaire_problem_id,
     type: problem.questionnaire_type,
     name: problem.questionnaire_problem_name,

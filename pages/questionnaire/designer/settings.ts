@@ -1,11 +1,11 @@
 import { audience } from '@/kit/form/audience.ts'
 import { date, type Field, radio, yesNo } from '@/kit/form/fields.ts'
-import type { Settings } from '../api.ts'
+import type { QuestionnairePublishSettings } from '../api.ts'
 
-const isInside = ({ range }: Settings) => range === 2
+const isInside = ({ range }: QuestionnairePublishSettings) => range === 2
 
 /** Who fills in, until when and how. */
-export const settingFields: Field<Settings>[] = [
+export const settingFields: Field<QuestionnairePublishSettings>[] = [
   radio(
     'range',
     '谁可以填',
@@ -45,7 +45,7 @@ export const settingFields: Field<Settings>[] = [
 ]
 
 /** What is sent: what doesn't apply any more is left out. */
-export const writeSettings = (settings: Settings) => ({
+export const writeSettings = (settings: QuestionnairePublishSettings) => ({
   depart_ids: settings.depart_ids,
   visible_depart_ids: settings.visible_depart_ids,
   range: settings.range,

@@ -1,7 +1,7 @@
 import type { EChartsCoreOption } from 'echarts/core'
-import type { ChartEntry } from '../api.ts'
+import type { QuestionChartEntry } from '../api.ts'
 
-type Items = ChartEntry['item']
+type Items = QuestionChartEntry['item']
 type Draw = (colour: (name: string) => string) => EChartsCoreOption
 
 /** How many chose each answer, of which there can be only one. */
