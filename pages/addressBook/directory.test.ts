@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
-import type { PhoneBookDepartment, PhoneBookPerson } from '@/core/api/account.ts'
+import type { PhoneBookDepartment, PhoneBookEntry } from '@/core/api/account.ts'
 import type { OrgMember, OrgNode } from '@/kit/organization/organization.ts'
 import { openDirectory, rolesOf } from './directory.ts'
 
-const person = (staff_id: number, real_name: string): PhoneBookPerson => ({
+const person = (staff_id: number, real_name: string): PhoneBookEntry => ({
   staff_id,
   staff_account_id: 9000 + staff_id,
   real_name,
@@ -12,7 +12,7 @@ const department = (
   depart_id: number,
   depart_name: string,
   parent_id: number,
-  PhoneBook: PhoneBookPerson[] = [],
+  PhoneBook: PhoneBookEntry[] = [],
   child: PhoneBookDepartment[] = [],
 ): PhoneBookDepartment => ({ depart_id, depart_name, parent_id, statistics: 1, child, PhoneBook })
 

@@ -1,13 +1,13 @@
 import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
-import type { JoinRequest } from '@/core/api/people.ts'
+import type { GroupApplication } from '@/core/api/people.ts'
 import type { ChatMember, ChatMessage, ChatSession, OutgoingMessage } from './types.ts'
 
 /** Chats, groups and quick replies. */
 
 const chat = '/index.php/desktop/mit.chat'
 
-export interface MessagePage {
+interface MessagePage {
   /** Newest first. */
   list: ChatMessage[]
   /** 0 while older ones exist. */
@@ -72,13 +72,13 @@ export const setAppNoticeRead = (body: { chat_id: Id; ids: string }) =>
   httpPost(`${chat}/setAppNoticeRead`, body)
 export const getDirtyWords = () => httpGet<{ words: string }>(`${chat}/getDirtyWords`)
 
-export interface Emoji {
+interface Emoji {
   emoji_id: number
   emoji_url: string
   emoji_name?: string
   [more: string]: unknown
 }
-export interface EmojiGroup {
+interface EmojiGroup {
   id: number
   icon: string
   name: string
@@ -138,7 +138,7 @@ export const getCreate = (body: {
 export const sendGroupCard = (body: { group_id: Id; to_uids: string; to_group_ids: string }) =>
   httpPost(`${group}/sendGroupCard`, body)
 export const apply_flows_group = (query: { group_id: Id; page: number; keyword?: string }) =>
-  httpGet<{ data: JoinRequest[]; last_page: number }>(`${group}/apply_flows`, query)
+  httpGet<{ data: GroupApplication[]; last_page: number }>(`${group}/apply_flows`, query)
 
 type Wishes = { list: string[] }
 export const getAnniversaryWishes = (query: { message_id: Id }) =>

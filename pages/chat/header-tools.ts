@@ -3,14 +3,14 @@ import { openChatSettings } from './groups/settings.ts'
 import type { ChatSession } from './types.ts'
 
 /** A button at the right of an open chat's head. */
-export interface HeaderTool {
+export interface HeaderToolbarEntry {
   /** Picture of the folder "message". */
   icon: string
   text: string
   run(session: ChatSession): unknown
 }
 
-export const headerTools: readonly HeaderTool[] = [
+export const headerTools: readonly HeaderToolbarEntry[] = [
   { icon: 'record.png', text: '聊天记录和文件', run: openRecords },
   { icon: 'set.png', text: '聊天设置', run: openChatSettings },
 ]

@@ -10,7 +10,7 @@ export default {
     Initiate: () => import('./groups/NewGroup.vue'),
     Person: () => import('./groups/Members.vue'),
     RequestsList: () => import('./groups/JoinRequests.vue'),
-    Records: () => import('./records/Records.vue'),
+    Records: () => import('./records/ChatRecords.vue'),
     Forward: () => import('./forward/Forward.vue'),
     DrawerReplySetting: () => import('./phrases/PhraseSettings.vue'),
   },

@@ -4,7 +4,7 @@ import { effectScope, nextTick, reactive } from 'vue'
 import { toast } from '@/core/message.ts'
 import type { ChatSession } from './types.ts'
 import { useJumps } from './jumps.ts'
-import { state } from './store/state.ts'
+import { chatState } from './store/state.ts'
 
 const route = reactive({ name: 'Message', query: {} })
 vi.mock('vue-router', () => ({ useRoute: () => route }))
@@ -28,7 +28,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   route.query = {}
-  state.sessions = [approvals, session(7), session(8)]
+  chatState.sessions = [approvals, session(7), session(8)]
   const scope = effectScope()
   scope.run(() => useJumps(shown))
   return () => scope.stop()

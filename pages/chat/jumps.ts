@@ -8,7 +8,7 @@ import { mayOpen } from './aside.ts'
 import { type ChatSession, isNotice, sameSession } from './types.ts'
 import { fetchSession, loadSessions, putSession } from './sessions/list.ts'
 import { findChat, findNoticeType } from './sessions/rules.ts'
-import { state } from './store/state.ts'
+import { chatState } from './store/state.ts'
 import { useChat } from './store/store.ts'
 
 interface Shown {
@@ -54,20 +54,20 @@ export function useJumps({ opened, found }: Shown) {
 async function sessionOf({ type, id, chat_id, group_id, scrollToMessageId }: LocationQuery) {
   if (scrollToMessageId) {
     const ref = { group_id: text(group_id), chat_id: text(chat_id ?? id) }
-    return findChat(state.sessions, ref) ?? (await loadSessions(), findChat(state.sessions, ref))
+    return findChat(chatState.sessions, ref) ?? (await loadSessions(), findChat(chatState.sessions, ref))
   }
   if (type === 'notice_type') {
     const notice = text(id) ?? text(chat_id)
-    const known = findNoticeType(state.sessions, notice)
+    const known = findNoticeType(chatState.sessions, notice)
     if (known) return known
     await loadSessions()
-    const session = findNoticeType(state.sessions, notice)
+    const session = findNoticeType(chatState.sessions, notice)
     if (!session) console.warn(`未找到对应通知会话 notice_type=${notice}`)
     return session
   }
   const wanted = text(chat_id) ?? text(id)
   if (!wanted) return
-  const known = findChat(state.sessions, { chat_id: wanted })
+  const known = findChat(chatState.sessions, { chat_id: wanted })
   if (known) return known
   const fetched = await fetchSession(wanted, true)
   if (fetched) putSession({ ...fetched, notices: 0 })

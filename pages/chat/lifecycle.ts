@@ -6,7 +6,7 @@ import { dispatchSocketEvent } from './store/pushes.ts'
 import { captureScreenshot } from './editor/screenshot.ts'
 import { loadSessions, renewSessions, storeSoon } from './sessions/list.ts'
 import { unreadTotal } from './sessions/rules.ts'
-import { me, state } from './store/state.ts'
+import { me, chatState } from './store/state.ts'
 import type { ChatSession } from './types.ts'
 import { useChat } from './store/store.ts'
 
@@ -28,15 +28,15 @@ export function useLifecycle(
 
   async function hear(event: SocketEvent) {
     const wanted = await dispatchSocketEvent(event)
-    if (wanted) count(wanted === 'all' ? undefined : unreadTotal(state.sessions))
+    if (wanted) count(wanted === 'all' ? undefined : unreadTotal(chatState.sessions))
   }
-  watch(() => unreadTotal(state.sessions), count)
+  watch(() => unreadTotal(chatState.sessions), count)
   // Whoever asked the service shortly before has got the old number.
   watch(
-    () => state.reads,
+    () => chatState.reads,
     () => count(),
   )
-  watch(() => state.sessions, storeSoon)
+  watch(() => chatState.sessions, storeSoon)
 
   /** Nothing was heard for a while: whatever is shown may be old. */
   function catchUp() {

@@ -1,13 +1,8 @@
 import type { Id } from '@bridge'
-import {
-  getPhoneBook,
-  type PhoneBook,
-  type PhoneBookDepartment,
-  type PhoneBookPerson,
-} from './api/account.ts'
+import { getPhoneBook, type PhoneBook, type PhoneBookDepartment, type PhoneBookEntry } from './api/account.ts'
 
 /** The phone-book entries of a person: one for each department in which he works. */
-export async function findPhoneBookStaff(staffId: Id | null | undefined): Promise<PhoneBookPerson[]> {
+export async function findPhoneBookStaff(staffId: Id | null | undefined): Promise<PhoneBookEntry[]> {
   if (!staffId) return []
   const { code, data } = await getPhoneBook()
   if (code !== 200) return []
@@ -18,7 +13,7 @@ export const everybodyIn = ({ department, not_in_department_staff_phone_nook: ot
   ...department.flatMap(peopleIn),
   ...others,
 ]
-const peopleIn = ({ PhoneBook, child }: PhoneBookDepartment): PhoneBookPerson[] => [
+const peopleIn = ({ PhoneBook, child }: PhoneBookDepartment): PhoneBookEntry[] => [
   ...(PhoneBook ?? []),
   ...(child ?? []).flatMap(peopleIn),
 ]

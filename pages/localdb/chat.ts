@@ -86,7 +86,7 @@ function isWhole({ group_id, uid }: db.ChatMessageRow) {
  * The chat cache of the account: it makes lists and history quick and is never the only copy. Sessions
  * and their messages go by the session's cache key. Times are Unix seconds.
  */
-export const chatDatabaseAPI = {
+export const ChatDatabaseAPI = {
   isAvailable: () => hasHost() && sqliteApi.isAvailable(),
 
   saveSession: operation(db.saveSession, packSession, done, false, '保存会话失败:'),
@@ -216,14 +216,14 @@ export const chatDatabaseAPI = {
     limit = 20,
     fetchRemote?: () => Promise<Message[] | undefined>,
   ) {
-    const local = await chatDatabaseAPI.getMessages(key, limit, 0, type)
+    const local = await ChatDatabaseAPI.getMessages(key, limit, 0, type)
     if (local.length >= limit || !fetchRemote) return local
     const remote = await fetchRemote().catch(
       (error: unknown) => void console.error('获取线上消息失败:', error),
     )
     if (!remote?.length) return local
-    await chatDatabaseAPI.saveApiMessages(remote, new Set(local.map(({ id }) => String(id))))
-    return chatDatabaseAPI.getMessages(key, limit, 0, type)
+    await ChatDatabaseAPI.saveApiMessages(remote, new Set(local.map(({ id }) => String(id))))
+    return ChatDatabaseAPI.getMessages(key, limit, 0, type)
   },
   /** Caches the messages whose ids are not known yet, and adds theirs to the known. */
   async saveApiMessages(messages: Message[], knownIds = new Set<string>()) {
@@ -232,7 +232,7 @@ export const chatDatabaseAPI = {
       const id = message.id == null ? '' : String(message.id)
       if (!id) continue
       if (knownIds.has(id)) counts.skipped++
-      else if (await chatDatabaseAPI.saveMessage(chatDatabaseAPI.convertApiMessageToDb(message))) {
+      else if (await ChatDatabaseAPI.saveMessage(ChatDatabaseAPI.convertApiMessageToDb(message))) {
         counts.saved++
         knownIds.add(id)
       }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cacheFile, database as db, type HostBridge, statFile } from '@bridge'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { chatDatabaseAPI } from './chat.ts'
+import { ChatDatabaseAPI } from './chat.ts'
 import { sqliteApi } from './client.ts'
 import { EmojiDownloader } from './emojis.ts'
 import { FileDatabaseHelper } from './files.ts'
@@ -50,15 +50,15 @@ const uses: Record<string, Use> = {
   setConfig: [() => sqliteApi.setConfig('version', '2'), false],
   cacheFile: [() => FileDatabaseHelper.cacheFile('u', 'n', '/p'), false],
   getFileStatistics: [() => FileDatabaseHelper.getFileStatistics(), noFiles],
-  saveSession: [() => chatDatabaseAPI.saveSession({ id: 77 }), false],
-  getSessions: [() => chatDatabaseAPI.getSessions(7), []],
-  saveMessage: [() => chatDatabaseAPI.saveMessage(message), false],
-  getMessages: [() => chatDatabaseAPI.getMessages(77), []],
-  getUnreadCount: [() => chatDatabaseAPI.getUnreadCount(77), 0],
-  getMessageFilePath: [() => chatDatabaseAPI.getMessageFilePath(1), { path: '', exists: false }],
-  isFileCached: [() => chatDatabaseAPI.isFileCached({ url: 'u' }), { cached: false }],
+  saveSession: [() => ChatDatabaseAPI.saveSession({ id: 77 }), false],
+  getSessions: [() => ChatDatabaseAPI.getSessions(7), []],
+  saveMessage: [() => ChatDatabaseAPI.saveMessage(message), false],
+  getMessages: [() => ChatDatabaseAPI.getMessages(77), []],
+  getUnreadCount: [() => ChatDatabaseAPI.getUnreadCount(77), 0],
+  getMessageFilePath: [() => ChatDatabaseAPI.getMessageFilePath(1), { path: '', exists: false }],
+  isFileCached: [() => ChatDatabaseAPI.isFileCached({ url: 'u' }), { cached: false }],
   batchCheckFileCache: [
-    () => chatDatabaseAPI.batchCheckFileCache([{ url: 'u' }]),
+    () => ChatDatabaseAPI.batchCheckFileCache([{ url: 'u' }]),
     [{ url: 'u', cached: false }],
   ],
 }
@@ -131,7 +131,7 @@ describe('chat', () => {
           }
         : { success: true },
     )
-    await chatDatabaseAPI.saveSession({ id: 77, name: 'a', members: '[1]', tags: ['x'], user_list: [1] })
+    await ChatDatabaseAPI.saveSession({ id: 77, name: 'a', members: '[1]', tags: ['x'], user_list: [1] })
     expect(asked[0]![1]).toMatchObject({
       members: '[1]',
       tags: '["x"]',
@@ -140,7 +140,7 @@ describe('chat', () => {
       online_state: 1,
     })
     expect(asked[0]![1]).not.toHaveProperty('user_list')
-    expect(await chatDatabaseAPI.getSessions(7)).toEqual([
+    expect(await ChatDatabaseAPI.getSessions(7)).toEqual([
       { id: '77', type: 2, time: 5, name: 'a', customer_id: 7, created_at: 2 },
       { id: '78', type: 2, time: 5, created_at: 2 },
     ])
@@ -148,10 +148,10 @@ describe('chat', () => {
 
   it('refuses a message without its session or sender, and dates one in seconds', async () => {
     const asked = hostThatAnswers(() => ({ success: true }))
-    expect(await chatDatabaseAPI.saveMessage({ ...message, uid: undefined })).toBe(false)
-    expect(await chatDatabaseAPI.saveMessages([message, { ...message, group_id: '' }])).toBe(false)
+    expect(await ChatDatabaseAPI.saveMessage({ ...message, uid: undefined })).toBe(false)
+    expect(await ChatDatabaseAPI.saveMessages([message, { ...message, group_id: '' }])).toBe(false)
     expect(asked).toEqual([])
-    expect(await chatDatabaseAPI.saveMessage(message)).toBe(true)
+    expect(await ChatDatabaseAPI.saveMessage(message)).toBe(true)
     expect(asked[0]![1]).toMatchObject({ uid: 0, time: NOW / 1000, send_status: 0 })
   })
 
@@ -166,7 +166,7 @@ describe('chat', () => {
     ],
   ])('asks with the filter %j for the types %j', async (filter, messageType) => {
     const asked = hostThatAnswers(() => ({ success: true, data: [] }))
-    await chatDatabaseAPI.getMessages(77, 20, 40, filter)
+    await ChatDatabaseAPI.getMessages(77, 20, 40, filter)
     expect(asked[0]![1]).toEqual({ groupId: 77, limit: 20, offset: 40, messageType })
   })
 
@@ -177,7 +177,7 @@ describe('chat', () => {
     [0, NOW / 1000],
     ['nonsense', NOW / 1000],
   ])('caches a message of the time %j under %j', (time, seconds) => {
-    const row = chatDatabaseAPI.convertApiMessageToDb({ id: 1, group_id: 7, uid: 5, time, type: 3 })
+    const row = ChatDatabaseAPI.convertApiMessageToDb({ id: 1, group_id: 7, uid: 5, time, type: 3 })
     expect([row.time, row.data]).toEqual([seconds, expect.objectContaining({ type: 3, time: seconds })])
   })
 
@@ -188,16 +188,16 @@ describe('chat', () => {
       return { success: true, data: [...stored] }
     })
     const fetchRemote = vi.fn(async () => ['2', 3, 3, undefined].map((id) => ({ id, group_id: 7, uid: 5 })))
-    expect(await chatDatabaseAPI.getAndMergeMessages(7, undefined, 2, fetchRemote)).toHaveLength(2)
+    expect(await ChatDatabaseAPI.getAndMergeMessages(7, undefined, 2, fetchRemote)).toHaveLength(2)
     expect(fetchRemote).not.toHaveBeenCalled()
-    expect(await chatDatabaseAPI.getAndMergeMessages(7, undefined, 5, fetchRemote)).toEqual([
+    expect(await ChatDatabaseAPI.getAndMergeMessages(7, undefined, 5, fetchRemote)).toEqual([
       { id: 3 },
       { id: 2 },
       { id: 1 },
     ])
     expect(asked.filter(([name]) => name === db.saveMessage.name)).toHaveLength(1)
     const offline = () => Promise.reject(new Error('offline'))
-    expect(await chatDatabaseAPI.getAndMergeMessages(7, undefined, 5, offline)).toHaveLength(3)
+    expect(await ChatDatabaseAPI.getAndMergeMessages(7, undefined, 5, offline)).toHaveLength(3)
   })
 })
 

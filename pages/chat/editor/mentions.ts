@@ -5,7 +5,7 @@ import { type ChatMember, type ChatSession, sameId, SessionType } from '../types
 /** Calls everybody. */
 const EVERYONE: ChatMember = { uid: 0, name: '所有人', real_name: '所有人' }
 
-export const labelOf = ({ name, nickname, real_name }: ChatMember) => name || nickname || real_name || ''
+export const mentionLabel = ({ name, nickname, real_name }: ChatMember) => name || nickname || real_name || ''
 
 const LOOK_BACK = 200
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { PhoneBook, PhoneBookPerson } from '@/core/api/account.ts'
+import type { PhoneBook, PhoneBookEntry } from '@/core/api/account.ts'
 import type { ChatMessage } from '../types.ts'
 import { copyFor, filterTargets, flattenPhoneBook } from './targets.ts'
 
@@ -37,13 +37,13 @@ it('passes a file on by its place in the storage, also without a name', () => {
   expect(JSON.parse(copy.file_info as string)).toEqual({ path: 'http://store/a.pdf', size: 3 })
 })
 
-const person = (staff_account_id: number, real_name: string, depart_name: string): PhoneBookPerson => ({
+const person = (staff_account_id: number, real_name: string, depart_name: string): PhoneBookEntry => ({
   staff_id: staff_account_id + 100,
   staff_account_id,
   real_name,
   depart_name,
 })
-const department = (PhoneBook: PhoneBookPerson[], child: PhoneBook['department'] = []) => ({
+const department = (PhoneBook: PhoneBookEntry[], child: PhoneBook['department'] = []) => ({
   depart_id: 1,
   depart_name: '',
   parent_id: 0,
@@ -61,8 +61,8 @@ const colleagues = flattenPhoneBook(
     ],
     not_in_department_staff_phone_nook: [
       person(4, '新人', ''),
-      { uid: 5, staff_name: '外援', head_img: 'a.png' } as unknown as PhoneBookPerson,
-      { real_name: '无名' } as PhoneBookPerson,
+      { uid: 5, staff_name: '外援', head_img: 'a.png' } as unknown as PhoneBookEntry,
+      { real_name: '无名' } as PhoneBookEntry,
     ],
   },
   '1',

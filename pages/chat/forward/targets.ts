@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import type { PhoneBook, PhoneBookDepartment, PhoneBookPerson } from '@/core/api/account.ts'
+import type { PhoneBook, PhoneBookDepartment, PhoneBookEntry } from '@/core/api/account.ts'
 import type { ChooserRow } from '@/kit/people/chooser.ts'
 import { placeOf } from '@/kit/people/entry.ts'
 import { type ChatMember, type ChatMessage, type OutgoingMessage, sameId } from '../types.ts'
@@ -44,7 +44,7 @@ export function copyFor(target: ForwardTarget, message: ChatMessage, now: number
 /** Everybody in the company once, with the first department in which he stands; not the person himself. */
 export function flattenPhoneBook(book: PhoneBook, me: Id | undefined): ForwardTarget[] {
   const found = new Map<string, ForwardTarget>()
-  function add(person: PhoneBookPerson) {
+  function add(person: PhoneBookEntry) {
     const id = (person.staff_account_id || person.uid) as Id | undefined
     if (!id || sameId(id, me) || found.has(String(id))) return
     const first = (...names: string[]) => String(names.map((name) => person[name]).find(Boolean) ?? '')

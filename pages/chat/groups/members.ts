@@ -19,7 +19,7 @@ export interface MemberPickerProps {
   returnId?: string
 }
 
-export interface Member extends ChatMember {
+export interface OfferedMember extends ChatMember {
   real_name: string
   /** What he is in the group, such as "（群主）". */
   adminItem?: string
@@ -28,7 +28,7 @@ export interface Member extends ChatMember {
   unable?: boolean
 }
 
-type MemberCall = (params: object) => Promise<ServiceReply<{ list?: Member[] }>>
+type MemberCall = (params: object) => Promise<ServiceReply<{ list?: OfferedMember[] }>>
 const families = { chat: chatApi, user: userApi }
 
 /** The call that lists the people; nothing when there is none of that name. */
@@ -42,10 +42,10 @@ export function memberCall({ directory, api }: MemberPickerProps): MemberCall | 
  * left out unless he is asked for.
  */
 export function offeredMembers(
-  list: readonly Member[],
+  list: readonly OfferedMember[],
   { params, isMultiSelect, disabledIds = [] }: MemberPickerProps,
-): Member[] {
-  const isDisabled = ({ uid }: Member) => disabledIds.some((id) => sameId(id, uid))
+): OfferedMember[] {
+  const isDisabled = ({ uid }: OfferedMember) => disabledIds.some((id) => sameId(id, uid))
   const marked = list.map((member) => ({ ...member, unable: isDisabled(member) }))
   const first = isMultiSelect ? undefined : marked.find((member) => member.unable)
   const ordered = first
@@ -54,7 +54,7 @@ export function offeredMembers(
   return params.is_show_admin ? ordered : ordered.filter(({ uid }) => !sameId(uid, params.admin_uid))
 }
 
-export const memberRow = (member: Member): ChooserRow => ({
+export const memberRow = (member: OfferedMember): ChooserRow => ({
   key: String(member.uid),
   name: member.real_name,
   note: member.adminItem,

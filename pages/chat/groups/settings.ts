@@ -27,7 +27,7 @@ import { isTip } from '../message/rules.ts'
 import { type ChatSession, sameId, SessionType } from '../types.ts'
 import { dropSession } from '../sessions/list.ts'
 import { useChat } from '../store/store.ts'
-import type { Member, MemberPickerProps } from './members.ts'
+import type { OfferedMember, MemberPickerProps } from './members.ts'
 
 const isGroup = (session: ChatSession) => Number(session.type) === SessionType.group
 
@@ -58,7 +58,7 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   function hear({ action, msg, group_setting }: SocketEvent) {
     // Who comes, goes or owns the group is told in a line of the chat.
     if (action === 'chat_msg' && isTip({ type: Number(msg?.type) }) && sameId(msg?.group_id as Id, group_id))
-      return void renew()
+      return void reloadGroupSettings()
     const { chat_id, type, group_name, uid, nickname } = (group_setting ?? {}) as Record<string, Id>
     if (action !== 'group_setting' || !sameId(chat_id, session.id)) return
     const own = group.settings.member_setting
@@ -69,17 +69,17 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   messageListeners.add(hear)
   onScopeDispose(() => messageListeners.delete(hear), true)
 
-  async function renew() {
+  async function reloadGroupSettings() {
     const { code, data } = await getGroupSetting({ group_id })
     if (code !== 200 || Number(data.join_state) < INSIDE) return left()
     group.settings = data
   }
-  async function reload() {
-    await renew()
+  async function reloadGroup() {
+    await reloadGroupSettings()
     // The open chat names its members, too.
     void chat.reload()
   }
-  const change = { ok: '设置成功', failed: '设置失败', then: reload }
+  const change = { ok: '设置成功', failed: '设置失败', then: reloadGroup }
   const gone = () => {
     dropSession(session)
     left()
@@ -112,7 +112,7 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   const joinMethod = useAction(setGroupJoinMethod, change)
   const nameEditMethod = useAction(setGroupNameEditMethod, change)
 
-  const invite = useAction(addGroupMember, { ok: ({ msg }) => msg || '邀请成功', then: reload })
+  const invite = useAction(addGroupMember, { ok: ({ msg }) => msg || '邀请成功', then: reloadGroup })
   async function openInvitePicker() {
     const { admin_uid } = group.settings
     const members = await getGroupMemberList({ group_id, keyword: '', admin_uid }).catch((error) =>
@@ -137,7 +137,7 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   }
 
   const pickMembers = (title: string, width: number, more: Partial<MemberPickerProps>) =>
-    openDialog<Member[]>('Person', {
+    openDialog<OfferedMember[]>('Person', {
       title,
       winId: 'person',
       size: { width, height: 560, resizable: false },
@@ -151,13 +151,13 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   const openAllMembersWindow = () =>
     pickMembers('全部群成员', 430, { isView: true, isMultiSelect: true, params: { is_show_admin: 1 } })
 
-  const remove = useAction(deleteGroupMember, { ok: '移除成功', then: reload })
+  const remove = useAction(deleteGroupMember, { ok: '移除成功', then: reloadGroup })
   async function openRemoveMembersWindow() {
     const members = await pickMembers('移除群成员', 720, { isMultiSelect: true, returnId: 'remove' })
     if (members?.length) await remove.run({ group_id, uids: members.map(({ uid }) => uid).join() })
   }
 
-  const transfer = useAction(({ uid }: Member) => editGroupAdmin({ group_id, admin_uid: uid }), {
+  const transfer = useAction(({ uid }: OfferedMember) => editGroupAdmin({ group_id, admin_uid: uid }), {
     ask: {
       text: ({ real_name }) => `你确定要将群主转让给${real_name}？`,
       title: settingsTitle,
@@ -165,7 +165,7 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
     },
     ok: '转让成功',
     failed: '转让失败',
-    then: reload,
+    then: reloadGroup,
   })
   /** True when the group has another owner now. */
   async function openTransferOwnerWindow() {
@@ -181,7 +181,7 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
       size: { width: 560, height: 660, resizable: false },
       props: { group_id: group.settings.id },
     })
-    await reload()
+    await reloadGroup()
   }
 
   const dissolving = useAction(() => dissolve({ group_id }), {
@@ -213,10 +213,10 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
     confirmQuitGroup: () => quitting.run(),
   })
 }
-export type Group = ReturnType<typeof useGroup>
+export type ManagedGroup = ReturnType<typeof useGroup>
 
 /** Company and department groups follow the staff: nobody shares or leaves them. */
-export const isFree = ({ group_type }: Pick<ChatSession, 'group_type'>) =>
+export const isFreeGroup = ({ group_type }: Pick<ChatSession, 'group_type'>) =>
   ![1, 2].includes(Number(group_type))
 export const openQrCard = (props: { group_id: GroupSetting['id'] } | { uid: ChatSession['uid'] }) =>
   openChildWindow({ type: 'ext-internal', name: 'QrCode', winId: 'qrCode', title: '', props })

@@ -18,11 +18,11 @@ import {
 } from './messages.ts'
 import { ForbiddenWordFilter } from '../sending/forbidden-words.ts'
 import { createOutbox } from '../sending/outbox.ts'
-import { openParcels } from '../sending/parcels.ts'
+import { openSendQueue } from '../sending/send-queue.ts'
 import { createReceipts } from './receipts.ts'
 import { type ChatMessage, type ChatSession, isNotice, MessageType, sameId } from '../types.ts'
 import { findChat, type RecallRecord } from '../sessions/rules.ts'
-import { me, openSession, patchSession, state } from '../store/state.ts'
+import { me, openSession, patchSession, chatState } from '../store/state.ts'
 
 /** The open chat: its history, what waits to be sent, and what the others are told about reading. */
 
@@ -42,14 +42,14 @@ export const outbox = createOutbox({
     const ext = kind === 'image' || kind === 'video' ? subtype : fileExtension(file.name)
     return { code, msg, info: path ? { name: file.name, path, ext, size: file.size } : undefined }
   },
-  store: openParcels(me),
+  store: openSendQueue(me),
   ping: () => fetchNoticeNum({ time: Date.now() }),
   changed: showWaiting,
   lost: (group) => (isOpenGroup(group) ? history.refresh() : outbox.settle(group, performance.now())),
 })
 export function showWaiting() {
   const group = openGroup()
-  state.waiting = group === undefined ? [] : outbox.of(group)
+  chatState.waiting = group === undefined ? [] : outbox.of(group)
 }
 
 export const history = createHistory({
@@ -64,22 +64,22 @@ export const history = createHistory({
       list: rankTips((reply.data.list ?? []).map((raw) => asRecalled(receive({ ...raw })))),
       isEnd: Number(reply.data.is_end) !== 0,
     }
-    const session = findChat(state.sessions, { group_id: group })
+    const session = findChat(chatState.sessions, { group_id: group })
     const quote = session?.pending_quote
     if (quote && lacks(found.list, quote)) patchSession(session, { pending_quote: recallQuoted(quote) })
     if (page === 1) {
       outbox.settle(group, askedAt)
-      if (session) void readWhole(session)
+      if (session) void sendOpenReadReceipt(session)
     }
     return found
   },
   stored: storedMessages,
   async store(group, page, until) {
     await storePage(group, page, until)
-    copyFiles(page)
+    cacheFiles(page)
   },
   connected: () => websocketManager.isConnected && !!websocketManager.state.clientId,
-  show: (conversation) => (state.conversation = conversation),
+  show: (conversation) => (chatState.conversation = conversation),
 })
 
 /** A message of the service. If it was sent from here, it is no longer waiting, and keeps its picture. */
@@ -91,7 +91,7 @@ export function receive(raw: Record<string, unknown>): ChatMessage {
 
 /** Brings the open chat up to date; who is in it also while old messages are shown. */
 export function refresh(options?: { reconnected: boolean }) {
-  if (state.conversation.away) void loadDetail(openGroup()!)
+  if (chatState.conversation.away) void loadDetail(openGroup()!)
   return history.refresh(options)
 }
 
@@ -101,7 +101,7 @@ export async function loadDetail(group: Id) {
   const reply = await mit_chat_detail({ group_id: group }).catch((error) =>
     console.warn('获取会话详情失败:', error),
   )
-  const session = findChat(state.sessions, { group_id: group })
+  const session = findChat(chatState.sessions, { group_id: group })
   if (reply?.code !== 200 || !reply.data || !session) return
   const { current_member_state, des, type, admin_uid, user_list } = reply.data
   patchSession(session, {
@@ -120,7 +120,7 @@ let copying: Promise<unknown> = Promise.resolve()
  * Copies files into the cache, one after the other and without anyone waiting. The store learns of the
  * copy, the screen doesn't: a picture that is shown would load again.
  */
-export function copyFiles(messages: readonly ChatMessage[]) {
+export function cacheFiles(messages: readonly ChatMessage[]) {
   for (const { id, file_info } of hasHost() ? messages : [])
     if (file_info?.path?.startsWith('http') && !file_info.local_file_info)
       copying = copying
@@ -135,8 +135,8 @@ const withCopy = (local_file_info: string) => (message: ChatMessage) => ({
 
 // Reading
 
-const receipts = createReceipts((group, ids) => postRead(group, ids))
-async function postRead(group: Id, ids: readonly Id[]) {
+const { queueReadReceipt } = createReceipts((group, ids) => sendReadReceipt(group, ids))
+async function sendReadReceipt(group: Id, ids: readonly Id[]) {
   await setRead({ time: new Date(), ids: ids.join(), group_id: group })
 }
 
@@ -147,12 +147,13 @@ export function clearUnread(session: ChatSession) {
   if (session.notices || session.notice_call_num) patchSession(session, { notices: 0, notice_call_num: 0 })
 }
 /** Tells the service that the person has read all of it, if there was anything to read. */
-export async function readWhole(session: ChatSession) {
+export async function sendOpenReadReceipt(session: ChatSession) {
   clearUnread(session)
-  if (!state.watching || !isOpenGroup(session.group_id) || !unread.delete(String(session.group_id))) return
+  if (!chatState.watching || !isOpenGroup(session.group_id) || !unread.delete(String(session.group_id)))
+    return
   try {
-    await postRead(session.group_id, [])
-    state.reads++
+    await sendReadReceipt(session.group_id, [])
+    chatState.reads++
   } catch (error) {
     unread.add(String(session.group_id))
     console.warn('发送已读回执失败:', error)
@@ -160,7 +161,7 @@ export async function readWhole(session: ChatSession) {
 }
 export function readMessage(message: ChatMessage) {
   if (message.isMe || message.type === MessageType.tip) return
-  if (state.watching) receipts.queue(message.group_id, [message.id!])
+  if (chatState.watching) queueReadReceipt(message.group_id, [message.id!])
   else unread.add(String(message.group_id))
 }
 
@@ -183,7 +184,7 @@ export function recalled(recall: RecallRecord) {
   const change = (messages: readonly ChatMessage[]) => messages.map(asRecalled)
   history.change(change)
   outbox.change(asRecalled)
-  for (const session of state.sessions)
+  for (const session of chatState.sessions)
     if (sameId(session.pending_quote?.id, recall.id))
       patchSession(session, { pending_quote: asQuoted(session.pending_quote!) })
   void storedAnswers(recall.id).then((answers) => changeStored([recall.id, ...answers], change))

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { Unreachable } from '@/core/comeback.ts'
-import { type Conversation, createHistory, nothing } from './history.ts'
+import { type OpenConversation, createHistory, nothing } from './history.ts'
 import { receiveMessage } from './messages.ts'
 import type { ChatMessage } from '../types.ts'
 
@@ -23,7 +23,7 @@ function conversation(service: ChatMessage[], stored: ChatMessage[] = []) {
     asked: [] as number[],
     /** Happens while a page is on its way. */
     meanwhile: () => {},
-    shown: nothing as Conversation,
+    shown: nothing as OpenConversation,
   }
   const history = createHistory({
     async fetchPage(_group, page) {

@@ -5,7 +5,7 @@ import { type ChatMessage, sameId } from '../types.ts'
 import { searchPage } from './search-page.ts'
 
 /** What the screen shows of the open chat. */
-export interface Conversation {
+export interface OpenConversation {
   /** Oldest first. */
   messages: readonly ChatMessage[]
   hasOlder: boolean
@@ -16,7 +16,7 @@ export interface Conversation {
   /** The list shows an old stretch, which doesn't reach the newest messages. */
   away: boolean
 }
-export const nothing: Conversation = {
+export const nothing: OpenConversation = {
   messages: [],
   hasOlder: false,
   loading: false,
@@ -33,7 +33,7 @@ export interface HistoryPorts {
   store(group: Id, page: readonly ChatMessage[], until?: ChatMessage): unknown
   /** Whether every push arrives at the moment. */
   connected(): boolean
-  show(conversation: Conversation): void
+  show(conversation: OpenConversation): void
 }
 
 /** Whoever clicks through the list asks the service only for the chat where he stays. */
@@ -76,7 +76,7 @@ export function createHistory({ fetchPage, stored, store, connected, show }: His
   const completeSince = new Map<string, number>()
 
   const completeFrom = () => (connected() && completeSince.get(String(group))) || Infinity
-  function set(patch: Partial<Conversation>) {
+  function set(patch: Partial<OpenConversation>) {
     now = { ...now, ...patch }
     if (!seeking) show(now)
   }

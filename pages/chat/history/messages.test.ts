@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import {
-  markRead,
+  withReadMarks,
   newsSince,
   order,
   putMessage,
@@ -140,8 +140,8 @@ test('read marks reach the listed messages, whichever way the ids are written', 
     [],
   ])
   const shown = list(1, 2)
-  expect(markRead(shown, new Set(['2'])).map((one) => one.read_status)).toEqual([undefined, 1])
-  expect(markRead(shown, new Set(['8']))).toBe(shown)
+  expect(withReadMarks(shown, new Set(['2'])).map((one) => one.read_status)).toEqual([undefined, 1])
+  expect(withReadMarks(shown, new Set(['8']))).toBe(shown)
 })
 
 test.each<[string, number[], number[], ReturnType<typeof newsSince>]>([

@@ -39,7 +39,7 @@ const WIRE = [
 ] as const
 
 /** The service's times are seconds; some of them come as text, some in milliseconds. */
-export const toSeconds = (time: unknown) => {
+const toSeconds = (time: unknown) => {
   const ms = toMilliseconds(time as number)
   return ms === undefined ? undefined : Math.floor(ms / 1000)
 }
@@ -232,7 +232,10 @@ export const recallQuote = (message: ChatMessage): ChatMessage => {
 }
 
 /** Marks own messages as read by the others. Gives the same list when nothing changes. */
-export function markRead(messages: readonly ChatMessage[], ids: ReadonlySet<string>): readonly ChatMessage[] {
+export function withReadMarks(
+  messages: readonly ChatMessage[],
+  ids: ReadonlySet<string>,
+): readonly ChatMessage[] {
   const changes = (message: ChatMessage) => message.read_status !== 1 && ids.has(String(message.id))
   return messages.some(changes)
     ? messages.map((message) => (changes(message) ? { ...message, read_status: 1 } : message))
@@ -261,5 +264,5 @@ export function quoteOf(message: ChatMessage): QuoteInfo {
   }
 }
 
-export const isPicture = (message: ChatMessage) =>
+export const isPictureMessage = (message: ChatMessage) =>
   message.type === MessageType.image && !message.is_emoji && isShowableImageInfo(message.file_info)

@@ -7,10 +7,10 @@ beforeEach(() => {
 
 test('a burst makes one receipt, half a second after its last message', async () => {
   const send = vi.fn().mockResolvedValue(undefined)
-  const receipts = createReceipts(send)
+  const { queueReadReceipt } = createReceipts(send)
   for (let id = 1; id <= 10; id++) {
-    receipts.queue(7, [id])
-    receipts.queue('7', [id])
+    queueReadReceipt(7, [id])
+    queueReadReceipt('7', [id])
     await vi.advanceTimersByTimeAsync(40)
   }
   await vi.advanceTimersByTimeAsync(459)
@@ -21,9 +21,9 @@ test('a burst makes one receipt, half a second after its last message', async ()
 
 test('a steady stream sends with the first message that comes a second after the first', async () => {
   const send = vi.fn().mockResolvedValue(undefined)
-  const receipts = createReceipts(send)
+  const { queueReadReceipt } = createReceipts(send)
   for (let id = 1; id <= 6; id++) {
-    receipts.queue(7, [id])
+    queueReadReceipt(7, [id])
     await vi.advanceTimersByTimeAsync(300)
   }
   expect(send.mock.calls).toEqual([['7', ['1', '2', '3', '4', '5']]])
@@ -38,11 +38,11 @@ test('one request at a time for each conversation; a failure blocks nothing and 
     )
     .mockResolvedValue(undefined)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const receipts = createReceipts(send)
-  receipts.queue(7, [1])
+  const { queueReadReceipt } = createReceipts(send)
+  queueReadReceipt(7, [1])
   await vi.advanceTimersByTimeAsync(500)
-  receipts.queue(7, [2])
-  receipts.queue(8, [3])
+  queueReadReceipt(7, [2])
+  queueReadReceipt(8, [3])
   await vi.advanceTimersByTimeAsync(2_000)
   expect(send.mock.calls).toEqual([
     ['7', ['1']],

@@ -4,7 +4,7 @@ import type { Id } from '@bridge'
 const QUIET = 500
 const LONGEST = 1_000
 
-interface Batch {
+interface ReadReceiptBatch {
   ids: Set<string>
   timer?: ReturnType<typeof setTimeout>
   firstAt?: number
@@ -16,15 +16,15 @@ interface Batch {
  * two at a time. A failed request is not repeated.
  */
 export function createReceipts(send: (group: string, ids: string[]) => Promise<unknown>) {
-  const batches = new Map<string, Batch>()
+  const batches = new Map<string, ReadReceiptBatch>()
 
-  function wait(group: string, batch: Batch) {
+  function wait(group: string, batch: ReadReceiptBatch) {
     clearTimeout(batch.timer)
     batch.firstAt ??= performance.now()
-    batch.timer = setTimeout(() => void flush(group), QUIET)
+    batch.timer = setTimeout(() => void flushReadReceipts(group), QUIET)
   }
 
-  async function flush(group: string) {
+  async function flushReadReceipts(group: string) {
     const batch = batches.get(group)
     if (!batch || batch.inFlight) return
     clearTimeout(batch.timer)
@@ -39,7 +39,7 @@ export function createReceipts(send: (group: string, ids: string[]) => Promise<u
   }
 
   return {
-    queue(group: Id, ids: readonly Id[]) {
+    queueReadReceipt(group: Id, ids: readonly Id[]) {
       const key = String(group)
       const given = ids.map(String).filter(Boolean)
       if (!key || !given.length) return
@@ -47,7 +47,8 @@ export function createReceipts(send: (group: string, ids: string[]) => Promise<u
       batches.set(key, batch)
       given.forEach((id) => batch.ids.add(id))
       if (batch.inFlight) return
-      if (batch.firstAt !== undefined && performance.now() - batch.firstAt >= LONGEST) void flush(key)
+      if (batch.firstAt !== undefined && performance.now() - batch.firstAt >= LONGEST)
+        void flushReadReceipts(key)
       else wait(key, batch)
     },
   }

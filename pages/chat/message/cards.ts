@@ -19,14 +19,14 @@ export const openGroupCard = (group_id: Id) =>
 export const CardType = { birthday: 1, welcome: 2, anniversary: 3, group: 4 } as const
 
 /** Somebody who is greeted. */
-export interface Greeted {
+export interface GreetedPerson {
   uid?: Id
   name: string
   avatar?: string
   years?: string
   date?: string
 }
-export function greetedOf({ ext_param = {} }: ModuleInfo): Greeted {
+export function greetedOf({ ext_param = {} }: ModuleInfo): GreetedPerson {
   const text = (...names: string[]) =>
     String(names.map((name) => ext_param[name]).find((value) => value != null && value !== '') ?? '')
   return {
@@ -60,7 +60,7 @@ const greetings = {
 } as const
 
 /** A wish with the person's name and years in it. */
-export const fillWish = (wish: string, { name, years = '' }: Greeted) =>
+export const fillWish = (wish: string, { name, years = '' }: GreetedPerson) =>
   wish.replace(/\{\s*name\s*\}/gi, () => name).replace(/\{years\}/g, () => years)
 
 type Greeting = keyof typeof greetings

@@ -5,7 +5,7 @@ import { type ChatMessage, MessageType } from '../types.ts'
 import { useChat } from '../store/store.ts'
 import { followLink, menuOf } from './actions.ts'
 import { openCard } from './cards.ts'
-import { openFile, openVideo, playVoice, showPicture } from './opening.ts'
+import { openMessageFile, openVideo, playVoice, showPicture } from './opening.ts'
 
 const chat = useChat()
 
@@ -15,7 +15,7 @@ const clicks = {
   link: (_message, part) => followLink(part.dataset.chatUrl!),
   picture: showPicture,
   lostPicture: () => toast.warning('图片加载失败'),
-  file: openFile,
+  file: openMessageFile,
   voice: playVoice,
   video: openVideo,
   card: ({ module_info }) => openCard(module_info!, chat.session!),

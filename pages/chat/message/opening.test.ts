@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Attachment } from '@/kit/files/files.ts'
 import type { ChatMessage } from '../types.ts'
-import { openFile, openVideo } from './opening.ts'
+import { openMessageFile, openVideo } from './opening.ts'
 import { fitted, giveUpCopy, pictureSource } from './pictures.ts'
 
 const opened = vi.hoisted(() => [] as string[])
@@ -45,7 +45,7 @@ it.each<[string, ChatMessage, string[], string[]]>([
     [],
   ],
 ])('opens %s, or says why not', async (_what, given, files, texts) => {
-  await openFile(given)
+  await openMessageFile(given)
   expect([opened, said]).toEqual([files, texts])
 })
 

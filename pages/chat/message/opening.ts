@@ -5,7 +5,7 @@ import { hear } from '@/core/host.ts'
 import { openChildWindow, webAddress } from '@/core/windows.ts'
 import { showMedia } from '@/kit/files/media.ts'
 import { toast } from '@/core/message.ts'
-import { isPicture } from '../history/messages.ts'
+import { isPictureMessage } from '../history/messages.ts'
 import { type ChatMessage, messageKey, sameId } from '../types.ts'
 import { useChat } from '../store/store.ts'
 import { localPicture } from './pictures.ts'
@@ -27,7 +27,7 @@ function isThere({ file_info, is_expired }: ChatMessage) {
 }
 
 /** Opens the copy on this machine, which is made first when there is none. */
-export async function openFile(message: ChatMessage) {
+export async function openMessageFile(message: ChatMessage) {
   const { id, file_info = {} } = message
   const { path = '', name = '' } = file_info
   // What waits to be sent lies where the person took it from.
@@ -66,7 +66,7 @@ export async function openVideo(message: ChatMessage) {
 
 /** Shows a picture among all of the conversation that are loaded. */
 export function showPicture(message: ChatMessage) {
-  const loaded = useChat().messages.filter(isPicture)
+  const loaded = useChat().messages.filter(isPictureMessage)
   const at = loaded.findIndex(
     (one) => sameId(one.id, message.id) || (!message.id && messageKey(one) === messageKey(message)),
   )

@@ -36,7 +36,7 @@ export function formatFileSize(bytes = 0) {
 const ALL_MEMBERS_MENTION = '所有人'
 
 /** All names by which the members of a group can be mentioned. */
-export const namesOf = (members: readonly ChatMember[] | undefined): ReadonlySet<string> =>
+export const memberNames = (members: readonly ChatMember[] | undefined): ReadonlySet<string> =>
   new Set(
     (members ?? []).flatMap(({ real_name, name, nickname, group_nickname }) =>
       [real_name, name, nickname, group_nickname].flatMap((one) => one?.trim() || []),

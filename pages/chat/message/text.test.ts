@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import { linkCard, linkTarget } from './links.ts'
-import { mentionsOf, namesOf } from './rules.ts'
+import { mentionsOf, memberNames } from './rules.ts'
 import { tokensOf } from './text.ts'
 
-const names = namesOf([
+const names = memberNames([
   { uid: 1, name: '李明', real_name: '李大明' },
   { uid: 2, name: 'John Smith', group_nickname: ' 老王 ' },
   { uid: 3, name: 'John' },

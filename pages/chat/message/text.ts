@@ -1,5 +1,6 @@
 /** What a typed text is made of. Line breaks stay in the text: the bubble shows them as they are. */
-export type Token = { kind: 'text' | 'mention'; text: string } | { kind: 'link'; text: string; url: string }
+export type TextToken =
+  { kind: 'text' | 'mention'; text: string } | { kind: 'link'; text: string; url: string }
 
 /** Ends at a blank or at Chinese punctuation: people write on without a blank. */
 const LINK = String.raw`(?:https?:\/\/|www\.)[^\s/$.?#][^\s\u3000-\u303F\uFF00-\uFFEF“”‘’]+`
@@ -7,10 +8,10 @@ const SPECIAL = new RegExp(`@|${LINK}`, 'gi')
 const LONGEST_NAME = 40
 
 /** Finds links, and mentions of those whom `isMember` knows. */
-export function tokensOf(text: string, isMember: (name: string) => boolean): Token[] {
-  const tokens: Token[] = []
+export function tokensOf(text: string, isMember: (name: string) => boolean): TextToken[] {
+  const tokens: TextToken[] = []
   let end = 0
-  const add = (at: number, token: Token) => {
+  const add = (at: number, token: TextToken) => {
     if (at > end) tokens.push({ kind: 'text', text: text.slice(end, at) })
     tokens.push(token)
     end = at + token.text.length

@@ -33,7 +33,7 @@ export function usePhrases(known?: readonly QuickReply[]) {
   })
   return {
     phrases,
-    add: () => askPhrase((content) => adding.run({ content })),
+    addQuickReply: () => askPhrase((content) => adding.run({ content })),
     edit: ({ id, content: old }: QuickReply) => askPhrase((content) => saving.run({ id, content }), old),
     remove: removing.run,
   }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type FoundRecord, groupByDay, iconOf, senderOf, withoutRepeats } from './record-list.ts'
+import { type FoundRecord, groupByDay, recordIcon, senderOf, withoutRepeats } from './record-list.ts'
 
 const record = (id: number | undefined, time?: string): FoundRecord => ({
   id,
@@ -41,5 +41,5 @@ it.each([
   ['PDF', 'icon_7.png'],
   [undefined, 'icon_7.png'],
 ])('gives %s the icon %s', (ext, icon) => {
-  expect(iconOf({ ...record(1), file_info: { ext } })).toBe(icon)
+  expect(recordIcon({ ...record(1), file_info: { ext } })).toBe(icon)
 })

@@ -56,7 +56,8 @@ export function senderOf(
 }
 
 /** Always one of the web, whatever a sender named. */
-export const addressOf = ({ file_info }: FoundRecord) => resolveAsset(file_info?.path, '', true)
+export const recordAddress = ({ file_info }: FoundRecord) => resolveAsset(file_info?.path, '', true)
 export const isVideo = ({ type }: FoundRecord) => Number(type) === MessageType.video
 /** Pictures and unknown kinds have a common icon. */
-export const iconOf = ({ file_info }: FoundRecord) => `icon_${fileIconIndex(file_info?.ext ?? '') || 7}.png`
+export const recordIcon = ({ file_info }: FoundRecord) =>
+  `icon_${fileIconIndex(file_info?.ext ?? '') || 7}.png`

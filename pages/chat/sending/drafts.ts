@@ -41,7 +41,7 @@ const summary = ({ segments }: InputContent) =>
 
 const SOON = 500
 /** For an input: what it gives is to be called with each change. */
-export function useDraft(session: () => Named, content: () => InputContent) {
+export function useMessageDraft(session: () => Named, content: () => InputContent) {
   let timer: ReturnType<typeof setTimeout> | undefined
   function keep() {
     clearTimeout(timer)

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { Unreachable } from '@/core/comeback.ts'
-import { createOutbox, type OutboxPorts, type Parcel } from './outbox.ts'
+import { createOutbox, type OutboxPorts, type SendQueueEntry } from './outbox.ts'
 import { type ChatMessage, type InputFile, MessageSendStatus, type OutgoingMessage } from '../types.ts'
 
 vi.mock('@/core/http.ts', () => ({ failureText: () => '失败' }))
@@ -8,7 +8,7 @@ vi.mock('@/core/http.ts', () => ({ failureText: () => '失败' }))
 /** A service that can go away and refuse, and remembers what it took. */
 function serve() {
   const taken: OutgoingMessage[] = []
-  const stored = new Map<string, Parcel>()
+  const stored = new Map<string, SendQueueEntry>()
   const service = { up: true, storage: true, refuses: '', taken, stored, lost: vi.fn(), changed: vi.fn() }
   const ports: OutboxPorts = {
     check: async (text) => text.replaceAll('套现', '**'),
@@ -28,7 +28,7 @@ function serve() {
     },
     store: {
       load: async () => [...stored.values()],
-      put: async (parcel) => void stored.set(parcel.message.request_id, parcel),
+      put: async (entry) => void stored.set(entry.message.request_id, entry),
       delete: async (id) => void stored.delete(id),
     },
     async ping() {

@@ -10,7 +10,7 @@ import {
 } from '../types.ts'
 
 /** A message on its way, as the screen shows it, with the file that it carries. */
-export interface Parcel {
+export interface SendQueueEntry {
   message: ChatMessage & { request_id: string }
   file?: InputFile
   uploaded?: FileInfo
@@ -20,10 +20,10 @@ export interface Parcel {
   sentAt?: number
 }
 
-/** Where parcels outlive the page. */
-export interface ParcelStore {
-  load(): Promise<Parcel[]>
-  put(parcel: Parcel): Promise<void>
+/** Where the queue outlives the page. */
+export interface SendQueueStore {
+  load(): Promise<SendQueueEntry[]>
+  put(entry: SendQueueEntry): Promise<void>
   delete(request_id: string): Promise<void>
 }
 
@@ -33,7 +33,7 @@ export interface OutboxPorts {
   post(message: OutgoingMessage): Promise<ServiceReply>
   /** Puts the file into the object storage. */
   upload(file: InputFile): Promise<{ code: number; msg: string; info?: FileInfo }>
-  store: ParcelStore
+  store: SendQueueStore
   /** Asks the service for next to nothing, to find out whether it is there. */
   ping(): Promise<unknown>
   changed(): void
@@ -53,39 +53,39 @@ const ERRORS = 5
  * service a queue waits and goes on by itself: a request id is taken only once, so asking again is safe.
  */
 export function createOutbox({ check, post, upload, store, ping, changed, lost }: OutboxPorts) {
-  let parcels: Parcel[] = []
+  let entries: SendQueueEntry[] = []
   const busy = new Set<string>()
   const stuck = new Set<string>()
   const sleepers = new Set<() => void>()
   const errors = new Map<string, number>()
   let lastId = 0
 
-  const find = (id: string | undefined) => parcels.find(({ message }) => message.request_id === id)
-  const groupOf = (parcel: Parcel) => String(parcel.message.group_id)
+  const find = (id: string | undefined) => entries.find(({ message }) => message.request_id === id)
+  const groupOf = (entry: SendQueueEntry) => String(entry.message.group_id)
 
-  function put(parcel: Parcel) {
-    parcels = find(parcel.message.request_id)
-      ? parcels.map((one) => (one.message.request_id === parcel.message.request_id ? parcel : one))
-      : [...parcels, parcel]
-    keep(store.put(parcel))
+  function put(entry: SendQueueEntry) {
+    entries = find(entry.message.request_id)
+      ? entries.map((one) => (one.message.request_id === entry.message.request_id ? entry : one))
+      : [...entries, entry]
+    keep(store.put(entry))
     changed()
   }
-  function drop(parcel: Parcel) {
-    parcels = parcels.filter((one) => one.message.request_id !== parcel.message.request_id)
-    keep(store.delete(parcel.message.request_id))
+  function drop(entry: SendQueueEntry) {
+    entries = entries.filter((one) => one.message.request_id !== entry.message.request_id)
+    keep(store.delete(entry.message.request_id))
     changed()
   }
-  const mark = (parcel: Parcel, send_status: MessageSendStatus, send_status_msg?: string) => ({
-    ...parcel,
-    message: { ...parcel.message, send_status, send_status_msg },
+  const mark = (entry: SendQueueEntry, send_status: MessageSendStatus, send_status_msg?: string) => ({
+    ...entry,
+    message: { ...entry.message, send_status, send_status_msg },
   })
 
   async function run(group: string) {
     if (busy.has(group)) return
     busy.add(group)
     let pause = RETRY.first
-    for (let parcel; (parcel = next(group));)
-      if (await deliver(parcel)) {
+    for (let entry; (entry = next(group));)
+      if (await deliver(entry)) {
         if (stuck.delete(group)) changed()
         pause = RETRY.first
       } else {
@@ -97,35 +97,35 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
     busy.delete(group)
   }
   const next = (group: string) =>
-    parcels.find(
+    entries.find(
       (one) =>
         groupOf(one) === group &&
         one.sentAt === undefined &&
         one.message.send_status === MessageSendStatus.SENDING,
     )
 
-  /** False: the service can't be reached, so the parcel keeps its place. */
-  async function deliver(parcel: Parcel): Promise<boolean> {
-    const id = parcel.message.request_id
+  /** False: the service can't be reached, so the entry keeps its place. */
+  async function deliver(entry: SendQueueEntry): Promise<boolean> {
+    const id = entry.message.request_id
     /** What waits may have changed meanwhile, or be given up. */
-    const take = (change: (now: Parcel) => Parcel) => {
+    const take = (change: (now: SendQueueEntry) => SendQueueEntry) => {
       const now = find(id)
-      if (now) put((parcel = change(now)))
+      if (now) put((entry = change(now)))
       return now !== undefined
     }
     try {
-      if (parcel.message.type === MessageType.text && !parcel.checked) {
-        const content = await check(parcel.message.content)
+      if (entry.message.type === MessageType.text && !entry.checked) {
+        const content = await check(entry.message.content)
         if (!take((now) => ({ ...now, checked: true, message: { ...now.message, content } }))) return true
       }
-      if (parcel.message.type !== MessageType.text && !parcel.uploaded) {
+      if (entry.message.type !== MessageType.text && !entry.uploaded) {
         // The client was ended while the file was being written down.
-        if (!parcel.file) return refuse(id, '文件未能保留，请重新添加')
-        const { code, msg, info } = await upload(parcel.file)
+        if (!entry.file) return refuse(id, '文件未能保留，请重新添加')
+        const { code, msg, info } = await upload(entry.file)
         if (code !== 200 || !info) return (await reached()) && breaks(id, msg)
         if (!take((now) => ({ ...now, uploaded: info }))) return true
       }
-      const { code, msg } = await post(toOutgoing(parcel))
+      const { code, msg } = await post(toOutgoing(entry))
       if (code !== 200) return refuse(id, msg)
     } catch (reason) {
       if (isRefusal(reason)) return refuse(id, reason.msg || failureText(reason))
@@ -135,7 +135,7 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
     const sent = find(id)
     if (sent) {
       put({ ...mark(sent, MessageSendStatus.SUCCESS), sentAt: performance.now() })
-      setTimeout(() => find(id) && lost(parcel.message.group_id), COMES_BACK_WITHIN)
+      setTimeout(() => find(id) && lost(entry.message.group_id), COMES_BACK_WITHIN)
     }
     return true
   }
@@ -151,8 +151,8 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
   }
   function refuse(id: string, msg?: string) {
     errors.delete(id)
-    const parcel = find(id)
-    if (parcel) put(mark(parcel, MessageSendStatus.FAILED, msg || FAILED))
+    const entry = find(id)
+    if (entry) put(mark(entry, MessageSendStatus.FAILED, msg || FAILED))
     return true
   }
 
@@ -171,15 +171,15 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
     /** Ids of one client rise strictly, also within a millisecond. */
     nextId: (group: Id) => `${group}_${(lastId = Math.max(Date.now(), lastId + 1))}`,
 
-    add(message: Parcel['message'], file?: InputFile) {
+    add(message: SendQueueEntry['message'], file?: InputFile) {
       put({ message, file })
       void run(String(message.group_id))
     },
 
     /** Everything of a conversation that has not come back yet. */
     of: (group: Id): ChatMessage[] =>
-      parcels
-        .filter((parcel) => groupOf(parcel) === String(group))
+      entries
+        .filter((entry) => groupOf(entry) === String(group))
         .map(({ message }) =>
           message.send_status === MessageSendStatus.SENDING && stuck.has(String(group))
             ? { ...message, waiting: true }
@@ -188,34 +188,34 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
 
     /** The message came back from the service; gives what was shown until now. */
     arrived(request_id: string | undefined) {
-      const parcel = find(request_id)
-      if (parcel) drop(parcel)
-      return parcel?.message
+      const entry = find(request_id)
+      if (entry) drop(entry)
+      return entry?.message
     },
     /** The newest messages were asked for at that time: all that was sent before is among them. */
     settle(group: Id, askedAt: number) {
-      for (const parcel of parcels)
-        if (groupOf(parcel) === String(group) && (parcel.sentAt ?? Infinity) < askedAt) drop(parcel)
+      for (const entry of entries)
+        if (groupOf(entry) === String(group) && (entry.sentAt ?? Infinity) < askedAt) drop(entry)
     },
 
     /** Changes what waits, where `work` gives another message. */
     change(work: (message: ChatMessage) => ChatMessage) {
-      for (const parcel of parcels) {
-        const message = work(parcel.message)
-        if (message !== parcel.message) put({ ...parcel, message: { ...parcel.message, ...message } })
+      for (const entry of entries) {
+        const message = work(entry.message)
+        if (message !== entry.message) put({ ...entry, message: { ...entry.message, ...message } })
       }
     },
 
     retry(request_id: string | undefined) {
-      const parcel = find(request_id)
-      if (parcel?.message.send_status !== MessageSendStatus.FAILED) return
-      drop(parcel)
-      put(mark(parcel, MessageSendStatus.SENDING))
-      void run(groupOf(parcel))
+      const entry = find(request_id)
+      if (entry?.message.send_status !== MessageSendStatus.FAILED) return
+      drop(entry)
+      put(mark(entry, MessageSendStatus.SENDING))
+      void run(groupOf(entry))
     },
     discard(request_id: string | undefined) {
-      const parcel = find(request_id)
-      if (parcel) drop(parcel)
+      const entry = find(request_id)
+      if (entry) drop(entry)
     },
 
     /** The service is there again. */
@@ -224,7 +224,7 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
     /** Goes on with what an earlier page left behind. */
     async restore() {
       const left = (await store.load()).filter(({ sentAt }) => sentAt === undefined)
-      parcels = [...left.filter(({ message }) => !find(message.request_id)), ...parcels]
+      entries = [...left.filter(({ message }) => !find(message.request_id)), ...entries]
       changed()
       new Set(left.map(groupOf)).forEach((group) => void run(group))
     },
@@ -238,7 +238,7 @@ const isRefusal = (reason: unknown): reason is ServiceReply =>
 const isError = (reason: unknown) => typeof (reason as { status?: number } | null)?.status === 'number'
 const keep = (work: Promise<void>) => work.catch((error) => console.warn('保存待发送消息失败:', error))
 
-function toOutgoing({ message, uploaded }: Parcel): OutgoingMessage {
+function toOutgoing({ message, uploaded }: SendQueueEntry): OutgoingMessage {
   const { group_id, content, call_uids = '', quote_id, quote_info, type, uid, request_id, emoji_id } = message
   return {
     group_id,

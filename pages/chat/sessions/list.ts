@@ -3,19 +3,19 @@ import { hasHost, tell } from '@/core/host.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { debounce } from '@/core/timing.ts'
 import { sessions as fetchSessions, simpleSession } from '../api.ts'
-import { forgetSession, storedSessions, storeSessions } from '../store/cache.ts'
-import { history, readWhole } from '../history/conversation.ts'
+import { forgetStoredSession, storedSessions, storeSessions } from '../store/cache.ts'
+import { history, sendOpenReadReceipt } from '../history/conversation.ts'
 import { withDraft } from '../sending/drafts.ts'
 import { type ChatSession, isNotice, sameSession, sessionKey } from '../types.ts'
 import { mergeSessions, receiveSession, sortSessions, unheard } from './rules.ts'
-import { company, openSession, state } from '../store/state.ts'
+import { company, openSession, chatState } from '../store/state.ts'
 
 let loading: Promise<readonly ChatSession[]> | undefined
 /** Brings the list up to date; the store answers first when nothing is shown yet. Later callers join in. */
 export const loadSessions = () =>
   (loading ??= load().finally(() => {
     loading = undefined
-    state.listed = true
+    chatState.listed = true
   }))
 /**
  * The same after something has changed, of which an answer on its way may not know. Gives the sessions in which
@@ -28,28 +28,28 @@ export async function renewSessions() {
 
 async function load(): Promise<readonly ChatSession[]> {
   const stored = await storedSessions(company)
-  if (!state.sessions.length) state.sessions = sortSessions(stored.map(withDraft))
-  const asked = state.sessions
+  if (!chatState.sessions.length) chatState.sessions = sortSessions(stored.map(withDraft))
+  const asked = chatState.sessions
   const reply = await fetchSessions().catch((error) => {
     console.warn('获取会话列表失败:', error)
     return { code: 0, msg: failureText(error) } as ServiceReply<never>
   })
-  state.listError = reply.code === 200 ? '' : reply.msg || '加载失败'
+  chatState.listError = reply.code === 200 ? '' : reply.msg || '加载失败'
   if (reply.code !== 200) return []
   const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
-  const missed = state.listed ? unheard(fetched, state.sessions) : []
-  state.sessions = mergeSessions(fetched, state.sessions, { asked, open: openSession() })
+  const missed = chatState.listed ? unheard(fetched, chatState.sessions) : []
+  chatState.sessions = mergeSessions(fetched, chatState.sessions, { asked, open: openSession() })
   closeLost()
   const open = fetched.find((session) => sameSession(session, openSession()))
-  if (open && !isNotice(open)) void readWhole(open)
-  const kept = new Set(state.sessions.map(sessionKey))
-  await Promise.all(stored.filter((session) => !kept.has(sessionKey(session))).map(forgetSession))
-  await storeSessions(state.sessions, company)
+  if (open && !isNotice(open)) void sendOpenReadReceipt(open)
+  const kept = new Set(chatState.sessions.map(sessionKey))
+  await Promise.all(stored.filter((session) => !kept.has(sessionKey(session))).map(forgetStoredSession))
+  await storeSessions(chatState.sessions, company)
   return missed
 }
 
 /** Keeps what changes, so that the next start shows it at once. */
-export const storeSoon = debounce(() => void storeSessions(state.sessions.slice(0, 50), company), 2_000)
+export const storeSoon = debounce(() => void storeSessions(chatState.sessions.slice(0, 50), company), 2_000)
 
 /** One chat of the person, also when it isn't in his list. `active` puts it there for good. */
 export async function fetchSession(id: Id, active: boolean): Promise<ChatSession | undefined> {
@@ -61,27 +61,27 @@ export async function fetchSession(id: Id, active: boolean): Promise<ChatSession
 
 /** Adds a session to the list as it stands now, or brings the listed one up to date. */
 export function putSession(session: ChatSession) {
-  const others = state.sessions.filter((one) => !sameSession(one, session))
-  const old = state.sessions.find((one) => sameSession(one, session)) ?? withDraft(session)
-  state.sessions = sortSessions([...others, { ...old, ...session }])
+  const others = chatState.sessions.filter((one) => !sameSession(one, session))
+  const old = chatState.sessions.find((one) => sameSession(one, session)) ?? withDraft(session)
+  chatState.sessions = sortSessions([...others, { ...old, ...session }])
 }
 
 /** What has left the list is no longer open either: it may come back with the next message. */
 function closeLost() {
-  if (state.openKey === undefined || openSession()) return
-  state.openKey = undefined
+  if (chatState.openKey === undefined || openSession()) return
+  chatState.openKey = undefined
   void history.open('')
 }
 
 /** Takes a session out of the list and the store; an open one closes. */
 export function dropSession(session: ChatSession) {
-  state.sessions = state.sessions.filter((one) => !sameSession(one, session))
+  chatState.sessions = chatState.sessions.filter((one) => !sameSession(one, session))
   closeLost()
-  void forgetSession(session)
+  void forgetStoredSession(session)
 }
 
 /** The person has seen what the tray tells of this session. */
-export function clearTray(session: Partial<ChatSession> & Pick<ChatSession, 'type'>) {
+export function clearTrayOf(session: Partial<ChatSession> & Pick<ChatSession, 'type'>) {
   if (!hasHost()) return
   const { id, group_id, notice_type, customer_id } = session
   tell(

@@ -10,7 +10,7 @@ import {
   unheard,
   unreadTotal,
   withMessage,
-  withRecall,
+  withRecallPreview,
 } from './rules.ts'
 
 const ME = 1
@@ -116,12 +116,12 @@ describe('a new message', () => {
 
 test('a recall changes the preview and counts nothing', () => {
   const before = session(1, { notices: 2 })
-  expect(withRecall(before, { id: 5, uid: 2, nickname: '李' }, ME)).toMatchObject({
+  expect(withRecallPreview(before, { id: 5, uid: 2, nickname: '李' }, ME)).toMatchObject({
     des: '"李"撤回一条消息',
     notices: 2,
     time: 10,
   })
-  expect(withRecall(before, { id: 5, uid: 1 }, ME).des).toBe('你撤回一条消息')
+  expect(withRecallPreview(before, { id: 5, uid: 1 }, ME).des).toBe('你撤回一条消息')
 })
 
 test('muted sessions stay out of the badge', () => {

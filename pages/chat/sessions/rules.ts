@@ -144,11 +144,11 @@ export interface RecallRecord extends ChatRef {
 }
 
 /** A recall changes what the list shows of the chat, and no count. */
-export const withRecall = (session: ChatSession, recall: RecallRecord, me: Id): ChatSession => ({
+export const withRecallPreview = (session: ChatSession, recall: RecallRecord, me: Id): ChatSession => ({
   ...session,
-  des: recallText(recall, me),
+  des: recallPreview(recall, me),
 })
-export const recallText = ({ uid, nickname }: RecallRecord, me: Id) =>
+export const recallPreview = ({ uid, nickname }: RecallRecord, me: Id) =>
   sameId(uid, me) ? '你撤回一条消息' : `"${nickname || '对方'}"撤回一条消息`
 
 /** Muted sessions don't count. */

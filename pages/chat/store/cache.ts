@@ -1,5 +1,5 @@
 import { database, type Id } from '@bridge'
-import { type CachedSession, chatDatabaseAPI } from '@/localdb/chat.ts'
+import { type CachedSession, ChatDatabaseAPI } from '@/localdb/chat.ts'
 import { data, operation } from '@/localdb/operation.ts'
 import { normalizeFileInfo } from '../message/files.ts'
 import { order } from '../history/messages.ts'
@@ -44,10 +44,11 @@ export const sessionToCacheRow = (session: ChatSession, company: number | undefi
 })
 
 export const storedSessions = async (company: Id | undefined) =>
-  (await chatDatabaseAPI.getSessions(company ?? null)).flatMap(sessionFromCacheRow)
+  (await ChatDatabaseAPI.getSessions(company ?? null)).flatMap(sessionFromCacheRow)
 export const storeSessions = (sessions: readonly ChatSession[], company: number | undefined) =>
-  chatDatabaseAPI.saveSessions(sessions.map((session) => sessionToCacheRow(session, company)))
-export const forgetSession = (session: ChatSession) => chatDatabaseAPI.deleteSession(sessionCacheKey(session))
+  ChatDatabaseAPI.saveSessions(sessions.map((session) => sessionToCacheRow(session, company)))
+export const forgetStoredSession = (session: ChatSession) =>
+  ChatDatabaseAPI.deleteSession(sessionCacheKey(session))
 
 export function rowToMessage(row: database.StoredMessage): ChatMessage {
   const details = read<Partial<ChatMessage>>(row.data) ?? {}
@@ -75,8 +76,8 @@ export function buildMessageRow({ preview: _url, waiting: _waiting, ...message }
 }
 
 export const storeMessages = async (messages: readonly ChatMessage[]) =>
-  messages.length > 0 && chatDatabaseAPI.saveMessages(messages.map(buildMessageRow))
-export const forgetMessages = (ids: readonly Id[]) => Promise.all(ids.map(chatDatabaseAPI.deleteMessage))
+  messages.length > 0 && ChatDatabaseAPI.saveMessages(messages.map(buildMessageRow))
+export const forgetMessages = (ids: readonly Id[]) => Promise.all(ids.map(ChatDatabaseAPI.deleteMessage))
 
 const PAGE = 40
 const readBefore = operation(
@@ -126,7 +127,7 @@ export const storePage = inTurn(async (group: Id, page: readonly ChatMessage[], 
 
 /** Which stored messages answer this one: they came after it. */
 export async function storedAnswers(id: Id): Promise<Id[]> {
-  const [quoted] = await chatDatabaseAPI.getMessagesById([id])
+  const [quoted] = await ChatDatabaseAPI.getMessagesById([id])
   for (let limit = PAGE; quoted; limit *= 2) {
     const rows = await readBefore(quoted.group_id, { time: EVER, id: 0 }, limit)
     if (rows.length === limit && rows.at(-1)!.time >= quoted.time) continue
@@ -138,7 +139,7 @@ export async function storedAnswers(id: Id): Promise<Id[]> {
 /** Brings stored messages up to date, whether or not they are on the screen. */
 export const changeStored = inTurn(
   async (ids: readonly Id[], change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) => {
-    const before = (await chatDatabaseAPI.getMessagesById([...ids])).map(rowToMessage)
+    const before = (await ChatDatabaseAPI.getMessagesById([...ids])).map(rowToMessage)
     const after = change(before)
     const kept = new Set(after.map((message) => String(message.id)))
     await forgetMessages(before.flatMap(({ id }) => (kept.has(String(id)) ? [] : id!)))

@@ -5,7 +5,7 @@ import { debounce } from '@/core/timing.ts'
 import { type NoticePush, withNotice } from '../sessions/notices.ts'
 import { changeStored, storeMessages } from './cache.ts'
 import {
-  copyFiles,
+  cacheFiles,
   history,
   isOpenGroup,
   loadDetail,
@@ -14,10 +14,10 @@ import {
   recalled,
   refresh,
 } from '../history/conversation.ts'
-import { markRead, toIds } from '../history/messages.ts'
+import { withReadMarks, toIds } from '../history/messages.ts'
 import { isTip } from '../message/rules.ts'
 import { type ChatSession, sameId, SessionType } from '../types.ts'
-import { clearTray, dropSession, fetchSession, putSession, renewSessions } from '../sessions/list.ts'
+import { clearTrayOf, dropSession, fetchSession, putSession, renewSessions } from '../sessions/list.ts'
 import {
   type ChatRef,
   findChat,
@@ -25,11 +25,11 @@ import {
   findNoticeType,
   mentions,
   type RecallRecord,
-  recallText,
+  recallPreview,
   withMessage,
-  withRecall,
+  withRecallPreview,
 } from '../sessions/rules.ts'
-import { company, me, openSession, patchSession, state } from './state.ts'
+import { company, me, openSession, patchSession, chatState } from './state.ts'
 
 type Fields = Record<string, unknown>
 
@@ -38,12 +38,12 @@ const READ_AFTER = 300
 
 /** The chat that a record names. One that isn't in the list yet is fetched, with its unread messages. */
 async function listed(ref: ChatRef & Fields): Promise<{ session?: ChatSession; isNew: boolean }> {
-  const known = findChat(state.sessions, ref)
+  const known = findChat(chatState.sessions, ref)
   if (known || !ref.chat_id) return { session: known, isNew: false }
   const fetched = await fetchSession(ref.chat_id, false)
-  if (!fetched) return { session: findChat(state.sessions, ref), isNew: false }
+  if (!fetched) return { session: findChat(chatState.sessions, ref), isNew: false }
   // Of a burst, each message asks; the latest answer knows them all.
-  const notices = Math.max(fetched.notices, findChat(state.sessions, ref)?.notices ?? 0)
+  const notices = Math.max(fetched.notices, findChat(chatState.sessions, ref)?.notices ?? 0)
   putSession({ ...fetched, notices })
   return { session: fetched, isNew: true }
 }
@@ -58,7 +58,7 @@ async function onMessage(msg: Fields) {
     // Somebody has come, gone or got another part in the group.
     if (isTip(message)) void loadDetail(message.group_id)
   }
-  void storeMessages([message]).then(() => copyFiles([message]))
+  void storeMessages([message]).then(() => cacheFiles([message]))
   const { session, isNew } = await listed({ chat_id: msg.chat_id as Id, group_id: message.group_id })
   if (!session) return
   if (!isNew) patchSession(session, (now) => withMessage(now, { ...message, last_msg_content }, { me, open }))
@@ -68,16 +68,16 @@ async function onMessage(msg: Fields) {
 async function onRecall(recall: RecallRecord & Fields) {
   if (!recall.id) return
   recalled(recall)
-  if (hasHost()) tell(trayRecalled, { id: recall.id, content: recallText(recall, me) })
+  if (hasHost()) tell(trayRecalled, { id: recall.id, content: recallPreview(recall, me) })
   const { session } = await listed(recall)
-  if (session) patchSession(session, (now) => withRecall(now, recall, me))
+  if (session) patchSession(session, (now) => withRecallPreview(now, recall, me))
 }
 
-function onPeerRead(msg: Fields) {
+function markPeerRead(msg: Fields) {
   const ids = toIds(msg.ids)
   setTimeout(() => {
-    history.change((messages) => markRead(messages, new Set(ids)))
-    void changeStored(ids, (messages) => markRead(messages, new Set(ids)))
+    history.change((messages) => withReadMarks(messages, new Set(ids)))
+    void changeStored(ids, (messages) => withReadMarks(messages, new Set(ids)))
   }, READ_AFTER)
 }
 
@@ -104,34 +104,34 @@ async function onAdded({ chat_id, id, group_id }: Fields) {
 /** The account switched its company, or signed in elsewhere: the main window acts on these. */
 const isControl = (notice: Fields | undefined) => [99, 100].includes(Number(notice?.type))
 
-function onNotice(notice: NoticePush & Fields) {
+function onMessageNotice(notice: NoticePush & Fields) {
   if (isControl(notice) || !sameId(notice.customer_id, company)) return
-  const session = findNoticeType(state.sessions, notice.notice_type)
+  const session = findNoticeType(chatState.sessions, notice.notice_type)
   return session ? patchSession(session, (now) => withNotice(now, notice)) : renewSessions()
 }
 
 /** What each frame changes. Its record is named after the action, or carried by one of the common fields. */
-const handlers: Record<string, (event: Record<string, Fields>) => unknown> = {
+const CHAT_SOCKET_HANDLERS: Record<string, (event: Record<string, Fields>) => unknown> = {
   chat_msg: ({ msg }) => onMessage(msg!),
   chat_msg_revoke: ({ other }) => onRecall(other as Fields & RecallRecord),
-  chat_msg_read: ({ msg }) => onPeerRead(msg!),
+  chat_msg_read: ({ msg }) => markPeerRead(msg!),
   chat_msg_my_read: ({ msg }) => {
-    const session = findChat(state.sessions, msg as ChatRef)
+    const session = findChat(chatState.sessions, msg as ChatRef)
     if (!session) return
     patchSession(session, { notices: 0, notice_call_num: 0 })
-    clearTray(session)
+    clearTrayOf(session)
   },
   chat_setting: ({ chat_setting }) => {
     const { id, group_id, type } = chat_setting as Record<string, Id>
-    onSetting(findChat(state.sessions, { chat_id: id, group_id }), type)
+    onSetting(findChat(chatState.sessions, { chat_id: id, group_id }), type)
   },
   chat_service_setting: ({ chat_service_setting }) => {
     const { chat_id, type } = chat_service_setting as Record<string, Id>
-    onSetting(findNotice(state.sessions, chat_id), type)
+    onSetting(findNotice(chatState.sessions, chat_id), type)
   },
   group_setting: ({ group_setting }) => {
     const { type, chat_id, group_name } = group_setting as Record<string, Id>
-    const session = findChat(state.sessions, { chat_id })
+    const session = findChat(chatState.sessions, { chat_id })
     if (!session) return
     if (type === 'edit_group_name') patchSession(session, { name: String(group_name) })
     else if (isOpenGroup(session.group_id)) void loadDetail(session.group_id)
@@ -140,30 +140,30 @@ const handlers: Record<string, (event: Record<string, Fields>) => unknown> = {
   add_group_chat: ({ chat_info }) => onAdded(chat_info!),
   delete_chat: ({ chat_info }) => {
     const { chat_id, id, group_id } = chat_info as Record<string, Id>
-    onSetting(findChat(state.sessions, { chat_id: chat_id ?? id, group_id }), 'delete_chat')
+    onSetting(findChat(chatState.sessions, { chat_id: chat_id ?? id, group_id }), 'delete_chat')
   },
-  message_notice: ({ notice_data }) => onNotice(notice_data!),
+  message_notice: ({ notice_data }) => onMessageNotice(notice_data!),
   approval_audit_deal: renewSessions,
   async app_notice_readed({ notice_data }) {
     await renewSessions()
     const { notice_type, customer_id } = (notice_data ?? {}) as Record<string, number>
     // Of several, some may still be unread.
-    if (notice_type !== undefined && !findNoticeType(state.sessions, notice_type)?.notices)
-      clearTray({ type: SessionType.notice, notice_type, customer_id })
+    if (notice_type !== undefined && !findNoticeType(chatState.sessions, notice_type)?.notices)
+      clearTrayOf({ type: SessionType.notice, notice_type, customer_id })
   },
 }
 
 /** The tray hears of a push on a way of its own, which may be the longer one. */
 const clearOpenTray = debounce(() => {
   const open = openSession()
-  if (open && state.watching) clearTray(open)
+  if (open && chatState.watching) clearTrayOf(open)
 }, 100)
 
 /** Carries out a push. Gives what the navigation's numbers need: our own sum, or a new count of all. */
 export async function dispatchSocketEvent(event: SocketEvent): Promise<'sum' | 'all' | undefined> {
   const { action = '', notice_data } = event
   try {
-    await handlers[action]?.(event as unknown as Record<string, Fields>)
+    await CHAT_SOCKET_HANDLERS[action]?.(event as unknown as Record<string, Fields>)
   } catch (error) {
     console.error('处理推送失败:', action, error)
   }

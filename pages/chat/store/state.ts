@@ -1,24 +1,33 @@
 import { shallowReactive } from 'vue'
 import { currentCompany, currentStaff } from '@/core/session.ts'
-import { nothing } from '../history/history.ts'
+import { nothing, type OpenConversation } from '../history/history.ts'
 import { type ChatMessage, type ChatSession, type SessionKey, sessionKey } from '../types.ts'
 import { sortSessions } from '../sessions/rules.ts'
 
 /** What chat holds. Only the modules of this folder that end in a change write it; screens use the store. */
-export const state = shallowReactive({
-  sessions: [] as readonly ChatSession[],
+export interface ChatPageState {
+  sessions: readonly ChatSession[]
   /** Whether the list has been asked for. Before that, an empty one says nothing. */
-  listed: false,
+  listed: boolean
   /** Why it couldn't be loaded the last time. */
-  listError: '',
-  openKey: undefined as SessionKey | undefined,
+  listError: string
+  openKey?: SessionKey
   /** The open chat's messages, as the service has them. */
-  conversation: nothing,
+  conversation: OpenConversation
   /** The open chat's messages that are not yet the service's. */
-  waiting: [] as readonly ChatMessage[],
+  waiting: readonly ChatMessage[]
   /** Rises whenever the service has learned that a chat was read, for its own counts change with it. */
-  reads: 0,
+  reads: number
   /** The person has chat before his eyes. */
+  watching: boolean
+}
+export const chatState = shallowReactive<ChatPageState>({
+  sessions: [],
+  listed: false,
+  listError: '',
+  conversation: nothing,
+  waiting: [],
+  reads: 0,
   watching: false,
 })
 
@@ -27,7 +36,7 @@ export const me = staff?.staff_account_id ?? 0
 export const myself = { name: staff?.real_name, avatar: staff?.avatar }
 export const company = currentCompany()?.customer_id ?? staff?.customer_id
 
-export const openSession = () => state.sessions.find((one) => sessionKey(one) === state.openKey)
+export const openSession = () => chatState.sessions.find((one) => sessionKey(one) === chatState.openKey)
 
 type Named = Pick<ChatSession, 'id' | 'type'>
 type Change = Partial<ChatSession> | ((session: ChatSession) => Partial<ChatSession>)
@@ -35,10 +44,10 @@ type Change = Partial<ChatSession> | ((session: ChatSession) => Partial<ChatSess
 /** Changes one session in the list as it stands now; a session that has gone meanwhile stays away. */
 export function patchSession(target: Named, change: Change) {
   const key = sessionKey(target)
-  const at = state.sessions.findIndex((one) => sessionKey(one) === key)
-  const session = state.sessions[at]
+  const at = chatState.sessions.findIndex((one) => sessionKey(one) === key)
+  const session = chatState.sessions[at]
   if (!session) return
   const patch = typeof change === 'function' ? change(session) : change
-  const changed = state.sessions.with(at, { ...session, ...patch })
-  state.sessions = 'time' in patch || 'top_status' in patch ? sortSessions(changed) : changed
+  const changed = chatState.sessions.with(at, { ...session, ...patch })
+  chatState.sessions = 'time' in patch || 'top_status' in patch ? sortSessions(changed) : changed
 }

@@ -14,7 +14,7 @@ import {
   clearUnread,
   history,
   outbox,
-  readWhole,
+  sendOpenReadReceipt,
   recalled,
   refresh,
   showWaiting,
@@ -31,8 +31,8 @@ import {
   sessionKey,
 } from '../types.ts'
 import { admit, enqueue } from '../sending/sending.ts'
-import { clearTray, dropSession, loadSessions } from '../sessions/list.ts'
-import { me, openSession, patchSession, state } from './state.ts'
+import { clearTrayOf, dropSession, loadSessions } from '../sessions/list.ts'
+import { me, openSession, patchSession, chatState } from './state.ts'
 
 /** What the input lets others do to it. The input registers itself as `chat.editor` while it is mounted. */
 export interface ChatEditor {
@@ -51,29 +51,31 @@ export interface ChatEditor {
 const chat = reactive({
   /** The signed-in person's account. */
   me,
-  sessions: computed(() => state.sessions),
+  sessions: computed(() => chatState.sessions),
   /** Where the sessions come from. */
-  list: computed(() => ({ loading: !state.listed, error: state.listError, reload: loadSessions })),
+  list: computed(() => ({ loading: !chatState.listed, error: chatState.listError, reload: loadSessions })),
   /** The session on the screen; a chat has its members in `user_list`. */
   session: computed(openSession),
   /** Messages of the open chat, oldest first; what waits to be sent stands at the end. */
   messages: computed((): readonly ChatMessage[] =>
-    state.waiting.length ? [...state.conversation.messages, ...state.waiting] : state.conversation.messages,
+    chatState.waiting.length
+      ? [...chatState.conversation.messages, ...chatState.waiting]
+      : chatState.conversation.messages,
   ),
-  hasOlder: computed(() => state.conversation.hasOlder),
+  hasOlder: computed(() => chatState.conversation.hasOlder),
   /** Nothing can be shown yet, because the first messages are on their way. */
-  loading: computed(() => state.conversation.loading),
+  loading: computed(() => chatState.conversation.loading),
   /** Why no messages could be loaded; empty when there may be none. */
-  problem: computed(() => state.conversation.problem),
+  problem: computed(() => chatState.conversation.problem),
   /** The list shows an old stretch; `open` leads back to the newest messages. */
-  away: computed(() => state.conversation.away),
+  away: computed(() => chatState.conversation.away),
   /** The message that the next one answers. */
   quote: computed(() => openSession()?.pending_quote ?? null),
   editor: shallowRef<ChatEditor | null>(null),
 
   open(session: ChatSession) {
     const isOpen = sameSession(session, openSession())
-    const { away, loading, messages } = state.conversation
+    const { away, loading, messages } = chatState.conversation
     if (isOpen) chat.editor?.focus()
     // An empty list may be one that could not be read.
     if (isOpen && !away && (loading || messages.length || isNotice(session))) return
@@ -103,7 +105,7 @@ const chat = reactive({
     if (!admitted.length) return false
     enqueue(admitted, session, quote)
     if (quote) patchSession(session, { pending_quote: null })
-    if (state.conversation.away && sameSession(session, openSession())) chat.open(session)
+    if (chatState.conversation.away && sameSession(session, openSession())) chat.open(session)
     return true
   },
   /** Sends a refused message again. */
@@ -141,13 +143,13 @@ const chat = reactive({
     const reply = await deleteSession({ id: session.id })
     if (reply.code === 200) {
       dropSession(session)
-      clearTray(session)
+      clearTrayOf(session)
     }
     return reply
   },
 
   /** Takes all notices of a notification session for read. */
-  async clearNotices(session: ChatSession) {
+  async clearNoticeUnread(session: ChatSession) {
     const reply = await setServiceRead({ id: session.id })
     if (reply.code === 200) patchSession(session, { notices: 0 })
     return reply
@@ -155,19 +157,19 @@ const chat = reactive({
 
   /** Whether the person has chat before his eyes: only then what comes in counts as read. */
   watch(watching: boolean) {
-    state.watching = watching
+    chatState.watching = watching
     const session = openSession()
     if (!watching || !session) return
-    clearTray(session)
-    if (!isNotice(session)) void readWhole(session)
+    clearTrayOf(session)
+    if (!isNotice(session)) void sendOpenReadReceipt(session)
   },
 })
 export const useChat = () => chat
 
 function show(session: ChatSession) {
-  for (const { preview } of state.conversation.messages) if (preview) URL.revokeObjectURL(preview)
-  state.openKey = sessionKey(session)
+  for (const { preview } of chatState.conversation.messages) if (preview) URL.revokeObjectURL(preview)
+  chatState.openKey = sessionKey(session)
   if (!isNotice(session)) clearUnread(session)
-  if (state.watching) clearTray(session)
+  if (chatState.watching) clearTrayOf(session)
   showWaiting()
 }

@@ -115,7 +115,7 @@ export interface AppEntry {
   redirct_url?: string
   [more: string]: unknown
 }
-export interface PhoneBookPerson {
+export interface PhoneBookEntry {
   staff_id: number
   staff_account_id: number
   real_name: string
@@ -135,12 +135,12 @@ export interface PhoneBookDepartment {
   parent_name?: string
   statistics: number
   child: PhoneBookDepartment[]
-  PhoneBook: PhoneBookPerson[]
+  PhoneBook: PhoneBookEntry[]
 }
 export interface PhoneBook {
   department: PhoneBookDepartment[]
   /** The people outside any department; the service spells it so. */
-  not_in_department_staff_phone_nook: PhoneBookPerson[]
+  not_in_department_staff_phone_nook: PhoneBookEntry[]
 }
 
 /** What the person may do, by module; `subs` has a 0 for each page that he may not see. */

@@ -22,7 +22,7 @@ export interface UserInfo {
   is_colleague: number
   online_state_info?: { name: string }
 }
-export interface Friend {
+export interface FriendEntry {
   uid: Id
   /** The conversation with him. */
   group_id: Id
@@ -54,7 +54,7 @@ export interface ChatMember {
   admin?: number
 }
 /** Somebody who would like to come into a group. */
-export interface JoinRequest {
+export interface GroupApplication {
   id: Id
   name: string
   /** Who brings him; only a group's own list tells. */
@@ -63,12 +63,23 @@ export interface JoinRequest {
   avatar: string
   [more: string]: unknown
 }
-export interface ChatGroup {
+/** A group of the person's own list. */
+export interface GroupListEntry {
   id: Id
   my_chat_id: Id
   name: string
   users: number
   members: ChatMember[]
+}
+/** How many there are, and how many requests wait for the person. */
+export interface FriendStats {
+  friend_num: number
+  wai_deal_apply_num: number
+}
+export interface GroupStats {
+  my_create_num: number
+  my_join_num: number
+  wait_deal_num: number
 }
 
 export const search_account = (query: { keyword: string }) =>
@@ -84,21 +95,17 @@ export const add_friend = (body: { friend_uid: Id; apply_msg: string }) =>
   httpPost(`${people}/add_friend`, body)
 export const del_friend = (body: { friend_uid: Id }) => httpPost(`${people}/del_friend`, body)
 export const getFriendList = (query: { page: number; limit: number; model?: string; type?: string }) =>
-  httpGet<{ list: Friend[] }>(`${books}/getFriendList`, query)
+  httpGet<{ list: FriendEntry[] }>(`${books}/getFriendList`, query)
 /** The groups that the person made ("make"), joined ("join"), or both (""). */
 export const get_group = (query: { page: number; limit: number; has_more?: boolean; type: string }) =>
-  httpGet<{ list: ChatGroup[] }>(`${books}/getGroupList`, query)
+  httpGet<{ list: GroupListEntry[] }>(`${books}/getGroupList`, query)
 export const getFriendRequest = (query: { page: number; limit: number; model?: string; type?: string }) =>
   httpGet<{ data: FriendRequest[]; total: number }>(`${people}/friend_add_flows`, query)
 /** `state` 1 accepts, 2 refuses. */
 export const friendApply = (body: { id: Id; state: 1 | 2; type: 1 }) => httpPost(`${people}/deal_apply`, body)
 export const deal_friend_apply = (body: { id: Id; state: 1 | 2; type: 2 }) =>
   httpPost(`${people}/deal_apply`, body)
-export const get_friend_stats = () =>
-  httpGet<{ friend_num: number; wai_deal_apply_num: number }>('/desktop/mit.chat_user/get_friend_stats')
-export const get_group_stats = () =>
-  httpGet<{ my_create_num: number; my_join_num: number; wait_deal_num: number }>(
-    '/desktop/mit.chat_user/get_group_stats',
-  )
+export const get_friend_stats = () => httpGet<FriendStats>('/desktop/mit.chat_user/get_friend_stats')
+export const get_group_stats = () => httpGet<GroupStats>('/desktop/mit.chat_user/get_group_stats')
 export const get_group_apply_flows = (query: { page: number; limit: number; type: 2 }) =>
-  httpGet<{ data: JoinRequest[]; total: number }>('/desktop/mit.chat_user/apply_flows', query)
+  httpGet<{ data: GroupApplication[]; total: number }>('/desktop/mit.chat_user/apply_flows', query)

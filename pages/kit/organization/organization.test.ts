@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import type { PhoneBook, PhoneBookDepartment, PhoneBookPerson } from '@/core/api/account.ts'
-import type { Friend } from '@/core/api/people.ts'
+import type { PhoneBook, PhoneBookDepartment, PhoneBookEntry } from '@/core/api/account.ts'
+import type { FriendEntry } from '@/core/api/people.ts'
 import type { OrgNode } from './organization.ts'
 import { answerNames, type Choice, inOrder, limitsOf, toggle } from './choice.ts'
 import {
@@ -15,7 +15,7 @@ import {
   walk,
 } from './tree.ts'
 
-const person = (staff_id: number, real_name: string, mobile = ''): PhoneBookPerson => ({
+const person = (staff_id: number, real_name: string, mobile = ''): PhoneBookEntry => ({
   staff_id,
   staff_account_id: 9000 + staff_id,
   real_name,
@@ -25,7 +25,7 @@ const department = (
   depart_id: number,
   depart_name: string,
   parent_id: number,
-  people: PhoneBookPerson[] = [],
+  people: PhoneBookEntry[] = [],
   child: PhoneBookDepartment[] = [],
 ): PhoneBookDepartment => ({
   depart_id,
@@ -72,7 +72,7 @@ describe('organisation tree', () => {
   it('puts friends first, as people of a department of their own', () => {
     const friends = [
       { uid: 31, my_chat_id: 1, real_name: '老友', des: '', avatar: '', create_time: '' },
-    ] as unknown as Friend[]
+    ] as unknown as FriendEntry[]
     const own = fromPhoneBook(book, { friends })
     const [first] = own.childrenOf(own.root!)
     expect(first).toMatchObject({ depart_name: '我的好友', parent_id: 1, statistics: 1 })

@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import type { PhoneBookPerson } from '@/core/api/account.ts'
+import type { PhoneBookEntry } from '@/core/api/account.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { openDialog } from '../dialogs/dialog.ts'
 
@@ -11,7 +11,7 @@ export interface OrgDepartment {
   parent_id: number
   statistics?: number
 }
-export interface OrgMember extends PhoneBookPerson {
+export interface OrgMember extends PhoneBookEntry {
   type: 'member'
   /** Key of the person in this department: its id followed by his. */
   depart_id: number

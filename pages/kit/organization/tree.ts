@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
-import type { PhoneBook, PhoneBookDepartment, PhoneBookPerson } from '@/core/api/account.ts'
-import type { Friend } from '@/core/api/people.ts'
+import type { PhoneBook, PhoneBookDepartment, PhoneBookEntry } from '@/core/api/account.ts'
+import type { FriendEntry } from '@/core/api/people.ts'
 import type { OrgDepartment, OrgMember, OrgNode } from './organization.ts'
 
 /**
@@ -25,7 +25,7 @@ export const placeOf = (node: OrgNode) =>
 const keyOf = (depart_id: Id, staff_id?: Id) => Number(`${depart_id}${staff_id ?? ''}`)
 
 /** The new fields stand first: then an object is copied whole, which takes a fraction of the time. */
-function member(person: PhoneBookPerson, parent_id: number): OrgMember {
+function member(person: PhoneBookEntry, parent_id: number): OrgMember {
   const node: OrgMember = {
     type: 'member',
     parent_id,
@@ -51,7 +51,7 @@ function lazily(find: (department: OrgDepartment) => OrgNode[]) {
 /** The phone book, without people when only departments are wanted. */
 export function fromPhoneBook(
   { department, not_in_department_staff_phone_nook: outside }: PhoneBook,
-  { people = true, friends }: { people?: boolean; friends?: readonly Friend[] } = {},
+  { people = true, friends }: { people?: boolean; friends?: readonly FriendEntry[] } = {},
 ): OrgTree {
   const sources = new Map<number, PhoneBookDepartment>()
   function depart({ child: _child, PhoneBook: _people, ...rest }: PhoneBookDepartment): OrgDepartment {
@@ -88,11 +88,11 @@ const friendsDepartment = (parent_id: number, statistics: number): OrgDepartment
     statistics,
   }) as OrgDepartment
 
-const friend = ({ uid, ...rest }: Friend): OrgMember =>
+const friend = ({ uid, ...rest }: FriendEntry): OrgMember =>
   member({ ...rest, uid, staff_id: Number(uid), staff_account_id: Number(uid) }, FRIENDS)
 
 /** Departments and people in one list, each with its `parent_id`; people may lack a name of their own. */
-export type FlatEntry = Partial<Omit<OrgDepartment, 'type'> & PhoneBookPerson> & {
+export type FlatEntry = Partial<Omit<OrgDepartment, 'type'> & PhoneBookEntry> & {
   type?: string
   parent_id: number
 }
@@ -113,7 +113,7 @@ export function fromFlatList(list: readonly FlatEntry[], { people = true } = {})
       if (!people) return []
       // Their name may stand where departments have theirs.
       const real_name = entry.real_name || entry.depart_name || ''
-      return [member({ ...entry, real_name, depart_name } as PhoneBookPerson, depart_id)]
+      return [member({ ...entry, real_name, depart_name } as PhoneBookEntry, depart_id)]
     }),
   )
   return { root, childrenOf }

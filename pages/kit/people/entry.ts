@@ -1,4 +1,4 @@
-import type { PhoneBookPerson } from '@/core/api/account.ts'
+import type { PhoneBookEntry } from '@/core/api/account.ts'
 import type { AvatarPerson } from './avatar.ts'
 
 /** A person, a department, a group or a chat, as every list shows them. */
@@ -30,7 +30,7 @@ export const tagColours: Readonly<Record<string, string>> = {
 }
 
 /** A colleague with his place in the company and what he is doing now. */
-export function personEntry(person: PhoneBookPerson): Entry {
+export function personEntry(person: PhoneBookEntry): Entry {
   const { real_name, approval_type_cn, approval_type_time: time, post_name } = person
   const place = placeOf(person)
   return {
@@ -45,8 +45,5 @@ export function personEntry(person: PhoneBookPerson): Entry {
 }
 
 /** The department with the one above it. */
-export const placeOf = ({
-  parent_name,
-  depart_name,
-}: Pick<PhoneBookPerson, 'parent_name' | 'depart_name'>) =>
+export const placeOf = ({ parent_name, depart_name }: Pick<PhoneBookEntry, 'parent_name' | 'depart_name'>) =>
   depart_name ? [parent_name, depart_name].filter(Boolean).join('-') : ''

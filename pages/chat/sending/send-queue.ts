@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import type { Parcel, ParcelStore } from './outbox.ts'
+import type { SendQueueEntry, SendQueueStore } from './outbox.ts'
 import type { InputFile } from '../types.ts'
 
 /**
@@ -7,7 +7,7 @@ import type { InputFile } from '../types.ts'
  * that a text is safe at once, however long the file before it takes. Each account has its own store;
  * without one the outbox lives as long as the page.
  */
-export function openParcels(account: Id): ParcelStore {
+export function openSendQueue(account: Id): SendQueueStore {
   const opened = new Promise<IDBDatabase>((resolve, reject) => {
     const request = indexedDB.open(`outbox-${account}`, 2)
     request.onupgradeneeded = ({ oldVersion }) => {
@@ -40,22 +40,22 @@ export function openParcels(account: Id): ParcelStore {
 
   return {
     async load() {
-      const parcels = await run<Parcel[]>('parcels', 'readonly', (all) => all.getAll())
+      const entries = await run<SendQueueEntry[]>('parcels', 'readonly', (all) => all.getAll())
       const ids = await run('files', 'readonly', (all) => all.getAllKeys())
       const files = await run<InputFile[]>('files', 'readonly', (all) => all.getAll())
       const fileOf = new Map(ids.map((id, at) => [String(id), files[at]]))
       for (const id of fileOf.keys()) written.add(id)
 
-      const known = new Set(parcels.map(({ message }) => message.request_id))
+      const known = new Set(entries.map(({ message }) => message.request_id))
       for (const id of fileOf.keys()) if (!known.has(id)) void forgetFile(id)
-      return parcels
-        .map((parcel) => ({ ...parcel, file: parcel.file ?? fileOf.get(parcel.message.request_id) }))
+      return entries
+        .map((entry) => ({ ...entry, file: entry.file ?? fileOf.get(entry.message.request_id) }))
         .sort((a, b) => timeOf(a) - timeOf(b))
         .map(withPreview)
     },
-    async put({ file, ...parcel }) {
-      const id = parcel.message.request_id
-      const kept = run('parcels', 'readwrite', (all) => all.put(parcel, id))
+    async put({ file, ...entry }) {
+      const id = entry.message.request_id
+      const kept = run('parcels', 'readwrite', (all) => all.put(entry, id))
       if (file && !written.has(id)) {
         written.add(id)
         await run('files', 'readwrite', (all) => all.put(file, id))
@@ -69,10 +69,10 @@ export function openParcels(account: Id): ParcelStore {
   }
 }
 
-const timeOf = ({ message }: Parcel) => Number(message.request_id.split('_').pop())
+const timeOf = ({ message }: SendQueueEntry) => Number(message.request_id.split('_').pop())
 
 /** An object URL ends with the page that made it. */
-const withPreview = (parcel: Parcel): Parcel =>
-  parcel.file && parcel.message.preview
-    ? { ...parcel, message: { ...parcel.message, preview: URL.createObjectURL(parcel.file) } }
-    : parcel
+const withPreview = (entry: SendQueueEntry): SendQueueEntry =>
+  entry.file && entry.message.preview
+    ? { ...entry, message: { ...entry.message, preview: URL.createObjectURL(entry.file) } }
+    : entry
