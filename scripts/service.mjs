@@ -21,18 +21,25 @@ export const originOf = (port) => `http://127.0.0.1:${port}`
 export const dataOf = (port) =>
   join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), `velqa/service-${port}`)
 
-async function nameOf(origin) {
-  try {
-    const reply = await fetch(`${origin}/health`, { signal: AbortSignal.timeout(2000) })
-    return (await reply.json()).name ?? 'another program'
-  } catch (error) {
-    return error.cause?.code === 'ECONNREFUSED' ? undefined : 'another program'
-  }
-}
-
 const PAUSE_MS = 500
 /** What kept the service from starting may pass, but not at once. */
 const FAILED_MS = 30_000
+
+/** What listens there, if anything does. A busy service may take its time to say so. */
+export async function nameOf(origin) {
+  for (;;) {
+    try {
+      const reply = await fetch(`${origin}/health`, { signal: AbortSignal.timeout(10_000) })
+      return JSON.parse(await reply.text())?.name ?? 'another program'
+    } catch (error) {
+      const code = error.cause?.code
+      if (code === 'ECONNREFUSED') return
+      // It has answered, but not as a service does.
+      if (error instanceof SyntaxError || code?.startsWith('HPE_')) return 'another program'
+    }
+    await pause(PAUSE_MS, undefined, { ref: false })
+  }
+}
 
 /**
  * Keeps the built-in service there until this process ends: shares the one that runs, and starts one whenever

@@ -36,7 +36,7 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers())
 
 async function signIn(answer: unknown) {
-  serve(() => answer)
+  serve(() => (typeof answer === 'function' ? answer() : answer))
   const page = mount(Login)
   await page.get('[name=mobile]').setValue('13800000003')
   await page.get('[name=password]').setValue('velqa-demo')
@@ -58,6 +58,16 @@ it('shows what the service says against it, and leaves what was typed', async ()
   const { typed } = await signIn({ code: 422, msg: '手机号或密码错误' })
   expect(toast.error).toHaveBeenCalledExactlyOnceWith('手机号或密码错误')
   expect([typed('mobile'), typed('password')]).toEqual(['13800000003', 'velqa-demo'])
+})
+
+it('waits for a service that is only starting, and keeps the password when none comes', async () => {
+  const { typed } = await signIn(away)
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith('网络连接失败，请检查网络后重试')
+  expect(typed('password')).toBe('velqa-demo')
+
+  const session = { 'X-Token': 'secret', Myinfo: { staff, customer: { customer_id: 3 } } }
+  await signIn(() => (asked.length < 5 ? away() : { code: 200, data: session }))
+  expect(host.toldOf(signedIn)).toMatchObject([{ staff_id: 7 }])
 })
 
 it('asks for a code instead when the service wants one', async () => {
@@ -91,12 +101,12 @@ const broken = () => {
 }
 
 it.each([
-  ['is not there', away, 3],
-  ['answers nonsense', broken, 3],
-  ['refuses him', () => ({ code: 422, msg: '账号已停用' }), 1],
-])('gives the remembered person the form when the service %s', async (_what, answer, calls) => {
+  ['is not there', away, true],
+  ['answers nonsense', broken, true],
+  ['refuses him', () => ({ code: 422, msg: '账号已停用' }), false],
+])('gives the remembered person the form when the service %s', async (_what, answer, again) => {
   const page = await comeBack(answer)
-  expect(asked).toHaveLength(calls)
+  expect(asked.length > 1).toBe(again)
   expect(vi.mocked(toast.error).mock.calls.length + vi.mocked(confirm).mock.calls.length).toBe(1)
   expect((page.get('[name=mobile]').element as HTMLInputElement).value).toBe('13800000003')
   expect(host.toldOf(signedIn)).toEqual([])
