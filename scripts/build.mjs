@@ -79,7 +79,7 @@ const buildForNode = () =>
     platform: 'node',
     target: 'node20',
     format: 'esm',
-    external: ['better-sqlite3', 'exceljs'],
+    external: ['better-sqlite3', 'exceljs', '@e965/xlsx'],
     banner: {
       js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);",
     },

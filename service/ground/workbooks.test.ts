@@ -1,6 +1,7 @@
+import { type BookType, utils, write } from '@e965/xlsx'
 import { expect, it } from 'vitest'
 import { must, num, orDate, text } from '../input.ts'
-import { readSheet, writeLines, writeSheet } from './workbooks.ts'
+import { readLines, readSheet, writeLines, writeSheet } from './workbooks.ts'
 
 const columns = {
   real_name: ['姓名', must('请填写姓名')],
@@ -33,6 +34,59 @@ it('reads back what it wrote, in any order of columns, and says which rows can�
   })
   const other = { name: 'a.xlsx', type: '', bytes: Buffer.from('no workbook') }
   await expect(readSheet(other, columns)).rejects.toMatchObject({ code: 422 })
+})
+
+const sheetsAs = (bookType: BookType, sheets: Record<string, unknown[][]>) => {
+  const book = utils.book_new()
+  for (const [name, lines] of Object.entries(sheets))
+    utils.book_append_sheet(book, utils.aoa_to_sheet(lines), name)
+  return { name: `a.${bookType}`, type: '', bytes: write(book, { type: 'buffer', bookType }) as Buffer }
+}
+const error = { t: 'e', v: 0x2a }
+const formatted = (v: number, z: string) => ({ t: 'n', v, z })
+
+it.each(['xlsx', 'xls'] as const)('takes what was typed into an %s as it looks', async (type) => {
+  const typed: [unknown, value: string, seen?: string][] = [
+    ['00123', '00123'],
+    [13800000001, '13800000001'],
+    [110101199003, '110101199003'],
+    [0.1 + 0.2, '0.3'],
+    [formatted(21, '0000'), '0021'],
+    [formatted(0.15, '0%'), '15%'],
+    [formatted(1200.5, '#,##0.00'), '1200.50', '1,200.50'],
+    [formatted(12.345, '0.00'), '12.345', '12.35'],
+    [formatted(0.375, 'hh:mm'), '09:00'],
+    [formatted(46086, 'yyyy"年"m"月"d"日"'), '2026-03-05', '2026年3月5日'],
+    [formatted(46086, 'm/d/yy'), '2026-03-05', '2026/3/5'],
+  ]
+  const cells = typed.map(([cell]) => cell)
+  const titles = cells.map((_, at) => `列${at}`)
+  const sheets = { 说明: [['请勿修改标题行']], 员工: [titles, cells] }
+  const wanted = Object.fromEntries(titles.map((title) => [title, [title, text] as const]))
+  const { rows } = await readSheet(sheetsAs(type, sheets), wanted)
+  expect(rows).toEqual([{ row: 2, ...Object.fromEntries(typed.map(([, value], at) => [titles[at], value])) }])
+  expect((await readLines(sheetsAs(type, sheets), titles))[1]).toEqual(
+    typed.map(([, value, seen = value]) => seen),
+  )
+})
+
+it('refuses cells that nobody can use, and names columns that nobody asked for', async () => {
+  const lines = [
+    ['姓名', '姓名', '证件号码', '星座'],
+    [error, '', '1', ''],
+    ['周明远', '', 110101199003070000, error],
+  ]
+  const file = sheetsAs('xlsx', { 员工: lines })
+  const others: string[] = []
+  expect(await readSheet(file, { name: ['姓名', text], id_card: ['证件号码', text] }, others)).toEqual({
+    rows: [],
+    faults: [
+      { row: 2, reason: '姓名的单元格有错误（#N/A）' },
+      { row: 3, reason: expect.stringMatching(/^证件号码超过15位/) },
+    ],
+  })
+  expect(others).toEqual(['姓名', '星座'])
+  await expect(readLines(file)).rejects.toMatchObject({ msg: expect.stringContaining('第2行') })
 })
 
 it('keeps answering while thousands of rows are written', async () => {

@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module'
 import { Worker } from 'node:worker_threads'
+import type Reader from '@e965/xlsx'
 import type Excel from 'exceljs'
 import { type GenericSchema, type InferOutput, safeParse } from 'valibot'
 import { Refusal, refuse, type UploadedFile } from '../frame.ts'
@@ -19,18 +20,19 @@ interface Sheet {
   name: string
   widths: number[]
   lines: Iterable<Line[]> | AsyncIterable<Line[]>
+  /** People fill it in: what they type stays as it is, a long number, too. */
+  isForm?: boolean
 }
 
-/** What a thread is asked, one after the other. */
-type Asked =
-  { sheet: Pick<Sheet, 'name' | 'widths'> } | { lines: Line[] } | { close: true } | { read: Uint8Array }
+/** What the thread that writes is asked, one after the other. */
+type Asked = { sheet: Omit<Sheet, 'lines'> } | { lines: Line[] } | { close: true }
 
 /** As many lines as Excel can open. */
 const MOST_LINES = 1_048_576
 
 /** Sheets as a file, `name` without its ending. Nobody waits while it is written. */
 export async function writeBook(name: string, sheets: Iterable<Sheet>): Promise<UploadedFile> {
-  const { ask, end } = openThread()
+  const { ask, end } = openThread<Asked>(write, 'exceljs')
   try {
     for (const { lines, ...sheet } of sheets) {
       let written = ask({ sheet })
@@ -55,6 +57,9 @@ export async function writeBook(name: string, sheets: Iterable<Sheet>): Promise<
 /** A workbook with one sheet. */
 export const writeLines = (name: string, widths: number[], lines: Line[]) =>
   writeBook(name, [{ name, widths, lines: [lines] }])
+/** The same, for people to fill in and send back. */
+export const writeForm = (name: string, widths: number[], lines: Line[]) =>
+  writeBook(name, [{ name, widths, lines: [lines], isForm: true }])
 
 export interface Column<T> {
   title: string
@@ -95,21 +100,44 @@ export function sheetOf<T>({ name, columns, rows }: LongList<T>): Sheet {
   return { name, widths, lines: lines() }
 }
 
-/** The cells of an uploaded workbook, line by line, for whoever tells its columns apart by their place. */
-export async function readLines(file: UploadedFile | undefined): Promise<string[][]> {
+/** What a cell holds, and how it looks where that isn't the same; or why nobody can use it. */
+type Read = string | { value: string; seen: string } | { fault: string }
+
+async function readBook(file: UploadedFile | undefined): Promise<Read[][][]> {
   if (!file) refuse('请选择文件')
-  const { ask, end } = openThread()
+  const { ask, end } = openThread<Uint8Array>(read, '@e965/xlsx')
   try {
-    return await ask<string[][]>({ read: file.bytes })
+    return await ask<Read[][][]>(file.bytes)
   } catch {
-    return refuse('文件无法读取，请上传xlsx格式的表格')
+    return refuse('文件无法读取，请上传xls或xlsx格式的表格')
   } finally {
     end()
   }
 }
 
+/**
+ * The cells of an uploaded workbook as they look, line by line, for whoever tells its columns apart by their place. Of
+ * several sheets it is the one that begins with `titles`.
+ */
+export async function readLines(
+  file: UploadedFile | undefined,
+  titles: readonly string[] = [],
+): Promise<string[][]> {
+  const sheets = await readBook(file)
+  const lines = sheets.find(([top = []]) => titles.every((title, at) => top[at] === title)) ?? sheets[0] ?? []
+  const faults = lines.flatMap((line, at) =>
+    line.flatMap((cell) =>
+      typeof cell === 'object' && 'fault' in cell ? { row: at + 1, reason: cell.fault } : [],
+    ),
+  )
+  if (faults.length) refuse(reasonsOf(faults))
+  return lines.map((line) =>
+    Array.from(line, (cell = '') => (typeof cell === 'string' ? cell : 'seen' in cell ? cell.seen : '')),
+  )
+}
+
 type Wanted = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>
-type Read<C extends Wanted> = { [name in keyof C]: InferOutput<C[name][1]> }
+type Row<C extends Wanted> = { [name in keyof C]: InferOutput<C[name][1]> }
 
 export interface Fault {
   /** As the workbook numbers its rows. */
@@ -122,28 +150,37 @@ export interface Fault {
  *
  *     const { rows, faults } = await readSheet(file, { real_name: ['姓名', must('请填写姓名')], mobile: ['手机号', text] })
  *
- * A workbook without one of the columns is refused, unless that `'may be missing'`.
+ * A workbook without one of the columns is refused, unless that `'may be missing'`. What nobody asked for is named in
+ * `others`.
  */
 export async function readSheet<const C extends Wanted>(
   file: UploadedFile | undefined,
   columns: C,
-): Promise<{ rows: (Read<C> & { row: number })[]; faults: Fault[] }> {
-  const lines = await readLines(file)
+  others: string[] = [],
+): Promise<{ rows: (Row<C> & { row: number })[]; faults: Fault[] }> {
+  const sheets = await readBook(file)
   const asked = Object.entries(columns)
-  const needed = asked.filter(([, [, , may]]) => !may)
-  // Above the heading there may be a few words on how to fill it in.
-  const top = lines.findIndex((line) => needed.every(([, [title]]) => line.includes(title)))
-  if (top < 0) {
-    const missing = needed.find(([, [title]]) => !lines.some((line) => line.includes(title))) ?? needed[0]!
-    refuse(`表格中缺少“${missing[1][0]}”列，请使用下载的模板填写`)
+  const needed = asked.filter(([, [, , may]]) => !may).map(([, [title]]) => title)
+  // Above the heading, or on sheets of their own, there may be a few words on how to fill it in.
+  const headings = sheets.flatMap((lines) =>
+    lines.map((line, top) => ({ lines, top, missing: needed.find((title) => !line.includes(title)) })),
+  )
+  const heading = headings.find(({ missing }) => missing === undefined)
+  if (!heading) {
+    const known = new Set(sheets.flat(2))
+    refuse(`表格中缺少“${needed.find((title) => !known.has(title)) ?? needed[0]}”列，请使用下载的模板填写`)
   }
-  const places = asked.map(([name, [title, schema]]) => ({
-    name,
-    title,
-    schema,
-    at: lines[top]!.indexOf(title),
-  }))
-  const rows: (Read<C> & { row: number })[] = []
+  const { lines, top } = heading
+  const titles = Array.from(lines[top]!, (title) => (typeof title === 'string' ? title : ''))
+  // Of two columns with the same title, each is read once.
+  const left = new Set(titles.keys())
+  const places = asked.map(([name, [title, schema]]) => {
+    const at = titles.findIndex((one, at) => one === title && left.has(at))
+    left.delete(at)
+    return { name, title, schema, at }
+  })
+  others.push(...[...left].flatMap((at) => titles[at] || []))
+  const rows: (Row<C> & { row: number })[] = []
   const faults: Fault[] = []
   lines.forEach((line, index) => {
     if (index <= top || !line.some(Boolean)) return
@@ -151,12 +188,17 @@ export async function readSheet<const C extends Wanted>(
     const record: Record<string, unknown> = { row }
     const reasons: string[] = []
     for (const { name, title, schema, at } of places) {
-      const value = parse(schema, line[at] ?? '')
+      const cell = line[at] ?? ''
+      if (typeof cell === 'object' && 'fault' in cell) {
+        reasons.push(`${title}${cell.fault}`)
+        continue
+      }
+      const value = parse(schema, typeof cell === 'object' ? cell.value : cell)
       if ('reason' in value) reasons.push(value.reason || `${title}填写有误`)
       else record[name] = value.output
     }
     if (reasons.length) faults.push({ row, reason: reasons.join('；') })
-    else rows.push(record as Read<C> & { row: number })
+    else rows.push(record as Row<C> & { row: number })
   })
   return { rows, faults }
 }
@@ -206,18 +248,21 @@ const reasonsOf = (faults: Fault[]) =>
 
 const { resolve: pathOf } = createRequire(import.meta.url)
 
-/** Thousands of rows take seconds, in which the service has to answer others. */
-function openThread() {
+/**
+ * Thousands of rows take seconds, in which the service has to answer others. `work` runs in the thread, from its own
+ * text: it gets a library, and can use nothing else from outside itself.
+ */
+function openThread<A>(work: (library: never) => (asked: A) => unknown, library: string) {
   const program = `const { parentPort, workerData } = require('node:worker_threads');
-    const answer = (${work.toString()})(require(workerData), require('node:stream'));
+    const answer = (${work.toString()})(require(workerData));
     parentPort.on('message', async (asked) => parentPort.postMessage(await answer(asked)))`
   const worker = new Worker(program, {
     eval: true,
-    workerData: pathOf('exceljs'),
+    workerData: pathOf(library),
     // A small file can unpack to any size.
     resourceLimits: { maxOldGenerationSizeMb: 1024 },
   })
-  const ask = <T>(asked: Asked) =>
+  const ask = <T>(asked: A) =>
     new Promise<T>((resolve, reject) => {
       const failed = (error?: unknown) =>
         reject(error instanceof Error ? error : new Error('the thread ended early'))
@@ -227,44 +272,71 @@ function openThread() {
   return { ask, end: () => void worker.removeAllListeners().terminate() }
 }
 
-/** Runs in the thread, from its own text: it can use nothing from outside itself. */
-function work({ stream, Workbook }: typeof Excel, { PassThrough }: typeof import('node:stream')) {
+/** All sheets of a workbook, old or new. */
+function read({ read: open, SSF }: typeof Reader) {
+  /** Spreadsheets keep no more digits than these. */
+  const DIGITS = 15
+  const plain = (number: number) => {
+    const text = String(Number(number.toPrecision(DIGITS)))
+    return text.includes('e') ? number.toFixed(20).replace(/\.?0+$/, '') : text
+  }
+  const two = (number: number) => String(number).padStart(2, '0')
+
+  function numberIn({ v, w = '', z = 'General' }: Reader.CellObject, date1904: boolean): Read {
+    const number = v as number
+    const isGeneral = z === 'General'
+    if (!isGeneral && SSF.is_date(String(z))) {
+      // A time without a day is just that.
+      if (number < 1) return w.trim()
+      const { y, m, d, H, M, S } = SSF.parse_date_code(number, { date1904 }) as Record<string, number>
+      const time = number % 1 ? ` ${two(H!)}:${two(M!)}:${two(S!)}` : ''
+      return { value: `${y}-${two(m!)}-${two(d!)}${time}`, seen: w.trim() }
+    }
+    if (Math.abs(number) >= 10 ** DIGITS)
+      return { fault: `超过${DIGITS}位，末尾的数字已丢失，请将单元格设为“文本”格式后重新填写` }
+    const value = plain(number)
+    if (isGeneral) return value
+    // 0021 is more than 21, but 1,200.50 is the same as 1200.5, and 12.35 may be less than what was typed.
+    const bare = w.replace(/[\s,¥￥$]/g, '')
+    return { value: Number(bare) === number || bare.endsWith('%') ? bare : value, seen: w.trim() }
+  }
+  function textOf(cell: Reader.CellObject | undefined, date1904: boolean): Read {
+    if (cell?.v === undefined) return ''
+    if (cell.t === 'e') return { fault: `的单元格有错误（${cell.w ?? '#VALUE!'}）` }
+    return cell.t === 'n' ? numberIn(cell, date1904) : String(cell.v).trim()
+  }
+
+  return (bytes: Uint8Array): Read[][][] => {
+    // Anything else would be taken for a text with commas.
+    const isBook = [[0x50, 0x4b, 3, 4], [0xd0, 0xcf, 0x11, 0xe0]].some((start) => start.every((byte, at) => bytes[at] === byte)) // prettier-ignore
+    if (!isBook) throw new Error('no workbook')
+    const book = open(bytes, { type: 'array', dense: true, cellNF: true, dateNF: 'yyyy/m/d' })
+    const date1904 = Boolean(book.Workbook?.WBProps?.date1904)
+    return book.SheetNames.map((name) => {
+      const rows = (book.Sheets[name] as Reader.DenseWorkSheet)['!data'] ?? []
+      return Array.from(rows, (row = []) => Array.from(row, (cell) => textOf(cell, date1904)))
+    })
+  }
+}
+
+/** One workbook, in parts. */
+function write({ stream }: typeof Excel) {
+  const { PassThrough } = process.getBuiltinModule('node:stream')
   const parts: Uint8Array[] = []
   const out = new PassThrough().on('data', (part: Uint8Array) => parts.push(part))
   let book: Excel.stream.xlsx.WorkbookWriter | undefined
   let sheet: Excel.Worksheet | undefined
 
-  async function read(bytes: Uint8Array) {
-    const book = new Workbook()
-    await book.xlsx.load(bytes as unknown as ArrayBuffer)
-    const lines: string[][] = []
-    book.worksheets[0]?.eachRow({ includeEmpty: true }, (row) => {
-      const line: string[] = []
-      row.eachCell({ includeEmpty: true }, (cell, column) => {
-        // A formula counts with its result, and a day is written as people write it.
-        const value = cell.result ?? cell.value
-        const day =
-          value instanceof Date
-            ? value.toISOString().slice(0, 19).replace('T', ' ').replace(' 00:00:00', '')
-            : ''
-        line[column - 1] = (day || cell.text).trim()
-      })
-      lines.push(line)
-    })
-    return lines
-  }
-
   return async (asked: Asked): Promise<unknown> => {
-    if ('read' in asked) return read(asked.read)
     book ??= new stream.xlsx.WorkbookWriter({ stream: out, useStyles: true })
     if ('sheet' in asked) {
-      const { name, widths } = asked.sheet
+      const { name, widths, isForm } = asked.sheet
       sheet?.commit()
       // Excel forbids some characters in the names of sheets, and longer ones.
       sheet = book.addWorksheet(name.replace(/[*?:\\/[\]]/g, ' ').slice(0, 31), {
         pageSetup: { paperSize: 9, fitToPage: true, fitToHeight: 0 },
       })
-      sheet.columns = widths.map((width) => ({ width }))
+      sheet.columns = widths.map((width) => ({ width, ...(isForm && { style: { numFmt: '@' } }) }))
       return
     }
     if ('lines' in asked) {

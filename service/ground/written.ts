@@ -1,0 +1,38 @@
+import { pipe, transform } from 'valibot'
+import { refuse } from '../frame.ts'
+import { orText } from '../input.ts'
+
+/** What people write into sheets, as the service keeps it. */
+
+/** Also with wide digits and spaces around it. */
+const plain = (text: string) => text.normalize('NFKC').trim()
+
+const DAY = /^(\d{4})(?:\s*[-/.年]\s*(\d\d?)\s*[-/.月]\s*(\d\d?)\s*日?|(\d\d)(\d\d))(?:[T ][\d:.]+Z?)?$/
+
+/** A day, however it is written, as long as it can only mean one: 2026/1/31, 2026.1.31, 2026年1月31日, 20260131. */
+export function writtenDay(text: string, what = '日期'): string {
+  const given = plain(text)
+  if (!given || given === '0000-00-00') return ''
+  const [, year, ...parts] = DAY.exec(given) ?? refuse(`${what}应写成2026-01-31`)
+  const [month, day] = parts.flatMap((part) => (part ? Number(part) : []))
+  const date = new Date(Date.UTC(Number(year), month! - 1, day))
+  if (date.getUTCMonth() + 1 !== month || date.getUTCDate() !== day) refuse(`${what}“${given}”不存在`)
+  return date.toISOString().slice(0, 10)
+}
+/** A column of days, or a field of them: `readSheet(file, { start_date: ['开始日期', day('开始日期')] })` */
+export const day = (what: string) =>
+  pipe(
+    orText(),
+    transform((text) => writtenDay(text, what)),
+  )
+
+/** A mobile number without what people put between or before its digits: 138 0000 0001, 138-0000-0001, +86 138…. */
+export const writtenMobile = (text: string) =>
+  plain(text)
+    .replaceAll(/[\s\p{Pd}().]/gu, '')
+    .replace(/^(?:\+|00)?86(?=1\d{10}$)/, '')
+export const mobileNumber = (missing?: string) =>
+  pipe(
+    orText(),
+    transform((text) => writtenMobile(text) || (missing === undefined ? '' : refuse(missing))),
+  )
