@@ -2,14 +2,17 @@ import type { CustomFieldDefinition } from '@/kit/custom/definition.ts'
 import { customForm } from '@/kit/custom/form.ts'
 import type { Field } from '@/kit/form/fields.ts'
 
-/** A field that the company added to a part of its employees' files, with somebody's answer. */
+/**
+ * A field that the company added to a part of its employees' files, with somebody's answer. What the service keeps of
+ * everybody, and pages don't know by name, comes the same way.
+ */
 export interface CustomFieldEntry {
   /** Key, and the part of the file to which it belongs. */
   k: number | string
   l: string
   /** Label, kind of control, invitation, what there is to choose, and whether it is shown. */
   n: string
-  t: 'input' | 'select' | 'checkbox'
+  t: 'input' | 'select' | 'checkbox' | 'date'
   p?: string
   i?: string[]
   h: number | string
@@ -18,7 +21,7 @@ export interface CustomFieldEntry {
 export type Definitions = Readonly<Record<string, CustomFieldEntry[]>>
 type Values = Record<string, string | string[]>
 
-const TAGS = { input: 'el-input', select: 'el-select', checkbox: 'el-checkbox-group' }
+const TAGS = { input: 'el-input', select: 'el-select', checkbox: 'el-checkbox-group', date: 'el-date-picker' }
 const keyOf = ({ k }: CustomFieldEntry) => `company_${k}`
 const designed = (entry: CustomFieldEntry): CustomFieldDefinition => ({
   vModel: keyOf(entry),

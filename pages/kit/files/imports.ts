@@ -11,6 +11,8 @@ export interface ImportState {
   success?: number
   fail?: number
   fail_list?: readonly { row: number; reason: string }[]
+  /** What else is good to know, such as columns that nobody could use. */
+  notes?: readonly string[]
 }
 
 export interface Import {
@@ -19,6 +21,8 @@ export interface Import {
   template?: { name: string; file: string | (() => Promise<ServiceReply<MadeFile> | Blob>) } | (() => unknown)
   /** What is good to know before. */
   tips?: readonly string[]
+  /** What comes of it. */
+  effects?: { title: string; lines: readonly string[] }
   /** Sends the workbook, as the part `file` of a form. */
   send(form: FormData): Promise<ServiceReply<unknown>>
   /** Asked until no rows wait any more. Without it, the answer to the workbook is the end. */

@@ -1,75 +1,159 @@
-import { pipe, transform } from 'valibot'
+import { parse } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
-import { dictionary, type DictionaryTitle } from '../../ground/dictionaries.ts'
+import { regionNames, regionsIn } from '../../ground/regions.ts'
+import { writtenDay, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { must, orText } from '../../input.ts'
+import { orNum } from '../../input.ts'
+import { yearsBetween } from '../dates.ts'
+import {
+  choicesOf,
+  codeTitle,
+  date,
+  type EmployeeField,
+  employeeFields,
+  type Field,
+} from './employee-fields.ts'
+import type { Employee, EmployeeChanges } from './employees.ts'
 
-/** Something that people write as a name, and records keep as a number. */
-const named = (what: string, list: () => readonly (readonly [id: number, name: string])[]) =>
-  pipe(
-    orText(),
-    transform((text) => {
-      const name = text.trim()
-      if (!name) return 0
-      return list().find(([, known]) => known === name)?.[0] ?? refuse(`${what}“${name}”不存在`)
-    }),
-  )
-const coded = (title: DictionaryTitle) =>
-  named(title, () => dictionary(title).map((choice) => [choice.id, choice.title]))
+export type Value = string | number
 
-/** A day, also where somebody has written 2026/1/31. */
-export const writtenDay = (what: string) =>
-  pipe(
-    orText(),
-    transform((text) =>
-      text
-        .trim()
-        .replaceAll(/[/.]/g, '-')
-        .replace(/-(\d)(?!\d)/g, '-0$1'),
-    ),
-    transform((text) => (/^(\d{4}-\d\d-\d\d)?$/.test(text) ? text : refuse(`${what}应写成2026-01-31`))),
-  )
+/** What a row of a workbook says of somebody. Places, posts and companies come by name, for they may be new. */
+export type Told = EmployeeChanges & {
+  [name in 'depart_name' | 'post_name' | 'job_name' | 'company_name' | 'contract_company_name']?: string
+}
 
-/** Employees in a workbook. The titles are those of an exported roster, so that it can go out and come back. */
-export function employeeColumns({ people, options }: House, me: Member) {
-  const departments = people.departments(me.customer_id)
-  const posts = people.posts(me.customer_id)
-  const { job_list, contract_company_list } = options.dropDown(me, 'job_list', 'contract_company_list')
+interface Column {
+  title: string
+  value(employee: Employee): Value
+  /** What a cell tells; missing where that follows from others, as his age does. */
+  read?(text: string): Told
+  /** The field of his file that it shows. */
+  of?: EmployeeField
+}
+export interface EmployeeColumn extends Column {
+  /** The name that clients know it by. */
+  field: string
+  /** Clients don't know it by themselves. */
+  isFurther: boolean
+}
+
+/** One field in one cell, as people read and write it. */
+function cell(
+  name: EmployeeField | 'employee_type' | 'employee_status' | 'entry_time',
+  field: Field,
+): Column {
+  const { title, form, schema } = field
+  const choices = choicesOf(form)
+  const isPlace = form === 'city' || form === 'region'
+  const unknown = (text: string) => refuse(`${title}“${text}”不存在`)
+  const codeIn = (text: string) =>
+    isPlace
+      ? (regionsIn(text) ?? unknown(text))
+      : (choices!.find(([, known]) => known === text)?.[0] ?? unknown(text))
   return {
-    real_name: ['姓名', must('请填写姓名')],
-    mobile: ['手机号码', must('请填写手机号码')],
-    depart_id: [
-      '部门',
-      pipe(
-        named('部门', () => departments.map((one) => [one.depart_id, one.depart_name])),
-        transform((id) => id || refuse('请填写部门')),
+    title,
+    value(one) {
+      if (isPlace) return regionNames(one[name as 'city_ids'].map(Number)).join('')
+      const value = one[name] as Value
+      return choices ? codeTitle(form, value) : String(value ?? '').replace('0000-00-00', '')
+    },
+    read: (text) => ({
+      [name]: parse(
+        schema,
+        !text ? undefined : form === 'date' ? writtenDay(text, title) : form === 'text' ? text : codeIn(text),
       ),
-    ],
-    code: ['工号', orText(), 'may be missing'],
-    id_card: ['证件号码', orText(), 'may be missing'],
-    sex: ['性别', named('性别', () => [[1, '男'], [2, '女']]), 'may be missing'], // prettier-ignore
-    post_id: [
-      '岗位',
-      named('岗位', () => posts.map((one) => [one.post_id, one.post_name])),
-      'may be missing',
-    ],
-    job_id: [
-      '职务',
-      named('职务', () => job_list.map((one) => [one.job_id, one.job_name])),
-      'may be missing',
-    ],
-    employee_type: ['工作性质', coded('员工类型'), 'may be missing'],
-    employee_status: ['员工状态', coded('员工状态'), 'may be missing'],
-    entry_time: ['入职日期', writtenDay('入职日期'), 'may be missing'],
-    probation_type: ['试用期', coded('试用时间'), 'may be missing'],
-    to_formal_time: ['转正日期', writtenDay('转正日期'), 'may be missing'],
-    customer_contract_company_id: [
-      '合同公司',
-      named('合同公司', () => contract_company_list.map((one) => [one.id, one.company_name])),
-      'may be missing',
-    ],
-    work_location: ['工作地点', orText(), 'may be missing'],
-    mailbox: ['个人邮箱', orText(), 'may be missing'],
-    remarks_job: ['备注', orText(), 'may be missing'],
-  } as const
+    }),
+  }
+}
+export const fieldCell = (name: EmployeeField): Column => ({ ...cell(name, employeeFields[name]), of: name })
+const columns = (...names: EmployeeField[]) =>
+  Object.fromEntries(names.map((name) => [name, fieldCell(name)])) as Record<string, Column>
+
+const code = (title: string, form: Field['form']): Field => ({ title, form, schema: orNum() })
+/** Known by its name, as departments and posts are. */
+const named = (title: string, name: keyof Told, value: Column['value'], of?: EmployeeField): Column => ({
+  title,
+  value,
+  read: (text) => ({ [name]: text }),
+  of,
+})
+
+/**
+ * Everything that lists show and workbooks hold of an employee, in the order in which workbooks have it and under the
+ * names that clients know it by. What goes out can come back.
+ */
+export function employeeColumns(
+  { service, options }: House,
+  me: Pick<Member, 'staff_id' | 'customer_id'>,
+): EmployeeColumn[] {
+  const today = service.clock.today()
+  const jobs = new Map(options.jobs.all(me).map(({ job_id, job_name }) => [job_id, job_name]))
+  const companies = new Map(
+    options.contractCompanies
+      .all(me)
+      .map(({ customer_contract_company_id: id, company_name }) => [id, company_name]),
+  )
+  const company = ({ customer_contract_company_id: id }: Employee) => companies.get(id) ?? ''
+  const signedBy = (one: Employee) =>
+    one.contract_no ? (companies.get(one.contract_company_id) ?? company(one)) : ''
+
+  const known: Record<string, Column> = {
+    ...columns('code'),
+    real_name: named('姓名', 'real_name', ({ real_name }) => real_name),
+    ...columns('name_used_before', 'english_name'),
+    depart_ame: named('部门', 'depart_name', ({ depart_name }) => depart_name),
+    job_name: named('职务', 'job_name', ({ job_id }) => jobs.get(job_id) ?? '', 'job_id'),
+    post_name: named('岗位', 'post_name', ({ post_name }) => post_name),
+    mobile: {
+      title: '手机号码',
+      value: ({ mobile }) => mobile,
+      read: (text) => ({ mobile: writtenMobile(text) }),
+    },
+    ...columns('id_card'),
+    work_area: fieldCell('work_city_ids'),
+    ...columns('work_location'),
+    customer_contract_company_id: named('合同公司', 'company_name', company, 'customer_contract_company_id'),
+    employee_type: cell('employee_type', code('工作性质', '员工类型')),
+    employee_status: cell('employee_status', code('员工状态', '员工状态')),
+    entry_time: cell('entry_time', date('入职日期')),
+    si_ling: {
+      title: '司龄',
+      value: (one) => yearsBetween(one.company_age_start_time || one.entry_time, today),
+    },
+    ...columns('probation_type', 'to_formal_time', 'dimission_time'),
+    id_card_validity: {
+      ...fieldCell('id_card_validity'),
+      value: (one) => (one.is_long ? '长期' : one.id_card_validity),
+      read: (text) =>
+        text === '长期' ? { is_long: 1 } : { is_long: 0, ...fieldCell('id_card_validity').read!(text) },
+    },
+    ...columns('sex'),
+    age: { title: '年龄', value: ({ birth }) => yearsBetween(birth, today) || '' },
+    ...columns('birth', 'birth_lunar', 'marriage', 'bred', 'nation', 'face'),
+    native_place: fieldCell('native_city_ids'),
+    census_register_area: fieldCell('city_ids'),
+    ...columns('census_register', 'permanent_address', 'first_working_time', 'qq', 'wechat_number'),
+    ...columns('mailbox', 'work_phone', 'work_mailbox', 'current_address'),
+    ...columns('bank_card_no', 'bank_name', 'bank_card_deposit_bank', 'bank_card_opening_city'),
+    ...columns('personal_social_security_account', 'personal_provident_fund_account'),
+    ...columns('urgent_contact', 'urgent_contact_number', 'education', 'school'),
+    c_company_ame: named('合同签约公司', 'contract_company_name', signedBy, 'contract_company_id'),
+    ...columns('contract_no', 'contract_type'),
+    start_date: fieldCell('contract_start_time'),
+    end_date: fieldCell('contract_end_time'),
+    ...columns('contract_period', 'contract_signing_date', 'remarks_job'),
+    ...columns('education_type', 'education_full_time', 'education_major'),
+    working_years: {
+      title: '工龄',
+      value: ({ first_working_time }) => yearsBetween(first_working_time, today),
+    },
+  }
+  const shown = new Set(['is_long', ...Object.values(known).map(({ of }) => of)])
+  const others = Object.keys(employeeFields) as EmployeeField[]
+  const further = columns(...others.filter((name) => employeeFields[name].title && !shown.has(name)))
+  return Object.entries({ ...known, ...further }).map(([field, column]) => ({
+    ...column,
+    field,
+    isFurther: field in further,
+  }))
 }

@@ -1,4 +1,17 @@
-import { array, nullish, pipe, string, transform, union, number } from 'valibot'
+import {
+  array,
+  type GenericSchema,
+  type InferOutput,
+  nullish,
+  number,
+  type ObjectEntries,
+  type ObjectSchema,
+  pipe,
+  string,
+  transform,
+  union,
+} from 'valibot'
+import { choiceTitle, type DictionaryTitle, withReasons } from '../../ground/dictionaries.ts'
 import { orDate, orNum, orText } from '../../input.ts'
 
 const texts = pipe(
@@ -6,96 +19,199 @@ const texts = pipe(
   transform((values) => values ?? []),
 )
 
-/** What a company keeps of each employee, beside his place, his state and what is below him. */
-export const employeeFields = {
-  /** The number that the company gave him. */
-  code: orText(),
-  sex: orNum(),
-  birth: orDate,
-  birth_lunar: orNum(),
-  name_used_before: orText(),
-  english_name: orText(),
-  id_card_type: orNum(1),
-  id_card: orText(),
-  id_card_effect: orDate,
-  id_card_validity: orDate,
-  /** The document never expires. */
-  is_long: orNum(),
-  marriage: orNum(),
-  bred: orNum(),
-  nation: orNum(),
-  face: orNum(),
-  native_city_ids: texts,
-  native_city_cns: texts,
-  city_ids: texts,
-  city_cns: texts,
-  census_register: orNum(),
-  permanent_address: orText(),
-  first_working_time: orDate,
-  specialty: orText(),
-  health_certificate_start: orDate,
-  health_certificate_validity: orDate,
+export type Choices = readonly (readonly [code: number, title: string])[]
+/** How something is filled in: as words, a day, a city, a place with its district, or one of several choices. */
+export type Form = 'text' | 'date' | 'city' | 'region' | DictionaryTitle | Choices
 
-  customer_contract_company_id: orNum(),
-  job_id: orNum(),
-  work_city_ids: texts,
-  work_city_cns: texts,
-  work_location: orText(),
-  salary_type: orNum(),
-  probation_type: orNum(),
-  to_formal_time: orDate,
-  company_age_start_time: orDate,
-  dimission_reason: orNum(),
-  dimission_time: orDate,
-  /** 1 for somebody who left and is not to come back. */
-  is_black: orNum(),
-  is_retire: orNum(),
-  retire_time: orDate,
-  policy_enjoy_date_start: orDate,
-  policy_enjoy_date_end: orDate,
-
-  /** Where the company reaches him, when it isn't the number that he signs in with. */
-  company_mobile: orText(),
-  qq: orText(),
-  wechat_number: orText(),
-  mailbox: orText(),
-  current_address: orText(),
-  urgent_contact: orText(),
-  urgent_contact_number: orText(),
-  urgent_relation: orText(),
-  work_phone: orText(),
-  work_qq: orText(),
-  work_wechat_number: orText(),
-  work_mailbox: orText(),
-
-  bank_card_no: orText(),
-  bank_name: orText(),
-  bank_card_deposit_bank: orText(),
-  bank_card_opening_city: orText(),
-  /** Whether the first payments are made in this city: 1, 0, or nothing while nobody has said. */
-  personal_social_security_account: orText(),
-  is_local_first_payment: orText(),
-  personal_provident_fund_account: orText(),
-  is_local_first_payment_of_provident_fund: orText(),
-
-  /** His highest degree, and his present contract. */
-  education: orNum(),
-  school: orText(),
-  education_major: orText(),
-  education_type: orNum(),
-  education_full_time: orNum(),
-  contract_no: orText(),
-  contract_type: orNum(),
-  contract_period: orNum(),
-  contract_company_id: orNum(),
-  contract_start_time: orDate,
-  contract_end_time: orDate,
-  contract_signing_date: orDate,
-
-  remarks_job: orText(),
-  /** When he was asked to use the client, and to register what the department must know. */
-  invite_time: orText(),
-  register_time: orText(),
-  /** His answers to the company's own fields, as JSON. */
-  custom: orText(),
+/** What a company keeps of each employee: how people call it, how it is filled in, and how calls and files carry it. */
+export interface Field<S extends GenericSchema = GenericSchema> {
+  title: string
+  form: Form
+  schema: S
 }
+const field =
+  <S extends GenericSchema>(usual: Form, schema: S) =>
+  (title: string, form = usual): Field<S> => ({ title, form, schema })
+const text = field('text', orText())
+export const date = field('date', orDate)
+const choice = field([], orNum())
+const place = field('region', texts)
+/** Yes, no, or nothing while nobody has said. */
+const perhaps = field([], orText())
+/** Follows from others, or nobody fills it in by itself. */
+const unseen = <S extends GenericSchema>(schema: S) => field('text', schema)('')
+
+export const YES_NO: Choices = [
+  [1, '是'],
+  [0, '否'],
+]
+export const SEXES: Choices = [
+  [1, '男'],
+  [2, '女'],
+]
+const SALARY_TYPES: Choices = [
+  [1, '月薪'],
+  [2, '日薪'],
+  [3, '时薪'],
+]
+const DOCUMENTS: Choices = [
+  [1, '居民身份证'],
+  [2, '港澳居民居住证'],
+  [3, '台湾居民居住证'],
+  [4, '护照'],
+  [5, '其他'],
+]
+
+/**
+ * Fields for which pages have a place and a control of their own, by the part of the file in which they are changed.
+ * The names of places follow their codes.
+ */
+export const fileParts = {
+  post: {
+    code: text('工号'),
+    customer_contract_company_id: choice('合同公司'),
+    work_city_ids: place('工作城市'),
+    work_location: text('工作地点'),
+    salary_type: choice('计薪方式', SALARY_TYPES),
+    job_id: choice('职务'),
+  },
+  employment: {
+    dimission_reason: choice('离职原因', '离职原因'),
+    dimission_time: date('离职日期'),
+    probation_type: choice('试用期', '试用时间'),
+    to_formal_time: date('转正日期'),
+    company_age_start_time: date('司龄开始日期'),
+  },
+  retirement: {
+    is_retire: choice('是否已退休', YES_NO),
+    retire_time: date('退休日期'),
+    policy_enjoy_date_start: date('政策享受开始日期'),
+    policy_enjoy_date_end: date('政策享受结束日期'),
+  },
+  base: {
+    name_used_before: text('曾用名'),
+    english_name: text('英文名'),
+    id_card_type: { ...choice('证件类型', DOCUMENTS), schema: orNum(1) },
+    id_card: text('证件号码'),
+    id_card_effect: date('证件生效日期'),
+    /** The document never expires. */
+    is_long: choice('证件是否长期', YES_NO),
+    id_card_validity: date('证件有效日期'),
+    sex: choice('性别', SEXES),
+    birth: date('出生日期'),
+    marriage: choice('是否已婚', '婚姻状况'),
+    bred: choice('是否已育', '生育状况'),
+    nation: choice('民族', '民族'),
+    face: choice('政治面貌', '政治面貌'),
+    native_city_ids: place('籍贯', 'city'),
+    city_ids: place('户籍城市'),
+    census_register: choice('户口性质', '户口性质'),
+    permanent_address: text('户籍地址'),
+    first_working_time: date('参加工作时间'),
+    specialty: text('特长'),
+    health_certificate_start: date('健康证生效日期'),
+    health_certificate_validity: date('健康证截止日期'),
+  },
+  contact: {
+    qq: text('QQ号'),
+    wechat_number: text('微信号'),
+    mailbox: text('个人邮箱'),
+    work_phone: text('工作电话'),
+    work_qq: text('工作QQ号'),
+    work_wechat_number: text('工作微信号'),
+    work_mailbox: text('工作邮箱'),
+    current_address: text('现居住地'),
+    urgent_contact: text('紧急联系人姓名'),
+    urgent_contact_number: text('紧急联系人电话'),
+    urgent_relation: text('紧急联系人与本人关系'),
+  },
+  card: {
+    bank_card_no: text('工资卡卡号'),
+    bank_card_opening_city: text('工资卡开户城市'),
+    bank_name: text('银行名称'),
+    bank_card_deposit_bank: text('工资卡开户行'),
+  },
+  social: {
+    personal_social_security_account: text('个人社保账号'),
+    is_local_first_payment: perhaps('是否本地首次缴纳社保', YES_NO),
+    personal_provident_fund_account: text('个人公积金账号'),
+    is_local_first_payment_of_provident_fund: perhaps('是否本地首次缴纳公积金', YES_NO),
+  },
+  /** What his highest degree and his present contract say, and what is only remembered. */
+  others: {
+    education: choice('最高学历', '学历'),
+    school: text('毕业院校'),
+    education_major: text('专业'),
+    education_type: choice('学历情况', '学历情况'),
+    education_full_time: choice('是否全日制', YES_NO),
+    contract_no: text('现合同编号'),
+    contract_type: choice('现合同类型', '合同类型'),
+    contract_period: choice('现合同期限', '合同期限'),
+    contract_company_id: choice('合同签约公司'),
+    contract_start_time: date('现合同开始日期'),
+    contract_end_time: date('现合同结束日期'),
+    contract_signing_date: date('现合同签订日期'),
+
+    work_city_cns: unseen(texts),
+    native_city_cns: unseen(texts),
+    city_cns: unseen(texts),
+    /** Where the company reaches him, when it isn't the number that he signs in with. */
+    company_mobile: unseen(orText()),
+    /** 1 for somebody who left and is not to come back. */
+    is_black: unseen(orNum()),
+    /** When he was asked to use the client, and to register what the department must know. */
+    invite_time: unseen(orText()),
+    register_time: unseen(orText()),
+    /** His answers to the company's own fields, as JSON. */
+    custom: unseen(orText()),
+  },
+}
+
+/**
+ * All else that is kept of each employee. A new field is written down here and nowhere else:
+ *
+ *     driving_licence: { part: 'base', ...date('驾驶证有效日期') },
+ *
+ * Files store it, show it and let it be changed, lists and workbooks have a column for it, and candidates are asked for
+ * it, unless it is the department's to know.
+ */
+export const furtherFields = {
+  birth_lunar: { part: 'base', ...choice('是否农历生日', YES_NO) },
+  remarks_job: { part: 'post', ...text('备注'), byDepartment: true },
+} satisfies Record<string, FurtherField>
+
+export interface FurtherField extends Field {
+  part: 'post' | 'base' | 'contact' | 'social'
+  byDepartment?: true
+}
+
+const { post, employment, retirement, base, contact, card, social, others } = fileParts
+const described = {
+  ...{ ...post, ...employment, ...retirement, ...base, ...contact, ...card, ...social, ...others },
+  ...furtherFields,
+}
+export const employeeFields: typeof described = described
+export type EmployeeField = keyof typeof employeeFields
+
+type Schemas<F extends Record<string, Field>> = { [name in keyof F]: F[name]['schema'] }
+/** As calls and records describe what they carry. */
+export const schemasOf = <F extends Record<string, Field>>(fields: F) =>
+  Object.fromEntries(Object.entries(fields).map(([name, { schema }]) => [name, schema])) as Schemas<F>
+export const storedFields = schemasOf(employeeFields) satisfies ObjectEntries
+export type EmployeeFile = InferOutput<ObjectSchema<typeof storedFields, undefined>>
+
+/** What there is to choose from; nothing where something is written. */
+export const choicesOf = (form: Form): Choices | undefined =>
+  typeof form === 'object'
+    ? form
+    : form === 'text' || form === 'date' || form === 'city' || form === 'region'
+      ? undefined
+      : withReasons(form).map(({ id, title }) => [id, title])
+
+/** A code as people read it. */
+export const codeTitle = (form: Form, code: string | number) =>
+  code === ''
+    ? ''
+    : typeof form === 'object'
+      ? (form.find(([known]) => known === Number(code))?.[1] ?? '')
+      : choiceTitle(form as DictionaryTitle, Number(code))

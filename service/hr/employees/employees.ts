@@ -1,25 +1,25 @@
 import { randomInt } from 'node:crypto'
-import { type InferOutput, object, type ObjectSchema, parse } from 'valibot'
+import { object, parse } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
+import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../dates.ts'
-import { employeeFields } from './employee-fields.ts'
+import { type EmployeeFile, storedFields } from './employee-fields.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
 
-const blank = parse(object(employeeFields), {})
+const blank = parse(object(storedFields), {})
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
-type Fields = InferOutput<ObjectSchema<typeof employeeFields, undefined>>
 /** What can be changed of an employee: his file, his place and state, and how he is called and reached. */
 export type EmployeeChanges = Partial<
-  Omit<Fields, 'company_mobile'> & {
+  Omit<EmployeeFile, 'company_mobile'> & {
     real_name: string
     mobile: string
     depart_id: number
@@ -31,9 +31,19 @@ export type EmployeeChanges = Partial<
 >
 
 /** An identity card's number holds the day of birth and the sex. */
-function toldBy(id_card: string) {
+export function toldBy(id_card: string) {
   const [, year, month, day, order] = /^\d{6}(\d{4})(\d\d)(\d\d)(\d{3})[\dX]$/i.exec(id_card.trim()) ?? []
   return year ? { birth: `${year}-${month}-${day}`, sex: Number(order) % 2 ? 1 : 2 } : undefined
+}
+
+/** Places with the names that go with their codes. */
+function withNames(changes: EmployeeChanges): EmployeeChanges {
+  const named = { ...changes }
+  for (const place of ['work_city', 'native_city', 'city'] as const) {
+    const codes = changes[`${place}_ids`]
+    if (codes) named[`${place}_cns`] = regionNames(codes.map(Number))
+  }
+  return named
 }
 
 /**
@@ -47,7 +57,7 @@ export function openEmployees(house: House) {
   const { db, clock } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
-    fields: { staff_id: num, ...employeeFields },
+    fields: { staff_id: num, ...storedFields },
     by: [
       'staff_id',
       'code',
@@ -154,7 +164,7 @@ export function openEmployees(house: House) {
   function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)
     const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
-      changes
+      withNames(changes)
     if (depart_id && people.department(depart_id)?.customer_id !== me.customer_id) refuse('部门不存在')
     if (post_id && !people.posts(me.customer_id).some((post) => post.post_id === post_id))
       refuse('岗位不存在')

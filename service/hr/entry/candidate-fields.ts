@@ -11,7 +11,8 @@ import {
   string,
 } from 'valibot'
 import { json, must, orDate, orNum, orText } from '../../input.ts'
-import { employeeFields } from '../employees/employee-fields.ts'
+import { fileParts, schemasOf, storedFields } from '../employees/employee-fields.ts'
+import { askedFields, furtherOf } from '../employees/further-fields.ts'
 
 /** How far the registration of a candidate is, as the dictionary 入职登记状态 numbers it. */
 export const Registration = { notSent: 61, sent: 62, filledIn: 63, confirmed: 64 } as const
@@ -55,7 +56,8 @@ export const entryFields = {
   remarks: orText(),
 }
 
-const known = object(employeeFields)
+const known = object(storedFields)
+const further = (part: Parameters<typeof furtherOf>[0]) => furtherOf(part, askedFields)
 
 /** What he tells of himself, by the part of the form that it stands in. */
 export const registrationFields = {
@@ -82,19 +84,19 @@ export const registrationFields = {
       'health_certificate_start',
       'health_certificate_validity',
     ]).entries,
+    ...further('base'),
     domicile_address: orText(),
     height: orText(),
     weight: orText(),
   },
   card: pick(known, ['bank_card_no', 'bank_name', 'bank_card_deposit_bank']).entries,
-  social: {
-    personal_social_security_account: orText(),
-    is_local_first_payment: orText(),
-    personal_provident_fund_account: orText(),
-    is_local_first_payment_of_provident_fund: orText(),
+  social: { ...schemasOf(fileParts.social), ...further('social') },
+  contact: {
+    ...pick(known, ['qq', 'wechat_number', 'urgent_contact', 'urgent_contact_number', 'current_address'])
+      .entries,
+    ...further('contact'),
   },
-  contact: pick(known, ['qq', 'wechat_number', 'urgent_contact', 'urgent_contact_number', 'current_address'])
-    .entries,
+  job: further('post'),
 }
 
 export const candidateFields = {
@@ -104,6 +106,7 @@ export const candidateFields = {
   ...registrationFields.card,
   ...registrationFields.social,
   ...registrationFields.contact,
+  ...registrationFields.job,
   employee_remark: orText(),
   social_risk_info: orText(),
   /** His answers to the company's own fields, as JSON. */

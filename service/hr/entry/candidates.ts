@@ -308,8 +308,11 @@ const placeOf = (one: Candidate): EmployeeChanges => ({
   mailbox: one.mailbox,
 })
 
-const { person, card, social, contact } = registrationFields
-const TOLD = Object.keys({ ...person, ...card, ...social, ...contact, custom: '' }) as (keyof Candidate)[]
+const { person, card, social, contact, job } = registrationFields
+const TOLD = Object.keys({
+  ...{ ...person, ...card, ...social, ...contact, ...job },
+  custom: '',
+}) as (keyof Candidate)[]
 const OTHER_DOCUMENT = 5
 
 /** What he has registered of himself, for his file; what he left out changes nothing there. */

@@ -4,13 +4,14 @@ import { consent } from '../../approval/requests/request.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import { readSheet, takeAll } from '../../ground/workbooks.ts'
+import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { entryFields, offerFields, Registration } from './candidate-fields.ts'
 import type { Candidate, Candidates } from './candidates.ts'
 import { addDays, isDay } from '../dates.ts'
-import { employeeColumns, writtenDay } from '../employees/employee-columns.ts'
+import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import type { Employees } from '../employees/employees.ts'
 import { askedFor, type EntryRequest } from './entry-request.ts'
 import { firstCandidates } from './first-candidates.ts'
@@ -18,6 +19,9 @@ import type { Settings } from '../settings.ts'
 
 /** Who came within so many days is new. */
 const NEW_FOR = 90
+
+/** What a sheet can say of those who are to come. */
+const OFFERED = ['sex', 'mailbox', 'post_name', 'job_name', 'employee_type', 'work_location']
 
 /** How lists of people who are to come, or have just come, are narrowed. */
 const hireQuery = {
@@ -134,14 +138,15 @@ export function entry(
     return { staff_employee_id }
   })
   post('desktop/excel.Excel/importStaffEmployee', {}, (me, _, [file]) => async () => {
-    const { real_name, mobile, sex, mailbox, depart_id, post_id, job_id, employee_type, work_location } =
-      employeeColumns(house, me)
     const sheet = await readSheet(file, {
-      ...{ real_name, mobile, depart_id, sex, mailbox, post_id, job_id, employee_type, work_location },
-      expect_entry_date: ['预计入职日期', writtenDay('预计入职日期')],
+      ...employeeCells(house, me, OFFERED),
+      expect_entry_date: ['预计入职日期', day('预计入职日期')],
     })
     service.transact(() =>
-      takeAll(sheet, ({ row: _, ...offer }) => candidates.add(me, { ...offer, added_by: me.real_name })),
+      takeAll(sheet, ({ expect_entry_date, ...cells }) => {
+        const offer = placesOf(house, me, toldIn(cells))
+        candidates.add(me, { ...offer, expect_entry_date, added_by: me.real_name })
+      }),
     )
     return say(`已导入${sheet.rows.length}人`)
   })

@@ -5,7 +5,7 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, num, orDate, orNum, orText } from '../../input.ts'
 import type { Told } from '../entry/candidate-fields.ts'
-import type { Employees } from '../employees/employees.ts'
+import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import { type FileChange, fileChange } from './file-change.ts'
 import { logged } from './file-log.ts'
 import { firstBackground } from './first-background.ts'
@@ -224,8 +224,20 @@ export function openBackground(house: House, employees: Employees) {
     followEducation(me, staff_id)
   }
 
+  /** His highest degree, where a list knows no more of it than his file does. */
+  function studied(me: Reader, staff_id: number, degree: EmployeeChanges) {
+    const { school, education_major, education_type, education_full_time, education: level } = degree
+    if (!school || education.all(me, { staff_id }).some((one) => one.school === school)) return
+    education.add(me, {
+      ...{ staff_id, school, education: level ?? 0, major: education_major ?? '', scholar: 0 },
+      ...{ education_type: education_type || HIGHEST, full_time: education_full_time ?? 0 },
+      ...{ start_date: '', end_date: '', remarks: '', custom: '' },
+    })
+  }
+
   return {
     begin,
+    studied,
     of: (me: Reader, staff_id: number) => ({
       staffWork: jobs.all(me, { staff_id }),
       staffEducation: education.all(me, { staff_id }),

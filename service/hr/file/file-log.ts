@@ -3,12 +3,9 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orText } from '../../input.ts'
 import type { Employee } from '../employees/employees.ts'
-import { rosterColumns } from '../roster/roster-columns.ts'
+import { employeeColumns } from '../employees/employee-columns.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
-
-/** These follow from others, or from the calendar. */
-const DERIVED = ['age', 'si_ling', 'working_years', 'c_company_ame']
 
 export interface FileLog {
   /** `log.note(me, staff_id, '上传了毕业证')` */
@@ -35,8 +32,9 @@ export function openFileLog(house: House): FileLog {
   return {
     note,
     compare(me, before, after) {
-      const changed = rosterColumns(house, me)
-        .filter(({ field }) => !DERIVED.includes(field))
+      const changed = employeeColumns(house, me)
+        // What follows from others or from the calendar is no change of its own.
+        .filter(({ field, read }) => read && field !== 'c_company_ame')
         .flatMap(({ title, value }) => {
           const [from, to] = [value(before), value(after)]
           return from === to ? [] : `${title}由“${from || '空'}”改为“${to || '空'}”`

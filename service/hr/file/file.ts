@@ -1,16 +1,16 @@
-import { object, optional, pick } from 'valibot'
+import { optional } from 'valibot'
 import type { House } from '../../house.ts'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
-import { regionNames } from '../../ground/regions.ts'
-import { ids, must, num, orDate, orNum, orText, text } from '../../input.ts'
+import { ids, must, num, orDate, orNum, text } from '../../input.ts'
 import { LEAVING, LEFT } from '../../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from '../contracts/contracts.ts'
-import type { CustomFields, Part as CompanyPart } from '../registration/custom-fields.ts'
+import type { CustomFields } from '../registration/custom-fields.ts'
 import { lengthBetween, yearsBetween } from '../dates.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
-import { employeeFields } from '../employees/employee-fields.ts'
+import { codeTitle, fileParts, schemasOf } from '../employees/employee-fields.ts'
+import { furtherEntries, furtherIn, furtherOf } from '../employees/further-fields.ts'
 import type { Documents } from './documents.ts'
 import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
 import type { Growth } from './growth.ts'
@@ -31,19 +31,13 @@ const Part = {
   tax: 9,
 }
 
-const DOCUMENTS = ['', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照', '其他']
-
 /** Changes of parts to which companies add fields of their own. */
-const WITH_COMPANY_FIELDS: Record<number, CompanyPart> = { 1: 'post', 4: 'base', 9: 'contact', 11: 'social' }
+const WITH_COMPANY_FIELDS = { 1: 'post', 4: 'base', 9: 'contact', 11: 'social' } as const
+const companyPart = (method: number) => WITH_COMPANY_FIELDS[method as keyof typeof WITH_COMPANY_FIELDS]
 
-const known = object(employeeFields)
-const CARD = ['bank_card_no', 'bank_card_opening_city', 'bank_name', 'bank_card_deposit_bank'] as const
-const SOCIAL = [
-  'personal_social_security_account',
-  'is_local_first_payment',
-  'personal_provident_fund_account',
-  'is_local_first_payment_of_provident_fund',
-] as const
+const namesOf = <F extends object>(part: F) => Object.keys(part) as (keyof F)[]
+const CARD = namesOf(fileParts.card)
+const SOCIAL = namesOf(fileParts.social)
 
 /** The file of an employee, in the parts in which it is shown and changed. */
 export function staffFile(
@@ -107,7 +101,7 @@ export function staffFile(
         ...{ census_register_province_cn, census_register_city_cn, census_register_area_cn },
         native_city_ids: employee.native_city_ids.map(Number),
         city_ids: employee.city_ids.map(Number),
-        id_card_type_name: DOCUMENTS[employee.id_card_type] ?? '',
+        id_card_type_name: codeTitle(fileParts.base.id_card_type.form, employee.id_card_type),
         marriage_cn: choiceTitle('婚姻状况', employee.marriage),
         bred_cn: choiceTitle('生育状况', employee.bred),
         nation_cn: choiceTitle('民族', employee.nation),
@@ -182,7 +176,11 @@ export function staffFile(
         is_open_client: Number(activated && opened),
       },
     }
-    return { ...part, info: { ...about, ...part.info }, custom: customFields.byPart(me) }
+    return {
+      ...part,
+      info: { ...about, ...part.info },
+      custom: customFields.byPart(me, furtherEntries(employee)),
+    }
   })
 
   /** The age from which people may retire. */
@@ -195,43 +193,36 @@ export function staffFile(
     checkRetirement(employees.one(me, staff_id)),
   )
 
+  /** What a part is changed by. */
+  const of = {
+    job: schemasOf(fileParts.post),
+    employment: schemasOf(fileParts.employment),
+    retirement: schemasOf(fileParts.retirement),
+    person: schemasOf(fileParts.base),
+    contact: schemasOf(fileParts.contact),
+    card: schemasOf(fileParts.card),
+    social: schemasOf(fileParts.social),
+  }
   const custom = optional(text)
+  const { work_city_ids: _, ...job } = of.job
   const changes: Record<number, FileChange> = {
     1: fileChange(
       {
-        code: orText(),
-        customer_contract_company_id: orNum(),
+        ...job,
+        ...furtherOf('post'),
         depart_id: orNum(),
         post_id: orNum(),
         /** Province, city and district. */
         city_ids: ids,
-        work_location: orText(),
-        salary_type: orNum(),
-        job_id: orNum(),
         custom,
       },
-      (me, staff_id, { city_ids, ...job }) => {
+      (me, staff_id, { city_ids: work_city_ids, ...job }) => {
         if (!job.depart_id) refuse('请选择部门')
-        employees.change(me, staff_id, {
-          ...job,
-          work_city_ids: city_ids,
-          work_city_cns: regionNames(city_ids),
-        })
+        employees.change(me, staff_id, { ...job, work_city_ids })
       },
     ),
     2: fileChange(
-      {
-        ...pick(known, [
-          'dimission_reason',
-          'dimission_time',
-          'probation_type',
-          'to_formal_time',
-          'company_age_start_time',
-        ]).entries,
-        employee_type: orNum(),
-        employee_status: orNum(),
-        entry_time: orDate,
-      },
+      { ...of.employment, employee_type: orNum(), employee_status: orNum(), entry_time: orDate },
       (me, staff_id, status) => {
         if (!status.employee_type) refuse('请选择员工类型')
         if (!status.employee_status) refuse('请选择员工状态')
@@ -247,36 +238,14 @@ export function staffFile(
         employees.change(me, staff_id, status)
       },
     ),
-    3: fileChange(
-      pick(known, ['is_retire', 'retire_time', 'policy_enjoy_date_start', 'policy_enjoy_date_end']).entries,
-      (me, staff_id, retirement) => {
-        const employee = employees.one(me, staff_id)
-        if (retirement.is_retire && !employee.is_retire) checkRetirement(employee)
-        employees.change(me, staff_id, retirement)
-      },
-    ),
+    3: fileChange(of.retirement, (me, staff_id, retirement) => {
+      const employee = employees.one(me, staff_id)
+      if (retirement.is_retire && !employee.is_retire) checkRetirement(employee)
+      employees.change(me, staff_id, retirement)
+    }),
     4: fileChange(
       {
-        ...pick(known, [
-          'name_used_before',
-          'english_name',
-          'id_card',
-          'id_card_effect',
-          'is_long',
-          'id_card_validity',
-          'sex',
-          'birth',
-          'marriage',
-          'bred',
-          'nation',
-          'face',
-          'census_register',
-          'permanent_address',
-          'first_working_time',
-          'specialty',
-          'health_certificate_start',
-          'health_certificate_validity',
-        ]).entries,
+        ...{ ...of.person, ...furtherOf('base') },
         real_name: must('请输入姓名'),
         id_card_type: orNum(),
         native_city_ids: ids,
@@ -285,42 +254,22 @@ export function staffFile(
       },
       (me, staff_id, person) => {
         if (!person.id_card_type) refuse('请选择证件类型')
-        employees.change(me, staff_id, {
-          ...person,
-          native_city_cns: regionNames(person.native_city_ids),
-          city_cns: regionNames(person.city_ids),
-        })
+        employees.change(me, staff_id, person)
       },
     ),
-    9: fileChange(
-      {
-        ...pick(known, [
-          'qq',
-          'wechat_number',
-          'mailbox',
-          'work_phone',
-          'work_qq',
-          'work_wechat_number',
-          'work_mailbox',
-          'current_address',
-          'urgent_contact',
-          'urgent_contact_number',
-          'urgent_relation',
-        ]).entries,
-        custom,
-      },
-      employees.change,
-    ),
-    10: fileChange(pick(known, CARD).entries, employees.change),
-    11: fileChange({ ...pick(known, SOCIAL).entries, custom }, employees.change),
+    9: fileChange({ ...of.contact, ...furtherOf('contact'), custom }, employees.change),
+    10: fileChange(of.card, employees.change),
+    11: fileChange({ ...of.social, ...furtherOf('social'), custom }, employees.change),
     13: documents.upload,
     ...background.changes,
   }
   const { fields, run } = changesByMethod(changes)
   post('desktop/hr.Staff/modify', { ...fields, staff_id: num, custom }, (me, given, sent) => {
-    const part = WITH_COMPANY_FIELDS[given.method]
-    if (part && given.custom !== undefined)
+    const part = companyPart(given.method)
+    if (part && given.custom !== undefined) {
+      Object.assign(given, furtherIn(given.custom, part))
       given.custom = customFields.merge(employees.one(me, given.staff_id).custom, given.custom, part)
+    }
     run(me, given.staff_id, given, sent)
   })
 }

@@ -181,6 +181,8 @@ export function openResignations(
   function plan(me: Reader, id: number) {
     const { staff_id, dimission_time, dimission_reason, is_black } = store.one(me, id)
     planned.forget(me, id)
+    // Lists tell who is to leave, and when.
+    if (dimission_time > today()) employees.follow(me, staff_id, { dimission_time })
     const left = { employee_status: LEFT, dimission_time, dimission_reason, is_black }
     planned.change(id, me, dimission_time, staff_id, left)
   }
@@ -201,7 +203,8 @@ export function openResignations(
     const open = pending(me, staff_id)
     // Who is deleted leaves nothing behind.
     if (!file) return void (open && drop(me, open.staff_dimission_id))
-    const day = file.dimission_time || today()
+    // Who is gone before the day that was planned is gone today.
+    const day = file.dimission_time && file.dimission_time <= today() ? file.dimission_time : today()
     const { dimission_reason, is_black } = file
     const id =
       open?.staff_dimission_id ??
@@ -233,7 +236,8 @@ export function openResignations(
     const isGoing = now.staff_status === LEAVING || now.staff_status === LEFT
     const back: EmployeeChanges = {
       employee_status: employee_status ?? (isGoing ? status_before : undefined),
-      ...(state === 'left' && { dimission_time: '', dimission_reason: 0, is_black: 0 }),
+      ...(state !== 'asked' && { dimission_time: '' }),
+      ...(state === 'left' && { dimission_reason: 0, is_black: 0 }),
     }
     if (employees.files.all(me, { staff_id }).length) employees.change(me, staff_id, back)
     if (state === 'left')
@@ -287,6 +291,16 @@ export function openResignations(
           const left = { state: 'left', dimission_from: '花名册', dimission_time, dimission_reason }
           write(me, { staff_id, ...left, expect_dimission_date: dimission_time, apply_date: dimission_time })
         }),
+    // The files of those who are to leave didn't say when.
+    () => {
+      for (const { customer_id } of people.companies())
+        for (const { staff_id, dimission_time } of store.all(
+          { customer_id, staff_id: 0 },
+          { state: 'leaving' },
+        ))
+          if (employees.find({ customer_id, staff_id }, staff_id))
+            employees.follow({ customer_id, staff_id }, staff_id, { dimission_time })
+    },
   ])
 
   return {

@@ -75,17 +75,26 @@ export function openCustomFields(house: House) {
   return {
     all,
     save,
-    /** As forms get them: a list for each part of the file. */
-    byPart(me: Member) {
-      const parts: Record<string, ReturnType<typeof all>> = {}
-      for (const field of all(me)) (parts[field.l] ??= []).push(field)
+    /** As forms get them, with others that they show alike: a list for each part of the file. */
+    byPart<F extends { l: string }>(me: Member, others: F[] = []) {
+      const parts: Record<string, (ReturnType<typeof all>[0] | F)[]> = {}
+      for (const field of [...others, ...all(me)]) (parts[field.l] ??= []).push(field)
       return parts
     },
     /** Forms send the answers of all parts, but change those of their own alone. */
     merge(stored: string, given: string, part: Part) {
       if (given === stored) return stored
       const others = answersIn(stored).filter(({ l }) => l !== part)
-      return JSON.stringify([...others, ...answersIn(given).filter(({ l }) => l === part)])
+      // The others that look like them have their own place in the record.
+      const own = answersIn(given).filter(({ k, l }) => l === part && Number(k))
+      return JSON.stringify([...others, ...own])
+    },
+    /** An answer as workbooks have it, the other way round. */
+    read(field: ReturnType<typeof all>[0], text: string): Answer {
+      const chosen = field.t === 'checkbox' ? text.split('、') : [text]
+      const unknown = field.t !== 'input' && chosen.find((one) => !field.i.includes(one))
+      if (unknown) refuse(`${field.n}“${unknown}”不存在`)
+      return { ...field, v: field.t === 'checkbox' ? chosen : text }
     },
     /** An employee's answer in words. */
     answer: (custom: string, k: number) =>

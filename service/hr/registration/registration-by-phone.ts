@@ -11,9 +11,9 @@ import type { Documents } from '../file/documents.ts'
 import type { RegistrationForm } from './registration-form.ts'
 import type { Settings } from '../settings.ts'
 
-const { person, card, social, contact } = registrationFields
+const { person, card, social, contact, job } = registrationFields
 const told = object({
-  ...{ ...person, ...card, ...social, ...contact },
+  ...{ ...person, ...card, ...social, ...contact, ...job },
   real_name: must('请填写姓名'),
   mobile: must('请填写手机号码'),
   sex: orNum(1),

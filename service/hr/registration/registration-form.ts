@@ -1,21 +1,25 @@
 import { array, looseObject, optional } from 'valibot'
 import type { Member } from '../../frame.ts'
-import { dictionary, type DictionaryTitle } from '../../ground/dictionaries.ts'
 import type { House } from '../../house.ts'
 import { json, orNum, orText } from '../../input.ts'
+import {
+  choicesOf,
+  type EmployeeField,
+  employeeFields,
+  type Form,
+  YES_NO,
+} from '../employees/employee-fields.ts'
+import { askedFields } from '../employees/further-fields.ts'
 import type { Brought } from '../entry/candidate-fields.ts'
 import type { CustomFields } from './custom-fields.ts'
 import { DOCUMENTS } from '../file/documents.ts'
 import type { Settings } from '../settings.ts'
 
-/** How something is asked for: typed, chosen from a day, a place or a picture, or one of a list. */
-type Kind = 'text' | 'date' | 'city' | 'region' | 'picture' | DictionaryTitle | [id: number, title: string][]
+/** How something is asked for. */
+type Kind = Form | 'picture'
+/** What files keep too is asked for as it is filled in there. */
 type Asked = Record<string, string | [label: string, kind: Kind]>
 
-const YES_NO: Kind = [
-  [1, '是'],
-  [0, '否'],
-]
 const period: Asked = {
   start_date: ['开始时间', 'date'],
   end_date: ['结束时间', 'date'],
@@ -34,26 +38,26 @@ const PARTS: Record<string, { title: string; list?: Brought; fields: Asked }> = 
       real_name: '姓名',
       id_card_type: ['证件类型', [[1, '居民身份证'], [2, '港澳居民居住证'], [3, '台湾居民居住证'], [4, '护照'], [0, '其他']]], // prettier-ignore
       id_card: '证件号码',
-      id_card_effect: ['证件生效日', 'date'],
-      id_card_validity: ['证件到期日', 'date'],
-      is_long: ['证件是否长期', YES_NO],
-      sex: ['性别', [[1, '男'], [2, '女']]], // prettier-ignore
-      birth: ['生日', 'date'],
-      nation: ['民族', '民族'],
-      face: ['政治面貌', '政治面貌'],
-      marriage: ['婚姻状况', '婚姻状况'],
-      bred: ['生育状况', '生育状况'],
-      education: ['学历', '学历'],
-      first_working_time: ['参加工作时间', 'date'],
-      native_city_ids: ['籍贯', 'city'],
-      census_register: ['户口性质', '户口性质'],
-      city_ids: ['户籍城市', 'region'],
+      id_card_effect: '证件生效日',
+      id_card_validity: '证件到期日',
+      is_long: '证件是否长期',
+      sex: '性别',
+      birth: '生日',
+      nation: '民族',
+      face: '政治面貌',
+      marriage: '婚姻状况',
+      bred: '生育状况',
+      education: '学历',
+      first_working_time: '参加工作时间',
+      native_city_ids: '籍贯',
+      census_register: '户口性质',
+      city_ids: '户籍城市',
       permanent_address: '户籍地址',
       domicile_address: '户口所在地',
       height: '身高',
       weight: '体重',
-      health_certificate_start: ['健康证生效日期', 'date'],
-      health_certificate_validity: ['健康证到期日期', 'date'],
+      health_certificate_start: '健康证生效日期',
+      health_certificate_validity: '健康证到期日期',
       social_risk_info: '社会风险记录',
     },
   },
@@ -65,9 +69,9 @@ const PARTS: Record<string, { title: string; list?: Brought; fields: Asked }> = 
     title: '社保公积金',
     fields: {
       personal_social_security_account: '个人社保账户',
-      is_local_first_payment: ['是否本地首次缴纳', YES_NO],
+      is_local_first_payment: '是否本地首次缴纳',
       personal_provident_fund_account: '个人公积金账户',
-      is_local_first_payment_of_provident_fund: ['公积金是否本地首次缴纳', YES_NO],
+      is_local_first_payment_of_provident_fund: '公积金是否本地首次缴纳',
     },
   },
   contact: {
@@ -156,11 +160,17 @@ export function openRegistrationForm(
 
   function entries(me: Pick<Member, 'customer_id'>, part: string) {
     const decided = settings.get<Decided>(me.customer_id, SETTING, {})
-    return Object.entries(PARTS[part]!.fields).map(([f, asked]) => {
-      const [n, kind] = typeof asked === 'string' ? [asked, 'text' as Kind] : asked
-      const usual = { h: 1, r: Number(REQUIRED.includes(f)), p: '' }
-      return { f, n, kind, ...(decided[part]?.[f] ?? usual) }
-    })
+    const further = askedFields.flatMap(([name, { part: own, title }]) =>
+      own === part ? [[name, title]] : [],
+    )
+    return Object.entries({ ...PARTS[part]!.fields, ...(Object.fromEntries(further) as Asked) }).map(
+      ([f, asked]) => {
+        const kept = employeeFields[f as EmployeeField]
+        const [n, kind] = typeof asked === 'string' ? [asked, (kept?.form ?? 'text') as Kind] : asked
+        const usual = { h: 1, r: Number(REQUIRED.includes(f)), p: '' }
+        return { f, n, kind, ...(decided[part]?.[f] ?? usual) }
+      },
+    )
   }
 
   const call = 'desktop/hr.StaffEmployeeConfig/edit'
@@ -185,12 +195,7 @@ export function openRegistrationForm(
     if (custom) customFields.save(me, custom)
   })
 
-  const optionsOf = (kind: Kind) =>
-    Array.isArray(kind)
-      ? kind
-      : ['text', 'date', 'city', 'region', 'picture'].includes(kind)
-        ? undefined
-        : dictionary(kind as DictionaryTitle).map(({ id, title }): [number, string] => [id, title])
+  const optionsOf = (kind: Kind) => (kind === 'picture' ? undefined : choicesOf(kind))
 
   return {
     /** What is asked now, without what the company has hidden. */

@@ -48,6 +48,7 @@ const whole = {
     id_card: 'E1',
     native_city_ids: [330000, 330100],
     is_long: '1',
+    birth_lunar: '1',
     custom_1: '不问',
   },
   contact: { mobile: '13700000002', urgent_contact: '顾平', urgent_contact_number: '13700000090' },
@@ -193,6 +194,6 @@ it('is confirmed also for somebody who has begun before he registered', async ()
   expect(entry).toMatchObject({ depart_id })
   expect(await me.post(call('induction'), { ...entry, approval_status: 0 })).toMatchObject({ code: 200 })
   expect(dataOf(await me.get('desktop/hr.Staff/info', { type: 2, staff_id }))).toMatchObject({
-    info: { id_card: 'E1', id_card_type: 4, staffEducation: [{ school: '东湖大学' }] },
+    info: { id_card: 'E1', id_card_type: 4, birth_lunar: 1, staffEducation: [{ school: '东湖大学' }] },
   })
 })

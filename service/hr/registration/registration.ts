@@ -3,10 +3,11 @@ import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { ids, must, num, orDate, orNum, orText, text } from '../../input.ts'
+import { askedFields, furtherEntries, furtherIn } from '../employees/further-fields.ts'
 import { type Brought, broughtFields, only, registrationFields } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
-import type { CustomFields } from './custom-fields.ts'
+import type { CustomFields, Part } from './custom-fields.ts'
 import { DOCUMENTS, type Documents } from '../file/documents.ts'
 import { changesByMethod, type FileChange, fileChange } from '../file/file-change.ts'
 
@@ -25,7 +26,7 @@ export function registration(
   const { service, people } = house
   const { get, post } = service.for('entry_employee')
   const { store } = candidates
-  const { person, card, social, contact } = registrationFields
+  const { person, card, social, contact, job: further } = registrationFields
 
   function present(me: Member, candidate: Candidate) {
     const { secret: _, ...one } = candidates.asNow(me, candidate)
@@ -57,7 +58,7 @@ export function registration(
       ),
       sign: address(one.sign),
       ...candidates.broughtBy(me, one),
-      customConfigField: customFields.all(me),
+      customConfigField: [...furtherEntries(one, askedFields), ...customFields.all(me)],
     }
   }
 
@@ -71,9 +72,10 @@ export function registration(
   )
 
   // Each part of the record is saved by itself.
-  const custom = orText()
+  const custom = optional(text)
   const save = (me: Member, staff_employee_id: number, changes: Partial<Candidate>) =>
     store.change(me, { ...changes, staff_employee_id })
+  const companyParts: Record<number, Part> = { 1: 'post', 2: 'base', 3: 'card', 4: 'social', 5: 'contact' }
   const line = (part: Brought): FileChange =>
     fileChange(
       { id: orNum(), isNew: optional(unknown()), ...broughtFields[part] },
@@ -87,7 +89,14 @@ export function registration(
   )
   const changes: Record<number, FileChange> = {
     1: fileChange(
-      { depart_id: orNum(), post_id: orNum(), expect_entry_date: orDate, employee_remark: orText(), custom },
+      {
+        ...further,
+        depart_id: orNum(),
+        post_id: orNum(),
+        expect_entry_date: orDate,
+        employee_remark: orText(),
+        custom,
+      },
       (me, staff_employee_id, job) => {
         if (!job.expect_entry_date) refuse('请选择预计入职日期')
         if (candidates.isLocked(store.one(me, staff_employee_id))) refuse('入职审批正在进行中，暂不能修改')
@@ -120,8 +129,13 @@ export function registration(
     ...Object.fromEntries(LISTS.flatMap((part, at) => [[6 + at, line(part)], [10 + at, strike]])), // prettier-ignore
   }
   const { fields, run } = changesByMethod(changes)
-  post('desktop/hr.StaffEmployee/modify', { ...fields, ...one }, (me, given, sent) => {
-    store.one(me, given.staff_employee_id)
+  post('desktop/hr.StaffEmployee/modify', { ...fields, ...one, custom }, (me, given, sent) => {
+    const { custom: stored } = store.one(me, given.staff_employee_id)
+    const part = companyParts[given.method]
+    if (part && typeof given.custom === 'string') {
+      Object.assign(given, furtherIn(given.custom, part))
+      given.custom = customFields.merge(stored, given.custom, part)
+    }
     run(me, given.staff_employee_id, given, sent)
     return say('保存成功')
   })

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { UploadedFile } from '../../frame.ts'
-import { readSheet, writeLines } from '../../ground/workbooks.ts'
+import { readLines, readSheet, writeLines } from '../../ground/workbooks.ts'
 import { orText } from '../../input.ts'
 import { openTestHouse } from '../../testing.ts'
 
@@ -12,15 +12,15 @@ function open() {
   const upload = (name: string, file: UploadedFile) => me.post(`desktop/excel.Excel/${name}`, {}, [file])
   const list = async (query: object) =>
     (await me.post('desktop/hr.Staff/list', query)).data as { url: string; list: { total: number } }
-  const outcome = async () => {
+  const outcomeFor = async (person: typeof me) => {
     let data: unknown
     await vi.waitFor(async () => {
-      data = (await me.get('desktop/excel.Excel/checkImportStaffInfo')).data
+      data = (await person.get('desktop/excel.Excel/checkImportStaffInfo')).data
       expect(data).toMatchObject({ total: 0 })
-    })
+    }, 20_000)
     return data
   }
-  return { house, me, upload, list, outcome }
+  return { house, me, upload, list, outcomeFor, outcome: () => outcomeFor(me) }
 }
 
 it('takes in who can be taken in, and says of every other row why not', async () => {
@@ -38,7 +38,7 @@ it('takes in who can be taken in, and says of every other row why not', async ()
     fail: 2,
     fail_list: [
       { row: 3, reason: '该手机号的员工已在花名册中' },
-      { row: 4, reason: '请填写姓名；部门“火星分部”不存在；入职日期应写成2026-01-31' },
+      { row: 4, reason: '请填写姓名；入职日期应写成2026-01-31' },
     ],
   })
   expect((await list({ search_value: '叶知秋', entry_start_time: '2026-03-01' })).list.total).toBe(1)
@@ -50,6 +50,96 @@ it('takes in who can be taken in, and says of every other row why not', async ()
 
   const { path } = (await me.get('desktop/excel.Excel/createStaffImportTemplate')).data as { path: string }
   expect(house.files.find(path)).toMatchObject({ name: '员工导入模板.xlsx' })
+})
+
+const USUAL =
+  'code real_name name_used_before english_name depart_ame job_name post_name mobile id_card work_area work_location ' +
+  'customer_contract_company_id employee_type employee_status entry_time si_ling probation_type to_formal_time ' +
+  'dimission_time id_card_validity sex age birth birth_lunar marriage bred nation face native_place ' +
+  'census_register_area census_register permanent_address first_working_time qq wechat_number mailbox work_phone ' +
+  'work_mailbox current_address bank_card_no bank_name bank_card_deposit_bank bank_card_opening_city ' +
+  'personal_social_security_account personal_provident_fund_account urgent_contact urgent_contact_number education ' +
+  'school c_company_ame contract_no contract_type start_date end_date contract_period contract_signing_date ' +
+  'remarks_job education_type education_full_time education_major'
+
+it('takes the whole roster of one company into another, with those who left or are to', async () => {
+  const { house, me, upload, outcomeFor } = open()
+  const owner = house.as(41)
+  async function exported(person: typeof me) {
+    const list = async (query: object) =>
+      (await person.post('desktop/hr.Staff/list', { employee_status: [52, 53, 54, 55], ...query })).data
+    const { custom_search } = (await list({})) as { custom_search: { field: string }[] }
+    const field = [...USUAL.split(' '), ...custom_search.map((one) => one.field)].join(',')
+    const { url } = (await list({ is_export: 1, field })) as { url: string }
+    const { key, name, type } = house.files.find(url)!
+    return { name, type, bytes: await house.files.read(key) }
+  }
+  const { staff_id } = house.as(3)
+  const { data } = await me.get('desktop/hr.Staff/info', { type: 2, staff_id })
+  const { info, custom: own } = data as {
+    info: object
+    custom: { base: { k: string | number; n: string }[] }
+  }
+  const answers = { 工服尺码: 'XL', 是否农历生日: '是' }
+  const custom = JSON.stringify(own.base.map((field) => ({ ...field, l: 'base', v: answers[field.n as '工服尺码'] }))) // prettier-ignore
+  expect(await me.post('desktop/hr.Staff/modify', { ...info, method: 4, staff_id, custom })).toMatchObject({
+    code: 200,
+  })
+  const days = [['王子轩', '13800000004', '2026-03-01'], ['陈思雨', '13800000003', '2026/5/1']] // prettier-ignore
+  const going = await book(['姓名', '手机号码', '离职日期'], ...days)
+  expect(await upload('batchExcelDimission', going)).toMatchObject({ code: 200 })
+
+  const file = await exported(me)
+  expect(await owner.post('desktop/excel.Excel/importStaffInfo', {}, [file])).toMatchObject({ code: 200 })
+  expect(await outcomeFor(owner)).toMatchObject({
+    success: 28,
+    // One of them works there already.
+    fail_list: [{ reason: '该手机号的员工已在花名册中' }],
+    notes: expect.arrayContaining([expect.stringMatching(/^新增了部门：.*测试部/)]),
+  })
+  const [titles, ...before] = await readLines(file)
+  const after = await readLines(await exported(owner))
+  const name = titles!.indexOf('姓名')
+  const there = new Set(['孙博文', '沈清秋', '江疏影'])
+  const people = (lines: string[][]) => lines.filter((line) => !there.has(line[name]!)).toSorted()
+  expect(people(after)).toEqual(people([titles!, ...before]))
+  expect(after.find((line) => line[name] === '陈思雨')).toEqual(
+    expect.arrayContaining(['待离职', '2026-05-01', 'XL', '是']),
+  )
+
+  house.to('2026-05-01')
+  const { total } = ((await owner.post('desktop/hr.Staff/list', { employee_status: [55] })).data as { list: { total: number } }).list // prettier-ignore
+  expect(total).toBe(2)
+})
+
+it('refuses rows that say one thing here and another there', async () => {
+  const { me, upload, outcomeFor } = open()
+  const titles = ['姓名', '手机号码', '部门', '证件号码', '性别', '员工状态', '入职日期', '离职日期', '星座']
+  const row = (id_card: string, sex: string, state: string, first: string, last: string, at: number) =>
+    ['叶知秋', `139-0000-000${at}`, '新部门', id_card, sex, state, first, last, '天秤座'] // prettier-ignore
+  const file = await book(
+    titles,
+    row('320599200001010011', '女', '', '2026-02-31', '', 1),
+    row('320599200001010011', '女', '', '', '', 2),
+    row('', '', '已离职', '2025年3月1日', '', 3),
+    row('', '', '正式', '2025-03-01', '2025-02-01', 4),
+    row('', '', '已离职', '2025-03-01', '2025/12/1', 5),
+  )
+  await upload('importStaffInfo', file)
+  expect(await outcomeFor(me)).toMatchObject({
+    success: 1,
+    fail_list: [
+      { row: 2, reason: '入职日期“2026-02-31”不存在' },
+      { row: 3, reason: '性别与证件号码不符' },
+      { row: 4, reason: '员工状态为已离职，请填写离职日期' },
+      { row: 5, reason: '员工状态为正式，却有离职日期；离职日期早于入职日期' },
+    ],
+    notes: ['以下列没有导入：星座', '新增了部门：新部门'],
+  })
+  const { list } = (await me.post('desktop/hr.Staff/list', { employee_status: [55] })).data as {
+    list: object
+  }
+  expect(list).toMatchObject({ data: [{ mobile: '13900000005', dimission_time: '2025-12-01' }] })
 })
 
 it('writes the chosen fields of those who are listed, in their order', async () => {

@@ -1,58 +1,156 @@
 import { setImmediate } from 'node:timers/promises'
-import { refuse, type UploadedFile } from '../../frame.ts'
+import { pipe, transform } from 'valibot'
+import { type Member, refuse, type UploadedFile } from '../../frame.ts'
+import { choiceTitle } from '../../ground/dictionaries.ts'
 import { JobStatus } from '../../ground/jobs.ts'
-import { type Fault, readSheet, takeAll, tryRow, writeLines } from '../../ground/workbooks.ts'
+import { type Fault, readSheet, takeAll, tryRow, writeForm } from '../../ground/workbooks.ts'
+import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { must, orDate, orText } from '../../input.ts'
-import { LEFT } from '../../people/directory.ts'
-import { isDay } from '../dates.ts'
-import { employeeColumns } from '../employees/employee-columns.ts'
-import type { Employees } from '../employees/employees.ts'
+import { must, orText } from '../../input.ts'
+import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import type { Contracts } from '../contracts/contracts.ts'
+import { employeeColumns, type Told } from '../employees/employee-columns.ts'
+import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
+import { type EmployeeChanges, type Employees, toldBy } from '../employees/employees.ts'
+import type { Background } from '../file/background.ts'
+import type { Resignations } from '../leaving/resignations.ts'
+import type { CustomFields } from '../registration/custom-fields.ts'
 
 const IMPORT = 'staff import'
 /** More reasons than this nobody reads. */
 const MOST_REASONS = 500
+const FULL_TIME = 43
+
+/** What the template has room for; a whole roster may say more. */
+const TEMPLATE =
+  'real_name mobile depart_ame code id_card sex post_name job_name employee_type employee_status entry_time ' +
+  'probation_type to_formal_time dimission_time customer_contract_company_id work_location mailbox remarks_job'
+
+interface Outcome {
+  success: number
+  fail: number
+  fail_list: Fault[]
+  /** What else is good to know. */
+  notes?: string[]
+}
 
 /** Employees who come in workbooks, and go with them. */
-export function rosterImport(house: House, employees: Employees) {
-  const { service, files, jobs } = house
+export function rosterImport(
+  house: House,
+  {
+    employees,
+    background,
+    contracts,
+    customFields,
+    resignations,
+  }: {
+    employees: Employees
+    background: Background
+    contracts: Contracts
+    customFields: CustomFields
+    resignations: Resignations
+  },
+) {
+  const { service, people, files, jobs } = house
   const { get, post } = service.for('staff_roster')
+  const today = () => service.clock.today()
 
   get('desktop/excel.Excel/createStaffImportTemplate', {}, (me) => {
-    const titles = Object.values(employeeColumns(house, me)).map(([title, , may]) => ({ title, must: !may }))
+    const cells = employeeCells(house, me)
+    const columns = TEMPLATE.split(' ').map((field) => cells[field]!)
+    const needed = columns.flatMap(([title, , may]) => (may ? [] : title))
     const lines = [
       {
-        cells: [`${titles.flatMap((one) => (one.must ? one.title : [])).join('、')}必填；日期写成2026-01-31`],
-        across: [1, titles.length] as [number, number],
+        cells: [`${needed.join('、')}必填；日期写成2026-01-31；花名册导出的其他列也可以导入`],
+        across: [1, columns.length] as [number, number],
       },
-      { cells: titles.map(({ title }) => title), heading: 11 },
+      { cells: columns.map(([title]) => title), heading: 11 },
     ]
-    const widths = titles.map(() => 16)
-    return files.made(me, () => writeLines('员工导入模板', widths, lines))
+    const widths = columns.map(([title]) => (title === '证件号码' ? 24 : 16))
+    return files.made(me, () => writeForm('员工导入模板', widths, lines))
   })
 
-  post('desktop/excel.Excel/importStaffInfo', {}, (me, _, [file]) => async () => {
-    const { rows, faults } = await readSheet(file, employeeColumns(house, me))
-    if (!rows.length && !faults.length) refuse('表格中没有内容')
-    const import_id = jobs.run(me, IMPORT, '导入员工', async (tell) => {
-      const total = rows.length + faults.length
-      for (const [at, { row, ...employee }] of rows.entries()) {
-        tryRow(faults, row, () =>
-          service.transact(() =>
-            employees.add(me, {
-              ...employee,
-              employee_type: employee.employee_type || 43,
-              employee_status: employee.employee_status || 52,
-              entry_time: employee.entry_time || service.clock.today(),
-            }),
-          ),
+  /** The company's own fields, each with its answer among the others. */
+  const ownCells = (me: Member) =>
+    Object.fromEntries(
+      customFields.all(me).map((field) => {
+        const schema = pipe(
+          orText(),
+          transform((text) => (text.trim() ? customFields.read(field, text.trim()) : undefined)),
         )
-        tell(at + 1, total)
+        return [`custom_${field.k}`, [field.n, schema, 'may be missing'] as const]
+      }),
+    )
+
+  /** Who has left, or is to, is taken in first; then his contracts and duties end as they always do. */
+  function take(
+    me: Member,
+    told: Told & { real_name: string; mobile: string },
+    add: (what: string, name: string) => void,
+  ) {
+    checkRow(told, today())
+    const {
+      employee_status,
+      dimission_time: last,
+      dimission_reason,
+      ...known
+    } = placesOf(house, me, told, add)
+    const isRegular = known.to_formal_time && known.to_formal_time <= (last || today())
+    const staff_id = employees.add(me, {
+      ...known,
+      employee_type: known.employee_type || FULL_TIME,
+      employee_status: last ? (isRegular ? REGULAR : PROBATION) : employee_status || PROBATION,
+      entry_time: known.entry_time || last || today(),
+    })
+    background.studied(me, staff_id, known)
+    if (known.contract_type) contracts.add(me, contractOf(staff_id, known))
+    if (last) leave(me, staff_id, last, dimission_reason)
+  }
+  /** He goes on his day, which may be past or still to come. */
+  function leave(me: Member, staff_id: number, day: string, dimission_reason?: number) {
+    if (day <= today())
+      return employees.change(me, staff_id, { employee_status: LEFT, dimission_time: day, dimission_reason })
+    if (people.staff(staff_id)!.role === 'owner') refuse('超级管理员不能离职，请先转让企业')
+    const going = { staff_id, expect_dimission_date: day, dimission_reason, dimission_from: '花名册' }
+    resignations.settle(me, resignations.write(me, going))
+  }
+
+  post('desktop/excel.Excel/importStaffInfo', {}, (me, _, [file]) => async () => {
+    const others: string[] = []
+    const own = ownCells(me)
+    const { rows, faults } = await readSheet(file, { ...employeeCells(house, me), ...own }, others)
+    if (!rows.length && !faults.length) refuse('表格中没有内容')
+    // Nobody misses what follows from the rest.
+    const derived = employeeColumns(house, me).flatMap(({ read, title }) => (read ? [] : title))
+    const unread = others.filter((title) => !derived.includes(title))
+    const import_id = jobs.run(me, IMPORT, '导入员工', async (tell): Promise<Outcome> => {
+      const refused = faults.length
+      const total = rows.length + refused
+      const added: Record<string, Set<string>> = {}
+      for (const [at, cells] of rows.entries()) {
+        const answers = Object.keys(own).flatMap((name) => cells[name] ?? [])
+        const told = { ...toldIn(cells), ...(answers.length && { custom: JSON.stringify(answers) }) }
+        const fresh: [what: string, name: string][] = []
+        tryRow(faults, cells.row, () => {
+          service.transact(() => take(me, told, (...one) => fresh.push(one)))
+          for (const [what, name] of fresh) (added[what] ??= new Set()).add(name)
+        })
+        tell(refused + at + 1, total)
         // Others are answered in between.
         await setImmediate()
       }
       faults.sort((a, b) => a.row - b.row)
-      return { success: total - faults.length, fail: faults.length, fail_list: faults.slice(0, MOST_REASONS) }
+      const notes = [
+        ...(unread.length ? [`以下列没有导入：${unread.join('、')}`] : []),
+        ...Object.entries(added).map(([what, names]) => `新增了${what}：${[...names].join('、')}`),
+      ]
+      const fail_list = faults.slice(0, MOST_REASONS)
+      return {
+        success: total - faults.length,
+        fail: faults.length,
+        fail_list,
+        ...(notes.length && { notes }),
+      }
     })
     return { import_id }
   })
@@ -64,7 +162,7 @@ export function rosterImport(house: House, employees: Employees) {
     // `total` is what still waits, `all` how much there was.
     if (job.status === JobStatus.running)
       return { total: Math.max(1, job.total - job.done), all: job.total, success: 0, fail: 0 }
-    return { total: 0, ...(job.result as { success: number; fail: number; fail_list: Fault[] }) }
+    return { total: 0, ...(job.result as Outcome) }
   })
 
   post('desktop/excel.Excel/batchExcelDimission', {}, (me, _, [file]) => async () => {
@@ -80,10 +178,8 @@ export function rosterImport(house: House, employees: Employees) {
             (mobile ? one.mobile === mobile : one.id_card === id_card.toUpperCase()),
         )
         if (!found) refuse(`花名册中没有${real_name}，或已离职`)
-        employees.change(me, found.staff_id, {
-          employee_status: LEFT,
-          dimission_time: isDay(dimission_time) ? dimission_time : service.clock.today(),
-        })
+        if (dimission_time && dimission_time < found.entry_time) refuse('离职日期早于入职日期')
+        leave(me, found.staff_id, dimission_time || today())
       })
     })
   })
@@ -92,7 +188,42 @@ export function rosterImport(house: House, employees: Employees) {
 const readDepartures = (file: UploadedFile | undefined) =>
   readSheet(file, {
     real_name: ['姓名', must('请填写姓名')],
-    mobile: ['手机号码', orText(), 'may be missing'],
+    mobile: ['手机号码', mobileNumber(), 'may be missing'],
     id_card: ['证件号码', orText(), 'may be missing'],
-    dimission_time: ['离职日期', orDate, 'may be missing'],
+    dimission_time: ['离职日期', day('离职日期'), 'may be missing'],
   })
+
+/** Refuses a row that says one thing here and another there; nobody knows which of them is true. */
+function checkRow(told: Told, today: string) {
+  const { employee_status: status, entry_time = '', to_formal_time, dimission_time: last = '' } = told
+  const { id_card = '', id_card_type = 1, sex, birth, birth_lunar } = told
+  const card = id_card_type === 1 ? toldBy(id_card) : undefined
+  const words = choiceTitle('员工状态', status ?? 0)
+  const isLeaving = status === LEAVING || status === LEFT
+  const faults: [isSo: unknown, reason: string][] = [
+    [isLeaving && !last, `员工状态为${words}，请填写离职日期`],
+    [last && status && !isLeaving, `员工状态为${words}，却有离职日期`],
+    [status === LEFT && last > today, `员工状态为${words}，离职日期却还没到`],
+    [status === LEAVING && last && last <= today, `员工状态为${words}，离职日期却已经过了`],
+    [last && last < entry_time, '离职日期早于入职日期'],
+    [to_formal_time && to_formal_time < entry_time, '转正日期早于入职日期'],
+    [card && sex && sex !== card.sex, '性别与证件号码不符'],
+    [card && birth && !birth_lunar && birth !== card.birth, '出生日期与证件号码不符'],
+    [(told.contract_no || told.contract_start_time) && !told.contract_type, '请填写现合同类型'],
+  ]
+  const reasons = faults.flatMap(([isSo, reason]) => (isSo ? reason : []))
+  if (reasons.length) refuse(reasons.join('；'))
+}
+
+/** His present contract, as the sheet has it in his row. */
+const contractOf = (staff_id: number, told: EmployeeChanges) => ({
+  staff_id,
+  contract_no: told.contract_no,
+  contract_type: told.contract_type,
+  contract_period: told.contract_period,
+  start_date: told.contract_start_time,
+  end_date: told.contract_end_time,
+  contract_signing_date: told.contract_signing_date,
+  customer_contract_company_id: told.contract_company_id || told.customer_contract_company_id,
+  is_expiration_reminder: 1,
+})

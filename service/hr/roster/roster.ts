@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import type { InferOutput, ObjectSchema } from 'valibot'
+import { type InferOutput, object, type ObjectSchema, pick } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
@@ -11,8 +11,9 @@ import type { Candidates } from '../entry/candidates.ts'
 import type { Changes } from '../changes/changes.ts'
 import { addDays } from '../dates.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
+import { employeeColumns, type Value } from '../employees/employee-columns.ts'
+import { furtherFields, storedFields } from '../employees/employee-fields.ts'
 import type { Employee, EmployeeChanges, Employees } from '../employees/employees.ts'
-import { rosterColumns, type Value } from './roster-columns.ts'
 import type { Settings } from '../settings.ts'
 import { rosterCounts } from './roster-counts.ts'
 
@@ -50,16 +51,18 @@ const rosterQuery = {
 type Query = InferOutput<ObjectSchema<typeof rosterQuery, undefined>>
 
 const job = {
-  id_card_type: orNum(1),
-  id_card: orText(),
-  sex: orNum(),
+  ...pick(object(storedFields), [
+    'id_card_type',
+    'id_card',
+    'sex',
+    'customer_contract_company_id',
+    'job_id',
+    'salary_type',
+    'work_location',
+  ]).entries,
   entry_time: orDate,
-  customer_contract_company_id: orNum(),
-  job_id: orNum(),
   depart_id: orNum(),
   post_id: orNum(),
-  salary_type: orNum(),
-  work_location: orText(),
 }
 
 /** The list of everybody, and what is done to people from there. */
@@ -114,9 +117,17 @@ export function roster(
       value: ({ custom }: Employee) => customFields.answer(custom, k),
     }))
 
+  /** Clients learn of these together with the company's own. */
+  const further = (me: Member) =>
+    employeeColumns(house, me).flatMap((one) => (one.isFurther ? { ...one, type: 'input' } : []))
+
   function header(me: Member) {
-    const titles = new Map(rosterColumns(house, me).map(({ field, title }) => [field, title]))
-    const entries = FURTHER.split(' ').map((field) => ({ field, title: TITLES[field] ?? titles.get(field)! }))
+    const columns = employeeColumns(house, me)
+    const further = columns.filter(({ field, isFurther }) => isFurther || field in furtherFields)
+    const entries = [...FURTHER.split(' '), ...further.map(({ field }) => field)].map((field) => ({
+      field,
+      title: TITLES[field] ?? columns.find((one) => one.field === field)!.title,
+    }))
     const chosen = settings.get<string[]>(me.customer_id, 'roster header', [])
     return {
       customer_header: chosen.flatMap((field) => entries.find((entry) => entry.field === field) ?? []),
@@ -126,7 +137,7 @@ export function roster(
 
   /** Codes in words, but for the two that clients look up themselves. */
   function present(me: Member) {
-    const columns = rosterColumns(house, me)
+    const columns = employeeColumns(house, me)
     const lent = changes.lent(me)
     return (one: Employee) => {
       const shown = Object.fromEntries(columns.map(({ field, value }) => [field, value(one)]))
@@ -154,7 +165,7 @@ export function roster(
       employees.takeIn(me)
       const wanted = where(me, query)
       if (is_export) {
-        const known = [...rosterColumns(house, me), ...customColumns(me)]
+        const known = [...employeeColumns(house, me), ...customColumns(me)]
         const columns = field.split(',').flatMap((name) => known.find((one) => one.field === name) ?? [])
         if (!columns.length) refuse('请选择要导出的字段')
         return files.made(me, async () => {
@@ -176,7 +187,9 @@ export function roster(
       const found = employees.files.list(me, { ...wanted, page, page_size, limit })
       return {
         list: { ...found, data: found.data.map(present(me)) },
-        custom_search: customColumns(me).map(({ field, title, type }) => ({ field, title, type })),
+        custom_search: [...further(me), ...customColumns(me)].map(({ field, title, type }) => ({
+          ...{ field, title, type },
+        })),
         ...header(me),
         ...counts.summary(me.customer_id, candidates.waiting(me)),
       }

@@ -1,0 +1,110 @@
+import { pipe, transform } from 'valibot'
+import { type Member, refuse } from '../../frame.ts'
+import type { House } from '../../house.ts'
+import { orText } from '../../input.ts'
+import { type EmployeeColumn, employeeColumns, type Told } from './employee-columns.ts'
+import type { EmployeeChanges } from './employees.ts'
+
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+type Cell = readonly [title: string, schema: ReturnType<typeof cellSchema>, may?: 'may be missing']
+
+/** Nobody comes without these. */
+const NEEDED = ['real_name', 'mobile', 'depart_ame']
+
+const cellSchema = ({ field, title, read }: Pick<EmployeeColumn, 'field' | 'title' | 'read'>) =>
+  pipe(
+    orText(),
+    transform((text): Told => {
+      if (text.trim()) return read!(text.trim())
+      // What is empty says nothing: somebody who comes back keeps what was known of him.
+      return NEEDED.includes(field) ? refuse(`请填写${title}`) : {}
+    }),
+  )
+
+/**
+ * Employees in a workbook, under the titles of an exported roster:
+ *
+ *     const { rows } = await readSheet(file, employeeCells(house, me))
+ *     for (const row of rows) employees.add(me, placesOf(house, me, toldIn(row)))
+ */
+export function employeeCells(house: House, me: Reader, only?: readonly string[]): Record<string, Cell> {
+  const columns = employeeColumns(house, me).filter(
+    ({ field, read }) => read && (!only || only.includes(field) || NEEDED.includes(field)),
+  )
+  return Object.fromEntries(
+    columns.map((column): [string, Cell] => {
+      const schema = cellSchema(column)
+      return [
+        column.field,
+        NEEDED.includes(column.field) ? [column.title, schema] : [column.title, schema, 'may be missing'],
+      ]
+    }),
+  )
+}
+
+/** All that the cells of a row say of somebody. */
+export const toldIn = ({ row: _, ...cells }: object & { row: number }) =>
+  Object.assign({}, ...Object.values(cells)) as Told & { real_name: string; mobile: string }
+
+/** What is named, by its number. What nobody has heard of is refused, unless `add` takes it down as new. */
+export function placesOf<T extends Told>(
+  { people, options }: House,
+  me: Reader,
+  told: T,
+  add?: (what: string, name: string) => void,
+): Omit<T, 'depart_name' | 'post_name' | 'job_name' | 'company_name' | 'contract_company_name'> {
+  const { depart_name, post_name, job_name, company_name, contract_company_name, ...rest } = told
+  const { customer_id } = me
+  function numberOf(
+    what: string,
+    name: string | undefined,
+    known: () => number | undefined,
+    added: () => number,
+  ) {
+    if (!name) return undefined
+    const found = known()
+    if (found) return found
+    if (!add) refuse(`${what}“${name}”不存在`)
+    add(what, name)
+    return added()
+  }
+  const company = (name: string | undefined) =>
+    numberOf(
+      '合同公司',
+      name,
+      () =>
+        options.contractCompanies.all(me).find((one) => one.company_name === name)
+          ?.customer_contract_company_id,
+      () => options.contractCompanies.add(me, { company_name: name! }).customer_contract_company_id,
+    )
+  const departments = () => people.departments(customer_id)
+  const places: EmployeeChanges = {
+    depart_id: numberOf(
+      '部门',
+      depart_name,
+      () => departments().find((one) => one.depart_name === depart_name)?.depart_id,
+      () =>
+        people.addDepartment({
+          customer_id,
+          parent_id: departments()[0]!.depart_id,
+          depart_name: depart_name!,
+        }),
+    ),
+    post_id: numberOf(
+      '岗位',
+      post_name,
+      () => people.posts(customer_id).find((one) => one.post_name === post_name)?.post_id,
+      () => people.post(customer_id, post_name!),
+    ),
+    job_id: numberOf(
+      '职务',
+      job_name,
+      () => options.jobs.all(me).find((one) => one.job_name === job_name)?.job_id,
+      () => options.jobs.add(me, { job_name: job_name! }).job_id,
+    ),
+    customer_contract_company_id: company(company_name),
+    contract_company_id: company(contract_company_name),
+  }
+  const known = Object.entries(places).filter(([, id]) => id)
+  return { ...rest, ...Object.fromEntries(known) }
+}
