@@ -10,14 +10,14 @@ const noStyles: Plugin = {
   load: (id) => (id === '\0no-styles' ? '' : undefined),
 }
 
-/** Unit tests stand beside the code they test; journeys through the running client have their own set-up. */
+/** Unit tests stand beside the code they test, or in tests/ where it is about two programs; journeys through the running client have their own set-up. */
 export default mergeConfig(
   pages,
   defineConfig({
     root: '.',
     plugins: [noStyles],
     test: {
-      include: ['{bridge,desktop,host,pages,service,assets,scripts}/**/*.test.ts'],
+      include: ['{bridge,desktop,host,pages,service,assets,scripts,tests}/**/*.test.ts'],
       environment: 'node',
       setupFiles: ['scripts/unit-tests.setup.ts'],
       restoreMocks: true,

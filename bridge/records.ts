@@ -13,6 +13,10 @@ export const sessionIdentity = looseObject({
 })
 export type SessionIdentity = InferOutput<typeof sessionIdentity>
 
+/** What a record of the tray tells about: its `show_bb_type`. */
+export const TrayKind = { chat: 1, notice: 2, friendRequest: 3, addedToGroup: 4, groupRequest: 5 } as const
+export type TrayKind = (typeof TrayKind)[keyof typeof TrayKind]
+
 /** A push of the service, shaped for the tray. `new_M_id` and `tray_notice_count` are the host's. */
 export const trayMessage = looseObject({
   show_bb_type: number(),

@@ -1,7 +1,4 @@
-import type { Id, TrayMessage } from '../../bridge/index.ts'
-
-/** What a record tells about: its `show_bb_type`. */
-export const TrayKind = { chat: 1, notice: 2, friendRequest: 3, addedToGroup: 4, groupRequest: 5 } as const
+import { type Id, TrayKind, type TrayMessage } from '../../bridge/index.ts'
 
 const given = (value: unknown) => value != null && value !== ''
 const noticeKey = (record: TrayMessage) => (given(record.notice_type) ? record.notice_type : record.type)

@@ -1,6 +1,7 @@
+import { TrayKind } from '@bridge'
 import { reactive } from 'vue'
 import { get_friend_stats, get_group_stats } from '@/core/api/people.ts'
-import { requestsDecided, TrayKind } from '@/tray/open.ts'
+import { requestsDecided } from '@/tray/open.ts'
 
 /** How many friends and groups the person has, and how many requests wait for him. */
 export const numbers = reactive({

@@ -2,7 +2,7 @@ import type { Id } from '@bridge'
 
 /** The kinds of request that every company has. 0 is a form of the company's own, told by its template. */
 export const ApprovalType = {
-  custom: 0,
+  template: 0,
   onboarding: 321,
   regularisation: 322,
   jobChange: 323,
@@ -17,7 +17,7 @@ export const ApprovalType = {
   staffing: 356,
   purchase: 362,
   requisition: 365,
-  expenses: 366,
+  expense: 366,
   payment: 367,
   reward: 387,
   shiftChange: 388,
@@ -57,7 +57,7 @@ export interface ApprovalKindGroup {
 }
 
 export type Kind = { approval_type?: Id; template_id?: Id }
-export const isCustom = ({ approval_type }: Kind) => Number(approval_type ?? 0) === ApprovalType.custom
+export const isCustom = ({ approval_type }: Kind) => Number(approval_type ?? 0) === ApprovalType.template
 /** Tells kinds apart: a company's own form may have the number of a standard one. */
 export const keyOf = (kind: Kind) =>
   isCustom(kind) ? `${kind.template_id}_custom` : String(Number(kind.approval_type))

@@ -28,10 +28,12 @@ export interface ApproverStep {
   automatic: boolean
 }
 export const ApprovedBy = {
+  leader: 1,
+  named: 2,
+  /** A place that the applicant has to fill. */
+  picked: 3,
   /** Added by the applicant, who alone may take him out again. */
   added: -1,
-  /** A place that the applicant has to fill. */
-  chosen: 3,
 } as const
 
 /** What a company has laid down for one kind of request. */

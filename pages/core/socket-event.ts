@@ -9,3 +9,20 @@ export interface SocketEvent {
   chat_info?: Record<string, unknown>
   [more: string]: unknown
 }
+
+/** What a notice is about: its `notice_type`. */
+export const NoticeType = {
+  systemUpdate: 0,
+  approval: 1,
+  paySlip: 2,
+  attendanceException: 3,
+  attendanceConfirmation: 4,
+  certificate: 5,
+  companyNotice: 6,
+  institution: 7,
+  approvalEfficiency: 8,
+  archive: 9,
+  care: 10,
+  journal: 11,
+  smartForm: 13,
+} as const

@@ -1,19 +1,19 @@
 import type { CycleRules } from './api.ts'
 
-export const Every = { day: 1, week: 2, month: 3 } as const
-export const Due = { same: 1, next: 2 } as const
+export const CycleType = { daily: 1, weekly: 2, monthly: 3 } as const
+export const Deadline = { same: 1, next: 2 } as const
 const WEEK = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
 
 export const everies = [
-  { value: Every.day, label: '按日', unit: '日', repeats: '每日重复' },
-  { value: Every.week, label: '按周', unit: '周', repeats: '每周重复' },
-  { value: Every.month, label: '按月', unit: '月', repeats: '每月重复' },
+  { value: CycleType.daily, label: '按日', unit: '日', repeats: '每日重复' },
+  { value: CycleType.weekly, label: '按周', unit: '周', repeats: '每周重复' },
+  { value: CycleType.monthly, label: '按月', unit: '月', repeats: '每月重复' },
 ]
 export const everyOf = (type: number) => everies.find(({ value }) => value === Number(type))
 
 /** The days on which a deadline can lie. */
 export const deadlineDays = (type: number) =>
-  type === Every.week
+  type === CycleType.weekly
     ? WEEK.map((label, at) => ({ value: at + 1, label }))
     : Array.from({ length: 31 }, (_, at) => ({ value: at + 1, label: `${at + 1}日` }))
 
@@ -26,13 +26,13 @@ export function formatJournalCycle(
   const week = WEEK[Number(day) - 1] ?? ''
   const isSame = Number(end_time_type) !== 2
   switch (Number(type)) {
-    case Every.day:
+    case CycleType.daily:
       return isSame ? `每日 0:00${separator}${time}` : `每日 ${time}${separator}次日 ${time}`
-    case Every.week:
+    case CycleType.weekly:
       return isSame
         ? `每周一0:00${separator}${week}${time}`
         : `每周 ${week}${time}${separator}下周 ${week}${time}`
-    case Every.month:
+    case CycleType.monthly:
       return isSame
         ? `每月一日0:00${separator}${day}日${time}`
         : `每月 ${day}日${time}${separator}次月 ${day}日${time}`

@@ -2,6 +2,7 @@ import { type Component, defineAsyncComponent } from 'vue'
 import { ApprovalDetailPanel } from '@/approval/open.ts'
 import { BulletinPanel } from '@/bulletins/open.ts'
 import { currentStaff } from '@/core/session.ts'
+import { NoticeType } from '@/core/socket-event.ts'
 import * as cards from './cards.ts'
 import type { ApprovalNotice, Card, Notice } from './cards.ts'
 
@@ -25,22 +26,20 @@ export interface Kind<N extends Notice = Notice> {
 }
 const kind = <N extends Notice>(one: Kind<N>) => one as unknown as Kind
 
-export const APPROVALS = 1
-export const EFFICIENCY = 8
 const reminders = 'desktop/staff.Message/systemRemindListNew'
 const isMine = ({ approval_staff_id }: ApprovalNotice) =>
   String(approval_staff_id) === String(currentStaff()?.staff_id)
 
 /** The kinds of notices by their number on the wire. */
 export const kinds: Readonly<Record<number, Kind>> = {
-  0: kind({
+  [NoticeType.systemUpdate]: kind({
     list: 'desktop/staff.Message/systemUpdateList',
     key: 'content_id',
     title: '查看详情',
     panel: defineAsyncComponent(() => import('./panels/UpdatePanel.vue')),
     card: cards.updateCard,
   }),
-  [APPROVALS]: kind({
+  [NoticeType.approval]: kind({
     list: 'desktop/mit.chat/getApproveNoticeList',
     key: 'approval_id',
     title: '查看审批详情',
@@ -48,7 +47,7 @@ export const kinds: Readonly<Record<number, Kind>> = {
     props: (notice: ApprovalNotice) => ({ isTitle: true, activeName: isMine(notice) ? 3 : 1 }),
     card: cards.approvalCard,
   }),
-  2: kind({
+  [NoticeType.paySlip]: kind({
     list: 'desktop/staff.Message/systemRemindListSlip',
     remind_type: '3,4',
     key: 'encry_relation_id',
@@ -56,7 +55,7 @@ export const kinds: Readonly<Record<number, Kind>> = {
     panel: defineAsyncComponent(() => import('./payslip/PaySlipPanel.vue')),
     card: cards.paySlipCard,
   }),
-  3: kind({
+  [NoticeType.attendanceException]: kind({
     list: 'desktop/platform.MessageReminder/notifyList',
     key: 'staff_approval_id',
     title: '查看审批详情',
@@ -64,21 +63,21 @@ export const kinds: Readonly<Record<number, Kind>> = {
     props: () => ({ isTitle: true, activeName: 3 }),
     card: cards.exceptionCard,
   }),
-  4: kind({
+  [NoticeType.attendanceConfirmation]: kind({
     list: 'desktop/staff.Message/attendanceConfirmList',
     key: 'confirm_send_id',
     title: '考勤确认详情',
     panel: defineAsyncComponent(() => import('./panels/ConfirmationPanel.vue')),
     card: cards.confirmationCard,
   }),
-  5: kind({
+  [NoticeType.certificate]: kind({
     list: 'desktop/staff.Message/certificateList',
     key: 'staff_table_preview_id',
     title: '证明查收',
     panel: defineAsyncComponent(() => import('./panels/CertificatePanel.vue')),
     card: cards.certificateCard,
   }),
-  6: kind({
+  [NoticeType.companyNotice]: kind({
     list: reminders,
     remind_type: 1,
     key: 'relation_id',
@@ -87,7 +86,7 @@ export const kinds: Readonly<Record<number, Kind>> = {
     props: () => ({ field: 'customer_notice' }),
     card: cards.bulletinCard,
   }),
-  7: kind({
+  [NoticeType.institution]: kind({
     list: reminders,
     remind_type: 2,
     key: 'relation_id',
@@ -96,12 +95,12 @@ export const kinds: Readonly<Record<number, Kind>> = {
     props: () => ({ field: 'customer_institution' }),
     card: cards.bulletinCard,
   }),
-  9: kind({
+  [NoticeType.archive]: kind({
     list: 'desktop/staff.Message/archivesList',
     key: 'complete_archives_id',
     card: cards.invitationCard,
   }),
-  10: kind({
+  [NoticeType.care]: kind({
     list: reminders,
     remind_type: 5,
     key: 'jump_url',
@@ -109,7 +108,7 @@ export const kinds: Readonly<Record<number, Kind>> = {
     panel: defineAsyncComponent(() => import('./panels/GreetingPanel.vue')),
     card: cards.careCard,
   }),
-  11: kind({
+  [NoticeType.journal]: kind({
     list: 'desktop/staff.Message/journalHelper',
     key: 'journal_id',
     title: '查看日志',

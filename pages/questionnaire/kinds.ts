@@ -74,10 +74,10 @@ export const MOBILE_NOTE = '将自动校验电话号码！'
 export const MOBILE_HELP =
   '支持校验11位大陆手机号，座机01XX-7位数号码，座机01X-8位号码，海外号码(+CC)11位号码.(1X)YYYY-ZZZZ'
 
+export const QuestionnaireStatus = { draft: 0, published: 1, paused: 2, ended: 3 } as const
 export const statuses = [
-  { value: 0, label: '未开始', type: 'info' },
-  { value: 1, label: '已发布', type: 'primary' },
-  { value: 2, label: '已暂停', type: 'warning' },
-  { value: 3, label: '已结束', type: 'success' },
+  { value: QuestionnaireStatus.draft, label: '未开始', type: 'info' },
+  { value: QuestionnaireStatus.published, label: '已发布', type: 'primary' },
+  { value: QuestionnaireStatus.paused, label: '已暂停', type: 'warning' },
+  { value: QuestionnaireStatus.ended, label: '已结束', type: 'success' },
 ] as const
-export const PUBLISHED = 1

@@ -1,11 +1,11 @@
-import { clearTrayKinds, flashAll, type Id, trayRecord } from '@bridge'
+import { clearTrayKinds, flashAll, type Id, TrayKind, trayRecord } from '@bridge'
 import { resolveCompanyName } from '@/core/companies.ts'
 import { hasHost, tell } from '@/core/host.ts'
 import type { ChatSession } from '@/chat/open.ts'
 import { currentCompany, currentStaff, sessionToken } from '@/core/session.ts'
 import { getAppSetting, SETTINGS_KEYS } from '@/core/settings.ts'
-import type { SocketEvent } from '@/core/socket-event.ts'
-import { completeTrayMessage, formatNoticeTitle, groupOf, normalizeTrayMessage, TrayKind } from './records.ts'
+import { NoticeType, type SocketEvent } from '@/core/socket-event.ts'
+import { completeTrayMessage, formatNoticeTitle, groupOf, normalizeTrayMessage } from './records.ts'
 
 /** Which pushes reach the tray, and which of them make it flash. */
 
@@ -13,15 +13,15 @@ type Record_ = Record<string, unknown>
 
 /** The switch that a notice of this type follows; the others are always on. */
 const noticeSwitches: Partial<Record<number, string>> = {
-  0: SETTINGS_KEYS.FUNCTION_UPDATE,
-  1: SETTINGS_KEYS.APPROVAL_ASSISTANT,
-  2: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
-  3: SETTINGS_KEYS.FORGET_CLOCK_IN,
-  5: SETTINGS_KEYS.PROOF_RECEIPT,
-  6: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
-  7: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
-  9: SETTINGS_KEYS.ARCHIVE_MAINTENANCE,
-  13: SETTINGS_KEYS.SMART_FORM,
+  [NoticeType.systemUpdate]: SETTINGS_KEYS.FUNCTION_UPDATE,
+  [NoticeType.approval]: SETTINGS_KEYS.APPROVAL_ASSISTANT,
+  [NoticeType.paySlip]: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
+  [NoticeType.attendanceException]: SETTINGS_KEYS.FORGET_CLOCK_IN,
+  [NoticeType.certificate]: SETTINGS_KEYS.PROOF_RECEIPT,
+  [NoticeType.companyNotice]: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
+  [NoticeType.institution]: SETTINGS_KEYS.NEW_MESSAGE_NOTIFICATION,
+  [NoticeType.archive]: SETTINGS_KEYS.ARCHIVE_MAINTENANCE,
+  [NoticeType.smartForm]: SETTINGS_KEYS.SMART_FORM,
 }
 
 const SWITCH_KEPT_FOR = 3000

@@ -1,6 +1,5 @@
-import type { JumpRequest, TrayMessage } from '@bridge'
+import { type JumpRequest, TrayKind, type TrayMessage } from '@bridge'
 import { jumpTime } from '@/core/windows.ts'
-import { TrayKind } from './records.ts'
 
 /** Notices of one kind and company are one session. */
 export const noticeKeyOf = ({ notice_type, type }: TrayMessage) =>

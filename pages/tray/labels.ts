@@ -1,5 +1,4 @@
-import type { TrayMessage } from '@bridge'
-import { TrayKind } from './records.ts'
+import { TrayKind, type TrayMessage } from '@bridge'
 
 /** How an unread record reads in the tray's list. */
 

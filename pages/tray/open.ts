@@ -1,4 +1,3 @@
 /** What other modules may use of the tray. */
 export { alertMissed, alertTray, requestsDecided } from './alerts.ts'
 export { jumpOf } from './jump.ts'
-export { TrayKind } from './records.ts'

@@ -1,12 +1,9 @@
-import type { Id, TrayMessage } from '@bridge'
+import { type Id, TrayKind, type TrayMessage } from '@bridge'
 import { simpleSession } from '@/chat/open.ts'
 import { get_user_info } from '@/core/api/people.ts'
 import type { ServiceReply } from '@/core/http.ts'
 
 /** Turns pushes of the service into the records that the tray shows. */
-
-export const TrayKind = { chat: 1, notice: 2, friendRequest: 3, addedToGroup: 4, groupRequest: 5 } as const
-export type TrayKind = (typeof TrayKind)[keyof typeof TrayKind]
 
 type Source = Record<string, unknown>
 /** `tray_ready`: nothing has to be fetched before it can be shown. */

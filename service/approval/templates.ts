@@ -8,7 +8,7 @@ import type { Condition } from './kinds.ts'
 import { filledFields, templateRequest } from './requests/template.ts'
 
 const StepKind = { decide: 1, copy: 2 } as const
-const By = { people: 1, itself: 2, copies: 4 } as const
+export const DecidedBy = { people: 1, passing: 2, refusing: 3, copies: 4 } as const
 
 /** The forms that a company has designed itself. */
 export function templates({ service, people, files }: House, approvals: Approvals) {
@@ -54,7 +54,7 @@ export function templates({ service, people, files }: House, approvals: Approval
         approval_list: [
           ...plan.steps.map(({ method, people: staff }, index) =>
             node(index + 1, StepKind.decide, {
-              type: staff.length ? By.people : By.itself,
+              type: staff.length ? DecidedBy.people : DecidedBy.passing,
               approver_way: method,
               cc_notice: '',
               staff: staff.map((one) =>
@@ -67,7 +67,7 @@ export function templates({ service, people, files }: House, approvals: Approval
           ),
           // Its number stays when the condition changes the steps.
           node(0, StepKind.copy, {
-            type: By.copies,
+            type: DecidedBy.copies,
             approver_way: 1,
             cc_notice: '抄送人',
             staff: plan.copies,

@@ -7,7 +7,7 @@ import { GroupType } from './groups-plans.ts'
 import { openPunches } from './punches.ts'
 
 /** Works another shift; changes with a colleague, and perhaps back; changes two of his own days. */
-const Change = { shift: 1, colleague: 2, days: 3 } as const
+export const Change = { shift: 1, colleague: 2, days: 3 } as const
 const CHANGES: Record<number, string> = { 1: '调班', 2: '换班', 3: '自调' }
 
 /** Requests that put right what the attendance records say, or plan. */

@@ -3,8 +3,8 @@ import { refuse } from '../frame.ts'
 import { orNum, orText } from '../input.ts'
 
 const DAY = 24 * 60
-const TODAY = 1
-const TOMORROW = 2
+export const TODAY = 1
+export const TOMORROW = 2
 
 export const TIME = /^(([01]\d|2[0-3]):[0-5]\d)?$/
 /** A time of day such as "09:00", or nothing. */

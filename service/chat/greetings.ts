@@ -3,7 +3,7 @@ import type { House } from '../house.ts'
 import { num } from '../input.ts'
 import type { Account, Staff } from '../people/directory.ts'
 import type { Chats } from './chats.ts'
-import { type Card, MessageType } from './messages.ts'
+import { type Card, CardType, MessageType } from './messages.ts'
 
 const WISHES = {
   /** `{name}` becomes the person's name. */
@@ -76,7 +76,7 @@ export function cardsFor(day: string, staff: Staff, account: Account, company: s
   const cards: Card[] = []
   if (today(account.birthday))
     cards.push({
-      type: 1,
+      type: CardType.birthday,
       title: `祝${user}生日快乐！`,
       des: '愿你新的一岁平安喜乐，万事顺遂。',
       cover: 'birthday',
@@ -84,7 +84,7 @@ export function cardsFor(day: string, staff: Staff, account: Account, company: s
     })
   if (entry_date === day)
     cards.push({
-      type: 2,
+      type: CardType.welcome,
       title: `欢迎${user}加入${company}`,
       des: [staff.depart_name, staff.post_name].filter(Boolean).join(' · '),
       cover: '',
@@ -92,7 +92,7 @@ export function cardsFor(day: string, staff: Staff, account: Account, company: s
     })
   else if (today(entry_date) && years > 0)
     cards.push({
-      type: 3,
+      type: CardType.anniversary,
       title: `${user}入职${years}周年`,
       des: '感谢一路同行，期待更多精彩。',
       cover: 'anniversary',

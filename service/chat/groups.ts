@@ -5,6 +5,9 @@ import { type Chats, TAGS } from './chats.ts'
 import { GroupType, MAX_MEMBERS, type Membership } from './conversations.ts'
 import { rightsOf } from './rights.ts'
 
+/** Whether somebody may ask to come into a group. */
+export const JoinState = { open: 0, waiting: 1, member: 2 } as const
+
 /** Groups: how they begin, what they are called, and how each member has them. */
 export function groups(house: House, chats: Chats) {
   const { service, people } = house
@@ -58,7 +61,11 @@ export function groups(house: House, chats: Chats) {
       tags: TAGS[group_type],
       group_type,
       join_method,
-      join_state: inside ? 2 : invitations.of(group_id, uid) ? 1 : 0,
+      join_state: inside
+        ? JoinState.member
+        : invitations.of(group_id, uid)
+          ? JoinState.waiting
+          : JoinState.open,
       users: conversations.size(group_id),
       max_users: Math.max(MAX_MEMBERS, members.length),
     }

@@ -4,7 +4,7 @@ import type { House } from '../house.ts'
 import { ids, num, orNum, orText, page } from '../input.ts'
 import type { Chats } from './chats.ts'
 import { type Conversation, GroupType, type Membership } from './conversations.ts'
-import { MessageType } from './messages.ts'
+import { CardType, MessageType } from './messages.ts'
 import { rightsOf } from './rights.ts'
 import { requestText } from './wording.ts'
 
@@ -165,7 +165,7 @@ export function members(house: House, chats: Chats) {
       for (const one of to_uids) if (one !== uid) targets.add(conversations.pair(uid, one))
       if (!targets.size) refuse('请选择转发对象')
       const card = {
-        type: 4 as const,
+        type: CardType.group,
         title: '邀请你加入群聊',
         des: group.name,
         cover: '',

@@ -15,10 +15,10 @@ export interface Attachment {
   size: number
 }
 
+export const CardType = { birthday: 1, welcome: 2, anniversary: 3, group: 4 } as const
 /** What the service itself puts into a conversation: a greeting, or the card of a group. */
 export interface Card {
-  /** 1 birthday, 2 welcome, 3 work anniversary, 4 group. */
-  type: 1 | 2 | 3 | 4
+  type: (typeof CardType)[keyof typeof CardType]
   title: string
   des: string
   cover: string

@@ -1,5 +1,5 @@
 /** What a template asks for; the kinds are numbers from 1 to 10. */
-export const FieldType = {
+export const JournalFieldType = {
   text: 1,
   notes: 2,
   radio: 3,
@@ -23,16 +23,17 @@ export interface FormField {
 
 /** A value in words, for cards and workbooks. */
 export function textOf({ type, value, values }: FormField): string {
-  if (type === FieldType.department) return (values ?? []).map((one) => one.depart_name ?? '').join('、')
-  if (type === FieldType.member) return (values ?? []).map((one) => one.real_name ?? '').join('、')
-  if (type === FieldType.signature) return value ? '已签名' : ''
+  if (type === JournalFieldType.department)
+    return (values ?? []).map((one) => one.depart_name ?? '').join('、')
+  if (type === JournalFieldType.member) return (values ?? []).map((one) => one.real_name ?? '').join('、')
+  if (type === JournalFieldType.signature) return value ? '已签名' : ''
   if (!Array.isArray(value)) return String(value ?? '')
   return value
     .map((one) => (typeof one === 'object' ? ((one as { name?: string }).name ?? '') : String(one)))
     .join('、')
 }
 export const isMissing = ({ type, value, values }: FormField) =>
-  type === FieldType.department || type === FieldType.member
+  type === JournalFieldType.department || type === JournalFieldType.member
     ? !values?.length
     : Array.isArray(value)
       ? !value.length

@@ -1,6 +1,6 @@
 import type { House } from '../house.ts'
 import { CycleType, Deadline } from './cycles.ts'
-import { FieldType } from './fields.ts'
+import { JournalFieldType } from './fields.ts'
 import type { Templates } from './templates.ts'
 
 const field = (key: string, name: string, type: number, more: object = {}) => ({
@@ -44,9 +44,9 @@ export function seedJournals({ service, people }: House, templates: Templates, i
           name: '工作日报',
           sub_name: '今天做了什么，明天准备做什么。',
           form: [
-            field('done', '今日完成工作', FieldType.notes, { required: 1 }),
-            field('plan', '明日工作计划', FieldType.notes),
-            field('files', '附件', FieldType.files, { limit: 9 }),
+            field('done', '今日完成工作', JournalFieldType.notes, { required: 1 }),
+            field('plan', '明日工作计划', JournalFieldType.notes),
+            field('files', '附件', JournalFieldType.files, { limit: 9 }),
           ],
           type: CycleType.daily,
           end_time_type: Deadline.next,
@@ -65,10 +65,10 @@ export function seedJournals({ service, people }: House, templates: Templates, i
         name: '部门周报',
         sub_name: '每周五下班前提交。',
         form: [
-          field('result', '本周成果', FieldType.notes, { required: 1 }),
-          field('state', '进度', FieldType.radio, { item: ['按计划', '提前', '延迟'], required: 1 }),
-          field('with', '协作部门', FieldType.department),
-          field('thanks', '本周最想感谢的同事', FieldType.member),
+          field('result', '本周成果', JournalFieldType.notes, { required: 1 }),
+          field('state', '进度', JournalFieldType.radio, { item: ['按计划', '提前', '延迟'], required: 1 }),
+          field('with', '协作部门', JournalFieldType.department),
+          field('thanks', '本周最想感谢的同事', JournalFieldType.member),
         ],
         written_by_depart_id_for_front_end: String(head.depart_id),
         white_list_for_staff_id: String(head.staff_id),

@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { resolveAsset } from '@/core/assets.ts'
 import { isEmpty } from '@/kit/form/fields.ts'
+import { StaffStatus } from '@/kit/form/hr-options.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import { ApprovalType } from '../kinds.ts'
 import { type ApprovalRecord, type CustomField, type FileRecord, is, type RelatedApproval } from './record.ts'
@@ -29,7 +30,7 @@ export function bodyOf(record: ApprovalRecord): Block[] {
     case ApprovalType.salarySetting:
     case ApprovalType.salaryChange:
       return [{ rows: fields.map(salaryRow).map(withColon) }, salaryTable(record)]
-    case ApprovalType.expenses:
+    case ApprovalType.expense:
       return [
         ...details(approve_attr, '报销明细'),
         {
@@ -46,7 +47,7 @@ export function bodyOf(record: ApprovalRecord): Block[] {
       return [{ rows: filled.map(plain).map(withColon) }, ...details(approve_attr, '采购明细')]
     case ApprovalType.requisition:
       return [{ rows: filled.map(plain) }, ...details(approve_attr, '采购明细')]
-    case ApprovalType.custom:
+    case ApprovalType.template:
       if (Number(template_id) > 0) return customApprovalDetails(approve_attr as CustomField[])
   }
   return [{ rows: filled.map(genericRow).map(withColon) }]
@@ -107,7 +108,7 @@ function salaryRow({ label, value }: FieldValue): Row {
 /** A salary setting tells what is paid from now on, a change what is paid after it. */
 function salaryTable(record: ApprovalRecord): Block {
   const changed = is(record.approval_type, ApprovalType.salaryChange)
-  const regular = is(record.employee_status, 53)
+  const regular = is(record.employee_status, StaffStatus.regular)
   const items = changed
     ? regular
       ? record.regular_after
@@ -115,7 +116,7 @@ function salaryTable(record: ApprovalRecord): Block {
     : regular
       ? record.regular
       : record.probation
-  const stage = regular ? '转正后' : is(record.employee_status, 52) ? '试用期' : ''
+  const stage = regular ? '转正后' : is(record.employee_status, StaffStatus.probation) ? '试用期' : ''
   const rows = (items ?? []).map(({ name, salary }): [string, string] => [name, String(salary ?? '')])
   return {
     title: `${record.approval_type_cn}明细`,

@@ -4,7 +4,7 @@ type Person = Pick<ApproverEntry, 'staff_id' | 'real_name' | 'avatar' | 'step'>
 const is = ({ approved_by }: ApproverEntry, how: number) => Number(approved_by) === how
 
 /** A place that the applicant fills, and one that still waits for it. */
-export const isPlace = (entry: ApproverEntry) => is(entry, ApprovedBy.chosen)
+export const isPlace = (entry: ApproverEntry) => is(entry, ApprovedBy.picked)
 export const isOpenPlace = (entry: ApproverEntry) => isPlace(entry) && !(Number(entry.staff_id) > 0)
 /** Only whom the applicant has added, he may take out again. */
 export const isAdded = (entry: ApproverEntry) => is(entry, ApprovedBy.added)
@@ -13,7 +13,7 @@ export const emptied = ({ step }: Partial<ApproverEntry> = {}): ApproverEntry =>
   step,
   staff_id: 0,
   real_name: '发起人自选',
-  approved_by: ApprovedBy.chosen,
+  approved_by: ApprovedBy.picked,
   node_title: '审批人',
 })
 /** Whether he is there already; in a way of steps, in the same one. */

@@ -7,7 +7,7 @@ const cut = (text: string) => (text.length > LONGEST ? `${text.slice(0, LONGEST)
 
 /** What was asked for: each filled field with its value, of expenses each item. */
 export function linesOf(row: ApprovalRow): string[] {
-  if (Number(row.approval_type) === ApprovalType.expenses)
+  if (Number(row.approval_type) === ApprovalType.expense)
     return (row.approve_attr ?? []).flat().map(([label, value]) => `${label} :${cut(String(value ?? ''))}`)
   const { field_serialize = [], value_serialize = [] } = row
   const colon = isCustom(row) ? ':' : ' :'

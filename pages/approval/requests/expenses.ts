@@ -31,7 +31,7 @@ const itemFields: Field<Item>[] = [
 const cost = ({ reimburse_money }: Item) => Number(reimburse_money)
 
 export const expenses = requestForm<Expenses>({
-  type: ApprovalType.expenses,
+  type: ApprovalType.expense,
   name: '报销',
   defaults: () => ({ items: firstRow(itemFields), remarks: '', relation_approval: '' }),
   fields: [

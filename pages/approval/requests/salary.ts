@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
 import { choice, date, type Field, isEmpty, itemsOf, notes, own, radio, shown } from '@/kit/form/fields.ts'
+import { StaffStatus } from '@/kit/form/hr-options.ts'
 import {
   getStaffChangeSalaryInfo,
   type SalaryInfo,
@@ -34,8 +35,8 @@ interface Answers {
 type SalaryFilling = Filling<Salary, Answers>
 
 const STATES: Record<string, { key: 'probation' | 'regular'; name: string }> = {
-  52: { key: 'probation', name: '试用期' },
-  53: { key: 'regular', name: '转正后' },
+  [StaffStatus.probation]: { key: 'probation', name: '试用期' },
+  [StaffStatus.regular]: { key: 'regular', name: '转正后' },
 }
 const must = { required: true }
 const dayOf = (day = '') => (isEmpty(day) ? '' : day)

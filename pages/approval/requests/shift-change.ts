@@ -39,7 +39,7 @@ interface Answers extends Record<Day, ShiftsOfDay> {
 type ShiftFilling = Pick<Filling<ShiftChange, Answers>, 'record' | 'answers' | 'settings'>
 
 /** Works another shift, changes with a colleague, or changes two of his own days. */
-const Change = { shift: 1, colleague: 2, days: 3 } as const
+export const Change = { shift: 1, colleague: 2, days: 3 } as const
 const CHANGES = ['调班', '换班', '自调'].map((label, index) => ({ value: index + 1, label }))
 const WITH_SHIFTS = 2
 const must = { required: true }

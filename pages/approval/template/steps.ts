@@ -1,16 +1,15 @@
-import type { ApproverEntry, ApproverStep } from '../types.ts'
+import { ApprovedBy, type ApproverEntry, type ApproverStep } from '../types.ts'
 import type { TemplateNode } from './api.ts'
 
 /** The way of a company's own form, as its applicant sees it and as it is sent. */
 
-const LEADER = 1
-const By = { people: 1, passing: 2, refusing: 3 } as const
-const WAYS: Readonly<Record<string, string>> = { 1: '依次审批', 2: '或签审批', 3: '会签审批' }
+export const DecidedBy = { people: 1, passing: 2, refusing: 3 } as const
+export const WAYS: Readonly<Record<string, string>> = { 1: '依次审批', 2: '或签审批', 3: '会签审批' }
 
 const isForCopies = ({ approved }: TemplateNode) => Boolean(approved.cc_notice)
 const titleOf = ({ approved: { type, approver_way, cc_notice } }: TemplateNode) =>
   cc_notice ||
-  { [By.passing]: '自动通过', [By.refusing]: '自动拒绝' }[Number(type)] ||
+  { [DecidedBy.passing]: '自动通过', [DecidedBy.refusing]: '自动拒绝' }[Number(type)] ||
   (WAYS[approver_way] ?? '审批')
 
 /** Steps with their people. Whoever stands there as the applicant's leader is looked up again each time. */
@@ -19,7 +18,7 @@ export function stepsOf(nodes: readonly TemplateNode[], leader: Partial<Approver
     nodes
       .filter((node) => isForCopies(node) === wanted)
       .flatMap(({ node_id: step, approved: { staff = [] } }) =>
-        staff.map((one) => ({ ...one, ...(Number(one.approved_by) === LEADER && leader), step })),
+        staff.map((one) => ({ ...one, ...(Number(one.approved_by) === ApprovedBy.leader && leader), step })),
       )
   return {
     steps: nodes.map((node): ApproverStep => ({
@@ -27,7 +26,7 @@ export function stepsOf(nodes: readonly TemplateNode[], leader: Partial<Approver
       title: titleOf(node),
       type: node.node_type,
       copies: isForCopies(node),
-      automatic: !isForCopies(node) && Number(node.approved.type) !== By.people,
+      automatic: !isForCopies(node) && Number(node.approved.type) !== DecidedBy.people,
     })),
     default_approver: peopleIn(false),
     default_cc: peopleIn(true),

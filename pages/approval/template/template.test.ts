@@ -33,7 +33,7 @@ it('sends each step with its own people, wherever the applicant has put them', (
   expect(default_approver[0]).toMatchObject({ staff_id: 9, real_name: '林晓峰' })
 
   // The second free place is filled, and somebody joins the first step.
-  const chosen = { ...person(77, ApprovedBy.chosen), step: 3 }
+  const chosen = { ...person(77, ApprovedBy.picked), step: 3 }
   const filled = [...default_approver.slice(0, -1), chosen]
   const people = withAdded(filled, [
     { ...person(12), step: 1 },

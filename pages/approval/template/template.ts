@@ -41,7 +41,7 @@ function formOf({ fields = [] }: Settings): CustomForm {
 /** The page of a form that the company has designed itself. */
 export const templateForm = (template_id: Id, name: string) =>
   requestForm<CustomValues>({
-    type: ApprovalType.custom,
+    type: ApprovalType.template,
     template_id,
     name,
     defaults: () => ({}),

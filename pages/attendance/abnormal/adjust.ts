@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import dayjs from 'dayjs'
+import { GroupType } from '../groups/time/plans.ts'
 
 /** How a day is put right. Everything here works without a screen. */
 
@@ -12,8 +13,7 @@ export const HANDLINGS = [
   { value: Handling.leaveRest, label: '假休' },
 ]
 export const Status = { normal: 1, late: 2, missing: 5, early: 6 } as const
-const Clocking = { coming: 1, leaving: 2 } as const
-const GroupType = { fixed: 1, shifts: 2, free: 3 } as const
+export const Clocking = { coming: 1, leaving: 2 } as const
 
 interface Segment {
   work_type: number | string

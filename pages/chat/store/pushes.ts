@@ -1,6 +1,7 @@
 import { type Id, trayRecalled } from '@bridge'
 import { hasHost, tell } from '@/core/host.ts'
 import type { SocketEvent } from '@/core/socket.ts'
+import { NoticeType } from '@/core/socket-event.ts'
 import { debounce } from '@/core/timing.ts'
 import { type NoticePush, withNotice } from '../sessions/notices.ts'
 import { changeStored, storeMessages } from './cache.ts'
@@ -169,5 +170,7 @@ export async function dispatchSocketEvent(event: SocketEvent): Promise<'sum' | '
   }
   clearOpenTray()
   if (isControl(notice_data)) return
-  return action === 'add_friend_apply' || Number(notice_data?.notice_type) === 1 ? 'all' : 'sum'
+  return action === 'add_friend_apply' || Number(notice_data?.notice_type) === NoticeType.approval
+    ? 'all'
+    : 'sum'
 }

@@ -2,6 +2,7 @@ import type { Id } from '@bridge'
 import { choice, dates, type Field, text } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { ContractStatus } from '../file/contract.ts'
 import type { RecordsReply } from './api.ts'
 import {
   all as allSigned,
@@ -26,9 +27,8 @@ export interface ContractRecord extends SignedContract {
   work_city_cn: string
   work_area_cn: string
 }
-const EXPIRED = 123
 export const isOpen = ({ is_processed, contract_status }: ContractRecord) =>
-  Number(is_processed) === 0 && Number(contract_status) === EXPIRED
+  Number(is_processed) === 0 && Number(contract_status) === ContractStatus.expired
 
 export interface RecordsQuery extends SignedQuery {
   contract_status: Id

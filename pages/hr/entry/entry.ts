@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import { choice, date, type Field, notes, number, text, tree } from '@/kit/form/fields.ts'
-import type { HrOptions } from '@/kit/form/hr-options.ts'
+import { type HrOptions, StaffStatus } from '@/kit/form/hr-options.ts'
 import { contractCompany } from '../companies.ts'
 import { SALARY_TYPES } from '../roster/employee.ts'
 import { formalDateSteps, hasProbation, type Rules } from '../roster/formal-date.ts'
@@ -26,12 +26,11 @@ export interface Entry {
   remarks: string
 }
 
-const PROBATION = 52
 const FULL_TIME = 43
 /** What is usual, where nothing has been settled yet. */
 export const withUsual = (entry: Entry, { companies }: Pick<HrOptions, 'companies'>): Entry => ({
   ...entry,
-  employee_status: entry.employee_status || PROBATION,
+  employee_status: entry.employee_status || StaffStatus.probation,
   employee_type: entry.employee_type || FULL_TIME,
   customer_contract_company_id:
     entry.customer_contract_company_id || ((companies[0]?.value ?? '') as number | ''),

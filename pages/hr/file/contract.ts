@@ -28,7 +28,7 @@ export interface Contract {
   contract_annex: StoredFile[]
 }
 
-const State = { running: 122, expired: 123, notBegun: 124 }
+export const ContractStatus = { running: 122, expired: 123, notBegun: 124 } as const
 /** Contracts for good, or until some work is done, have neither a last day nor a term. */
 export const isOpenEnded = ({ contract_type }: Pick<Contract, 'contract_type'>) =>
   [102, 103].includes(Number(contract_type))
@@ -40,8 +40,8 @@ export function contractStatusFromDates(
 ): number | undefined {
   if (isEmpty(start_date) || isEmpty(end_date) || end_date! <= start_date || end_date === today)
     return undefined
-  if (end_date! < today) return State.expired
-  return start_date > today ? State.notBegun : State.running
+  if (end_date! < today) return ContractStatus.expired
+  return start_date > today ? ContractStatus.notBegun : ContractStatus.running
 }
 function follow(contract: Contract) {
   contract.contract_status = contractStatusFromDates(contract) ?? contract.contract_status

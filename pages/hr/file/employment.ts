@@ -1,5 +1,5 @@
 import { choice, date, type Field, isEmpty, shown, tree, yesNo } from '@/kit/form/fields.ts'
-import { hrOptions } from '@/kit/form/hr-options.ts'
+import { hrOptions, StaffStatus } from '@/kit/form/hr-options.ts'
 import type { StaffForm } from '../roster/api.ts'
 import { formalDateSteps } from '../roster/formal-date.ts'
 
@@ -19,8 +19,7 @@ export interface Employment {
   /** How long he has been here, in words. */
   si_ling: string
 }
-const LEFT = 55
-const hasLeft = ({ employee_status }: Employment) => Number(employee_status) === LEFT
+const hasLeft = ({ employee_status }: Employment) => Number(employee_status) === StaffStatus.left
 
 export function employmentFields(form: StaffForm | undefined): Field<Employment>[] {
   const options = hrOptions(form)

@@ -3,6 +3,7 @@ import dayjs from 'dayjs'
 import { sumOf } from '@/core/money.ts'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
 import { choice, type Field, isEmpty, own, shown } from '@/kit/form/fields.ts'
+import { StaffStatus } from '@/kit/form/hr-options.ts'
 import type { ItemAmount, OfferedTemplate, PresentSalary, SalaryLevel } from './api.ts'
 import TemplateInput from './TemplateInput.vue'
 
@@ -24,7 +25,9 @@ export const FIRST_SALARY = 172
 
 /** By the state of the employee: in the others nothing is set. */
 export const stateOf = (employee_status: Id) =>
-  (({ 52: 'probation', 53: 'regular' }) as const)[Number(employee_status)]
+  (({ [StaffStatus.probation]: 'probation', [StaffStatus.regular]: 'regular' }) as const)[
+    Number(employee_status)
+  ]
 
 /** Nothing is written yet; a date counts only where one is asked for. */
 export const newSalary = (templates: readonly OfferedTemplate[], before?: PresentSalary): Salary => ({

@@ -1,3 +1,4 @@
+import { StaffStatus } from '@/kit/form/hr-options.ts'
 import type { Reminder, RosterReply } from './api.ts'
 import { everybody, type RosterQuery } from './query.ts'
 
@@ -52,10 +53,10 @@ export function cardsOf({
       })),
     ],
     [
-      inState('试用期', 1, 52),
-      inState('待离职', 3, 54),
+      inState('试用期', 1, StaffStatus.probation),
+      inState('待离职', 3, StaffStatus.leaving),
       { label: '待入职', count: statuses.list[0]?.count ?? 0, page: { path: 'entry' } },
-      inState('已离职', 4, 55),
+      inState('已离职', 4, StaffStatus.left),
       { label: '已退休', count: retire_count, wanted: { is_retire: 1 } },
     ],
     [

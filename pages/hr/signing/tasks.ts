@@ -58,7 +58,7 @@ export const allTasks = (): TaskQuery => ({
 
 export const Signing = { held: 0, signed: 2 } as const
 type Tone = 'success' | 'warning' | 'danger' | 'info'
-const STATES: Record<number, [text: string, tone: Tone]> = {
+export const STATES: Record<number, [text: string, tone: Tone]> = {
   0: ['未发送短信通知', 'info'],
   1: ['乙方未签署', 'warning'],
   2: ['乙方已签署', 'warning'],

@@ -2,10 +2,10 @@ import { defineAsyncComponent } from 'vue'
 import { audience, idsOf } from '@/kit/form/audience.ts'
 import { choice, type Field, own, people, radio, time, yesNo } from '@/kit/form/fields.ts'
 import type { CycleRules, JournalFillSettings } from '../api.ts'
-import { deadlineDays, everies, Every, everyOf } from '../cycle.ts'
+import { CycleType, deadlineDays, everies, everyOf } from '../cycle.ts'
 
 export const CYCLE: CycleRules = {
-  type: Every.day,
+  type: CycleType.daily,
   end_time_type: 1,
   end_time: '10:00',
   end_time_day: 1,
@@ -31,12 +31,12 @@ export const newRules = (): JournalFillSettings => ({
 
 /** Days belong to weeks and months, free days to daily journals. */
 function changeType(rules: CycleRules) {
-  const isDaily = rules.type === Every.day
+  const isDaily = rules.type === CycleType.daily
   Object.assign(rules, { end_time_day: isDaily ? '' : 1, remind_time_day: isDaily ? '' : 1 })
   if (!isDaily) Object.assign(rules, { skip_weekend: 0, skip_festival: 0 })
 }
-const isLong = ({ type }: CycleRules) => type !== Every.day
-const isDaily = ({ type }: CycleRules) => type === Every.day
+const isLong = ({ type }: CycleRules) => type !== CycleType.daily
+const isDaily = ({ type }: CycleRules) => type === CycleType.daily
 const days = ({ type }: CycleRules) => deadlineDays(type)
 const onOff = [
   { value: 1, label: '开启' },

@@ -14,6 +14,9 @@ const OWN_LISTS = {
   合同状态: 'contract_status_list',
 } as const
 
+/** Those of the dictionary 员工状态. */
+export const StaffStatus = { probation: 52, regular: 53, leaving: 54, left: 55 } as const
+
 const byId =
   <K extends string, N extends string>(id: K, name: N) =>
   (list: readonly (Record<K, number> & Record<N, string>)[] = []): Option[] =>

@@ -6,6 +6,7 @@ import {
   pendingJump,
   screenshotShortcut,
   trayEntryClicked,
+  TrayKind,
   type TrayMessage,
 } from '@bridge'
 import { onBeforeUnmount, reactive } from 'vue'
@@ -21,7 +22,7 @@ import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
 import { jumpToModule } from '@/core/windows.ts'
 import { toast } from '@/core/message.ts'
-import { alertTray, jumpOf, requestsDecided, TrayKind } from '@/tray/open.ts'
+import { alertTray, jumpOf, requestsDecided } from '@/tray/open.ts'
 import { identityOf, tellOfSwitch } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'

@@ -6,7 +6,8 @@ import type { House } from '../../house.ts'
 import { ids, orNum, orText } from '../../input.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 
-const Scope = { groups: '2', departments: '3' } as const
+/** Departments and people are chosen together. */
+export const Scope = { everybody: '1', groups: '2', people: '3' } as const
 
 /** Whom a report is about. Without a scope it is everybody. */
 export const scopeQuery = {
@@ -48,7 +49,7 @@ export function peopleIn(
           plans
             .groupsBetween(staff.staff_id, first, last)
             .some((one) => ids.includes(one.attendance_group_id))) &&
-        (code !== Scope.departments || ids.includes(staff.staff_id) || departments.has(staff.depart_id)),
+        (code !== Scope.people || ids.includes(staff.staff_id) || departments.has(staff.depart_id)),
     )
     .sort((one, other) => one.staff_id - other.staff_id)
 }
