@@ -100,7 +100,7 @@ const spending = (amount: number): Way[] => [
 
 type Usual = [type: ApprovalType, group: Group, name: string, icon: string, describe: string, ways: Way[]]
 
-/** What a company starts with. */
+/** What every company has; one that an update brings is there for those that exist, too. */
 const USUAL: Usual[] = [
   [ApprovalType.leave, 1, '请假', 'leave', '年假、事假、病假等各类假期申请', LEAVE],
   [ApprovalType.cardRepair, 1, '补卡', 'repair', '漏打卡时补上缺少的打卡记录', [LEADER]],
@@ -145,19 +145,23 @@ export class Kinds {
       'SELECT * FROM approval_kinds WHERE customer_id = ? ORDER BY sort, template_id',
     )
     const found = rows.all(customer_id)
-    if (found.length) return found.map(read)
-    USUAL.forEach(([approval_type, approval_group_id, approval_name, icon, approval_describe, ways], sort) =>
-      this.save({
-        customer_id,
-        approval_type,
-        template_id: 0,
-        approval_group_id,
-        approval_name,
-        approval_describe,
-        icon,
-        settings: { naming: {}, conditional: ways.length > 1, ways },
-        sort,
-      }),
+    const known = new Set(found.map(({ approval_type }) => approval_type))
+    if (USUAL.every(([type]) => known.has(type))) return found.map(read)
+    USUAL.forEach(
+      ([approval_type, approval_group_id, approval_name, icon, approval_describe, ways], sort) => {
+        if (known.has(approval_type)) return
+        this.save({
+          customer_id,
+          approval_type,
+          template_id: 0,
+          approval_group_id,
+          approval_name,
+          approval_describe,
+          icon,
+          settings: { naming: {}, conditional: ways.length > 1, ways },
+          sort,
+        })
+      },
     )
     return rows.all(customer_id).map(read)
   }

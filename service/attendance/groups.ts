@@ -259,7 +259,7 @@ export function openAttendanceGroups(
   }
 
   /** Who has a new place in the company attends where the people there do, unless he attends by himself. */
-  people.moved = ({ staff_id, customer_id, depart_id }, from_depart_id) => {
+  people.moves(({ staff_id, customer_id, depart_id }, from_depart_id) => {
     const [last] = memberships(staff_id)
     if (last?.attendance_group_id && !last.depart_id) return
     const all = groups.all({ staff_id, customer_id })
@@ -268,7 +268,7 @@ export function openAttendanceGroups(
     if (here.depart_id === newcomerAt({ departs: departs(from_depart_id) }, all).depart_id) return
     if (last?.attendance_group_id) leave(staff_id, clock.today(), last.attendance_group_id)
     if (here.attendance_group_id) attend(staff_id, clock.today(), here.attendance_group_id, here.depart_id)
-  }
+  })
 
   // Who leaves attends in no group any more, and somebody else leads those that were his.
   const ledBy = (staff: Company) =>

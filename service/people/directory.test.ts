@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { openHouse } from '../house.ts'
 
 const named = (people: { real_name: string }[]) => people.map((one) => one.real_name)
@@ -55,4 +55,15 @@ it('starts with a large company when asked to', () => {
   const { people } = openHouse({ people: 5000 })
   expect(people.colleagues(1001)).toHaveLength(5000)
   expect(people.departments(1001)).toHaveLength(301)
+})
+
+it('tells all that want to know when somebody is new somewhere', () => {
+  const { people } = openHouse()
+  const listeners = [vi.fn(), vi.fn()]
+  listeners.forEach(people.moves)
+  const { staff_id, depart_id } = people.colleagues(1001).at(-1)!
+  people.changeStaff(staff_id, { depart_id: depart_id + 1 })
+  people.changeStaff(staff_id, { staff_type: 44 })
+  for (const told of listeners)
+    expect(told.mock.calls).toMatchObject([[{ staff_id, depart_id: depart_id + 1 }, depart_id]])
 })
