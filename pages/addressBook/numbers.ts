@@ -4,7 +4,7 @@ import { get_friend_stats, get_group_stats } from '@/core/api/people.ts'
 import { requestsDecided } from '@/tray/open.ts'
 
 /** How many friends and groups the person has, and how many requests wait for him. */
-export const numbers = reactive({
+export const contactNumbers = reactive({
   friend_num: undefined as number | undefined,
   wai_deal_apply_num: 0,
   my_create_num: undefined as number | undefined,
@@ -19,11 +19,12 @@ export const withNumber = (label: string, number: number | undefined) =>
 export async function renewNumbers() {
   const replies = await Promise.allSettled([get_friend_stats(), get_group_stats()])
   for (const reply of replies)
-    if (reply.status === 'fulfilled' && reply.value.code === 200) Object.assign(numbers, reply.value.data)
+    if (reply.status === 'fulfilled' && reply.value.code === 200)
+      Object.assign(contactNumbers, reply.value.data)
     else console.warn('获取通讯录数量失败:', reply)
   if (replies.every((reply) => reply.status === 'fulfilled' && reply.value.code === 200))
     requestsDecided(
-      ...(numbers.wai_deal_apply_num ? [] : [TrayKind.friendRequest]),
-      ...(numbers.wait_deal_num ? [] : [TrayKind.groupRequest]),
+      ...(contactNumbers.wai_deal_apply_num ? [] : [TrayKind.friendRequest]),
+      ...(contactNumbers.wait_deal_num ? [] : [TrayKind.groupRequest]),
     )
 }

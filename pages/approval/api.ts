@@ -100,7 +100,7 @@ export const fetchApprovalDraft = (query: OfKind) =>
 /** `content` is JSON text; without a `draft_id` a new one is made. */
 export const saveApprovalDraft = (body: OfKind & { content: string; draft_id: Id }) =>
   httpPost<Partial<ApprovalDraft> | null>(`${base}/saveDraft`, body)
-export const delDraft = (body: { draft_id: Id }) => httpPost(`${base}/delDraft`, body)
+export const deleteApprovalDraftById = (body: { draft_id: Id }) => httpPost(`${base}/delDraft`, body)
 
 /** What was sent earlier, to be sent again. */
 export const fetchNewApproval = (query: { staff_approval_id: Id }) =>
@@ -111,7 +111,7 @@ export const fetchNewApproval = (query: { staff_approval_id: Id }) =>
 
 /** Sending a form. What was attached follows in a call of its own. */
 
-export type Sent = { staff_approval_id: Id }
+export type SentApproval = { staff_approval_id: Id }
 export const annexSave = ({
   file,
   file_img,
@@ -157,21 +157,21 @@ export const fetchLackOfCardsList = () => httpGet<string[]>(`${base}/getLackOfCa
 /** 1 has fixed hours, 2 shifts, 3 free hours; nobody's group is 0 or empty. */
 export const getAttendanceGroupId = (body: { staff_id: Id }) =>
   httpPost<{ attendance_group_id: Id; attendance_type: Id }>(`${base}/getAttendanceGroupId`, body)
-export interface Shift {
+export interface NamedShift {
   shift_setting_id: Id
   shift_name: string
 }
 export const fetchChangeShiftList = (query: { staff_id: Id }) =>
-  httpGet<{ list: Shift[] }>(`${base}/getChangeShiftList`, query)
+  httpGet<{ list: NamedShift[] }>(`${base}/getChangeShiftList`, query)
 /** The shifts of a day; an empty list stands for none. */
-export interface ShiftsOfDay {
-  apply_list: Shift | []
-  change_list: Shift | []
+export interface ShiftLookup {
+  apply_list: NamedShift | []
+  change_list: NamedShift | []
 }
 export const fetchChangeShiftInfo = (query: { apply_staff_id: Id; change_staff_id?: Id; date: string }) =>
-  httpGet<ShiftsOfDay>(`${base}/getChangeShiftInfo`, query)
+  httpGet<ShiftLookup>(`${base}/getChangeShiftInfo`, query)
 
-const sendBy = (call: string) => (payload: object) => httpPost<Sent>(`${base}/${call}`, payload)
+const sendBy = (call: string) => (payload: object) => httpPost<SentApproval>(`${base}/${call}`, payload)
 export const senAskForLeaveApproval = sendBy('senAskForLeaveApproval')
 export const senRepairApproval = sendBy('senRepairApproval')
 export const sendOutApproval = sendBy('sendOutApproval')
@@ -191,7 +191,7 @@ export const sendEmploymentNeeds = sendBy('sendEmploymentNeeds')
 export const sendConfirmSalaryApprovalV2 = sendBy('sendConfirmSalaryApprovalV2')
 export const sendChangeSalaryApprovalV2 = sendBy('sendChangeSalaryApprovalV2')
 
-export interface SalaryTemplate {
+interface StaffSalaryTemplate {
   pay_confirm_template_id: Id
   template_name: string
   /** With what the employee earns: `value1` on probation, `value2` after it; empty where nothing is known. */
@@ -200,7 +200,7 @@ export interface SalaryTemplate {
 export interface SalaryInfo {
   /** `employee_status` 52 is on probation, 53 regular. */
   info: { pay_confirm_template_id: Id; employee_status: Id; employee_status_cn: string }
-  template_list: SalaryTemplate[]
+  template_list: StaffSalaryTemplate[]
 }
 export const getStaffChangeSalaryInfo = (body: { staff_id: Id }) =>
   httpPost<SalaryInfo>(`/${base}/GetStaffChangeSalaryInfo`, body)

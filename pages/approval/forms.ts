@@ -1,5 +1,5 @@
 import { type Component, defineAsyncComponent } from 'vue'
-import { type ApprovalKindEntry, ApprovalType, isCustom, keyOf } from './kinds.ts'
+import { type ApprovalKindEntry, ApprovalType, isCustom, approvalKindKey } from './kinds.ts'
 
 const page = defineAsyncComponent<Component>
 /** The page in which each kind of request is filled in. It loads when it is first opened. */
@@ -30,7 +30,7 @@ const templates: Record<string, Component> = {}
 /** With those of the company's own forms. A page that was there once stays, for something may be written on it. */
 export function formsOf(kinds: readonly ApprovalKindEntry[]): Readonly<Record<string, Component>> {
   for (const kind of kinds.filter(isCustom))
-    templates[keyOf(kind)] ??= defineAsyncComponent(async () =>
+    templates[approvalKindKey(kind)] ??= defineAsyncComponent(async () =>
       (await import('./template/template.ts')).templateForm(kind.template_id, kind.approval_name),
     )
   return { ...APPROVAL_FORM_COMPONENTS, ...templates }

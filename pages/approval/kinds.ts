@@ -56,8 +56,9 @@ export interface ApprovalKindGroup {
   list?: ApprovalKindEntry[] | null
 }
 
-export type Kind = { approval_type?: Id; template_id?: Id }
-export const isCustom = ({ approval_type }: Kind) => Number(approval_type ?? 0) === ApprovalType.template
+export type ApprovalKindKey = { approval_type?: Id; template_id?: Id }
+export const isCustom = ({ approval_type }: ApprovalKindKey) =>
+  Number(approval_type ?? 0) === ApprovalType.template
 /** Tells kinds apart: a company's own form may have the number of a standard one. */
-export const keyOf = (kind: Kind) =>
+export const approvalKindKey = (kind: ApprovalKindKey) =>
   isCustom(kind) ? `${kind.template_id}_custom` : String(Number(kind.approval_type))

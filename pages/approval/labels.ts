@@ -4,7 +4,7 @@ export type FieldNaming = { items?: Readonly<Record<string, string>> } & {
 }
 
 /** All names that a company has changed, as `FieldForm` and `FieldView` take them. */
-export function namesOf(naming: FieldNaming | null | undefined): Readonly<Record<string, string>> {
+export function companyLabels(naming: FieldNaming | null | undefined): Readonly<Record<string, string>> {
   const { items, ...own } = naming ?? {}
   const given = Object.entries({ ...own, ...items })
   return Object.fromEntries(given.filter((one): one is [string, string] => typeof one[1] === 'string'))
@@ -12,4 +12,4 @@ export function namesOf(naming: FieldNaming | null | undefined): Readonly<Record
 
 /** The company's name for a field, or the field's own. */
 export const labelOf = (naming: FieldNaming | null | undefined, field: string, own: string) =>
-  namesOf(naming)[field] || own
+  companyLabels(naming)[field] || own

@@ -46,7 +46,7 @@ export async function askDecision(about: {
   notice?: Id
   onDone(): unknown
 }) {
-  await showOver(() => import('./detail/DecisionDrawer.vue'), about)
+  await showOver(() => import('./detail/MessageDrawerApproval.vue'), about)
 }
 
 /** Opens the request to make up for a punch that was missed, at `YYYY-MM-DD HH:mm`. */

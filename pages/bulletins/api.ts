@@ -2,7 +2,7 @@ import type { Id } from '@bridge'
 import { httpGet, httpPost, type ServiceReply } from '@/core/http.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import { mapReply } from '@/kit/form/record.ts'
-import type { Kind } from './kinds.ts'
+import type { BulletinKind } from './kinds.ts'
 
 /** A notice or institution as one person got it. */
 export interface Bulletin {
@@ -31,7 +31,7 @@ type Row = Record<string, string | number | null | undefined>
 
 const parts = (text: unknown) => String(text ?? '').split(',')
 const readBulletin =
-  ({ kind }: Kind) =>
+  ({ kind }: BulletinKind) =>
   (row: Row): Bulletin => {
     const text = (name: string) => String(row[`${kind}_${name}`] ?? '')
     const names = parts(row[`${kind}_attachment_name`])
@@ -57,7 +57,7 @@ const readBulletin =
     }
   }
 
-const path = ({ kind }: Kind, call: string) =>
+const path = ({ kind }: BulletinKind, call: string) =>
   `desktop/staff.Customer${kind === 'notice' ? 'Notice' : 'Institution'}/${call}`
 
 export interface BulletinType {
@@ -75,7 +75,7 @@ interface Page {
   types: BulletinType[]
 }
 export const fetchBulletins = async (
-  kind: Kind,
+  kind: BulletinKind,
   { type, title, page, page_size }: BulletinQuery & { page: number; page_size: number },
 ): Promise<ServiceReply<Page>> =>
   mapReply(
@@ -101,7 +101,7 @@ export interface Publisher {
   customer_invitation_code?: string
 }
 /** Whoever loads it has read it. */
-export const fetchBulletin = async (kind: Kind, id: Id) =>
+export const fetchBulletin = async (kind: BulletinKind, id: Id) =>
   mapReply(
     await httpGet<{ info: Row; customer?: Publisher }>(path(kind, 'Detail'), {
       [`customer_${kind.kind}_staff_id`]: id,
@@ -110,12 +110,12 @@ export const fetchBulletin = async (kind: Kind, id: Id) =>
   )
 
 /** `sign` is the address of a picture, or empty. */
-export const receiveBulletin = (kind: Kind, { id, ownId }: Bulletin, sign: string) =>
+export const receiveBulletin = (kind: BulletinKind, { id, ownId }: Bulletin, sign: string) =>
   httpPost(path(kind, 'Receive'), {
     [`customer_${kind.kind}_staff_id`]: id,
     ...(kind.kind === 'notice' && { customer_notice_id: ownId }),
     sign,
   })
 
-export const readAllBulletins = (kind: Kind, page_size: number) =>
+export const readAllBulletins = (kind: BulletinKind, page_size: number) =>
   httpPost(path(kind, 'ReadAll'), { page_size })

@@ -1,5 +1,5 @@
 /** Notices and institutions, where they differ. */
-export const kinds = {
+export const bulletinKinds = {
   notice: {
     kind: 'notice',
     name: '公告',
@@ -18,6 +18,7 @@ export const kinds = {
     detail: 'CustomerInstitutionDetail',
   },
 } as const
-export type Kind = (typeof kinds)[keyof typeof kinds]
-export type Field = Kind['field']
-export const kindOf = (field: Field) => (field === 'customer_notice' ? kinds.notice : kinds.institution)
+export type BulletinKind = (typeof bulletinKinds)[keyof typeof bulletinKinds]
+export type BulletinField = BulletinKind['field']
+export const bulletinKindOf = (field: BulletinField) =>
+  field === 'customer_notice' ? bulletinKinds.notice : bulletinKinds.institution

@@ -2,7 +2,7 @@ import { toast } from '@/core/message.ts'
 import { useAction } from '@/kit/action.ts'
 import { askReceipt } from '@/kit/dialogs/receipt.ts'
 import { type Bulletin, receiveBulletin } from './api.ts'
-import type { Kind } from './kinds.ts'
+import type { BulletinKind } from './kinds.ts'
 
 /**
  * Lets a person confirm that he has received a bulletin, with his signature where that is asked for.
@@ -12,7 +12,7 @@ import type { Kind } from './kinds.ts'
  */
 export function useReceipt(then: () => unknown) {
   const send = useAction(receiveBulletin, { ok: '签收成功', then })
-  return (kind: Kind, bulletin: Bulletin) => {
+  return (kind: BulletinKind, bulletin: Bulletin) => {
     if (bulletin.isReceived) return
     if (bulletin.byFace && !bulletin.byHand)
       return toast.warning('请去手机APP签收,目前不支持在桌面端进行人脸签收')

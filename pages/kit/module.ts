@@ -2,7 +2,7 @@ import type { Component } from 'vue'
 import type { RouteRecordRaw } from 'vue-router'
 
 /** Loads a page or window on the first visit. */
-export type View = () => Promise<{ default: Component }>
+export type LazyView = () => Promise<{ default: Component }>
 
 /**
  * What a module tells of itself in its `index.ts`, where the shell finds it: a new module changes no file of
@@ -15,9 +15,9 @@ export interface Module {
   kept?: string[]
   /** Pages that any window can ask the main window to show. */
   jumps?: string[]
-  navigation?: Entry[]
+  navigation?: NavigationEntry[]
   /** Child windows by the names that their openers give. Case matters. */
-  windows?: Record<string, View>
+  windows?: Record<string, LazyView>
   /**
    * Windows of which each record has its own, with the props that tell one record from another, the first
    * that is set. They never disable the main window.
@@ -28,7 +28,7 @@ export interface Module {
 }
 
 /** An entry of the main navigation. */
-export interface Entry {
+export interface NavigationEntry {
   /** Where it stands among its neighbours, from 1. */
   place: number
   path: string
@@ -43,7 +43,7 @@ export interface Entry {
 export const page = (
   path: string,
   name: string | undefined,
-  component: View,
+  component: LazyView,
   more: Partial<RouteRecordRaw> = {},
 ) => ({ path, name, component, ...more }) as RouteRecordRaw
 

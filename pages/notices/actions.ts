@@ -6,26 +6,33 @@ import { writeTab } from '@/journal/open.ts'
 import { useAction } from '@/kit/action.ts'
 import { openMyFile } from '@/workbench/open.ts'
 import { attendanceConfirm, readNotices } from './api.ts'
-import type { Act, ApprovalNotice, Certificate, Exception, JournalNotice, Notice } from './cards.ts'
+import type {
+  NoticeAction,
+  ApprovalNotice,
+  CertificateNotice,
+  Exception,
+  JournalNotice,
+  NoticeItem,
+} from './cards.ts'
 import { takeClicks } from './clicks.ts'
-import { kinds } from './kinds.ts'
+import { noticeKinds } from './kinds.ts'
 import NoticePanel from './NoticePanel.vue'
 
 /** What the buttons of the cards do. `changed` runs when the service has something new to tell. */
 export function useNoticeActions(session: ChatSession, changed: () => unknown) {
-  const kind = kinds[Number(session.notice_type)]!
-  const confirm = useAction((notice: Notice) => attendanceConfirm(notice.confirm_send_id as number), {
+  const kind = noticeKinds[Number(session.notice_type)]!
+  const confirm = useAction((notice: NoticeItem) => attendanceConfirm(notice.confirm_send_id as number), {
     ask: { text: '我已知晓，确认该条考勤记录吗?', title: '温馨提示', ok: '确认无误' },
     ok: '确认成功',
     then: changed,
   })
 
   /** Whoever opens a notice has read it. */
-  function read({ id, is_read }: Notice) {
+  function read({ id, is_read }: NoticeItem) {
     if (Number(is_read) === 1) return
     readNotices(session.id, id).then(changed, (error) => console.warn('处理消息未读数失败:', error))
   }
-  function open(notice: Notice) {
+  function openNoticePanel(notice: NoticeItem) {
     if (kind.panel && notice[kind.key])
       openAside(NoticePanel, { key: notice.id, kind, notice, onChanged: changed })
   }
@@ -33,18 +40,18 @@ export function useNoticeActions(session: ChatSession, changed: () => unknown) {
   const decide = (decision: 'agree' | 'refuse', { id, approval_id }: ApprovalNotice) =>
     askDecision({ decision, approval: approval_id, notice: id, onDone: () => (closeAside(), changed()) })
 
-  const acts: Partial<Record<Act, (notice: Notice) => unknown>> = {
-    open,
+  const acts: Partial<Record<NoticeAction, (notice: NoticeItem) => unknown>> = {
+    open: openNoticePanel,
     confirm: confirm.run,
     repair: (notice) => repair(notice as Exception),
-    reason: (notice) => alert((notice as Certificate).remark ?? '', { title: '拒绝原因' }),
+    reason: (notice) => alert((notice as CertificateNotice).remark ?? '', { title: '拒绝原因' }),
     agree: (notice) => decide('agree', notice as ApprovalNotice),
     refuse: (notice) => decide('refuse', notice as ApprovalNotice),
     archive: openMyFile,
     write: (notice) => writeJournal(notice as JournalNotice),
   }
   const taken = takeClicks()
-  return (act: Act, notice: Notice) => {
+  return (act: NoticeAction, notice: NoticeItem) => {
     read(notice)
     if (act === 'reason' || taken()) return acts[act]?.(notice)
   }

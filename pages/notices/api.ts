@@ -2,14 +2,14 @@ import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
 import { NoticeType } from '@/core/socket-event.ts'
 import type { ListData } from '@/kit/list/list.ts'
-import type { Notice } from './cards.ts'
-import { kinds } from './kinds.ts'
+import type { NoticeItem } from './cards.ts'
+import { noticeKinds } from './kinds.ts'
 
 /** A page of notices, the newest first. `deal_type` 1 leaves only the approvals that wait for the person. */
-export function fetchNotices(type: number, { page, deal_type }: { page: number; deal_type: 0 | 1 }) {
-  const { list, remind_type = 0 } = kinds[type]!
+export function loadNoticeList(type: number, { page, deal_type }: { page: number; deal_type: 0 | 1 }) {
+  const { list, remind_type = 0 } = noticeKinds[type]!
   const more = type === NoticeType.approval ? { deal_type } : {}
-  return httpGet<ListData<Notice>>(list, { page, type: 0, remind_type, ...more })
+  return httpGet<ListData<NoticeItem>>(list, { page, type: 0, remind_type, ...more })
 }
 export const readNotices = (chat_id: Id, ids: Id) =>
   httpPost('desktop/mit.chat/setAppNoticeRead', { chat_id, ids })

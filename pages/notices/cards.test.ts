@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import * as cards from './cards.ts'
 
 type Fields = Record<string, unknown>
-const summary = ({ tags, rows, buttons, stamp }: cards.Card) => ({
+const summary = ({ tags, rows, buttons, stamp }: cards.CardContent) => ({
   tags: tags?.map(({ text }) => text),
   rows: rows?.map(({ name = '', value }) => name + value),
   buttons: buttons?.map(({ text, act, disabled }) => (disabled ? text : `${text}:${act}`)),
@@ -10,7 +10,7 @@ const summary = ({ tags, rows, buttons, stamp }: cards.Card) => ({
 })
 const request = { create_time: 1, title: '请假申请', action: 'approve_audit', read_state: 1 }
 
-it.each<[string, (notice: never) => cards.Card, Fields, Partial<ReturnType<typeof summary>>]>([
+it.each<[string, (notice: never) => cards.CardContent, Fields, Partial<ReturnType<typeof summary>>]>([
   [
     'a request to decide on',
     cards.approvalCard,

@@ -1,7 +1,7 @@
 import { type TimeValue, formatChatTime } from '@/core/time-label.ts'
 
 /** One entry of a notification session as the service sends it; what it carries depends on its kind. */
-export interface Notice {
+export interface NoticeItem {
   id: number
   title: string
   is_read?: Code
@@ -12,10 +12,11 @@ type Code = number | string | null
 const is = (value: Code | undefined, code: number) => value != null && Number(value) === code
 
 /** What a click does. Each also counts as reading the notice. */
-export type Act = 'read' | 'open' | 'agree' | 'refuse' | 'confirm' | 'repair' | 'archive' | 'reason' | 'write'
+export type NoticeAction =
+  'read' | 'open' | 'agree' | 'refuse' | 'confirm' | 'repair' | 'archive' | 'reason' | 'write'
 
 /** What one notice shows. All kinds are drawn from it. */
-export interface Card {
+export interface CardContent {
   time: string
   title: string
   /** Somebody is waiting for the person. */
@@ -24,27 +25,27 @@ export interface Card {
   aside?: string
   tags?: Tag[]
   /** A row without a name runs over the whole width. */
-  rows?: Row[]
+  rows?: CardRow[]
   /** Markup from others. */
   html?: string
   greeting?: Greeting
   /** A picture of the folder "Approval", stamped on the corner. */
   stamp?: string
   /** What a click anywhere on it does. */
-  click?: Act
+  click?: NoticeAction
   buttons?: Button[]
 }
 export interface Tag {
   text: string
   tone: 'warning' | 'success' | 'danger' | 'info' | 'primary'
 }
-export interface Row {
+interface CardRow {
   name?: string
   value: string
 }
 export interface Button {
   text: string
-  act: Act
+  act: NoticeAction
   main?: boolean
   disabled?: boolean
 }
@@ -58,15 +59,15 @@ export interface Greeting {
 
 const tag = (text: string, tone: Tag['tone']): Tag => ({ text, tone })
 const SEE: Button = { text: '查看详情', act: 'open' }
-const row = (name: string, value: unknown): Row => ({ name, value: String(value ?? '') })
+const row = (name: string, value: unknown): CardRow => ({ name, value: String(value ?? '') })
 const named = (fields: { field: string; value: unknown }[] | null | undefined) =>
   (Array.isArray(fields) ? fields : []).map(({ field, value }) => row(`${field}：`, value))
 
-interface Update extends Notice {
+interface Update extends NoticeItem {
   create_time: TimeValue
   short_content: string
 }
-export const updateCard = ({ title, create_time, short_content }: Update): Card => ({
+export const updateCard = ({ title, create_time, short_content }: Update): CardContent => ({
   time: formatChatTime(create_time),
   title,
   rows: [row('标题：', title), row('内容：', short_content)],
@@ -74,7 +75,7 @@ export const updateCard = ({ title, create_time, short_content }: Update): Card 
   buttons: [{ ...SEE, main: true }],
 })
 
-export interface ApprovalNotice extends Notice {
+export interface ApprovalNotice extends NoticeItem {
   create_time: TimeValue
   approval_id: number
   approval_staff_id?: number
@@ -90,7 +91,7 @@ export interface ApprovalNotice extends Notice {
   btn_group?: { key: string; name: string }[]
   ext_param?: { approval_title?: string; comment_user?: string; audit_user?: string[] }
 }
-export function approvalCard(notice: ApprovalNotice): Card {
+export function approvalCard(notice: ApprovalNotice): CardContent {
   const { action, content, ext_param = {}, deal_state, read_state } = notice
   const time = formatChatTime(notice.create_time)
   const title = ext_param.approval_title || notice.title
@@ -141,7 +142,7 @@ function stampOf({ deal_state, deal_result }: ApprovalNotice) {
 }
 
 /** Reminders whose state the service words itself. */
-interface Reminder extends Notice {
+interface Reminder extends NoticeItem {
   create_time?: TimeValue
   send_time?: string
   remind_status?: Code
@@ -158,7 +159,7 @@ interface PaySlip extends Reminder {
   /** 3 not yet received, 4 received. */
   remind_type: Code
 }
-export const paySlipCard = (notice: PaySlip): Card => ({
+export const paySlipCard = (notice: PaySlip): CardContent => ({
   time: formatChatTime(notice.create_time),
   title: notice.title,
   tags: stateOf(notice),
@@ -172,7 +173,7 @@ export const paySlipCard = (notice: PaySlip): Card => ({
 })
 
 /** Somebody came late, left early or forgot to punch. */
-export interface Exception extends Notice {
+export interface Exception extends NoticeItem {
   create_time: TimeValue
   /** 1 to be handled, 2 handled. */
   processing_status: Code
@@ -184,7 +185,7 @@ export interface Exception extends Notice {
   day?: Code
   attendance_time?: string
 }
-export function exceptionCard(notice: Exception): Card {
+export function exceptionCard(notice: Exception): CardContent {
   const { processing_status, processing_status_cn, content = '' } = notice
   const isOpen = is(processing_status, 1)
   const tone = isOpen ? 'warning' : 'success'
@@ -201,7 +202,7 @@ export function exceptionCard(notice: Exception): Card {
   }
 }
 
-interface Confirmation extends Notice {
+interface Confirmation extends NoticeItem {
   send_time: string
   confirm_send_id: number
   confirm_status: Code
@@ -211,7 +212,7 @@ interface Confirmation extends Notice {
   attendance_due: Code
   attendance_day: Code
 }
-export function confirmationCard(notice: Confirmation): Card {
+export function confirmationCard(notice: Confirmation): CardContent {
   const isOpen = is(notice.confirm_status, 0)
   return {
     time: notice.send_time,
@@ -228,7 +229,7 @@ export function confirmationCard(notice: Confirmation): Card {
   }
 }
 
-export interface Certificate extends Notice {
+export interface CertificateNotice extends NoticeItem {
   apply_time: string
   apply_type_cn: string
   /** 1 waiting, 2 approved, 3 refused. */
@@ -242,7 +243,7 @@ export interface Certificate extends Notice {
   remark?: string
   staff_table_preview_id?: number
 }
-export function certificateCard(notice: Certificate): Card {
+export function certificateCard(notice: CertificateNotice): CardContent {
   const { apply_status, apply_status_cn, issue_status, remark } = notice
   const applied = is(notice.issue_type, 0)
   const state = is(apply_status, 3)
@@ -275,7 +276,7 @@ export function certificateCard(notice: Certificate): Card {
 }
 
 /** Company notices and institutions. */
-export const bulletinCard = (notice: Reminder): Card => ({
+export const bulletinCard = (notice: Reminder): CardContent => ({
   time: notice.send_time ?? '',
   title: notice.title,
   tags: stateOf(notice),
@@ -284,7 +285,7 @@ export const bulletinCard = (notice: Reminder): Card => ({
   buttons: [SEE],
 })
 
-interface Invitation extends Notice {
+interface Invitation extends NoticeItem {
   create_time: string
   /** 1 to fill in, 2 handed in, 3 confirmed. */
   remind_status: Code
@@ -296,7 +297,7 @@ const invitationStates: Record<number, Tag> = {
   2: tag('已提交', 'primary'),
   3: tag('已确认', 'success'),
 }
-export function invitationCard(notice: Invitation): Card {
+export function invitationCard(notice: Invitation): CardContent {
   const state = invitationStates[Number(notice.remind_status)]
   return {
     time: formatChatTime(notice.create_time),
@@ -320,7 +321,7 @@ interface Care extends Reminder {
   bg_img_data?: Greeting['person'] & { bg_img?: string; year_num?: Code }
   jump_url?: string
 }
-export function careCard(notice: Care): Card {
+export function careCard(notice: Care): CardContent {
   const { bg_img = '', year_num, ...person } = notice.bg_img_data ?? {}
   return {
     time: formatChatTime(notice.create_time),
@@ -332,7 +333,7 @@ export function careCard(notice: Care): Card {
   }
 }
 
-export interface JournalNotice extends Notice {
+export interface JournalNotice extends NoticeItem {
   send_time?: string
   create_time?: string
   /** 1 a journal for the person, 2 a reminder to write one, 3 news about one, as markup. */
@@ -348,7 +349,7 @@ export interface JournalNotice extends Notice {
   journal_setting_id?: number
 }
 const spans = ['', '今日', '本周', '本月']
-export function journalCard(notice: JournalNotice): Card {
+export function journalCard(notice: JournalNotice): CardContent {
   const { content, is_delete, is_read } = notice
   const deleted = is(is_delete, 1)
   const gone = deleted ? [tag('已删除', 'danger')] : []

@@ -4,10 +4,10 @@ import { BulletinPanel } from '@/bulletins/open.ts'
 import { currentStaff } from '@/core/session.ts'
 import { NoticeType } from '@/core/socket-event.ts'
 import * as cards from './cards.ts'
-import type { ApprovalNotice, Card, Notice } from './cards.ts'
+import type { ApprovalNotice, CardContent, NoticeItem } from './cards.ts'
 
 /** All that differs from one kind of notice to the next. */
-export interface Kind<N extends Notice = Notice> {
+export interface NoticeKind<N extends NoticeItem = NoticeItem> {
   /** The call that lists them; one call serves several kinds, told apart by `remind_type`. */
   list: string
   remind_type?: number | string
@@ -22,16 +22,16 @@ export interface Kind<N extends Notice = Notice> {
   panel?: Component
   /** What the panel needs besides. */
   props?(notice: N): object
-  card(notice: N): Card
+  card(notice: N): CardContent
 }
-const kind = <N extends Notice>(one: Kind<N>) => one as unknown as Kind
+const kind = <N extends NoticeItem>(one: NoticeKind<N>) => one as unknown as NoticeKind
 
 const reminders = 'desktop/staff.Message/systemRemindListNew'
 const isMine = ({ approval_staff_id }: ApprovalNotice) =>
   String(approval_staff_id) === String(currentStaff()?.staff_id)
 
 /** The kinds of notices by their number on the wire. */
-export const kinds: Readonly<Record<number, Kind>> = {
+export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
   [NoticeType.systemUpdate]: kind({
     list: 'desktop/staff.Message/systemUpdateList',
     key: 'content_id',

@@ -2,14 +2,14 @@
 import { expect, it } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { MODULE_JUMP_TABLE } from '@/core/windows.ts'
-import { entries, keptViews, modules, windows } from './modules.ts'
+import { navigationEntries, keptViews, modules, windows } from './modules.ts'
 import { routes } from './routes.ts'
 
 const twice = (names: string[]) => names.filter((name, index) => names.indexOf(name) !== index)
 
 it('finds a page behind every entry of the navigation and every jump', () => {
   const router = createRouter({ history: createMemoryHistory(), routes })
-  const paths = [...entries.map(({ path }) => `/home${path}`), ...Object.values(MODULE_JUMP_TABLE)]
+  const paths = [...navigationEntries.map(({ path }) => `/home${path}`), ...Object.values(MODULE_JUMP_TABLE)]
   expect(paths.length).toBeGreaterThan(10)
   expect(paths.filter((path) => !router.resolve(path).name)).toEqual([])
 })

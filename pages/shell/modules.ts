@@ -1,5 +1,5 @@
 import { CHILD_WINDOW_ID_KEYS, MODULE_JUMP_TABLE, MULTI_INSTANCE_COMPONENTS } from '@/core/windows.ts'
-import type { Module, View } from '@/kit/module.ts'
+import type { Module, LazyView } from '@/kit/module.ts'
 
 /** What the modules declare, and the frame beside them, put together. */
 export const modules = Object.values(
@@ -8,13 +8,13 @@ export const modules = Object.values(
 
 export const pages = modules.flatMap((module) => module.pages ?? [])
 export const keptViews = modules.flatMap((module) => module.kept ?? [])
-export const entries = modules
+export const navigationEntries = modules
   .flatMap((module) => module.navigation ?? [])
   .sort((one, other) => one.place - other.place)
 /** Lets every module finish what was left when the client ended or the connection was lost. */
 export const catchUp = () => modules.forEach((module) => module.catchUp?.())
 /** What each child window shows, by the name that its opener gives. */
-export const windows: Readonly<Record<string, View>> = Object.assign(
+export const windows: Readonly<Record<string, LazyView>> = Object.assign(
   {},
   ...modules.map((module) => module.windows),
 )

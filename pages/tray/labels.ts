@@ -12,7 +12,7 @@ export function titleOf(record: TrayMessage): string {
   )
 }
 
-export const textOf = ({ content, last_msg_content }: TrayMessage) => content || last_msg_content || ''
+export const previewOf = ({ content, last_msg_content }: TrayMessage) => content || last_msg_content || ''
 
 /** How many pushes the record stands for. */
 export function countOf(record: TrayMessage): number {
@@ -22,5 +22,5 @@ export function countOf(record: TrayMessage): number {
     const count = Number(notices)
     if (count > 0) return count
   }
-  return Number(/(\d+)条新/.exec(textOf(record))?.[1] ?? 1)
+  return Number(/(\d+)条新/.exec(previewOf(record))?.[1] ?? 1)
 }

@@ -37,7 +37,7 @@ export const deleteAgencyMatters = (body: { agency_matters_id: Id }) =>
 
 /** What the company has published. */
 
-export interface Notice {
+export interface CompanyNotice {
   customer_notice_staff_id: Id
   notice_title: string
   create_time: string
@@ -48,9 +48,9 @@ export const fetchCustomerNoticeList = (query: {
   page_size: number
   notice_title: string
   notice_type_id: string
-}) => httpGet<{ list: { data: Notice[] } }>('desktop/staff.CustomerNotice/List', query)
+}) => httpGet<{ list: { data: CompanyNotice[] } }>('desktop/staff.CustomerNotice/List', query)
 
-export interface Message {
+export interface SystemMessage {
   /** Of the notice or institution, as this person got it. */
   id: Id
   title: string
@@ -62,4 +62,4 @@ export interface Message {
   relaese_time: string
 }
 export const fetchMessageIndexTop = (query: { page_size?: number; notice_type_id?: '0'; title?: string }) =>
-  httpGet<{ list: Message[]; total: number }>('desktop/staff.Message/indexTop', query)
+  httpGet<{ list: SystemMessage[]; total: number }>('desktop/staff.Message/indexTop', query)

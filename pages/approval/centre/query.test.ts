@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ApprovalRow } from '../types.ts'
-import { isUnfiltered, kindOptions, noWishes, progressOf, summaryOf, toQuery } from './query.ts'
+import { isUnfiltered, kindOptions, noWishes, progressOf, summaryLines, toQuery } from './query.ts'
 
 const row = (more: Partial<ApprovalRow>): ApprovalRow => ({
   staff_approval_id: 1,
@@ -43,7 +43,7 @@ describe('the lists of the centre', () => {
       field_serialize: ['地区', '天数', '附件', '备注'],
       value_serialize: [['北京', '朝阳'], 3, [{ file_name: '病历.pdf' }]],
     })
-    expect(summaryOf(asked)).toEqual(['地区: 北京/朝阳', '天数: 3', '附件: 病历.pdf', '备注: '])
-    expect(summaryOf(asked, 1)).toHaveLength(1)
+    expect(summaryLines(asked)).toEqual(['地区: 北京/朝阳', '天数: 3', '附件: 病历.pdf', '备注: '])
+    expect(summaryLines(asked, 1)).toHaveLength(1)
   })
 })

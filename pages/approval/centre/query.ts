@@ -3,13 +3,13 @@ import { fetchMyApproval, fetchMyCcApproval, fetchMyInitiateApproval } from '../
 import { lookOf } from '../status.ts'
 import type { ApprovalListQuery, ApprovalRow } from '../types.ts'
 
-export const tabs = [
+export const centreTabs = [
   { name: '1', label: '待处理的', empty: '暂无待处理的审批' },
   { name: '2', label: '已处理的', empty: '暂无已处理的审批' },
   { name: '3', label: '我发起的', empty: '暂无我发起的审批' },
   { name: '4', label: '抄送我的', empty: '暂无抄送我的审批' },
 ] as const
-export type Tab = (typeof tabs)[number]['name']
+export type CentreTab = (typeof centreTabs)[number]['name']
 
 /** What the person narrows a list to. */
 export interface Wishes {
@@ -59,7 +59,7 @@ export function toQuery({
 }
 
 type Page = { page: number; page_size: number }
-export function loadTab(tab: Tab, wishes: Wishes & Page, unreadOnly: boolean) {
+export function loadTab(tab: CentreTab, wishes: Wishes & Page, unreadOnly: boolean) {
   const { page, page_size } = wishes
   const query = { ...toQuery(wishes), page, page_size, time: Date.now() }
   if (tab === '3') return fetchMyInitiateApproval({ ...query, type: 0 })
@@ -68,7 +68,7 @@ export function loadTab(tab: Tab, wishes: Wishes & Page, unreadOnly: boolean) {
 }
 
 /** The first fields of the request, as one reads them in a list. */
-export const summaryOf = ({ field_serialize = [], value_serialize = [] }: ApprovalRow, count = Infinity) =>
+export const summaryLines = ({ field_serialize = [], value_serialize = [] }: ApprovalRow, count = Infinity) =>
   field_serialize
     .slice(0, count)
     .map((label, index) => `${label}: ${[value_serialize[index] ?? ''].flat().map(inWords).join('/')}`)
@@ -77,7 +77,7 @@ const inWords = (value: unknown) =>
   typeof value === 'object' ? ((value as { file_name?: string } | null)?.file_name ?? '') : String(value)
 
 /** How far it is: the person's own part in the lists of what he decides, the whole in the others. */
-export function progressOf(row: ApprovalRow, tab: Tab) {
+export function progressOf(row: ApprovalRow, tab: CentreTab) {
   const own = lookOf(row.sa_approval_status)
   const { colour } = tab < '3' ? own : lookOf(row.approval_status)
   if (tab === '1') return { text: own.text, colour }

@@ -21,7 +21,7 @@ export type ActionName =
   | 'download'
   | 'refuse'
   | 'agree'
-export interface Entry {
+interface OfferedAction {
   name: ActionName
   /** Shown, but there is nothing to do. */
   off?: boolean
@@ -37,7 +37,10 @@ export interface Viewing {
 }
 
 /** What the bar below a record offers, in its order. */
-export function actionsOf(record: ApprovalRecord, { mode, viewer, slot, resubmittable }: Viewing): Entry[] {
+export function actionsOf(
+  record: ApprovalRecord,
+  { mode, viewer, slot, resubmittable }: Viewing,
+): OfferedAction[] {
   const role = String(mode ?? '')
   const status = Number(record.approval_status)
   const running = status === ApprovalStatus.running
@@ -45,19 +48,19 @@ export function actionsOf(record: ApprovalRecord, { mode, viewer, slot, resubmit
   const withRewards =
     role !== '' && is(record.approval_type, ApprovalType.reward) && is(record.is_application, 1)
   const rewards = withRewards ? entries('rewards') : []
-  const off = (name: ActionName): Entry[] => [{ name, off: true }]
+  const off = (name: ActionName): OfferedAction[] => [{ name, off: true }]
 
   const toDecide = () => [
     ...entries('comment'),
     ...(Number(slot) > 0 ? entries('transfer') : off('transfer')),
     ...entries('refuse', 'agree'),
   ]
-  function ofApprover(): Entry[] {
+  function ofApprover(): OfferedAction[] {
     if (decides) return toDecide()
     const done = status === ApprovalStatus.approved || status === ApprovalStatus.refused
     return [...rewards, ...off('revoke'), ...entries('comment'), ...(done ? entries('download') : [])]
   }
-  function ofApplicant(): Entry[] {
+  function ofApplicant(): OfferedAction[] {
     if (running)
       return [
         ...(is(record.approval_urge, 1) ? entries('urge') : []),
@@ -87,7 +90,7 @@ export function actionsOf(record: ApprovalRecord, { mode, viewer, slot, resubmit
   if (String(viewer) !== String(record.promoter)) return ofApprover()
   return decides ? toDecide() : ofApplicant()
 }
-const entries = (...names: ActionName[]): Entry[] => names.map((name) => ({ name }))
+const entries = (...names: ActionName[]): OfferedAction[] => names.map((name) => ({ name }))
 
 /** Said with one click. */
 export const recommended = {

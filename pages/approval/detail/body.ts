@@ -4,25 +4,31 @@ import { isEmpty } from '@/kit/form/fields.ts'
 import { StaffStatus } from '@/kit/form/hr-options.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import { ApprovalType } from '../kinds.ts'
-import { type ApprovalRecord, type CustomField, type FileRecord, is, type RelatedApproval } from './record.ts'
+import {
+  type ApprovalRecord,
+  type CustomField,
+  type FileRecord,
+  is,
+  type RelatedApprovalEntry,
+} from './record.ts'
 
 /** A line of what was requested: its label, and whichever of the others it has. */
-export interface Row {
+interface BodyRow {
   label: string
   text?: string
   pictures?: StoredFile[]
   files?: StoredFile[]
-  approvals?: RelatedApproval[]
+  approvals?: RelatedApprovalEntry[]
 }
 export interface Block {
   title?: string
-  rows: Row[]
+  rows: BodyRow[]
   /** Item and amount, in two columns. */
   table?: { head: string[]; rows: [string, string][]; sum?: string }
 }
 
 /** What was requested, as the blocks that the panel draws. */
-export function bodyOf(record: ApprovalRecord): Block[] {
+export function approvalBody(record: ApprovalRecord): Block[] {
   const { template_id, approve_attr = [], amount } = record
   const fields = fieldsOf(record)
   const filled = fields.filter(({ value }) => !isEmpty(value))
@@ -52,7 +58,7 @@ export function bodyOf(record: ApprovalRecord): Block[] {
   }
   return [{ rows: filled.map(genericRow).map(withColon) }]
 }
-const withColon = (row: Row): Row => ({ ...row, label: `${row.label}：` })
+const withColon = (row: BodyRow): BodyRow => ({ ...row, label: `${row.label}：` })
 
 interface FieldValue {
   label: string
@@ -63,7 +69,7 @@ const fieldsOf = ({ field_serialize = [], value_serialize = [] }: ApprovalRecord
 
 const inWords = (value: unknown): string =>
   isEmpty(value) ? '' : Array.isArray(value) ? value.join('/') : String(value)
-const plain = ({ label, value }: FieldValue): Row => ({ label, text: inWords(value) })
+const plain = ({ label, value }: FieldValue): BodyRow => ({ label, text: inWords(value) })
 
 /** The addresses of a text that consists of them, else nothing. */
 export function addressesOf(value: unknown): string[] | undefined {
@@ -77,7 +83,7 @@ const picture = (address: string): StoredFile => ({ url: stored(address), name: 
 const nameIn = (address: string) => address.split('/').pop() || address
 
 /** Files of a record, each with a name to read. */
-export const filesOf = (files: readonly FileRecord[] = []): StoredFile[] =>
+export const recordFiles = (files: readonly FileRecord[] = []): StoredFile[] =>
   files.map(({ file, file_name, name }, index) => ({
     url: stored(file),
     name: file_name || name || `附件${index + 1}`,
@@ -88,16 +94,16 @@ export const picturesOf = (images: readonly { file: string }[] = []) =>
 export const uploadsOf = (files: readonly { path: string; name?: string }[] = []): StoredFile[] =>
   files.map(({ path, name }, index) => ({ url: stored(path), name: name || `附件${index + 1}` }))
 
-function genericRow({ label, value }: FieldValue): Row {
+function genericRow({ label, value }: FieldValue): BodyRow {
   const addresses = addressesOf(value)
   if (addresses && (label === '图片' || label === '拍照')) return { label, pictures: addresses.map(picture) }
   if (label === '附件' && Array.isArray(value) && typeof value[0] === 'object')
-    return { label, files: filesOf(value as FileRecord[]) }
+    return { label, files: recordFiles(value as FileRecord[]) }
   return plain({ label, value })
 }
 
 const PICTURE = /\.(jpe?g|png|gif|bmp|svg)$/i
-function salaryRow({ label, value }: FieldValue): Row {
+function salaryRow({ label, value }: FieldValue): BodyRow {
   const addresses = addressesOf(value)
   if (!addresses) return plain({ label, value })
   const files = addresses.map((url, index) => ({ url, name: `附件${index + 1}` }))
@@ -164,7 +170,7 @@ export function customApprovalDetails(
 
 const named = (name: string | undefined) => name && { name }
 
-function customRow(field: CustomField): Row {
+function customRow(field: CustomField): BodyRow {
   const { label, tag, type, value, fileName } = field
   const addresses = (Array.isArray(field.value1) ? field.value1 : []).filter(Boolean).map(String)
   if (tag === 'el-upload')
@@ -175,7 +181,7 @@ function customRow(field: CustomField): Row {
           files: addresses.map((address, index) => ({ ...picture(address), ...named(fileName?.[index]) })),
         }
   if (tag === 'el-link' && type === 'approval')
-    return { label, approvals: Array.isArray(value) ? (value as RelatedApproval[]) : [] }
+    return { label, approvals: Array.isArray(value) ? (value as RelatedApprovalEntry[]) : [] }
   if (tag === 'fc-date-duration' && field.calculationMode) {
     const lines = [
       ['开始时间', field.startTime],

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { actionsOf, type Viewing } from './actions.ts'
-import { bodyOf } from './body.ts'
+import { approvalBody } from './body.ts'
 import { flowOf } from './flow.ts'
 import { toRecord } from './personnel.ts'
 import { type ApprovalFlowPerson, type ApprovalNode, type ApprovalRecord, decisionSlot } from './record.ts'
@@ -91,7 +91,7 @@ describe('what the viewer may do', () => {
 
 describe('what was requested', () => {
   const rows = (more: Partial<ApprovalRecord>) =>
-    bodyOf(record(more)).flatMap(({ title, rows }) => [
+    approvalBody(record(more)).flatMap(({ title, rows }) => [
       ...(title ? [title] : []),
       ...rows.map(({ label, text, pictures, files }) =>
         [label, text ?? `${pictures?.length ?? 0}+${files?.length ?? 0}`].join('='),
@@ -115,7 +115,7 @@ describe('what was requested', () => {
   })
   test('what is attached to a salary', () => {
     const value = 'https://a.example/1.png, https://a.example/2.docx'
-    const [row] = bodyOf(record({ approval_type: 326, ...fields({ 证明: value }) }))[0]!.rows
+    const [row] = approvalBody(record({ approval_type: 326, ...fields({ 证明: value }) }))[0]!.rows
     expect(row).toMatchObject({ pictures: [{ name: '附件1' }], files: [{ name: '附件2' }] })
   })
   test('details are numbered when there are several', () => {
@@ -138,7 +138,7 @@ describe('what was requested', () => {
       { name: '底薪', salary: '12.5' },
       { name: '补贴', salary: '100' },
     ]
-    const table = (more: Partial<ApprovalRecord>) => bodyOf(record(more)).at(-1)!.table
+    const table = (more: Partial<ApprovalRecord>) => approvalBody(record(more)).at(-1)!.table
     expect(table({ approval_type: 326, employee_status: 53, regular: salary })).toMatchObject({
       head: ['定薪项目', '转正后'],
       sum: '112.5',

@@ -19,7 +19,7 @@ export type FlowEntry =
   | { kind: 'automatic'; heading: string; time: string }
   | { kind: 'comment'; comment: ApprovalComment }
 
-export interface Flow {
+export interface ShownFlow {
   record: ApprovalRecord
   node_List?: ApprovalNode[]
   by_list?: ApprovalFlowPerson[]
@@ -39,7 +39,7 @@ const methods: Readonly<Record<string, string>> = { 1: '依次审批', 2: '或�
 
 export const withoutSeconds = (time: string | undefined) => (time ?? '').slice(0, 16)
 
-export function flowOf({ record, node_List, by_list, discussList, isCx, isPl }: Flow): FlowEntry[] {
+export function flowOf({ record, node_List, by_list, discussList, isCx, isPl }: ShownFlow): FlowEntry[] {
   const steps: FlowEntry[] = node_List?.length
     ? [
         ...(by_list ?? [])

@@ -32,7 +32,7 @@ export interface ApprovalRecord {
   regular_after?: SalaryItem[]
   staffApprovalFileImg?: { staff_approval_file_id?: Id; file: string }[]
   staffApprovalFile?: FileRecord[]
-  join_approval?: { name: string; list: RelatedApproval[] } | null
+  join_approval?: { name: string; list: RelatedApprovalEntry[] } | null
   fullStructure?: CustomField[] | null
   custom?: CustomField[] | null
 
@@ -66,7 +66,7 @@ export interface FileRecord {
   file_name?: string
   name?: string
 }
-export interface RelatedApproval {
+export interface RelatedApprovalEntry {
   staff_approval_id: Id
   approval_title: string
   approval_status?: Id

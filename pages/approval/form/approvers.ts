@@ -17,7 +17,7 @@ export const emptied = ({ step }: Partial<ApproverEntry> = {}): ApproverEntry =>
   node_title: '审批人',
 })
 /** Whether he is there already; in a way of steps, in the same one. */
-export const has = (people: readonly ApproverEntry[], { staff_id, step }: Person) =>
+export const isAmong = (people: readonly ApproverEntry[], { staff_id, step }: Person) =>
   people.some((one) => Number(one.staff_id) === Number(staff_id) && one.step === step)
 export const entryOf = (
   { staff_id, real_name, avatar, step }: Person,
@@ -32,10 +32,11 @@ export const entryOf = (
 /** Everybody once, whoever was there first. */
 export const withAdded = (people: readonly ApproverEntry[], more: readonly Person[]) =>
   more.reduce<ApproverEntry[]>(
-    (all, person) => (has(all, person) ? all : [...all, entryOf(person, ApprovedBy.added)]),
+    (all, person) => (isAmong(all, person) ? all : [...all, entryOf(person, ApprovedBy.added)]),
     [...people],
   )
-export const idsOf = (people: readonly ApproverEntry[]) => people.map(({ staff_id }) => staff_id).join(',')
+export const approverIds = (people: readonly ApproverEntry[]) =>
+  people.map(({ staff_id }) => staff_id).join(',')
 
 /**
  * The people as the company has them now, with whom the applicant has chosen himself: in the places that he
@@ -50,7 +51,7 @@ export function renewed(
   const filled = fresh.map((entry) => {
     const at = isPlace(entry) ? places.findIndex((place) => place.step === entry.step) : -1
     const chosen = at < 0 ? undefined : places.splice(at, 1)[0]
-    const stays = chosen && !isOpenPlace(chosen) && !has(fresh, chosen)
+    const stays = chosen && !isOpenPlace(chosen) && !isAmong(fresh, chosen)
     return stays ? { ...chosen, node_title: entry.node_title } : entry
   })
   // Whose step is no longer there goes on in the last one.

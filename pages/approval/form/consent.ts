@@ -8,7 +8,7 @@ import { useUnsaved } from '@/kit/unsaved.ts'
 import { type ConsentQuery, fetchHrInitiateApprovalForm, queryStaffApprovalHeaderList } from '../api.ts'
 import type { ApproverEntry } from '../types.ts'
 import { useAnswer } from './answer.ts'
-import { idsOf, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
+import { approverIds, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
 
 /** What a form is about; everything else in it goes into the question who decides. */
 export interface ConsentAbout extends ConsentQuery {
@@ -103,7 +103,7 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined) {
     // What the form says may have changed who decides.
     if (!(await people.settled())) stop()
     if (block.approvers.some(isOpenPlace)) stop('您有审批人未选择，请选择!')
-    const [approved_by, cc] = [block.approvers, block.copies].map(idsOf)
+    const [approved_by, cc] = [block.approvers, block.copies].map(approverIds)
     return formOf({ ...record, approval_status: 1, approved_by, cc }, { 'file[]': heldIn(block.files) })
   }
   return block

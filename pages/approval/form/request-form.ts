@@ -4,7 +4,7 @@ import type { ServiceReply } from '@/core/http.ts'
 import type { CustomValues } from '@/kit/custom/definition.ts'
 import type { Field } from '@/kit/form/fields.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
-import type { DurationQuery, Sent } from '../api.ts'
+import type { DurationQuery, SentApproval } from '../api.ts'
 import type { ApprovalType } from '../kinds.ts'
 import type { ApprovalFormSettings, ApproverEntry, ApproverStep } from '../types.ts'
 import StandardRequestForm from './StandardRequestForm.vue'
@@ -17,7 +17,7 @@ export interface Attached {
   custom?: CustomValues
 }
 /** How long something takes, as the service counts it; empty until both ends are known. */
-export interface Duration {
+interface Duration {
   hour?: number
   day?: number
 }
@@ -42,7 +42,7 @@ export interface Ask<F, Answer> {
   take?(answer: Answer, filling: F): void
 }
 type Approvers = Pick<ApprovalFormSettings, 'default_approver' | 'default_cc' | 'steps'>
-export interface Source<R extends object> {
+interface Source<R extends object> {
   settings(): Promise<ServiceReply<ApprovalFormSettings>>
   approvers(condition: object): Promise<ServiceReply<Approvers>>
   /** The record from what a draft or an earlier request holds; a new one from nothing. */
@@ -79,7 +79,7 @@ export interface RequestForm<R extends object, A extends object = object> {
   leaders?(filling: Filling<R, A>): { staff_id: Id } | { depart_id: Id } | undefined
   /** What is sent, if it isn't just the record. */
   payload?(filling: Filling<R, A>): object
-  send(payload: object): Promise<ServiceReply<Sent>>
+  send(payload: object): Promise<ServiceReply<SentApproval>>
   /** Where settings and approvers come from and how it is stored, if not as with the standard kinds. */
   source?: Source<R>
 }

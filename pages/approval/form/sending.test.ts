@@ -44,7 +44,7 @@ beforeEach(() => {
       init_post: requests.find((one) => one.staff_approval_id === staff_approval_id)!.payload as never,
     }),
   )
-  for (const call of [api.annexSave, api.delDraft, resubmitApproval])
+  for (const call of [api.annexSave, api.deleteApprovalDraftById, resubmitApproval])
     vi.mocked(call).mockImplementation(() => ok(null))
 })
 
@@ -74,7 +74,7 @@ it('attaches files and removes the draft at the next start, when the client ende
     staff_approval_id: 91,
     file_img: attached.file_img,
   })
-  expect(api.delDraft).toHaveBeenCalledExactlyOnceWith({ draft_id: 7 })
+  expect(api.deleteApprovalDraftById).toHaveBeenCalledExactlyOnceWith({ draft_id: 7 })
   await finishSendings()
   expect(api.annexSave).toHaveBeenCalledOnce()
 })
@@ -85,7 +85,7 @@ it('tries again what nobody answered, and tells what was refused', async () => {
   expect((await sendOnce(leave('回家'), arrive)).lost).toContain('附件会自动补传')
   await finishSendings()
   expect(api.annexSave).toHaveBeenCalledTimes(2)
-  expect(api.delDraft).toHaveBeenCalledOnce()
+  expect(api.deleteApprovalDraftById).toHaveBeenCalledOnce()
 
   vi.mocked(api.annexSave).mockResolvedValueOnce({ code: 422, msg: '文件不存在', data: null })
   expect((await sendOnce(leave('看病'), arrive)).lost).toBe('文件不存在')

@@ -4,7 +4,13 @@ import { failureText, isReply, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
-import { annexSave, delDraft, fetchMyInitiateApproval, fetchNewApproval, type Sent } from '../api.ts'
+import {
+  annexSave,
+  deleteApprovalDraftById,
+  fetchMyInitiateApproval,
+  fetchNewApproval,
+  type SentApproval,
+} from '../api.ts'
 import type { Attached } from './request-form.ts'
 
 /**
@@ -14,12 +20,12 @@ import type { Attached } from './request-form.ts'
  */
 
 /** A kind of request; `template_id` tells the company's own ones apart. */
-export interface Kind {
+interface SentKind {
   type: Id
   template_id: Id
 }
 interface Sending {
-  kind: Kind
+  kind: SentKind
   payload: Record<string, unknown>
   attached: Attached
   /** Under whom the files are filed. */
@@ -40,11 +46,11 @@ const keep = (list: Sending[]) => secureStorage.set(KEY, (all = list), { encrypt
 const forget = (sending: Sending) => keep(all.filter((other) => other !== sending))
 
 const isOf =
-  ({ type, template_id }: Kind) =>
+  ({ type, template_id }: SentKind) =>
   ({ kind }: Sending) =>
     String([kind.type, kind.template_id]) === String([type, template_id])
 
-async function ownRequests({ type, template_id }: Kind) {
+async function ownRequests({ type, template_id }: SentKind) {
   const query = { type: 0, approval_type: type, template_id, status: '0', page: 1, page_size: 10 }
   const { code, data, msg } = await fetchMyInitiateApproval({ ...query, time: Date.now() })
   if (code !== 200) throw new Error(msg)
@@ -94,7 +100,7 @@ const steps = {
       pagesType: kind.type,
       template_id: kind.template_id,
     }),
-  draft: async ({ draft_id }: Sending) => (draft_id ? delDraft({ draft_id }) : undefined),
+  draft: async ({ draft_id }: Sending) => (draft_id ? deleteApprovalDraftById({ draft_id }) : undefined),
 }
 type Step = keyof typeof steps
 /** The address is the service's own and may change; it goes by the path. */
@@ -144,7 +150,7 @@ export const finishSendings = () =>
   })
 
 /** The same for one kind, before its form is filled; gives what an earlier run could not send. */
-export const takeUnsent = (kind: Kind) =>
+export const takeUnsent = (kind: SentKind) =>
   inTurn(async () => {
     let unsent: Sending['payload'] | undefined
     for (const sending of all.filter(isOf(kind)))
@@ -168,7 +174,7 @@ interface Outcome {
 /** Sends a request and does what belongs to it. After a lost answer, one's own requests are looked at first. */
 export const sendOnce = (
   given: Pick<Sending, 'kind' | 'payload' | 'attached' | 'staff_id' | 'draft_id'>,
-  send: (payload: object) => Promise<ServiceReply<Sent>>,
+  send: (payload: object) => Promise<ServiceReply<SentApproval>>,
 ) =>
   inTurn(async (): Promise<Outcome> => {
     const { kind, payload } = given

@@ -2,7 +2,7 @@ import { date, dateTime, type Field, shown } from '@/kit/form/fields.ts'
 import type { Filling } from './request-form.ts'
 
 /** Some time from one moment to another. How long it is, the service counts. */
-export interface Stretch {
+export interface RequestedStretch {
   start_time: string
   end_time: string
   /** Shown only. */
@@ -25,7 +25,7 @@ interface Ends<R> {
  *     duration: ({ record }) => endsOf(record),
  *     flow: byLength,
  */
-export function stretch<R extends Stretch>(
+export function stretch<R extends RequestedStretch>(
   { duration, label }: Pick<Filling<R>, 'duration' | 'label'>,
   what: string,
   { inDays = false, missing, beside }: Ends<R> = {},
@@ -48,7 +48,7 @@ export function stretch<R extends Stretch>(
   ]
 }
 
-export const endsOf = ({ start_time, end_time }: Stretch) => ({ start_time, end_time })
+export const endsOf = ({ start_time, end_time }: RequestedStretch) => ({ start_time, end_time })
 
 /** Who approves depends on how long it is. */
 export const byLength = ({ duration: { hour, day } }: Pick<Filling<object>, 'duration'>) =>

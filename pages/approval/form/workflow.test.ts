@@ -68,7 +68,7 @@ beforeEach(() => {
   vi.mocked(api.fetchMyInitiateApproval).mockImplementation(() => ok({ data: [], total: 0 }))
   vi.mocked(resubmitApproval).mockImplementation(() => ok(null))
   vi.mocked(api.annexSave).mockImplementation(() => ok(null))
-  vi.mocked(api.delDraft).mockImplementation(() => ok(null))
+  vi.mocked(api.deleteApprovalDraftById).mockImplementation(() => ok(null))
   send.mockImplementation(() => ok({ staff_approval_id: 90 }))
 })
 
@@ -230,7 +230,7 @@ describe('a request form', () => {
     await againSubmit(55)
     expect([state.record.remarks, state.savedAt]).toEqual(['上次', '上周'])
     await submitForm()
-    expect(api.delDraft).not.toHaveBeenCalled()
+    expect(api.deleteApprovalDraftById).not.toHaveBeenCalled()
     expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ approved_by: '2', cc: '5' }))
 
     await againSubmit(55)
@@ -242,7 +242,7 @@ describe('a request form', () => {
     await refresh(false)
     expect(state.record.remarks).toBe('又改过')
     await submitForm()
-    expect(api.delDraft).toHaveBeenCalledExactlyOnceWith({ draft_id: 8 })
+    expect(api.deleteApprovalDraftById).toHaveBeenCalledExactlyOnceWith({ draft_id: 8 })
   })
 
   it.each([

@@ -21,7 +21,7 @@ import {
 import { labelOf } from '../labels.ts'
 import type { ApprovalDraft, ApprovalFormSettings, ApproverEntry, ApproverStep } from '../types.ts'
 import { useAnswer } from './answer.ts'
-import { idsOf, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
+import { approverIds, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
 import type { Ask, Attached, Filling, RequestForm } from './request-form.ts'
 import { agrees, sendOnce, takeUnsent } from './sending.ts'
 
@@ -94,7 +94,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
   const written = () => {
     const people = [...state.approvers, ...state.copies]
     const own = people.filter((one) => isAdded(one) || (isPlace(one) && !isOpenPlace(one)))
-    return JSON.stringify([state.record, idsOf(own)])
+    return JSON.stringify([state.record, approverIds(own)])
   }
   let untouched = written()
   const isTouched = () => written() !== untouched
@@ -163,8 +163,8 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
   }
   const peopleAsSent = () =>
     form.source?.people(state.steps, [...state.approvers, ...state.copies]) ?? {
-      approved_by: idsOf(state.approvers),
-      cc: idsOf(state.copies),
+      approved_by: approverIds(state.approvers),
+      cc: approverIds(state.copies),
     }
 
   /** Fields that the company has added to a standard form. */

@@ -15,13 +15,13 @@ import {
   type ApprovalKindEntry,
   type ApprovalKindGroup,
   isCustom,
-  keyOf,
-  type Kind,
+  approvalKindKey,
+  type ApprovalKindKey,
   needsAttendanceGroup,
 } from '../kinds.ts'
 
 /** The kinds of request that the company offers and the client can fill in, by group. */
-export const groups = usePagedList<ApprovalKindGroup>({
+export const kindGroups = usePagedList<ApprovalKindGroup>({
   load: async () =>
     mapReply(await fetchApprovalPublicSettingList({ is_new: 1 }), (groups) =>
       (groups ?? [])
@@ -30,7 +30,7 @@ export const groups = usePagedList<ApprovalKindGroup>({
     ),
   immediate: false,
 })
-export const allKinds = () => groups.rows.flatMap(({ list }) => list ?? [])
+export const allKinds = () => kindGroups.rows.flatMap(({ list }) => list ?? [])
 
 const usedLast = ref<readonly Id[]>([])
 export const updateRecent = () => (usedLast.value = recentApprovalKinds())
@@ -42,15 +42,15 @@ export function recentKindsInOrder(all: readonly ApprovalKindEntry[], stored: re
   const found = stored.flatMap((key) => {
     // Older entries name a company's own form by its number alone.
     const kind =
-      all.find((one) => keyOf(one) === String(key)) ??
+      all.find((one) => approvalKindKey(one) === String(key)) ??
       all.find((one) => isCustom(one) && Number(one.template_id) === Number(key))
     return kind ?? []
   })
   return [...new Set(found)]
 }
 
-export const findKind = (all: readonly ApprovalKindEntry[], wanted: Kind) =>
-  all.find((kind) => keyOf(kind) === keyOf(wanted))
+export const findKind = (all: readonly ApprovalKindEntry[], wanted: ApprovalKindKey) =>
+  all.find((kind) => approvalKindKey(kind) === approvalKindKey(wanted))
 
 export const kindsNamed = (all: readonly ApprovalKindEntry[], text: string) => {
   const wanted = text.trim().toLowerCase()
@@ -65,7 +65,7 @@ export async function tabFor(kind: ApprovalKindEntry): Promise<PathRequest | und
   if (needsAttendanceGroup(kind.approval_type) && !(await isInAttendanceGroup()))
     return void toast.error('请注意:未加入考勤组,无法申请')
   const title = kind.approval_name || kind.field_name
-  return { path: keyOf(kind), title, icon: iconOf(kind), isIdentical: true }
+  return { path: approvalKindKey(kind), title, icon: iconOf(kind), isIdentical: true }
 }
 
 /** What is known may be older than the person's membership. */

@@ -3,7 +3,7 @@ import type { ServiceReply } from '@/core/http.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { own } from '@/kit/form/fields.ts'
 import { fetchOptionalApprovalList } from '../api.ts'
-import type { RelatedApproval } from '../detail/record.ts'
+import type { RelatedApprovalEntry } from '../detail/record.ts'
 import type { ApprovalRow } from '../types.ts'
 
 /**
@@ -11,7 +11,7 @@ import type { ApprovalRow } from '../types.ts'
  *
  *     related('relation_approval', '关联审批单')
  */
-export const related = own(defineAsyncComponent(() => import('./RelatedInput.vue')))
+export const related = own(defineAsyncComponent(() => import('./RelatedApprovalsBlock.vue')))
 
 export const idsIn = (ids: unknown) =>
   String(ids ?? '')
@@ -19,12 +19,12 @@ export const idsIn = (ids: unknown) =>
     .map((id) => id.trim())
     .filter(Boolean)
 
-export const summaryOf = ({
+export const relatedEntry = ({
   staff_approval_id,
   approval_title,
   approval_status,
   approval_status_cn,
-}: ApprovalRow | RelatedApproval): RelatedApproval => ({
+}: ApprovalRow | RelatedApprovalEntry): RelatedApprovalEntry => ({
   staff_approval_id: String(staff_approval_id),
   approval_title,
   approval_status,
@@ -32,8 +32,8 @@ export const summaryOf = ({
 })
 
 /** Lets the person choose some of those that he has to do with; null when he leaves it as it is. */
-export const pickRelated = (chosen: readonly RelatedApproval[]) =>
-  openDialog<RelatedApproval[]>('RelationApproval', {
+export const pickRelated = (chosen: readonly RelatedApprovalEntry[]) =>
+  openDialog<RelatedApprovalEntry[]>('RelationApproval', {
     title: '关联审批单',
     winId: 'elationApproval',
     size: { width: 560, height: 560, resizable: false },
@@ -42,9 +42,11 @@ export const pickRelated = (chosen: readonly RelatedApproval[]) =>
 
 const PAGE = 500
 /** Those that the ids name, in their order. What the person can no longer see is left out. */
-export async function fetchOptionalApprovalsByIds(ids: string): Promise<ServiceReply<RelatedApproval[]>> {
+export async function fetchOptionalApprovalsByIds(
+  ids: string,
+): Promise<ServiceReply<RelatedApprovalEntry[]>> {
   const wanted = idsIn(ids)
-  const found = new Map<string, RelatedApproval>()
+  const found = new Map<string, RelatedApprovalEntry>()
   const query = { search_value: '', approval_type: 0, approval_type_id: 0, approval_type_id_type: 0 }
   for (let page = 1; ; page++) {
     const reply = await fetchOptionalApprovalList({ ...query, page, page_size: PAGE })
@@ -52,7 +54,7 @@ export async function fetchOptionalApprovalsByIds(ids: string): Promise<ServiceR
     const { data, total } = reply.data
     for (const one of data) {
       const id = String(one.staff_approval_id)
-      if (wanted.includes(id)) found.set(id, summaryOf(one))
+      if (wanted.includes(id)) found.set(id, relatedEntry(one))
     }
     if (found.size === wanted.length || !data.length || page * PAGE >= total)
       return { ...reply, data: wanted.flatMap((id) => found.get(id) ?? []) }

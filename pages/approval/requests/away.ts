@@ -3,10 +3,10 @@ import { notes, shown, text } from '@/kit/form/fields.ts'
 import { sendOutApproval, senEvectionApproval } from '../api.ts'
 import { mustHave } from '../form/must-have.ts'
 import { requestForm, type RequestForm } from '../form/request-form.ts'
-import { byLength, endsOf, type Stretch, stretch } from '../form/stretch.ts'
+import { byLength, endsOf, type RequestedStretch, stretch } from '../form/stretch.ts'
 import { ApprovalType } from '../kinds.ts'
 
-interface Away extends Stretch {
+interface Away extends RequestedStretch {
   /** When the form was begun. */
   self_time: string
   remarks: string

@@ -4,7 +4,7 @@ import { sendReimburse } from '../api.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
 import { related } from '../related/related.ts'
-import { firstRow, restoreRows, sentRows } from './items.ts'
+import { firstRow, restoreRows, itemsAsText } from './items.ts'
 
 interface Item {
   reimburse_user: string
@@ -44,6 +44,6 @@ export const expenses = requestForm<Expenses>({
   ],
   restore: ({ record }) => restoreRows(record, itemFields),
   flow: ({ record }) => ({ amount: totalOf(record.items, cost) }),
-  payload: ({ record }) => sentRows(record),
+  payload: ({ record }) => itemsAsText(record),
   send: sendReimburse,
 })

@@ -2,7 +2,7 @@ import { type Field, itemsOf, valuesOf } from '@/kit/form/fields.ts'
 
 /** Forms with rows of items begin with one, and send them as JSON text. */
 export const firstRow = <I extends object>(fields: readonly Field<I>[]): I[] => [valuesOf(fields)]
-export const sentRows = <R extends { items: object[] }>(record: R) => ({
+export const itemsAsText = <R extends { items: object[] }>(record: R) => ({
   ...record,
   items: JSON.stringify(record.items),
 })

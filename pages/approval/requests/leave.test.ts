@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { optionsOf } from '@/kit/form/fields.ts'
-import { type Leave, leaveFields, leaveStretch, resetForLeaveKind, unitOf } from './leave.ts'
+import { type Leave, leaveFields, leaveStretch, resetForLeaveKind, leaveUnitOf } from './leave.ts'
 
 vi.mock('@/kit/files/stored-files.ts')
 vi.mock('../api.ts')
@@ -88,7 +88,7 @@ describe('leave', () => {
     chosen.type = 3
     resetForLeaveKind(chosen, answers)
     expect(chosen).toMatchObject({ start_action: '', end_action: '' })
-    expect(unitOf(chosen, answers)).toBe(1)
+    expect(leaveUnitOf(chosen, answers)).toBe(1)
   })
 
   it('counts from half to half', () => {

@@ -3,10 +3,10 @@ import { choice, type Field, notes } from '@/kit/form/fields.ts'
 import { mapReply } from '@/kit/form/record.ts'
 import { fetchAskForLeaveApprovalType, type LeaveKind, senAskForLeaveApproval } from '../api.ts'
 import { type Filling, requestForm } from '../form/request-form.ts'
-import { byLength, endsOf, type Stretch, stretch } from '../form/stretch.ts'
+import { byLength, endsOf, type RequestedStretch, stretch } from '../form/stretch.ts'
 import { ApprovalType } from '../kinds.ts'
 
-export interface Leave extends Stretch {
+export interface Leave extends RequestedStretch {
   /** The kind of leave, by its `vacation_setting_id`. */
   type: Id
   /** Halves of the first and the last day, where the kind counts in half days. */
@@ -25,13 +25,13 @@ const HALVES = [
   { value: '2', label: '下午' },
 ]
 
-export const kindOf = ({ type }: Leave, { kinds = [] }: Partial<LeaveAnswers>) =>
+export const leaveKindOf = ({ type }: Leave, { kinds = [] }: Partial<LeaveAnswers>) =>
   kinds.find((kind) => String(kind.vacation_setting_id) === String(type))
 
 /** In what the leave is counted. A kind that is no longer offered leaves its trace in the times. */
-export const unitOf = (leave: Leave, answers: Partial<LeaveAnswers>) =>
+export const leaveUnitOf = (leave: Leave, answers: Partial<LeaveAnswers>) =>
   Number(
-    kindOf(leave, answers)?.vacation_unit ??
+    leaveKindOf(leave, answers)?.vacation_unit ??
       (leave.start_time?.length === 'YYYY-MM-DD'.length ? LeaveUnit.day : LeaveUnit.hour),
   )
 
@@ -47,13 +47,13 @@ const optionOf = (kind: LeaveKind) => ({
 
 /** Another kind may count in other units, so its times are chosen anew. */
 export function resetForLeaveKind(leave: Leave, answers: Partial<LeaveAnswers>) {
-  const half = unitOf({ ...leave, start_time: '' }, answers) === LeaveUnit.halfDay ? '1' : ''
+  const half = leaveUnitOf({ ...leave, start_time: '' }, answers) === LeaveUnit.halfDay ? '1' : ''
   Object.assign(leave, { start_time: '', end_time: '', start_action: half, end_action: half })
 }
 
 export function leaveFields(filling: LeaveFilling): Field<Leave>[] {
   const { record, answers } = filling
-  const unit = unitOf(record, answers)
+  const unit = leaveUnitOf(record, answers)
   const half = (key: 'start_action' | 'end_action') =>
     unit === LeaveUnit.halfDay ? choice<Leave>(key, '', HALVES, { required: true }) : undefined
   return [
@@ -73,7 +73,7 @@ export function leaveFields(filling: LeaveFilling): Field<Leave>[] {
 export const leaveStretch = ({ record, answers }: Pick<LeaveFilling, 'record' | 'answers'>) => ({
   ...endsOf(record),
   ask_type: record.type,
-  overtime_duration_unit: unitOf(record, answers),
+  overtime_duration_unit: leaveUnitOf(record, answers),
   start_action: record.start_action,
   end_action: record.end_action,
 })
@@ -92,7 +92,7 @@ export const askForLeave = requestForm<Leave, LeaveAnswers>({
   load: async () => mapReply(await fetchAskForLeaveApprovalType(), (kinds) => ({ kinds })),
   fields: leaveFields,
   restore({ record, answers }) {
-    record.type = kindOf(record, answers)?.vacation_setting_id ?? record.type
+    record.type = leaveKindOf(record, answers)?.vacation_setting_id ?? record.type
     record.start_action = String(record.start_action ?? '')
     record.end_action = String(record.end_action ?? '')
   },

@@ -29,7 +29,7 @@ const MOBILE_LENGTH = 11
 const must = { required: true }
 
 /** So many months later; a day that the month lacks falls into the next one. */
-export function regularDate(entry: string, months: number) {
+export function computeRegularDate(entry: string, months: number) {
   const [year = 0, month = 0, day = 0] = entry.split('-').map(Number)
   return new Date(Date.UTC(year, month - 1 + months, day)).toISOString().slice(0, 10)
 }
@@ -61,7 +61,7 @@ export const onboarding = requestForm<Onboarding>({
     function changed(record: Onboarding) {
       const length = months[String(record.probation_type)]
       if (record.entry_date && length !== undefined)
-        record.expect_to_formal_time = regularDate(record.entry_date, Number(length))
+        record.expect_to_formal_time = computeRegularDate(record.entry_date, Number(length))
     }
     return [
       text('applicant_name', '申请人（员工姓名）', must),

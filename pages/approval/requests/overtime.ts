@@ -2,11 +2,11 @@ import { choice, notes } from '@/kit/form/fields.ts'
 import { senWorkovertimeApproval } from '../api.ts'
 import { mustHave } from '../form/must-have.ts'
 import { requestForm } from '../form/request-form.ts'
-import { byLength, endsOf, type Stretch, stretch } from '../form/stretch.ts'
+import { byLength, endsOf, type RequestedStretch, stretch } from '../form/stretch.ts'
 import { ApprovalType } from '../kinds.ts'
 import type { ApprovalFormSettings } from '../types.ts'
 
-interface Overtime extends Stretch {
+interface Overtime extends RequestedStretch {
   /** 1 gives time off, 2 is paid. */
   calculate: number
   overtime_duration_unit: number

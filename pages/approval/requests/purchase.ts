@@ -6,7 +6,7 @@ import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
 import { related } from '../related/related.ts'
 import { optionsFrom } from '../form/options.ts'
-import { firstRow, restoreRows, sentRows } from './items.ts'
+import { firstRow, restoreRows, itemsAsText } from './items.ts'
 
 interface Item {
   name: string
@@ -70,7 +70,7 @@ export const purchase = requestForm<Purchase>({
   },
   flow: ({ record }) => ({ amount: totalOf(record.items, cost), type: record.purchase_type }),
   payload: ({ record, settings }) => ({
-    ...sentRows(record),
+    ...itemsAsText(record),
     purchase_type:
       optionsFrom(settings.purchase_type).find(({ value }) => value === record.purchase_type)?.label ??
       record.purchase_type,

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
-import { regularDate } from './onboarding.ts'
+import { computeRegularDate } from './onboarding.ts'
 import { modeFor } from './overtime.ts'
 import { outcome, type ShiftChange } from './shift-change.ts'
 
@@ -13,7 +13,7 @@ it.each([
   ['2023-12-15', 0, '2023-12-15'],
   ['2023-11-30', 3, '2024-03-01'],
 ])('lets who begins on %s become regular after %i months on %s', (entry, months, day) =>
-  expect(regularDate(entry, months)).toBe(day),
+  expect(computeRegularDate(entry, months)).toBe(day),
 )
 
 it('says what becomes of the shifts, once both sides are known', () => {

@@ -5,7 +5,7 @@ import { mustHave } from '../form/must-have.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
 import { related } from '../related/related.ts'
-import { firstRow, restoreRows, sentRows } from './items.ts'
+import { firstRow, restoreRows, itemsAsText } from './items.ts'
 
 interface Item {
   name: string
@@ -44,6 +44,6 @@ export const requisition = requestForm<Requisition>({
       related('relation_approval', '关联审批单', { wide: true }),
     ]),
   restore: ({ record }) => restoreRows(record, itemFields),
-  payload: ({ record }) => ({ ...sentRows(record), consuming_code: '' }),
+  payload: ({ record }) => ({ ...itemsAsText(record), consuming_code: '' }),
   send: sendConsuming,
 })

@@ -6,8 +6,8 @@ import {
   fetchChangeShiftList,
   getAttendanceGroupId,
   sendChangeShift,
-  type Shift,
-  type ShiftsOfDay,
+  type NamedShift,
+  type ShiftLookup,
   type StaffInfo,
 } from '../api.ts'
 import { type About, aboutMe, applicant, knownOf } from '../form/about.ts'
@@ -31,10 +31,10 @@ export interface ShiftChange extends About {
   old_shift_id?: undefined
 }
 type Day = 'change_date' | 'back_date' | 'target_date'
-interface Answers extends Record<Day, ShiftsOfDay> {
+interface Answers extends Record<Day, ShiftLookup> {
   who: StaffInfo
   other: StaffInfo
-  shifts: { list: Shift[] }
+  shifts: { list: NamedShift[] }
 }
 type ShiftFilling = Pick<Filling<ShiftChange, Answers>, 'record' | 'answers' | 'settings'>
 
@@ -52,9 +52,9 @@ const cleared = {
   target_date: '',
   new_shift_id: '',
 }
-const clear = (record: ShiftChange) => void Object.assign(record, cleared)
+const resetShiftChangeSelection = (record: ShiftChange) => void Object.assign(record, cleared)
 
-async function objection({ staff_id }: { staff_id: Id }) {
+async function checkSchedulingGroup({ staff_id }: { staff_id: Id }) {
   const { code, data, msg } = await getAttendanceGroupId({ staff_id })
   if (code !== 200) return msg
   if (!Number(data.attendance_group_id)) return '未加入考勤组'
@@ -62,7 +62,10 @@ async function objection({ staff_id }: { staff_id: Id }) {
 }
 
 /** Which shifts those concerned have on one of the days. */
-const on = (day: Day, ...types: number[]): Ask<Filling<ShiftChange, Answers>, ShiftsOfDay> => ({
+const lookupShiftForDate = (
+  day: Day,
+  ...types: number[]
+): Ask<Filling<ShiftChange, Answers>, ShiftLookup> => ({
   of({ record: { applicant, change_type, change_staff_id, [day]: date } }) {
     const isExchange = change_type === Change.colleague
     if (!types.includes(change_type) || !applicant || !date || (isExchange && !change_staff_id)) return
@@ -70,11 +73,11 @@ const on = (day: Day, ...types: number[]): Ask<Filling<ShiftChange, Answers>, Sh
   },
   ask: fetchChangeShiftInfo,
 })
-const nameOf = (shift: Shift | [] | undefined) =>
+const nameOf = (shift: NamedShift | [] | undefined) =>
   (shift && 'shift_name' in shift && shift.shift_name) || '无班次'
 
 const shiftsOf = ({ answers, settings }: ShiftFilling) =>
-  answers.shifts?.list ?? (settings.mode_list as Shift[] | undefined) ?? []
+  answers.shifts?.list ?? (settings.mode_list as NamedShift[] | undefined) ?? []
 
 /** What the request comes to, in a sentence; empty until all is known. */
 export function outcome(filling: ShiftFilling, day: Day): string {
@@ -102,9 +105,9 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
       of: ({ record }) => (record.applicant ? { staff_id: record.applicant } : undefined),
       ask: fetchChangeShiftList,
     },
-    change_date: on('change_date', Change.shift, Change.colleague, Change.days),
-    back_date: on('back_date', Change.colleague),
-    target_date: on('target_date', Change.days),
+    change_date: lookupShiftForDate('change_date', Change.shift, Change.colleague, Change.days),
+    back_date: lookupShiftForDate('back_date', Change.colleague),
+    target_date: lookupShiftForDate('target_date', Change.days),
   },
   fields(filling) {
     const { record, answers, label } = filling
@@ -119,16 +122,21 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
     const seen = (key: keyof ShiftChange, name: string, text = '', when?: () => boolean) =>
       shown<ShiftChange>(key, name, { show: () => text, when })
     return [
-      applicant(filling, { title: '选调班申请人', wide: true, accept: objection, changed: clear }),
+      applicant(filling, {
+        title: '选调班申请人',
+        wide: true,
+        accept: checkSchedulingGroup,
+        changed: resetShiftChangeSelection,
+      }),
       seen('applicant_depart', '部门', answers.who?.depart_cn),
       seen('applicant_post', '岗位', answers.who?.post_cn),
-      radio('change_type', '类型', CHANGES, { wide: true, changed: clear }),
+      radio('change_type', '类型', CHANGES, { wide: true, changed: resetShiftChangeSelection }),
       person('change_staff_id', '替换人', {
         required: '请选择替换人',
         title: '选替换人',
         wide: true,
         named: 'change_name',
-        accept: objection,
+        accept: checkSchedulingGroup,
         when: is(Change.colleague),
       }),
       seen('replace_depart', '部门', answers.other?.depart_cn, () => Boolean(answers.other?.depart_cn)),

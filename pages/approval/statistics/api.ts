@@ -14,7 +14,7 @@ export interface StatisticsRow {
   /** In hours. */
   duration: Id
 }
-export interface Statistics {
+export interface ApprovalStats {
   total: Id
   wait: Id
   finish: Id
@@ -35,6 +35,6 @@ export interface Statistics {
 }
 const base = 'desktop/approval.StaffApproval'
 /** What the person has sent, and what was his to decide. */
-export const mySenStats = (query: StatisticsQuery) => httpPost<Statistics>(`${base}/MySenStats`, query)
+export const mySenStats = (query: StatisticsQuery) => httpPost<ApprovalStats>(`${base}/MySenStats`, query)
 export const myApprovalStats = (query: StatisticsQuery) =>
-  httpPost<Statistics>(`${base}/MyApprovalStats`, query)
+  httpPost<ApprovalStats>(`${base}/MyApprovalStats`, query)

@@ -1,21 +1,26 @@
-import type { Statistics } from './api.ts'
+import type { ApprovalStats } from './api.ts'
 
-export const Side = { sent: 1, handled: 2 } as const
-export type Side = (typeof Side)[keyof typeof Side]
+export const StatisticsSide = { sent: 1, handled: 2 } as const
+export type StatisticsSide = (typeof StatisticsSide)[keyof typeof StatisticsSide]
 
-export const Period = { lastWeek: 4, custom: 7 } as const
+export const StatisticsPeriod = { lastWeek: 4, custom: 7 } as const
 /** By their numbers on the wire. */
 export const periods = ['近7天', '近14天', '近30天', '本周', '上周', '本月', '上月', '自定义'] as const
 
 export const sides = {
-  [Side.sent]: { tab: '我发起的', title: '我发起的', total: '发起单量', ratio: '发起的审批单量' },
-  [Side.handled]: { tab: '我处理的', title: '我审批的', total: '审批单量', ratio: '审批的审批单量' },
+  [StatisticsSide.sent]: { tab: '我发起的', title: '我发起的', total: '发起单量', ratio: '发起的审批单量' },
+  [StatisticsSide.handled]: {
+    tab: '我处理的',
+    title: '我审批的',
+    total: '审批单量',
+    ratio: '审批的审批单量',
+  },
 } as const
 
 /** How the period compares with the one before. */
 export function comparison(
-  { ratio_cn, ratio, ratio_type }: Pick<Statistics, 'ratio_cn' | 'ratio' | 'ratio_type'>,
-  side: Side,
+  { ratio_cn, ratio, ratio_type }: Pick<ApprovalStats, 'ratio_cn' | 'ratio' | 'ratio_type'>,
+  side: StatisticsSide,
   period: string,
 ) {
   const share = Math.abs(Number.parseFloat(ratio)) || 0
@@ -24,7 +29,7 @@ export function comparison(
 }
 
 const SCOPE = '统计所选时间段内创建的审批，且创建时间在该时间段的4个月以内。'
-export const notes = [
+export const statisticsNotes = [
   ['数据计算范围', SCOPE],
   ['趋势分析', '图中数值按天累计，并与上一个相同长度的时间段比较。'],
   ['我发起的-已发起单量', '所选时间段内由我发起的审批数量。'],

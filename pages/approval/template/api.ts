@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
 import type { CustomFieldDefinition } from '@/kit/custom/definition.ts'
-import type { Sent } from '../api.ts'
+import type { SentApproval } from '../api.ts'
 import type { ApproverEntry } from '../types.ts'
 
 const base = 'desktop/approval.SelfApproval'
@@ -38,4 +38,5 @@ export const fetchSelfApprovalNodeList = (query: { template_id: Id; condition: s
     `${base}/getApprovalNodeList`,
     { ...query, distinguish: Date.now() },
   )
-export const submitSelfApproval = (payload: object) => httpPost<Sent>(`${base}/submitApproval`, payload)
+export const submitSelfApproval = (payload: object) =>
+  httpPost<SentApproval>(`${base}/submitApproval`, payload)

@@ -1,4 +1,9 @@
-import { type CustomFieldDefinition, type CustomValues, isSection, keyOf } from '@/kit/custom/definition.ts'
+import {
+  type CustomFieldDefinition,
+  type CustomValues,
+  isSection,
+  customFieldKey,
+} from '@/kit/custom/definition.ts'
 import { isFormula, resultOf } from '@/kit/custom/formulas.ts'
 import { itemsOf } from '@/kit/form/fields.ts'
 import type { Condition } from './api.ts'
@@ -11,7 +16,7 @@ export function conditionOf(
 ): Condition[] {
   function valuesOf(among: readonly CustomFieldDefinition[], values: CustomValues): [string, unknown][] {
     return among.flatMap((field): [string, unknown][] => {
-      const key = keyOf(field)
+      const key = customFieldKey(field)
       if (isSection(field))
         return itemsOf<CustomValues>(values[key]).flatMap((row) => valuesOf(field.children ?? [], row))
       return [[key, isFormula(field) ? resultOf(field, among, values, 'template') : values[key]]]

@@ -3,7 +3,7 @@ import { mapReply } from '@/kit/form/record.ts'
 import { currentStaff } from '@/core/session.ts'
 import type { CustomFieldDefinition, CustomValues } from '@/kit/custom/definition.ts'
 import { type CustomForm, customForm } from '@/kit/custom/form.ts'
-import type { Kind } from '@/kit/custom/kinds.ts'
+import type { CustomKind } from '@/kit/custom/kinds.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
 import { related } from '../related/related.ts'
@@ -18,7 +18,7 @@ import { conditionOf } from './condition.ts'
 import { peopleAsSent, stepsOf } from './steps.ts'
 
 /** Kinds of fields that only approvals have. */
-const kinds: Readonly<Record<string, Kind>> = {
+const kinds: Readonly<Record<string, CustomKind>> = {
   'el-link/approval': {
     topOnly: true,
     field: (key, label, _, more) => related(key, label, { ...more, wide: true }),

@@ -2,19 +2,19 @@ import type { Id } from '@bridge'
 import { reactive, watch } from 'vue'
 
 /** What a form is opened with by somebody else. */
-export interface Handover {
+interface FormHandOver {
   /** A request to be made again. */
   staff_approval_id?: Id
   /** Fields that are filled in already. */
   filled?: object
 }
-const waiting = reactive(new Map<string, Handover>())
+const waiting = reactive(new Map<string, FormHandOver>())
 
 /** Leaves something for the form of a kind, whether it is open already or opens now. */
-export const handOver = (kind: Id, handover: Handover) => void waiting.set(String(kind), handover)
+export const handOver = (kind: Id, handover: FormHandOver) => void waiting.set(String(kind), handover)
 
 /** Takes what was left for this form, each once. */
-export const useHandover = (kind: Id, take: (handover: Handover) => unknown) =>
+export const useHandover = (kind: Id, take: (handover: FormHandOver) => unknown) =>
   watch(
     () => waiting.get(String(kind)),
     (handover) => {

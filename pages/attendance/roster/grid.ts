@@ -1,4 +1,4 @@
-import type { Stretch } from '@/kit/list/in-view.ts'
+import type { DrawnStretch } from '@/kit/list/in-view.ts'
 
 export interface Place {
   row: number
@@ -12,6 +12,9 @@ export const within = (value: number, least: number, most: number) => Math.max(l
 
 /** The rectangle between two days, however a drag went. */
 export const stretchBetween = ({ start, end }: { start: Place; end: Place }) => {
-  const between = (one: number, other: number): Stretch => [Math.min(one, other), Math.max(one, other) + 1]
+  const between = (one: number, other: number): DrawnStretch => [
+    Math.min(one, other),
+    Math.max(one, other) + 1,
+  ]
   return { rows: between(start.row, end.row), days: between(start.day, end.day) }
 }

@@ -1,7 +1,7 @@
 import { type ClipboardFile, clipboardFiles } from '@bridge'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { ask } from '@/core/host.ts'
-import { filesOf } from '@/kit/files/uploads.ts'
+import { transferredFiles } from '@/kit/files/uploads.ts'
 import type { InputFile } from '../types.ts'
 import type { InputFiles } from './content.ts'
 
@@ -17,7 +17,7 @@ export type Pasted =
 export function readClipboard(
   data: (Pick<DataTransfer, 'files' | 'getData'> & Partial<Pick<DataTransfer, 'items'>>) | null,
 ): Pasted {
-  const files = filesOf(data)
+  const files = transferredFiles(data)
   if (files.length) return { kind: 'files', files }
   const html = data?.getData('text/html') ?? ''
   if (html.includes('data-pm-slice')) return { kind: 'own' }

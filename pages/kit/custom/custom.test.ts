@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { fault, fieldText } from '../form/fields.ts'
-import type { CustomFieldDefinition, CustomValues, Place, Token } from './definition.ts'
+import type { CustomFieldDefinition, CustomValues, CustomFieldPlace, FormulaToken } from './definition.ts'
 import { compact, customForm } from './form.ts'
 import { calculate } from './formulas.ts'
 import { computeDurationText } from './stretch.ts'
@@ -22,7 +22,13 @@ const field = (vModel: string, tag: string, more: Partial<CustomFieldDefinition>
 describe('formulas', () => {
   const a = { vModel: 'a' }
   const b = { vModel: 'b' }
-  const cases: [what: string, Token[], values: CustomValues, extra: number | '', template: number | ''][] = [
+  const cases: [
+    what: string,
+    FormulaToken[],
+    values: CustomValues,
+    extra: number | '',
+    template: number | '',
+  ][] = [
     ['keeps to the usual order', [a, '+', b, '×', '2'], { a: 1, b: '3' }, 7, 7],
     ['divides', [a, '÷', b], { a: 2, b: 3 }, 0.666667, 0.666666666666667],
     ['takes what is below zero', [a, '-', b], { a: 5, b: -5 }, 10, 10],
@@ -33,7 +39,7 @@ describe('formulas', () => {
     ['is nothing without parts', [], {}, '', ''],
   ]
   it.each(cases)('%s', (_, expression, values, extra, template) => {
-    const in_ = (place: Place) => calculate({ expression }, (key) => values[key], place)
+    const in_ = (place: CustomFieldPlace) => calculate({ expression }, (key) => values[key], place)
     expect([in_('extra'), in_('template')]).toEqual([extra, template])
   })
 

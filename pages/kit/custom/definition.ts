@@ -1,7 +1,7 @@
 import type { Option } from '../form/fields.ts'
 
 /** A part of a formula: another field, an operator or a number. */
-export type Token = string | number | { vModel?: string }
+export type FormulaToken = string | number | { vModel?: string }
 
 /** A field that a company has designed, as the service sends it. */
 export interface CustomFieldDefinition {
@@ -20,7 +20,7 @@ export interface CustomFieldDefinition {
   format?: string
   /** Of a stretch of time: two ends and its length, not just two days. */
   calculationMode?: boolean
-  expression?: Token[]
+  expression?: FormulaToken[]
   linkText?: string
   layout?: string
   rowType?: string
@@ -50,8 +50,9 @@ export interface CustomFieldValue {
 export type CustomValues = Record<string, unknown>
 
 /** Whether the fields are the whole form or stand below those of a standard one, which decides some of their rules. */
-export type Place = 'template' | 'extra'
+export type CustomFieldPlace = 'template' | 'extra'
 
-export const keyOf = ({ vModel, name = '' }: CustomFieldDefinition | CustomFieldValue) => vModel || name
+export const customFieldKey = ({ vModel, name = '' }: CustomFieldDefinition | CustomFieldValue) =>
+  vModel || name
 export const isSection = ({ layout, rowType }: CustomFieldDefinition) =>
   layout === 'rowFormItem' && rowType === 'layout'

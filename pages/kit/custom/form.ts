@@ -5,11 +5,11 @@ import {
   type CustomFieldValue,
   type CustomValues,
   isSection,
-  keyOf,
-  type Place,
+  customFieldKey,
+  type CustomFieldPlace,
 } from './definition.ts'
 import { isFormula, resultOf } from './formulas.ts'
-import { type Kind, kindOf } from './kinds.ts'
+import { type CustomKind, customKindOf } from './kinds.ts'
 
 /** What is made of the fields that a company has designed. */
 export interface CustomForm {
@@ -36,11 +36,11 @@ export const customFields = <R>(key: keyof R & string, { fields }: CustomForm): 
  */
 export function customForm(
   definitions: readonly CustomFieldDefinition[] = [],
-  place: Place,
-  more: Readonly<Record<string, Kind>> = {},
+  place: CustomFieldPlace,
+  more: Readonly<Record<string, CustomKind>> = {},
 ): CustomForm {
   const kindFor = (definition: CustomFieldDefinition, isInside: boolean) => {
-    const kind = more[`${definition.tag}/${definition.type}`] ?? kindOf(definition)
+    const kind = more[`${definition.tag}/${definition.type}`] ?? customKindOf(definition)
     return kind?.topOnly && (isInside || place === 'extra') ? undefined : kind
   }
 
@@ -49,7 +49,7 @@ export function customForm(
     const where = section === undefined ? '' : place === 'extra' ? '分栏' : section
     return among.flatMap((definition) => {
       const { label, required, placeholder } = definition
-      const key = keyOf(definition)
+      const key = customFieldKey(definition)
       const missing = `请检查${where}${label}`
       if (isSection(definition))
         return rows<CustomValues, CustomValues>(key, label, fieldsOf(definition.children ?? [], label), {
@@ -75,7 +75,7 @@ export function customForm(
   ) {
     const values = valuesOf(fieldsOf(among))
     for (const definition of among) {
-      const key = keyOf(definition)
+      const key = customFieldKey(definition)
       const found = findValue(stored, key)
       if (isSection(definition)) {
         const { children = [] } = definition
@@ -98,7 +98,7 @@ export function customForm(
   ): CustomFieldValue[] {
     return among.map((definition) => {
       const { label, tag, type, required, layout, rowType, children = [], expression = [] } = definition
-      const key = keyOf(definition)
+      const key = customFieldKey(definition)
       const own = { name: nameOf(key), label, tag, type, required, value: '' }
       if (isSection(definition)) {
         const sectionValue = itemsOf<CustomValues>(values[key]).map((row, index) =>
@@ -108,7 +108,7 @@ export function customForm(
       }
       if (isFormula(definition)) {
         const result = resultOf(definition, among, values, place)
-        const isNeighbour = (key: string) => among.some((one) => keyOf(one) === key)
+        const isNeighbour = (key: string) => among.some((one) => customFieldKey(one) === key)
         const renamed = expression.map((token) =>
           typeof token === 'object' && token?.vModel && isNeighbour(token.vModel)
             ? { ...token, vModel: nameOf(token.vModel) }
@@ -129,8 +129,11 @@ export function customForm(
 
 /** The fields of added rows carry a number behind their key. */
 const findValue = (stored: readonly CustomFieldValue[], key: string) =>
-  stored.find((one) => keyOf(one) === key) ??
-  stored.find((one) => keyOf(one).startsWith(`${key}_`) && /^_[\d_]+$/.test(keyOf(one).slice(key.length)))
+  stored.find((one) => customFieldKey(one) === key) ??
+  stored.find(
+    (one) =>
+      customFieldKey(one).startsWith(`${key}_`) && /^_[\d_]+$/.test(customFieldKey(one).slice(key.length)),
+  )
 
 /** The stored fields without what the form itself knows, as drafts and requests carry them beside the whole. */
 export const compact = (stored: readonly CustomFieldValue[]): CustomFieldValue[] =>

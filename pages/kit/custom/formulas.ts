@@ -4,9 +4,9 @@ import {
   type CustomFieldDefinition,
   type CustomValues,
   isSection,
-  keyOf,
-  type Place,
-  type Token,
+  customFieldKey,
+  type CustomFieldPlace,
+  type FormulaToken,
 } from './definition.ts'
 
 /** As digits, which formulas take; what is below zero stands for itself in parentheses. */
@@ -14,18 +14,18 @@ function inDigits(number: number) {
   const digits = String(number).includes('e') ? number.toFixed(20) : String(number)
   return number < 0 ? `(${digits})` : digits
 }
-function signOf(token: Token | null) {
+function signOf(token: FormulaToken | null) {
   const text = String(token).trim().replace('×', '*').replace('÷', '/')
   return /^[\d.+\-*/()]+$/.test(text) ? text : ''
 }
-const isOperand = (token: Token | null): token is { vModel: string } =>
+const isOperand = (token: FormulaToken | null): token is { vModel: string } =>
   typeof token === 'object' && Boolean(token?.vModel)
 
 /** What a formula comes to; empty when that can't be said. Nothing of it is ever run as code. */
 export function calculate(
   { expression = [], required }: Pick<CustomFieldDefinition, 'expression' | 'required'>,
   valueOf: (key: string) => unknown,
-  place: Place,
+  place: CustomFieldPlace,
 ): number | '' {
   const isTemplate = place === 'template'
   const values = expression.map((token) => (isOperand(token) ? valueOf(token.vModel) : signOf(token)))
@@ -50,13 +50,13 @@ export function resultOf(
   field: CustomFieldDefinition,
   among: readonly CustomFieldDefinition[],
   values: CustomValues,
-  place: Place,
+  place: CustomFieldPlace,
   above: readonly CustomFieldDefinition[] = [],
 ): number | '' {
   // A formula that leads back to itself has no result.
   if (above.includes(field)) return ''
   const valueIn = (fields: readonly CustomFieldDefinition[], record: CustomValues, key: string) => {
-    const one = fields.find((one) => keyOf(one) === key && !isSection(one))
+    const one = fields.find((one) => customFieldKey(one) === key && !isSection(one))
     if (!one) return undefined
     return { value: isFormula(one) ? resultOf(one, fields, record, place, [...above, field]) : record[key] }
   }
@@ -64,7 +64,7 @@ export function resultOf(
     const own = valueIn(among, values, key)
     if (own || place === 'template') return own?.value
     for (const section of among.filter(isSection))
-      for (const row of itemsOf<CustomValues>(values[keyOf(section)])) {
+      for (const row of itemsOf<CustomValues>(values[customFieldKey(section)])) {
         const found = valueIn(section.children ?? [], row, key)
         if (found) return found.value
       }

@@ -24,26 +24,30 @@ import {
   text,
 } from '../form/fields.ts'
 import { regionsTo } from '../form/sources.ts'
-import type { CustomFieldDefinition, CustomFieldValue, CustomValues, Place } from './definition.ts'
-import { computeDurationText, isInDays, type Stretch } from './stretch.ts'
+import type { CustomFieldDefinition, CustomFieldValue, CustomValues, CustomFieldPlace } from './definition.ts'
+import { computeDurationText, isInDays, type TimeEnds } from './stretch.ts'
 
 type F = Field<CustomValues>
 type More = Partial<Omit<F, 'key' | 'label' | 'kind'>>
 
 /** How a designed kind is asked for, and how its value is stored. */
-export interface Kind {
+export interface CustomKind {
   field(key: string, label: string, definition: CustomFieldDefinition, more: More): F
   read(stored: CustomFieldValue, definition: CustomFieldDefinition): unknown
-  write(value: unknown, definition: CustomFieldDefinition, place: Place): Partial<CustomFieldValue>
+  write(value: unknown, definition: CustomFieldDefinition, place: CustomFieldPlace): Partial<CustomFieldValue>
   /** Only the whole forms of a company ask for it, and not within their sections. */
   topOnly?: boolean
 }
 
-const plain: Pick<Kind, 'read' | 'write'> = {
+const plain: Pick<CustomKind, 'read' | 'write'> = {
   read: ({ value }) => value ?? '',
   write: (value) => ({ value: value ?? '' }),
 }
-const asked = (field: Kind['field'], own: Partial<Kind> = {}): Kind => ({ ...plain, field, ...own })
+const asked = (field: CustomKind['field'], own: Partial<CustomKind> = {}): CustomKind => ({
+  ...plain,
+  field,
+  ...own,
+})
 
 const listOf = (value: unknown): unknown[] =>
   Array.isArray(value) ? value : isEmpty(value) ? [] : String(value).split(',')
@@ -56,7 +60,7 @@ const choices = ({ options = [] }: CustomFieldDefinition) =>
   options.map((option) => ({ label: option.label, value: option.value ?? option.label }))
 
 /** A way through options that lie within each other, by their labels. */
-const path = (options: (definition: CustomFieldDefinition) => () => readonly Option[]): Kind => ({
+const path = (options: (definition: CustomFieldDefinition) => () => readonly Option[]): CustomKind => ({
   field: (key, label, definition, more) => region(key, label, { ...more, options: options(definition) }),
   read({ value, cascaderValue }, definition) {
     const given = isEmpty(cascaderValue) ? value : cascaderValue
@@ -102,26 +106,26 @@ function byLabel(options: readonly { label: string; children?: readonly object[]
 const regions = regionsTo(3)
 
 const stretch = own(defineAsyncComponent(() => import('./StretchInput.vue')))
-const period: Kind = {
+const period: CustomKind = {
   field: (key, label, { format }, more) =>
     stretch(key, label, {
       ...more,
       wide: true,
       format: isInDays(format) ? 'YYYY-MM-DD' : 'YYYY-MM-DD HH:mm',
       check(value) {
-        const { startTime, endTime } = (value || {}) as Partial<Stretch>
+        const { startTime, endTime } = (value || {}) as Partial<TimeEnds>
         if (Boolean(startTime) !== Boolean(endTime)) return `请选择${startTime ? '结束' : '开始'}时间`
         return startTime && endTime && endTime < startTime ? '结束时间不能早于开始时间' : undefined
       },
     }),
   read: ({ startTime = '', endTime = '' }) => (startTime || endTime ? { startTime, endTime } : ''),
   write(value, { format, calculationMode }) {
-    const ends = { startTime: '', endTime: '', ...(value as Partial<Stretch>) }
+    const ends = { startTime: '', endTime: '', ...(value as Partial<TimeEnds>) }
     const timeDifference = computeDurationText(ends, isInDays(format))
     return { value: '', ...ends, timeDifference, format, calculationMode }
   },
 }
-const range: Kind = {
+const range: CustomKind = {
   field: (key, label, _, more) => dates(key, label, more),
   read(stored) {
     const days = listIn(stored)
@@ -132,7 +136,7 @@ const range: Kind = {
   write: (value) => ({ value: listOf(value).join(','), value1: listOf(value) }),
 }
 
-const upload = (ask: typeof files): Kind => ({
+const upload = (ask: typeof files): CustomKind => ({
   topOnly: true,
   field: (key, label, _, more) => ask(key, label, more),
   read: ({ value, value1, fileName }) => {
@@ -154,7 +158,7 @@ const upload = (ask: typeof files): Kind => ({
 })
 
 /** By tag and type. */
-export const kinds: Readonly<Record<string, Kind>> = {
+const customKinds: Readonly<Record<string, CustomKind>> = {
   'el-input/': asked((key, label, _, more) => text(key, label, more)),
   'el-input/textarea': asked((key, label, _, more) => notes(key, label, { ...more, max: 800 })),
   'el-input/idcard': asked((key, label, _, more) =>
@@ -197,5 +201,10 @@ export const kinds: Readonly<Record<string, Kind>> = {
   'el-upload/upFlie': upload(files),
   'el-upload/upImg': upload(pictures),
 }
-export const kindOf = ({ tag, type = '', calculationMode }: CustomFieldDefinition): Kind | undefined =>
-  kinds[`${tag}/${tag === 'fc-date-duration' && calculationMode ? 'calculated' : type}`] ?? kinds[`${tag}/*`]
+export const customKindOf = ({
+  tag,
+  type = '',
+  calculationMode,
+}: CustomFieldDefinition): CustomKind | undefined =>
+  customKinds[`${tag}/${tag === 'fc-date-duration' && calculationMode ? 'calculated' : type}`] ??
+  customKinds[`${tag}/*`]

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 
 /** Two ends of a stretch of time. */
-export interface Stretch {
+export interface TimeEnds {
   startTime: string
   endTime: string
 }
@@ -10,7 +10,7 @@ export interface Stretch {
 export const isInDays = (format: string | undefined) => format === 'yyyy-MM-dd'
 
 /** How long it takes, in words; the first and the last of whole days both count. */
-export function computeDurationText({ startTime, endTime }: Stretch, inDays: boolean): string {
+export function computeDurationText({ startTime, endTime }: TimeEnds, inDays: boolean): string {
   if (!startTime || !endTime || endTime < startTime) return ''
   const [start, end] = [dayjs(startTime), dayjs(endTime)]
   if (inDays) return `${end.diff(start, 'day') + 1}天`

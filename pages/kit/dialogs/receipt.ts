@@ -35,6 +35,6 @@ export async function askReceipt(receipt: Receipt): Promise<string | null> {
 /** Lets the person sign by hand: the picture's address, empty when he drew nothing, or null when he gave up. */
 export async function askSignature(): Promise<string | null> {
   let answer: string | null = null
-  await showOver(() => import('./SignaturePad.vue'), { onSigned: (sign: string) => (answer = sign) })
+  await showOver(() => import('./SignaturePadDialog.vue'), { onSigned: (sign: string) => (answer = sign) })
   return answer
 }

@@ -8,7 +8,7 @@ import { fakeHost } from '@/core/testing.ts'
 import { getStsToken } from '@/core/api/account.ts'
 import { copyAttachmentFile, fileOpenSource, openFileWithCache, saveFileAs } from './files.ts'
 import { fileIconIndex, fileKindOf, normalizeLocalFilePath, validateUploadFile } from './file-kinds.ts'
-import { filesOf, scaledSize, uploadFilesToOss } from './uploads.ts'
+import { transferredFiles, scaledSize, uploadFilesToOss } from './uploads.ts'
 
 vi.mock('@/core/message.ts')
 vi.mock('@/localdb/files.ts')
@@ -168,6 +168,6 @@ it('takes what was dropped, but no folder that lies among it', () => {
   const entry = (name: string, isDirectory: boolean) => ({ webkitGetAsEntry: () => ({ name, isDirectory }) })
   const files = [new File(['x'], '照片'), new File(['x'], 'a.txt')]
   const data = { files, items: [entry('照片', true), entry('a.txt', false)] } as unknown as DataTransfer
-  expect(filesOf(data)).toEqual([files[1]])
+  expect(transferredFiles(data)).toEqual([files[1]])
   expect(toast.warning).toHaveBeenCalledWith('不能上传文件夹，请压缩后再上传')
 })

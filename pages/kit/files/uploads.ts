@@ -23,7 +23,7 @@ export const pickFiles = (kind: PickKind = 'file', multiple = true, accept = '')
 
 type Transfer = Pick<DataTransfer, 'files'> & Partial<Pick<DataTransfer, 'items'>>
 /** What was dropped or pasted. A folder, which the browser hands over as a small file, is refused. */
-export function filesOf(data: Transfer | null): File[] {
+export function transferredFiles(data: Transfer | null): File[] {
   const entries = [...(data?.items ?? [])].map((item) => item.webkitGetAsEntry())
   const folders = entries.flatMap((entry) => (entry?.isDirectory ? entry.name : []))
   if (folders.length) toast.warning('不能上传文件夹，请压缩后再上传')
@@ -43,7 +43,7 @@ export async function pickAndUploadFiles<T = unknown>(
   return httpPost<T>(path, form)
 }
 
-export interface UploadedFile {
+interface OssFile {
   file_name: string
   /** The address on the object storage; `full_file_path` is the same. */
   path: string
@@ -52,7 +52,7 @@ export interface UploadedFile {
   type: string
 }
 
-const failed: ServiceReply<UploadedFile[]> = { code: 400, data: [], msg: '文件上传失败,请检查网络是否正常' }
+const failed: ServiceReply<OssFile[]> = { code: 400, data: [], msg: '文件上传失败,请检查网络是否正常' }
 
 /** Sends files straight to the object storage. A file that fails is left out; none at all is a failure. */
 export async function uploadFilesToOss(
@@ -60,11 +60,11 @@ export async function uploadFilesToOss(
   uploadAction: string,
   _flag: boolean,
   files: readonly File[],
-): Promise<ServiceReply<UploadedFile[]>> {
+): Promise<ServiceReply<OssFile[]>> {
   try {
     const reply = await getStsToken({ time: Date.now(), upload_action: uploadAction, number: randomText(8) })
     if (reply.code !== 200 || !reply.data) return failed
-    const data: UploadedFile[] = []
+    const data: OssFile[] = []
     for (const file of files)
       try {
         data.push(await uploadToStorage(reply.data, await compressImage(file)))
@@ -78,7 +78,7 @@ export async function uploadFilesToOss(
   }
 }
 
-async function uploadToStorage(policy: UploadPolicy, file: File): Promise<UploadedFile> {
+async function uploadToStorage(policy: UploadPolicy, file: File): Promise<OssFile> {
   const key = `${policy.dir}/${currentStaff()?.staff_id ?? 'unknown'}_${uniqueTime()}`
   const form = new FormData()
   form.append('key', key)

@@ -10,8 +10,8 @@ import {
 } from 'vue'
 
 /** From the first to behind the last. */
-export type Stretch = readonly [from: number, to: number]
-export const cutOut = <T>(all: readonly T[], [from, to]: Stretch) => all.slice(from, to)
+export type DrawnStretch = readonly [from: number, to: number]
+export const cutOut = <T>(all: readonly T[], [from, to]: DrawnStretch) => all.slice(from, to)
 
 /** More than can be seen, so that scrolling a little draws nothing anew. */
 const MORE = 3
@@ -48,13 +48,13 @@ export function reach(
     size: number | readonly number[]
     count: number
   },
-): ComputedRef<Stretch> {
-  return computed<Stretch>((before) => {
+): ComputedRef<DrawnStretch> {
+  return computed<DrawnStretch>((before) => {
     const { from, length, size, count } = look()
     const at = (offset: number) =>
       typeof size === 'number' ? Math.floor(offset / size) : size.findLastIndex((start) => start <= offset)
     const step = (offset: number) => Math.floor(at(offset) / MORE) * MORE
-    const now: Stretch = [
+    const now: DrawnStretch = [
       Math.min(Math.max(step(from) - MORE, 0), count),
       Math.min(step(from + length) + 2 * MORE, count),
     ]

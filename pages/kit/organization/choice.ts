@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { OrgNode } from './organization.ts'
-import { placeOf } from './tree.ts'
+import { placeKey } from './tree.ts'
 
 /** What the opener of the picker asks for; the names are those on the wire. */
 export interface PickerProps {
@@ -52,17 +52,17 @@ export function limitsOf({ type, isRemove, delList, idList, closableId }: Picker
 }
 
 /** The chosen places by their names. */
-export type Choice = Map<string, OrgNode>
+export type ChosenPlaces = Map<string, OrgNode>
 
 /** A person who is taken out takes his department along, which no longer stands for all of its people. */
-export function toggle(choice: Choice, node: OrgNode, on: boolean) {
-  if (on) return void choice.set(placeOf(node), node)
-  choice.delete(placeOf(node))
+export function toggle(choice: ChosenPlaces, node: OrgNode, on: boolean) {
+  if (on) return void choice.set(placeKey(node), node)
+  choice.delete(placeKey(node))
   choice.delete(`depart-${node.parent_id}`)
 }
 
 /** Departments first. */
-export function inOrder(choice: Choice): OrgNode[] {
+export function chosenInOrder(choice: ChosenPlaces): OrgNode[] {
   const nodes = [...choice.values()]
   return [
     ...nodes.filter((node) => node.type === 'depart'),

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { PhoneBook, PhoneBookDepartment, PhoneBookEntry } from '@/core/api/account.ts'
 import type { FriendEntry } from '@/core/api/people.ts'
 import type { OrgNode } from './organization.ts'
-import { answerNames, type Choice, inOrder, limitsOf, toggle } from './choice.ts'
+import { answerNames, type ChosenPlaces, chosenInOrder, limitsOf, toggle } from './choice.ts'
 import {
   findFirst,
   type FlatEntry,
@@ -10,7 +10,7 @@ import {
   fromNested,
   fromPhoneBook,
   pathTo,
-  placeOf,
+  placeKey,
   searchIn,
   walk,
 } from './tree.ts'
@@ -66,7 +66,7 @@ describe('organisation tree', () => {
   it('gives a person in two departments two places', () => {
     const places = [...walk(tree)].filter((node) => node.type === 'member' && node.staff_id === 7)
     expect(places.map((node) => node.depart_id)).toEqual([27, 37])
-    expect(new Set(places.map(placeOf)).size).toBe(2)
+    expect(new Set(places.map(placeKey)).size).toBe(2)
   })
 
   it('puts friends first, as people of a department of their own', () => {
@@ -111,12 +111,12 @@ describe('organisation tree', () => {
 
 describe('choosing', () => {
   it('takes a department out when one of its people goes, and answers with departments first', () => {
-    const choice: Choice = new Map()
+    const choice: ChosenPlaces = new Map()
     for (const name of ['赵磊', '王芳', '研发']) toggle(choice, find(name), true)
     toggle(choice, find('王芳'), true)
-    expect(names(inOrder(choice))).toEqual(['研发', '赵磊', '王芳'])
+    expect(names(chosenInOrder(choice))).toEqual(['研发', '赵磊', '王芳'])
     toggle(choice, find('王芳'), false)
-    expect(names(inOrder(choice))).toEqual(['赵磊'])
+    expect(names(chosenInOrder(choice))).toEqual(['赵磊'])
   })
 
   it('knows who can be chosen', () => {

@@ -18,7 +18,7 @@ export interface OrgTree {
 export const FRIENDS = 9_999_999_999
 
 /** Tells a place in the tree from every other: a person in two departments stands in two. */
-export const placeOf = (node: OrgNode) =>
+export const placeKey = (node: OrgNode) =>
   node.type === 'depart' ? `depart-${node.depart_id}` : `member-${node.parent_id}-${node.staff_id ?? ''}`
 
 /** The number of a person in a department, as others know it: the digits of both ids. */

@@ -1,7 +1,7 @@
-import type { Entry } from './entry.ts'
+import type { ListEntry } from './entry.ts'
 
 /** One line of a chooser, and what can be done with it. */
-export interface ChooserRow extends Entry {
+export interface ChooserRow extends ListEntry {
   key: string | number
   /** Can't be chosen. */
   disabled?: boolean

@@ -2,7 +2,7 @@ import type { PhoneBookEntry } from '@/core/api/account.ts'
 import type { AvatarPerson } from './avatar.ts'
 
 /** A person, a department, a group or a chat, as every list shows them. */
-export interface Entry {
+export interface ListEntry {
   name: string
   /** Stands quietly behind the name, such as "（12）" or "(好友)". */
   note?: string
@@ -30,7 +30,7 @@ export const tagColours: Readonly<Record<string, string>> = {
 }
 
 /** A colleague with his place in the company and what he is doing now. */
-export function personEntry(person: PhoneBookEntry): Entry {
+export function personEntry(person: PhoneBookEntry): ListEntry {
   const { real_name, approval_type_cn, approval_type_time: time, post_name } = person
   const place = placeOf(person)
   return {

@@ -1,5 +1,5 @@
 /** One of the answers that a question offers. */
-export interface Choice {
+interface OfferedAnswer {
   /** Tells it from the others while it is written. */
   local: number
   name: string
@@ -16,7 +16,7 @@ export interface Question {
   tip: string
   required: boolean
   /** Only of kinds that offer answers. */
-  choices: Choice[]
+  choices: OfferedAnswer[]
   /** "其他" is offered, too. */
   other: boolean
 }
@@ -39,7 +39,7 @@ export interface QuestionKind<Q extends Question> {
 let last = 0
 const nextLocal = () => ++last
 
-export const newChoice = (name = '', id?: number): Choice => ({ local: nextLocal(), name, id })
+export const newChoice = (name = '', id?: number): OfferedAnswer => ({ local: nextLocal(), name, id })
 
 /** A question of this kind; `own` says what is known of it already. */
 export function newQuestion<Q extends Question>(kind: QuestionKind<Q>, own: Partial<Q> = {}): Q {

@@ -1,6 +1,6 @@
 import type { Powers } from '@/core/api/account.ts'
 
-export interface MenuEntry {
+export interface SideMenuEntry {
   title: string
   /** Below the path of the module. */
   path: string
@@ -20,7 +20,7 @@ export interface ModulePages {
   /** The image folder of the module. */
   folder: string
   image: string
-  entries: readonly MenuEntry[]
+  entries: readonly SideMenuEntry[]
   /** What stands below the entries and opens elsewhere. */
   others?: readonly { title: string; image: string; open(): unknown }[]
   /** All pages stay as they were left, each record's on its own; otherwise those that are named like their entry. */
@@ -28,9 +28,9 @@ export interface ModulePages {
 }
 
 /** The entries that somebody may open. One that the service doesn't speak of is for everybody. */
-export const permitted = (entries: readonly MenuEntry[], subs: Powers['subs'] = {}) =>
+export const permitted = (entries: readonly SideMenuEntry[], subs: Powers['subs'] = {}) =>
   entries.filter(({ right }) => subs[right] === undefined || Number(subs[right]) !== 0)
 
 /** The entry to which an address belongs; also pages without an entry of their own have one. */
-export const entryAt = (entries: readonly MenuEntry[], address: string) =>
+export const entryAt = (entries: readonly SideMenuEntry[], address: string) =>
   entries.find(({ path }) => address.split('/').at(-1)!.includes(path))

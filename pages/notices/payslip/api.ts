@@ -31,12 +31,12 @@ export interface PaySlip {
   }
   header_list: string[]
 }
-export interface Month {
+export interface PaySlipMonth {
   staff_pay_slip_id: string
   staff_pay_sheet_id: Id
   month: string
 }
-export interface Question {
+interface PaySlipQuestion {
   create_time: string
   content: string
   back_time: string
@@ -61,8 +61,9 @@ export const forgetPassword = (body: {
 }) => httpPost(call('forgetPassword'), body)
 
 export const payslipDetails = (query: Unlocked) => httpGet<PaySlip>(call('payslipDetails'), query)
-export const staffPaySlipList = () => httpGet<{ list: Month[] }>(call('staffPaySlipList'))
-export const receive = (body: Unlocked & { sign: string }) => httpPost(call('receive'), body)
+export const staffPaySlipList = () => httpGet<{ list: PaySlipMonth[] }>(call('staffPaySlipList'))
+export const receivePaySlip = (body: Unlocked & { sign: string }) => httpPost(call('receive'), body)
 export const feedback = (body: One & { content: string }) =>
   httpPost('/desktop/staff.Feedback/feedback', body)
-export const feedbackReply = (query: One) => httpGet<{ list: Question[] }>(call('feedbackReply'), query)
+export const feedbackReply = (query: One) =>
+  httpGet<{ list: PaySlipQuestion[] }>(call('feedbackReply'), query)

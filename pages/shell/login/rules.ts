@@ -4,4 +4,4 @@ export const rules = {
   password: (text: string) => (text ? '' : '请输入登录密码'),
   captcha: (text: string) => (!text ? '请输入验证码' : text.length === 6 ? '' : '验证码长度为6位'),
 }
-export type Field = keyof typeof rules
+export type SignInField = keyof typeof rules

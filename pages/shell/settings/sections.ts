@@ -1,7 +1,7 @@
 import { SETTINGS_KEYS as keys } from '@/core/settings.ts'
 
 /** The sections of the settings; the active one's image ends in `_a`. */
-export const sections = [
+export const settingSections = [
   { id: 'setting_1', name: '账号与安全', image: 'icon_01' },
   { id: 'setting_2', name: '通用', image: 'icon_02' },
   { id: 'setting_3', name: '消息通知', image: 'icon_03' },
@@ -9,7 +9,7 @@ export const sections = [
   { id: 'setting_5', name: '软件更新', image: 'icon_05' },
   { id: 'setting_6', name: '关于我们', image: 'icon_06' },
 ] as const
-export type SectionId = (typeof sections)[number]['id']
+export type SectionId = (typeof settingSections)[number]['id']
 
 /** What each setting is until the person chooses. */
 export const defaults = {

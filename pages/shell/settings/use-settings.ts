@@ -17,4 +17,4 @@ export function useSettings() {
     },
   }
 }
-export type Settings = ReturnType<typeof useSettings>
+export type ShownSettings = ReturnType<typeof useSettings>

@@ -22,6 +22,6 @@ export const addTodo = () =>
 /** Shows all of a to-do, where it can be finished; ends when it is closed, and tells whether it was. */
 export async function showTodo(todo: AgencyMatter) {
   let finished = false
-  await showOver(() => import('./TodoDialog.vue'), { todo, onFinished: () => (finished = true) })
+  await showOver(() => import('./AgencyMatterDialog.vue'), { todo, onFinished: () => (finished = true) })
   return finished
 }
