@@ -202,7 +202,10 @@ function isBuilt() {
 }
 
 function build() {
-  const started = new Date()
+  // Files are dated by the system, whose clock may differ from that of this program.
+  const begun = join(notes, 'build-begun')
+  writeFileSync(begun, '')
+  const started = statSync(begun).mtime
   console.log('Building …')
   const stdio = ['ignore', 'inherit', 'inherit', folder]
   const { status } = spawnSync(process.execPath, [join(root, 'scripts/build.mjs')], { stdio })

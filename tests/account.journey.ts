@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { type Client, fillIn, password, pause, people, Service, smsCode, until } from './client.ts'
+import { type Client, fillIn, password, people, Service, smsCode, until } from './client.ts'
 
 /** What a person changes of his account and of his company, and what of it is there afterwards. */
 
@@ -63,7 +63,6 @@ it('changes number and password, each confirmed by a code, and signs in with bot
   await login.getByRole('button', { name: '登录', exact: true }).click()
   await login.getByText('手机号或密码错误').waitFor()
   await fillIn(login, '13900000003', 'new-secret')
-  await pause(login)
   await login.getByRole('button', { name: '登录', exact: true }).click()
   await client.window('main')
 })

@@ -9,7 +9,7 @@ const button = (place: Page | ReturnType<Page['locator']>, name: string) =>
   place.getByRole('button', { name, exact: true })
 
 it('puts a late day right, takes that back, and sees a punch repaired by request', async () => {
-  const service = await Service.start('--control')
+  const service = await Service.startToday('--control')
   const [client, employee] = await Promise.all([service.client(), service.phone(people.employee)])
   // His last working day, for which he came late.
   const date = (await employee.post<string>('control/miss_punch')).slice(0, 10)

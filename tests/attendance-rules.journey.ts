@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { atWork, pause, people, Service } from './client.ts'
+import { atWork, people, Service } from './client.ts'
 import { choose, fillTime, openRequest, pick } from './requests.ts'
 
 const openPage = async (main: Page, page: string) => {
@@ -94,7 +94,6 @@ it('measures requests by the rules that were made for the group of the applicant
     .click()
   await button(main.getByRole('dialog', { name: '设置补卡规则' }), '确定').click()
   await main.getByText('规则名称：不补卡').waitFor()
-  await pause(main)
   await button(main, '保存').click()
   await button(main, '立即生效').click()
   await main.getByRole('row', { name: /总部考勤组/ }).waitFor()

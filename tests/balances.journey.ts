@@ -1,14 +1,11 @@
-import dayjs from 'dayjs'
 import ExcelJS from 'exceljs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { isFree } from '../service/attendance/roster.ts'
-import { pause, people, Service, until } from './client.ts'
+import { people, Service, until } from './client.ts'
 import { choose, decideFirst, openRequest, pick, send } from './requests.ts'
 
 const button = (main: Page, name: string) => main.getByRole('button', { name, exact: true })
 const person = (main: Page) => main.getByRole('row', { name: /陈思雨/ })
-const isoOf = (day: dayjs.Dayjs) => day.format('YYYY-MM-DD')
 
 async function openBalances(main: Page) {
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
@@ -16,9 +13,8 @@ async function openBalances(main: Page) {
 }
 
 it('grants two days of leave, of which one is taken and one expires', async () => {
-  let day = dayjs().add(1, 'day')
-  while (isFree(isoOf(day))) day = day.add(1, 'day')
   const service = await Service.start('--control')
+  const day = service.day(1)
   const [client, other] = await Promise.all([service.client(), service.client()])
   const [main, employee] = await Promise.all([client.signIn(people.personnel), other.signIn(people.employee)])
   const offered = (left: string) => employee.getByRole('option').filter({ hasText: `调休（剩余${left}）` })
@@ -35,16 +31,15 @@ it('grants two days of leave, of which one is taken and one expires', async () =
   await choose(main.getByPlaceholder('请选择日期'), '2020-01-01')
   await button(main, '确定').click()
   await main.getByText('过期日期不能早于今天').waitFor()
-  await choose(main.getByPlaceholder('请选择日期'), isoOf(day))
-  await pause(main)
+  await choose(main.getByPlaceholder('请选择日期'), day)
   await button(main, '确定').click()
   const balance = main.getByText('调休 余额：')
   await balance.getByText('16小时').waitFor()
 
   // He sees it in the list that he has open.
   await offered('16小时').click()
-  await choose(employee.getByPlaceholder('请选择请假开始时间'), `${isoOf(day)} 09:00`)
-  await choose(employee.getByPlaceholder('请选择请假结束时间'), `${isoOf(day)} 18:00`)
+  await choose(employee.getByPlaceholder('请选择请假开始时间'), `${day} 09:00`)
+  await choose(employee.getByPlaceholder('请选择请假结束时间'), `${day} 18:00`)
   await employee.getByLabel('请假事由').fill('休息一天')
   await send(employee)
   await decideFirst(service, people.head, 1)
@@ -55,11 +50,11 @@ it('grants two days of leave, of which one is taken and one expires', async () =
       .getByRole('row', { name: /项目上线/ })
       .getByRole('cell')
       .allInnerTexts()
-  expect((await cells()).slice(2, 8)).toEqual(['+16小时', '0小时', '8小时', '8小时', isoOf(day), '有效'])
-  await (await service.phone(people.head)).post('control/clock', { to: `${isoOf(day.add(1, 'day'))} 09:00` })
+  expect((await cells()).slice(2, 8)).toEqual(['+16小时', '0小时', '8小时', '8小时', day, '有效'])
+  await (await service.phone(people.head)).post('control/clock', { to: `${service.day(2)} 09:00` })
   await button(main, '刷新').click()
   await balance.getByText('0小时', { exact: true }).waitFor()
-  expect((await cells()).slice(2, 8)).toEqual(['+16小时', '8小时', '8小时', '0小时', isoOf(day), '已过期'])
+  expect((await cells()).slice(2, 8)).toEqual(['+16小时', '8小时', '8小时', '0小时', day, '已过期'])
 })
 
 it('exports what is shown, and takes new balances from the filled-in template', async () => {

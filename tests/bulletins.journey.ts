@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { session } from './chat.ts'
-import { atWork, pause, people, Service } from './client.ts'
+import { atWork, people, Service } from './client.ts'
 import { sign } from './forms.ts'
 
 /** What a company publishes, and what its people confirm. */
@@ -51,7 +51,6 @@ it('shows a new notice at once, and keeps the signature until the receipt has ar
   await main.getByText('网络连接失败，请检查网络后重试').first().waitFor()
   await receipt.getByAltText('手写签名').waitFor()
   await service.start()
-  await pause(main)
   await receipt.getByRole('button', { name: '确认签收' }).click()
   await main.getByText('签收成功').waitFor()
   await receipt.waitFor({ state: 'detached' })

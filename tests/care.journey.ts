@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { session } from './chat.ts'
-import { pause, people, Service } from './client.ts'
+import { people, Service } from './client.ts'
 import { fillTime } from './requests.ts'
 
 /** The company remembers its people. */
@@ -10,7 +10,7 @@ it('greets somebody on his birthday, at the time that was planned', async () => 
   const [office, home] = [await service.client(), await service.client()]
   const [main, other] = [await office.signIn(people.personnel), await home.signIn(people.employee)]
   const boss = await service.phone(people.boss)
-  const tomorrow = new Date(Date.now() + 86_400_000).toLocaleDateString('sv')
+  const tomorrow = service.day(1)
 
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
   await main.getByRole('button', { name: '员工关怀', exact: true }).click()
@@ -36,7 +36,7 @@ it('greets somebody on his birthday, at the time that was planned', async () => 
   // To look at the times is not to choose one.
   await time.click()
   await main.locator('.el-time-panel').locator('visible=true').waitFor()
-  await pause(main)
+  await main.waitForTimeout(500)
   await time.press('Escape')
   expect(await time.inputValue()).toBe('')
   await fillTime(time, '09:30')
@@ -48,7 +48,6 @@ it('greets somebody on his birthday, at the time that was planned', async () => 
   await main.getByText('09:30已过，请选择更晚的时间').waitFor()
   expect(await time.inputValue()).toBe('09:30')
   await fillTime(time, '10:00')
-  await pause(main)
   await dialog.getByRole('button', { name: '定时发送' }).click()
   await agree.click()
   await dialog.waitFor({ state: 'detached' })

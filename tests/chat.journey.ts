@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { input, messages, session, type, write } from './chat.ts'
 import { type Client, fillIn, people, type Phone, Service, until } from './client.ts'
+import { beforeJourneys } from './shared.ts'
 
 /** What two people see while they talk, and what is still there when something went wrong in between. */
 
@@ -43,7 +44,7 @@ async function inTray(client: Client): Promise<number> {
 let service: Service
 let [hers, his]: Client[] = []
 let she: Page, he: Page, hisPhone: Phone
-beforeAll(async () => {
+beforeJourneys(async () => {
   service = await Service.start()
   ;[hers, his, hisPhone] = await Promise.all([
     service.client(),

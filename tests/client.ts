@@ -1,9 +1,11 @@
+import dayjs from 'dayjs'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { endpoints } from '../scripts/service.mjs'
 import { browser, dist, root } from '../scripts/setup.mjs'
+import { pageClock, programClock, toToday, toUsualDay } from './clock.ts'
 import { PATIENCE_MS, Program, until } from './process.ts'
 
 export { until } from './process.ts'
@@ -43,23 +45,36 @@ export async function cleanUp(since = 0) {
   for (const undo of cleanUps.splice(since).reverse()) await undo()
 }
 
-/** What the journeys of this worker share, from whichever needs it first to the end of the run. */
-const shared = new Map<string, Promise<unknown>>()
-function share<T>(name: string, start: () => Promise<T>): Promise<T> {
-  async function keep() {
+/** What journeys share, under whatever key, with how it ends. */
+const shared = new Map<unknown, { it: Promise<unknown>; ends: (() => unknown)[] }>()
+/** Begins what another journey may have begun before. It outlives the journey, until somebody ends it. */
+export function share<T>(key: unknown, begin: () => Promise<T>): Promise<T> {
+  const ends: (() => unknown)[] = []
+  async function start() {
     const before = cleanUps.length
-    const it = await start()
-    // It ends with the worker, not with the journey.
-    cleanUps.splice(before)
-    return it
+    try {
+      return await begin()
+    } finally {
+      ends.push(...cleanUps.splice(before))
+    }
   }
-  if (!shared.has(name)) shared.set(name, keep())
-  return shared.get(name) as Promise<T>
+  if (!shared.has(key)) shared.set(key, { it: start(), ends })
+  return shared.get(key)!.it as Promise<T>
 }
+/** Whoever needs it next begins anew. */
+export async function endShared(...keys: unknown[]) {
+  for (const key of keys) {
+    const { ends = [] } = shared.get(key) ?? {}
+    shared.delete(key)
+    for (const undo of ends.reverse()) await undo()
+  }
+}
+export const endAllShared = () => endShared(...[...shared.keys()].reverse())
 
 /**
  * A company at work, with this person at a client. It is for journeys that neither end nor restart anything: they
- * find what others did there before them, but a main window as it was opened.
+ * find what others did there before them, but a main window as it was opened. Once one has failed, it is another
+ * company.
  */
 export async function atWork(mobile: string): Promise<{ service: Service; client: Client; main: Page }> {
   const service = await share('service', () => Service.start())
@@ -106,7 +121,11 @@ export class Service {
   program!: Program
   origin = ''
 
-  private constructor(options: string[]) {
+  private constructor(
+    options: string[],
+    /** How far its clock and those of its clients are ahead of this machine's. */
+    readonly ahead = toUsualDay(),
+  ) {
     this.#options = ['--data', this.folder, ...options]
     cleanUps.push(() => this.stop())
   }
@@ -116,19 +135,30 @@ export class Service {
     await service.start()
     return service
   }
+  /** For journeys about the calendar, which have to find their way on any day. */
+  static async startToday(...options: string[]): Promise<Service> {
+    const service = new Service(options, toToday())
+    await service.start()
+    return service
+  }
+  /** Its present day, or another one so many days from it. */
+  day = (from = 0) =>
+    dayjs(Date.now() + this.ahead)
+      .add(from, 'day')
+      .format('YYYY-MM-DD')
 
   /** Goes on where it stopped, at the same address. */
   async start() {
     const { port = '0' } = this.origin ? new URL(this.origin) : {}
     const args = [join(dist, 'service/main.mjs'), '--port', port, ...this.#options]
-    this.program = new Program(args, { CHROME_PATH: browser() })
+    this.program = new Program(args, { CHROME_PATH: browser(), ...programClock(this.ahead) })
     this.origin = (await this.program.says(/velqa-service (\S+)/))[1]!
   }
   stop = () => this.program.end()
 
   /** A client of this service, with a data folder of its own. */
   async client(settings: NodeJS.ProcessEnv = {}): Promise<Client> {
-    const client = new Client({ ...endpoints(this.origin), ...settings })
+    const client = new Client({ ...endpoints(this.origin), ...settings }, this.ahead)
     await client.start()
     return client
   }
@@ -172,7 +202,10 @@ export class Client {
   #browser: Browser | undefined
   #env: NodeJS.ProcessEnv
 
-  constructor(env: NodeJS.ProcessEnv) {
+  constructor(
+    env: NodeJS.ProcessEnv,
+    private readonly ahead = toUsualDay(),
+  ) {
     const config = join(this.folder, 'config')
     const tools = join(this.folder, 'bin')
     mkdirSync(config)
@@ -185,6 +218,7 @@ export class Client {
     })
     this.#env = {
       ...env,
+      ...programClock(ahead),
       XDG_CONFIG_HOME: config,
       PATH: `${tools}${delimiter}${process.env.PATH}`,
     }
@@ -230,6 +264,10 @@ export class Client {
     context!.setDefaultTimeout(PATIENCE_MS)
     context!.pages().forEach((page) => this.#listen(page))
     context!.on('page', (page) => this.#listen(page))
+    const clock = pageClock(this.ahead)
+    await context!.addInitScript(clock)
+    // Those that are open already; whichever just loads another page gets it there.
+    await Promise.all(context!.pages().map((page) => page.evaluate(clock).catch(() => {})))
   }
 
   #listen(page: Page) {
@@ -302,9 +340,6 @@ export class Client {
     await page.screenshot({ path: join(root, `.velqa/screens/${name}.png`) })
   }
 }
-
-/** Clicks on one button that follow each other more quickly count as one. */
-export const pause = (page: Page) => page.waitForTimeout(1000)
 
 /** Fills in the sign-in form, ready to be sent. */
 export async function fillIn(login: Page, mobile: string, secret = password) {

@@ -6,10 +6,10 @@ import { fillDate, pick, pickPeople } from './forms.ts'
 /** Contracts of employees on paper: who has none, whose runs out, and how that is mended. */
 
 const row = (main: Page, name: string) => main.getByRole('row').filter({ hasText: name }).first()
-const day = (from: number) => new Date(Date.now() + from * 86_400_000).toLocaleDateString('sv')
 
 it('signs, renews and ends contracts, which the overview counts at once', async () => {
   const service = await Service.start()
+  const { day } = service
   const client = await service.client()
   const main = await client.signIn(people.personnel)
   const boss = await service.phone(people.boss)
@@ -36,7 +36,6 @@ it('signs, renews and ends contracts, which the overview counts at once', async 
   await main.getByText(/唐语嫣的合同不能早于/).waitFor()
   expect(await renewal.getByLabel('合同开始时间').inputValue()).toBe('2020-01-01')
   await renewal.getByText('按上份合同结束日期').click()
-  await main.waitForTimeout(800)
   await confirm('续签合同')
   await main.getByText('续签合同成功').waitFor()
   await row(main, '唐语嫣').waitFor({ state: 'detached' })

@@ -1,13 +1,14 @@
 import type { HostBridge } from '@bridge'
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { atWork, type Client, people, until } from './client.ts'
+import { beforeJourneys } from './shared.ts'
 
 /** Windows that a page opens to ask something: every answer reaches the page that asked, and only it. */
 
 let client: Client
 let main: Page
-beforeAll(async () => {
+beforeJourneys(async () => {
   ;({ client, main } = await atWork(people.head))
 })
 

@@ -1,12 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { fillIn, pause, people, Service } from './client.ts'
+import { fillIn, people, Service } from './client.ts'
 import { fillDate, pick } from './forms.ts'
 
 /** From the first line about somebody to his own client. */
 
 const DEPARTMENT_HEAD = '13800000025'
-const today = () => new Date().toLocaleDateString('sv')
 const row = (main: Page, name: string) => main.getByRole('row').filter({ hasText: name }).first()
 const state = (main: Page, name: string, text: string) => row(main, name).getByText(text).waitFor()
 
@@ -35,7 +34,7 @@ it('takes somebody on once those have agreed who must, and lets her in', async (
   const dialog = main.getByRole('dialog', { name: '添加待入职' })
   await dialog.getByLabel('员工姓名').fill('江晚晴')
   await dialog.getByLabel('手机号码').fill('13911112222')
-  await fillDate(dialog, '预计入职日期', today())
+  await fillDate(dialog, '预计入职日期', service.day())
   await dialog.getByRole('button', { name: '添加合同公司' }).click()
   const company = main.getByRole('dialog', { name: '添加合同公司' })
   await company.getByLabel('合同公司').fill('松涛云服务有限公司')
@@ -46,7 +45,6 @@ it('takes somebody on once those have agreed who must, and lets her in', async (
   await row(boss, '江晚晴').waitFor()
 
   const begin = async (name = '办理入职') => {
-    await pause(main)
     await row(main, '江晚晴').getByRole('button', { name }).click()
     return client.window('EntryForm')
   }
@@ -57,7 +55,7 @@ it('takes somebody on once those have agreed who must, and lets her in', async (
   await consent.press('Space')
   await window.getByText('请先选择入职部门').waitFor()
   await expect.poll(() => consent.isChecked()).toBe(false)
-  await fillDate(form, '实际入职日期', today())
+  await fillDate(form, '实际入职日期', service.day())
   await pick(form, '入职部门', '客户服务部')
   await pick(form, '入职岗位', '客服专员')
   await form.getByLabel('预计转正薪酬').fill('9000')

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { input, session, type, write } from './chat.ts'
 import { type Client, people, Service, until } from './client.ts'
+import { beforeJourneys } from './shared.ts'
 
 /** Finding people, groups from their first to their last day, and what can be done with a message later. */
 
@@ -21,7 +22,7 @@ const openBook = (page: Page) => page.getByRole('navigation').getByText('通讯�
 let service: Service
 let client: Client
 let main: Page
-beforeAll(async () => {
+beforeJourneys(async () => {
   service = await Service.start()
   client = await service.client()
   main = await client.signIn(people.head)

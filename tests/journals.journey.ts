@@ -6,7 +6,7 @@ import { people, Service, until } from './client.ts'
 
 /** A report from its template over a draft that outlives the client to the answer of who got it. */
 it('is designed, half written, gone on with, sent, read, praised and answered', async () => {
-  const service = await Service.start()
+  const service = await Service.startToday()
   const [client, other] = await Promise.all([service.client(), service.client()])
   const [head, first] = await Promise.all([client.signIn(people.head), other.signIn(people.employee)])
   const open = async (page: typeof head) => {

@@ -1,7 +1,5 @@
-import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { publicHolidays } from '../service/attendance/holidays.ts'
 import { session } from './chat.ts'
 import { people, Service, until } from './client.ts'
 import { approvers, choose, decide, loaded, openRequest, pick, send } from './requests.ts'
@@ -9,17 +7,8 @@ import { toTray, unreadAt } from './tray.ts'
 
 /** A leave request from the form to the decision, as both sides see it. */
 
-/** The next Friday and the Tuesday after it, with no holiday near: three working days, or two and a half. */
-function longWeekend() {
-  const isFree = (day: dayjs.Dayjs) =>
-    !(publicHolidays.get(day.format('YYYY-MM-DD')) ?? (day.day() !== 0 && day.day() !== 6))
-  const isPlain = (friday: dayjs.Dayjs) =>
-    [0, 1, 2, 3, 4].every((days) => isFree(friday.add(days, 'day')) === (days === 1 || days === 2))
-  let friday = dayjs().add(1, 'day')
-  while (friday.day() !== 5 || !isPlain(friday)) friday = friday.add(1, 'day')
-  return [friday, friday.add(4, 'day')].map((day) => day.format('YYYY-MM-DD')) as [string, string]
-}
-const [FRIDAY, TUESDAY] = longWeekend()
+/** From Friday to Tuesday, with no holiday near: three working days, or two and a half. */
+const [FRIDAY, TUESDAY] = ['2026-03-13', '2026-03-17'] as const
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
   'base64',

@@ -1,12 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { fillIn, pause, people, Service } from './client.ts'
+import { fillIn, people, Service } from './client.ts'
 import { fillDate, pick, pickPeople } from './forms.ts'
 
 /** What happens to people between their first weeks and their last day, and after it. */
 
 const row = (main: Page, name: string) => main.getByRole('row').filter({ hasText: name }).first()
-const day = (from: number) => new Date(Date.now() + from * 86_400_000).toLocaleDateString('sv')
 
 async function open(main: Page, page: string) {
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
@@ -30,11 +29,11 @@ async function begin() {
   const idOf = (name: string) => list.data.find(({ real_name }) => real_name === name)!.staff_id
   const fileOf = async (name: string) =>
     (await boss.get<{ info: object }>('desktop/hr.Staff/info', { type: 1, staff_id: idOf(name) })).info
-  return { service, client, main, boss, idOf, fileOf }
+  return { service, client, main, boss, idOf, fileOf, day: service.day }
 }
 
 it('moves somebody once his new head has agreed, and makes two people regular at once', async () => {
-  const { service, client, main, boss, fileOf } = await begin()
+  const { service, client, main, boss, fileOf, day } = await begin()
   for (const name of ['谢佳琪', '曹雪莹'])
     await boss.post('desktop/hr.Staff/modify', { ...(await fileOf(name)), method: 2, employee_status: 52 })
 
@@ -78,7 +77,7 @@ it('moves somebody once his new head has agreed, and makes two people regular at
 })
 
 it('hands on what somebody held who leaves, and hires him again', async () => {
-  const { service, client, main, boss, idOf, fileOf } = await begin()
+  const { service, client, main, boss, idOf, fileOf, day } = await begin()
 
   // Somebody resigns who has something to decide on and leads a department.
   const colleague = await service.phone('13800000026')
@@ -101,7 +100,6 @@ it('hands on what somebody held who leaves, and hires him again', async () => {
   await pickPeople(client, '萧逸辰')
   await check.getByRole('button', { name: '快捷设置交接人' }).click()
   await check.getByRole('menuitem', { name: '部门主管 周明远' }).click()
-  await pause(check)
   await check.getByRole('button', { name: '确认并下一步' }).click()
   const last = main.getByRole('dialog', { name: '确认离职' })
   await fillDate(last, '实际离职日期', day(4))
@@ -147,10 +145,10 @@ it('hands on what somebody held who leaves, and hires him again', async () => {
   await staying.getByRole('button', { name: '确定' }).click()
   await staying.getByText('请先选择放弃离职状态').waitFor()
   await pick(staying, '员工状态', '正式')
-  await pause(main)
   await staying.getByRole('button', { name: '确定' }).click()
   await row(main, '程丽华').waitFor({ state: 'detached' })
   await boss.post('control/clock', { days: 5 })
-  const { update_time: _, ...after } = (await fileOf('程丽华')) as { update_time: string }
-  expect(before).toMatchObject(after)
+  // Only time has passed.
+  const passes = { update_time: expect.anything(), si_ling: expect.anything() }
+  expect(before).toMatchObject({ ...(await fileOf('程丽华')), ...passes })
 })

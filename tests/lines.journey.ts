@@ -1,7 +1,7 @@
 import ExcelJS from 'exceljs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { pause, people, type Phone, Service } from './client.ts'
+import { people, type Phone, Service } from './client.ts'
 import { pickPeople } from './forms.ts'
 
 const groups = 'desktop/customer.CustomerAttendanceGroup'
@@ -72,8 +72,6 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await main.getByText('网络连接失败').first().waitFor()
   await drag(main, 0, '12:30', '12:30')
   await main.context().setOffline(false)
-  await pause(main)
-  expect(client.errors.splice(0).filter((error) => !/DISCONNECTED|Failed to fetch/.test(error))).toEqual([])
 
   // What a colleague saves meanwhile comes in beside it.
   const tomorrow = await day.inputValue()
@@ -94,7 +92,6 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await main.getByText('该考勤组未开启划线排班').first().waitFor()
   await rows.nth(1).getByText('09:00 - 12:00').waitFor()
   await group.paint()
-  await pause(main)
   await button(main, '保存').click()
   await main.getByText('保存成功!').waitFor()
 
@@ -136,4 +133,6 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await book.xlsx.readFile(await client.save('排班表.xlsx'))
   const names = book.worksheets[0]!.getColumn(2).values.slice(2)
   expect(names).toEqual([first.real_name, second.real_name, first.real_name, second.real_name])
+  // Only the line had been away.
+  expect(client.errors.splice(0).filter((error) => !/DISCONNECTED|Failed to fetch/.test(error))).toEqual([])
 })

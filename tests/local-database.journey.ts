@@ -2,7 +2,7 @@ import type { database, HostBridge } from '@bridge'
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, beforeAll, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { messages, session } from './chat.ts'
 import { type Client, fillIn, people, Service, until } from './client.ts'
 
@@ -15,7 +15,7 @@ const MINUTES = '新版客户端周会纪要.txt'
 
 let service: Service
 let client: Client
-beforeAll(async () => {
+beforeEach(async () => {
   service = await Service.start()
   client = await service.client()
 })
@@ -96,7 +96,9 @@ it('has conversations, messages, files and stickers after a crash, with the serv
 })
 
 it('shows a second account on the same machine nothing but its own', async () => {
-  await service.start()
+  const first = await client.signIn(people.employee)
+  await session(first, GROUP).click()
+  await stored(first, 5, 8)
   await client.restart()
   const login = await client.window('login')
   await login.getByRole('button', { name: '切换账号' }).click()
@@ -114,7 +116,9 @@ it('shows a second account on the same machine nothing but its own', async () =>
 })
 
 it('puts a damaged file aside, says so and goes on', async () => {
-  await service.start()
+  const before = await client.signIn(people.personnel)
+  await session(before, '林晓峰').click()
+  await stored(before, 2, 2)
   await client.quit()
   const users = join(client.folder, 'data/database/users')
   const files = readdirSync(users, { recursive: true, encoding: 'utf8' }).filter((name) =>

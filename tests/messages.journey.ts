@@ -1,9 +1,10 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { input, messages, session, type, write } from './chat.ts'
 import { type Client, people, Service, until } from './client.ts'
+import { beforeJourneys } from './shared.ts'
 
 /** What can be said and sent, and what can be done with it afterwards. */
 
@@ -18,7 +19,7 @@ const isShown = (picture: Locator) =>
 
 let [hers, his]: Client[] = []
 let she: Page, he: Page
-beforeAll(async () => {
+beforeJourneys(async () => {
   const service = await Service.start()
   ;[hers, his] = await Promise.all([service.client(), service.client()])
   ;[she, he] = await Promise.all([hers.signIn(people.employee), his.signIn(people.head)])

@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { session } from './chat.ts'
 import { type Client, people, type Phone, Service } from './client.ts'
+import { beforeJourneys } from './shared.ts'
 
 /** Notices as cards: what people do on them, and how they are read. */
 
@@ -11,7 +12,7 @@ let service: Service
 let office: Client, client: Client
 let head: Page, main: Page
 let employee: Phone
-beforeAll(async () => {
+beforeJourneys(async () => {
   service = await Service.start('--control')
   ;[office, client, employee] = await Promise.all([
     service.client(),
@@ -46,7 +47,6 @@ it('decides on a card, and it is done on both sides', async () => {
   await head.getByText('网络连接失败').first().waitFor()
   expect(await drawer.getByRole('textbox').inputValue()).toBe('情况属实')
   await head.context().setOffline(false)
-  await head.waitForTimeout(1000)
   await drawer.getByRole('button', { name: '确认同意' }).click()
   await drawer.waitFor({ state: 'detached' })
   await card(head, '忘记打卡').getByText('已处理').waitFor()

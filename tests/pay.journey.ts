@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { session } from './chat.ts'
-import { pause, people, Service } from './client.ts'
+import { people, Service } from './client.ts'
 import { pick, sign } from './forms.ts'
 
 /** What people earn: how it is set, and what they are told of it. */
@@ -47,7 +47,6 @@ it('shows a pay slip to who knows its password, and keeps his signature', async 
   await main.getByText('网络连接失败').first().waitFor()
   await receipt().getByRole('img', { name: '手写签名' }).waitFor()
   await main.context().setOffline(false)
-  await pause(main)
   await receipt().getByRole('button', { name: '签收确认' }).click()
   await card().getByText('已查收').waitFor()
   client.errors.splice(0)
@@ -87,7 +86,7 @@ it('sets a salary by a template once those have agreed who must, and changes it 
     mobile: '13911112222',
     id_card: '320599200001010022',
     depart_id: depart_list.find(({ depart_name }) => depart_name === '研发中心')!.depart_id,
-    entry_time: new Date().toLocaleDateString('sv'),
+    entry_time: service.day(),
   })
 
   const main = await client.signIn(people.personnel)

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { messages, session, write } from './chat.ts'
 import { type Client, people, type Phone, Service, until } from './client.ts'
+import { beforeJourneys } from './shared.ts'
 
 /** Whoever reads keeps his place, whatever comes, waits or is loaded meanwhile. */
 
@@ -33,7 +34,7 @@ let page: Page, phone: Phone
 let groups: Record<string, number>
 const say = (content: string) =>
   phone.post('desktop/mit.chat/send', { group_id: groups[GROUP]!, type: 1, content })
-beforeAll(async () => {
+beforeJourneys(async () => {
   service = await Service.start('--messages', '3000')
   ;[client, phone] = await Promise.all([service.client(), service.phone(people.employee)])
   const { data } = await phone.get<{ data: { name: string; group_id: number }[] }>(
@@ -42,6 +43,8 @@ beforeAll(async () => {
   groups = Object.fromEntries(data.map(({ name, group_id }) => [name, group_id]))
   for (let at = 1; at <= 40; at++) await say(`第${at}句`)
   page = await client.signIn(people.head)
+  await session(page, GROUP).click()
+  await messages(page).getByText('第40句').waitFor()
 })
 
 it('begins at the end, and lets go of it as soon as the person scrolls back', async () => {

@@ -3,12 +3,11 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { pause, people, Service, smsCode, until } from './client.ts'
+import { people, Service, smsCode, until } from './client.ts'
 import { fillDate, pick } from './forms.ts'
 
 /** What people tell of themselves before their first day. */
 
-const today = () => new Date().toLocaleDateString('sv')
 const row = (main: Page, name: string) => main.getByRole('row').filter({ hasText: name }).first()
 const section = (page: Page, title: string) =>
   page.locator('section').filter({ has: page.getByRole('button', { name: title, expanded: true }) })
@@ -110,10 +109,9 @@ it('asks candidates what the company wants to know, and takes them on with it', 
   await client.screenshot(paper, 'registration-form')
   await click(paper, '关闭')
 
-  await pause(main)
   await click(record, '确认入职')
   const form = await client.window('EntryForm')
-  await fillDate(form.locator('.consent-form'), '实际入职日期', today())
+  await fillDate(form.locator('.consent-form'), '实际入职日期', service.day())
   await click(form, '确认入职')
   await client.gone('EntryForm')
   await record.getByText('已确认', { exact: true }).waitFor()

@@ -26,7 +26,7 @@ async function columnOf(main: Page, title: string) {
 const sum = (all: readonly unknown[]) => all.reduce<number>((total, one) => total + Number(one), 0)
 
 it('exports a month of everybody, hands it off, and finds it among the records', async () => {
-  const service = await Service.start()
+  const service = await Service.startToday()
   const client = await service.client()
   const main = await client.signIn(people.personnel)
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()

@@ -1,13 +1,14 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { atWork, people, type Service, until } from './client.ts'
 import { approvers, choose, decideFirst, openRequest, pick, send } from './requests.ts'
+import { beforeJourneys } from './shared.ts'
 
 /** Kinds of requests beside leave, each with what only its form does. */
 
 let service: Service
 let main: Page
-beforeAll(async () => {
+beforeJourneys(async () => {
   ;({ service, main } = await atWork(people.employee))
 })
 

@@ -1,10 +1,9 @@
 import type { Locator, Page } from 'playwright-core'
-import { pause, type Service } from './client.ts'
+import { type Service } from './client.ts'
 
 /** Filling in request forms, sending them and deciding on them. */
 
 export async function openRequest(main: Page, kind: string) {
-  await pause(main)
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: 'OA审批' }).click()
   await main.getByRole('tab', { name: 'OA审批' }).click()
   await main.getByPlaceholder('输入申请名称').fill(kind)

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { cleanUp, pause, people, type Phone, Service } from './client.ts'
+import { cleanUp, people, type Phone, Service } from './client.ts'
 import { inTurns } from './in-turns.ts'
 import { scrolling, workOf } from './work.ts'
 
@@ -56,7 +56,6 @@ async function compare(main: Page, grid: string) {
     main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name })
   await part('考勤排班').click()
   // The list hears how the group is planned now.
-  await pause(main)
   await main.getByRole('button', { name: '编辑排班' }).click()
   await main.locator(grid).waitFor()
 

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { describe, expect, it, onTestFinished } from 'vitest'
 import { endpoints } from '../scripts/service.mjs'
-import { Client, fillIn, password, pause, people, Service, smsCode, until } from './client.ts'
+import { Client, fillIn, password, people, Service, smsCode, until } from './client.ts'
 
 const signInButton = (login: Page) => login.getByRole('button', { name: '登录', exact: true })
 const toast = (page: Page, text: string | RegExp) =>
@@ -71,7 +71,6 @@ describe('signing in', () => {
 
     await service.stop()
     await secret.fill(password)
-    await pause(login)
     await signInButton(login).click()
     await toast(login, '网络连接失败，请检查网络后重试')
     expect(await mobile.inputValue()).toBe(people.employee)
@@ -81,7 +80,6 @@ describe('signing in', () => {
     // Where it left off, once the service is back.
     await service.start()
     await secret.fill(password)
-    await pause(login)
     await signInButton(login).click()
     await greets(await client.window('main'), '思雨')
   })

@@ -8,11 +8,6 @@ import { fillDate } from './forms.ts'
 
 /** Contracts that are signed online, from a template to the document that both sides have signed. */
 
-const day = (years = 0) => {
-  const date = new Date()
-  date.setFullYear(date.getFullYear() + years)
-  return date.toLocaleDateString('sv')
-}
 const row = (place: Page | Locator, name: string) => place.getByRole('row').filter({ hasText: name }).first()
 
 /** The contracts of these people end today. */
@@ -26,7 +21,7 @@ async function endContracts(service: Service, mobiles: string[]) {
   const ended = list.data.filter(({ mobile }) => mobiles.includes(mobile))
   await personnel.post(`${base}/batchDimissionContract`, {
     staff_contract_id: ended.map((one) => one.staff_contract_id),
-    contract_dimission_date: day(),
+    contract_dimission_date: service.day(),
   })
 }
 
@@ -73,8 +68,8 @@ it('sends a template to three people, of whom one signs, and leaves his contract
   await client.screenshot(main, 'signing-templates')
   await row(templates, '固定期限劳动合同').getByRole('button', { name: '选择' }).click()
   const window = await client.window('UseTemplate')
-  await fillDate(window.locator('body'), '合同开始日期', day())
-  await fillDate(window.locator('body'), '合同截止日期', day(1))
+  await fillDate(window.locator('body'), '合同开始日期', service.day())
+  await fillDate(window.locator('body'), '合同截止日期', service.day(365))
   await window.getByText('企业自动盖章').waitFor()
   await client.screenshot(window, 'signing-one')
   await window.getByRole('tab', { name: '多人发送' }).click()

@@ -1,14 +1,15 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { atWork, type Client, people, type Service, until } from './client.ts'
 import { approvers, choose, loaded, openRequest, pick, send } from './requests.ts'
+import { beforeJourneys } from './shared.ts'
 
 /** Requests with rows of amounts: what was bought, and what somebody earns. */
 
 let service: Service
 let client: Client
 let main: Page
-beforeAll(async () => {
+beforeJourneys(async () => {
   ;({ service, client, main } = await atWork(people.employee))
 })
 

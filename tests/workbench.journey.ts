@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { type Client, pause, people, Service } from './client.ts'
+import { type Client, people, Service } from './client.ts'
 
 /** The workbench, where a person starts: his applications, and what he has to do. */
 
@@ -42,7 +42,6 @@ it('lets a person choose his applications in his own order, and start them', asy
   await window.getByText('网络连接失败，请检查网络后重试').waitFor()
   expect(await chosen.allTextContents()).toEqual(order)
   await service.start()
-  await pause(window)
   await window.getByRole('button', { name: '保存' }).click()
   await client.gone('Customize')
   await expect.poll(() => daily(main).allTextContents()).toEqual([...order, '更多'])
@@ -86,7 +85,6 @@ it('keeps what there is to do, also without a connection, and follows the phone'
   await main.getByText('网络连接失败，请检查网络后重试').first().waitFor()
   expect(await form.getByLabel('内容').inputValue()).toBe('给客户回电话')
   await service.start()
-  await pause(main)
   await form.getByRole('button', { name: '确定' }).click()
   await inPanel(main, '2099-03-12 10:30').waitFor()
 

@@ -1,0 +1,47 @@
+import dayjs from 'dayjs'
+
+/**
+ * The clocks of programs and pages under test. Whatever day it is, journeys happen in the morning of an ordinary working
+ * day, unless they are about the calendar.
+ */
+
+/** A Wednesday, far from holidays and from both ends of its month. */
+const USUAL_DAY = '2026-03-11'
+const HOUR = '10:30'
+const aheadTo = (day: string) => Date.parse(`${day}T${HOUR}`) - Date.now()
+
+/** How far ahead of this machine a clock has to be. Today keeps its day, but no journey gets into the next one. */
+export const toUsualDay = () => aheadTo(USUAL_DAY)
+export const toToday = () => aheadTo(dayjs().format('YYYY-MM-DD'))
+
+/** Runs in programs and pages, so it uses nothing from here. */
+function setDate(ahead: number) {
+  const { now } = Date
+  Date.now = () => now() + ahead
+  globalThis.Date = new Proxy(Date, {
+    construct: (date, given, made) => Reflect.construct(date, given.length ? given : [date.now()], made),
+  })
+}
+
+/** For the environment of a program, and of all that it starts. */
+export const programClock = (ahead: number) => ({
+  NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ''} --import=data:text/javascript,${encodeURIComponent(`(${setDate})(${ahead})`)}`,
+})
+
+/**
+ * Pages take clicks on one button that follow each other quickly for one. So each click comes a second after the one
+ * before it, however quick the journey is; only those of a double click stay together.
+ */
+function spreadClicks() {
+  const now = performance.now.bind(performance)
+  let later = 0
+  performance.now = () => now() + later
+  const spread = ({ detail }: MouseEvent) => void (detail < 2 && (later += 1000))
+  addEventListener('click', spread, { capture: true })
+}
+export const pageClock = (ahead: number) => `
+  if (!globalThis.hasOwnClock) {
+    globalThis.hasOwnClock = true;
+    (${setDate})(${ahead});
+    (${spreadClicks})()
+  }`
