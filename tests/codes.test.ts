@@ -12,7 +12,7 @@ import * as plans from '@/attendance/groups/time/plans.ts'
 import * as lines from '@/attendance/lines/day.ts'
 import { Whom } from '@/attendance/results/scope.ts'
 import { DayType } from '@/attendance/roster/month.ts'
-import { Day } from '@/attendance/shift/shift.ts'
+import { ShiftDay } from '@/attendance/shift/shift.ts'
 import { bulletinKinds as bulletins } from '@/bulletins/kinds.ts'
 import { JoinState } from '@/chat/groups/qr-card.ts'
 import { CardType } from '@/chat/message/cards.ts'
@@ -56,9 +56,9 @@ it.each([
   ['how people come into a flow', ApprovedBy, approvals.Origin],
   ['units of leave', LeaveUnit, leaves.LeaveUnit],
   ['kinds of shift changes', Change, requests.Change],
-  ['days of a shift', Day, { same: TODAY, next: TOMORROW }],
-  ['kinds of attendance groups', plans.GroupType, groupPlans.GroupType],
-  ['kinds of shift cycles', plans.CycleType, groupPlans.CycleType],
+  ['days of a shift', ShiftDay, { same: TODAY, next: TOMORROW }],
+  ['kinds of attendance groups', plans.AttendanceType, groupPlans.AttendanceType],
+  ['kinds of shift cycles', plans.ShiftCycleType, groupPlans.ShiftCycleType],
   ['days of a roster', DayType, groupPlans.DayType],
   ['parts of a day at a line', lines.DayPart, lineDays.DayPart],
   ['wages at a line', lines.Wage, Wage],
@@ -86,7 +86,7 @@ it.each([
 
 it.each([
   ['who decides a step', approvalTemplates.DecidedBy, DecidedBy],
-  ['states of punches', SlotStatus, adjust.Status],
+  ['states of punches', SlotStatus, adjust.PunchStatus],
   ['states of a signing', Signing, signing.Signing],
   ['kinds of messages', MessageType, messages.MessageType],
 ])('%s: one side knows all codes of the other', (_, all, some) => {

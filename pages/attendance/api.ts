@@ -2,8 +2,8 @@ import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
 import type { LegalHolidayDay } from './holidays/holidays.ts'
 import type { CardRuleChoices, CardRuleRow, SentCardRule } from './rules/card-rule.ts'
-import type { OvertimeMode, OvertimeRuleRow } from './rules/overtime.ts'
-import type { Allowances, sentShift, Shift, ShiftRow } from './shift/shift.ts'
+import type { OvertimeModeRule, OvertimeRuleRow } from './rules/overtime.ts'
+import type { Allowances, sentShift, ShiftRow, ShiftSetting } from './shift/shift.ts'
 
 /** What attendance asks of the service. */
 
@@ -22,7 +22,7 @@ export const fetchShiftList = (query: Paging & { shift_name: string; depart_id: 
 export type ShiftChoices = Record<'shift_type' | 'work_shift', Record<string, string>>
 export const fetchShiftAddForm = () => httpGet<ShiftChoices>('/desktop/customer.customer_shift_setting/add')
 export const fetchShiftEditForm = (query: { shift_setting_id: Id }) =>
-  httpGet<{ info: Shift & { relaxed_data: Allowances } }>(
+  httpGet<{ info: ShiftSetting & { relaxed_data: Allowances } }>(
     '/desktop/customer.customer_shift_setting/edit',
     query,
   )
@@ -36,7 +36,7 @@ export const deleteShift = (body: { shift_setting_id: Id }) =>
 export const fetchOvertimeRuleList = (query: Partial<Paging> & { overtime_name?: string } = {}) =>
   httpGet<PageOf<OvertimeRuleRow>>('/desktop/customer.CustomerOvertimeRule/list', query)
 /** One kind of day of a rule, and what is said of all of it. */
-export interface OvertimeInfo extends OvertimeMode {
+export interface OvertimeInfo extends OvertimeModeRule {
   overtime_name: string
   suit_range: string
   suit_range_cn?: string[]

@@ -13,11 +13,11 @@ const copy = <R>(record: R) => JSON.parse(JSON.stringify(record)) as R
  * What a form writes in that holds more than fields: a copy of the record. What others change meanwhile comes in, unless
  * it was changed here, too.
  *
- *     const { draft, mayOverwrite, saved } = useDraft(() => rule)
+ *     const { draft, mayOverwrite, saved } = useFormDraft(() => rule)
  *     const saving = useAction(() => editRule(draft), { then: saved })
  *     const save = async () => (await mayOverwrite()) && saving.run()
  */
-export function useDraft<R extends object>(record: () => R) {
+export function useFormDraft<R extends object>(record: () => R) {
   const draft = reactive(copy(record())) as R
   const edits = keepUp(draft)
   watch(record, (now) => edits.follow(copy(now)))

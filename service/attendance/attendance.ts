@@ -13,7 +13,7 @@ import { openShifts } from './shifts.ts'
 type Person = Pick<Staff, 'staff_id' | 'customer_id'>
 
 /** What somebody has to do, by date. */
-export type Days = (date: string) => PlannedDay
+export type PlannedDays = (date: string) => PlannedDay
 
 /**
  * What companies have laid down about attendance, and what it comes to for each person:
@@ -41,7 +41,7 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'depart
     groups,
     turns,
     lineClocks,
-    days(who: Person): Days {
+    days(who: Person): PlannedDays {
       const plans = groups.plans(who)
       return (date) => plans.on(who.staff_id, date)
     },

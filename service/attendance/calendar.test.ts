@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
-import { daysBetween, type Half, halvesOf, workedBetween } from './calendar.ts'
-import { dayBy, USUAL } from './groups-plans.ts'
+import { type Half, halfDaysBetween, halvesOf, workedBetween } from './calendar.ts'
+import { dayBy, USUAL_PLAN } from './groups-plans.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
 import type { Stretch } from './shift.ts'
 
-const days = (date: string) => dayBy(USUAL, date, { shift: () => undefined, holidays: publicHolidays })
+const days = (date: string) => dayBy(USUAL_PLAN, date, { shift: () => undefined, holidays: publicHolidays })
 
 it('counts working time, without nights, lunch, weekends and holidays', () => {
   for (const [start, end, hour, day] of [
@@ -22,7 +22,7 @@ it('counts working time, without nights, lunch, weekends and holidays', () => {
 
 it('counts whole and half days, and free ones where they count', () => {
   const between = (start: string, from: Half | undefined, end: string, to?: Half, natural = false) =>
-    daysBetween(days, { date: start, half: from }, { date: end, half: to }, { natural }).day
+    halfDaysBetween(days, { date: start, half: from }, { date: end, half: to }, { natural }).day
   expect([
     between('2026-03-11', undefined, '2026-03-11'),
     between('2026-03-11', 'morning', '2026-03-11', 'morning'),

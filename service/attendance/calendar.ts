@@ -1,4 +1,4 @@
-import type { Days } from './attendance.ts'
+import type { PlannedDays } from './attendance.ts'
 import type { PlannedDay } from './groups-plans.ts'
 import { minutesOf, type Stretch } from './shift.ts'
 
@@ -40,7 +40,7 @@ export const minutesWithin = (stretches: readonly Stretch[], from: number, to: n
   )
 
 /** Somebody's working time between two moments, `YYYY-MM-DD HH:mm`. */
-export function workedBetween(days: Days, start: string, end: string): Duration {
+export function workedBetween(days: PlannedDays, start: string, end: string): Duration {
   let hour = 0
   let day = 0
   // A night shift may have begun the day before.
@@ -56,8 +56,8 @@ export function workedBetween(days: Days, start: string, end: string): Duration 
 }
 
 /** Whole and half days from one half of a day to another, both counted; `natural` counts free days too. */
-export function daysBetween(
-  days: Days,
+export function halfDaysBetween(
+  days: PlannedDays,
   start: { date: string; half?: Half },
   end: { date: string; half?: Half },
   { natural = false } = {},

@@ -66,7 +66,7 @@ export function countedFrom({ starting_day }: CardRule, today: string) {
   return (day.date() < starting_day ? day.subtract(1, 'month') : day).date(starting_day).format('YYYY-MM-DD')
 }
 
-export const has = ({ card_replacement_limit }: CardRule, limit: string) =>
+export const hasLimit = ({ card_replacement_limit }: CardRule, limit: string) =>
   card_replacement_limit.split(',').includes(limit)
 
 /** The first day that can still be made up for. */
@@ -82,7 +82,7 @@ export function cardFault(rule: CardRule, { time, isLeaving, isFreeDay }: Missin
     return `只能补过去${rule.card_replacement_time}${UNITS[rule.card_replacement_time_type]!.name}内的卡`
   const kind = isLeaving ? MissingPunch.leaving : MissingPunch.coming
   if (!rule.card_replacement_type.split(',').includes(kind)) return `不允许补${KINDS[kind]}`
-  if (isFreeDay && has(rule, Limit.workdays)) return LIMITS[Limit.workdays]
+  if (isFreeDay && hasLimit(rule, Limit.workdays)) return LIMITS[Limit.workdays]
 }
 
 /** How often, how far back and for what people may make up for a punch that they missed. */

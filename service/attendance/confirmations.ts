@@ -8,7 +8,7 @@ import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { rounded } from './calendar.ts'
 import { countedSlots } from './results/day.ts'
-import type { Day } from './results/results.ts'
+import type { ResultDay } from './results/results.ts'
 import { SlotStatus } from './results/slots.ts'
 
 /** A stretch of attendance that a company lets its people confirm. Dates are `YYYY-MM-DD`, and both days count. */
@@ -52,8 +52,8 @@ export function attendanceConfirmations(house: House) {
   /** As the records say now; what somebody confirms doesn't change afterwards. */
   function count(staff: Staff, { start, end }: Summary) {
     const days = results.of(staff)(staff).between(start, end)
-    const sum = (of: (day: Day) => number) => rounded(days.reduce((all, day) => all + of(day), 0))
-    const away = (day: Day, isLeave: boolean) =>
+    const sum = (of: (day: ResultDay) => number) => rounded(days.reduce((all, day) => all + of(day), 0))
+    const away = (day: ResultDay, isLeave: boolean) =>
       day.away.reduce((all, one) => all + ((one.why === '请假中') === isLeave ? one.days : 0), 0)
     return {
       due: sum((day) => day.planned.days),

@@ -7,8 +7,8 @@ import type { CardRules } from './card-rules.ts'
 import { type AttendanceGroups, groupFields, planOf } from './groups.ts'
 import { throughDepartment } from './groups-members.ts'
 import type { ClockPlaces } from './groups-places.ts'
-import { GroupType } from './groups-plans.ts'
-import { timeLines } from './groups-texts.ts'
+import { AttendanceType } from './groups-plans.ts'
+import { workingTimeLines } from './groups-texts.ts'
 import type { OvertimeRules } from './overtime-rules.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 
@@ -47,7 +47,7 @@ export function attendanceGroupCalls(
           people.staff(staff_id)!.real_name.toLowerCase().includes(name)
         const rows = groups
           .all(me)
-          .filter((group) => !only_shift || group.attendance_type === GroupType.shifts)
+          .filter((group) => !only_shift || group.attendance_type === AttendanceType.shifts)
           .filter(
             (group) =>
               group.attendance_group_name.toLowerCase().includes(name) || membersOf(group).some(isNamed),
@@ -62,9 +62,9 @@ export function attendanceGroupCalls(
             customer_attendance_group_personnel_count: membersOf(group).length,
             attendance_type,
             attendance_type_cn: TYPES[attendance_type],
-            shift_line: attendance_type === GroupType.shifts ? plan.shift_line : 0,
-            shift_line_work_type: attendance_type === GroupType.shifts ? plan.shift_line_work_type : 0,
-            attendance_time: timeLines(planOf(group), shifts),
+            shift_line: attendance_type === AttendanceType.shifts ? plan.shift_line : 0,
+            shift_line_work_type: attendance_type === AttendanceType.shifts ? plan.shift_line_work_type : 0,
+            attendance_time: workingTimeLines(planOf(group), shifts),
           }
         }
         const list = paged(rows, type ? { page: 1, page_size: rows.length || 1 } : page)

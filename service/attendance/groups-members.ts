@@ -1,5 +1,5 @@
 /** For whom a group is. */
-export interface Scope {
+export interface GroupScope {
   /** Departments with all below them. */
   departs: readonly number[]
   /** People who attend by themselves, wherever they work. */
@@ -11,17 +11,20 @@ export interface Scope {
 }
 
 /** Somebody with the departments that he belongs to: his own, the one above it, up to the company. */
-export interface Place {
+export interface MemberPlace {
   staff_id: number
   departs: readonly number[]
 }
 
 /** Through which of the departments somebody belongs to a group: the nearest, 0 for none. */
-export const throughDepartment = ({ departs }: Place, chosen: readonly number[]) =>
+export const throughDepartment = ({ departs }: MemberPlace, chosen: readonly number[]) =>
   departs.find((one) => chosen.includes(one)) ?? 0
 
 /** Who attends by a scope: through which department, or 0 for who does by himself. */
-export function attendants({ departs, staff, leftOut, exempt }: Scope, everybody: readonly Place[]) {
+export function attendants(
+  { departs, staff, leftOut, exempt }: GroupScope,
+  everybody: readonly MemberPlace[],
+) {
   const found = new Map<number, number>()
   const never = new Set(exempt)
   const not = new Set(leftOut)
@@ -44,7 +47,7 @@ export interface Joining {
 }
 
 /** What becomes of somebody who is new at a place: the nearest department that any group has decides. */
-export function newcomerAt({ departs }: Pick<Place, 'departs'>, groups: readonly Joining[]) {
+export function newcomerAt({ departs }: Pick<MemberPlace, 'departs'>, groups: readonly Joining[]) {
   const depart_id =
     departs.find((one) => groups.some((group) => group.join_attendance_depart.includes(one))) ?? 0
   const group = groups.find((one) => one.auto_join_depart_ids.includes(depart_id))

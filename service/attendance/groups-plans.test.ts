@@ -1,11 +1,23 @@
 import { expect, it } from 'vitest'
-import { dayBy, type Plan, readPlan, type Shift, shiftInCycle, USUAL } from './groups-plans.ts'
-import { timeLines } from './groups-texts.ts'
+import {
+  type AttendancePlan,
+  dayBy,
+  type PlannedShift,
+  readPlan,
+  shiftInCycle,
+  USUAL_PLAN,
+} from './groups-plans.ts'
+import { workingTimeLines } from './groups-texts.ts'
 import { publicHolidays } from './holidays.ts'
 import { segments } from './shift.ts'
 import { parse } from 'valibot'
 
-const shift = (shift_setting_id: number, work_time: string, closing_time: string, more = {}): Shift => ({
+const shift = (
+  shift_setting_id: number,
+  work_time: string,
+  closing_time: string,
+  more = {},
+): PlannedShift => ({
   shift_setting_id,
   shift_name: `${shift_setting_id}`,
   shift_hours: 1,
@@ -37,7 +49,7 @@ const week = (...days: number[]) =>
 const fixed = (days: number[], more = {}) => readPlan(1, { weekday: week(...days), ...more })
 const OFFICE = [DAY, DAY, DAY, DAY, NIGHT, 0, 0]
 
-it.each<[string, Plan, string, number, number, number?]>([
+it.each<[string, AttendancePlan, string, number, number, number?]>([
   ['a working day', fixed(OFFICE), '2026-03-11', 8, 1],
   ['a night without its rest', fixed(OFFICE), '2026-03-13', 7, 1],
   ['half a day', fixed([HALF, 0, 0, 0, 0, 0, 0]), '2026-03-09', 4, 0.5],
@@ -79,7 +91,7 @@ it.each<[string, Plan, string, number, number, number?]>([
     6,
     1,
   ],
-  ['who is in no group', USUAL, '2026-03-11', 8, 1],
+  ['who is in no group', USUAL_PLAN, '2026-03-11', 8, 1],
   ['free hours', readPlan(3, { weekday: week(...OFFICE), working_hours: '7.5' }), '2026-03-11', 7.5, 1],
   ['free hours on a free day', readPlan(3, { weekday: week(...OFFICE) }), '2026-03-15', 0, 0],
   ['a planned shift, also on a Sunday', readPlan(2, {}), '2026-03-15', 7, 1, NIGHT],
@@ -119,10 +131,12 @@ it('repeats a cycle by days from its first one on, or by weeks, and rests on hol
 })
 
 it('says in a few words when a group works', () => {
-  expect(timeLines(fixed(OFFICE), shifts)).toEqual(['周一至周四 09:00-18:00', '周五 22:00-次日06:00'])
-  expect(timeLines(fixed([DAY, HALF, DAY, 0, 0, 0, 0]), shifts)).toEqual([
+  expect(workingTimeLines(fixed(OFFICE), shifts)).toEqual(['周一至周四 09:00-18:00', '周五 22:00-次日06:00'])
+  expect(workingTimeLines(fixed([DAY, HALF, DAY, 0, 0, 0, 0]), shifts)).toEqual([
     '周一、周三 09:00-18:00',
     '周二 09:00-13:00',
   ])
-  expect(timeLines(readPlan(3, { weekday: week(...OFFICE) }), shifts)).toEqual(['周一至周五 每天8小时'])
+  expect(workingTimeLines(readPlan(3, { weekday: week(...OFFICE) }), shifts)).toEqual([
+    '周一至周五 每天8小时',
+  ])
 })

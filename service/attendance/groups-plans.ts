@@ -6,8 +6,8 @@ import type { ClockRules } from './results/slots.ts'
 import {
   lengthOf,
   minutesOf,
-  type Segment,
   segments,
+  type ShiftSegment,
   type ShiftTimes,
   type Stretch,
   timeOfDay,
@@ -15,8 +15,8 @@ import {
 } from './shift.ts'
 
 /** How the people of a group work. */
-export const GroupType = { fixed: 1, shifts: 2, free: 3 } as const
-export type GroupType = (typeof GroupType)[keyof typeof GroupType]
+export const AttendanceType = { fixed: 1, shifts: 2, free: 3 } as const
+export type AttendanceType = (typeof AttendanceType)[keyof typeof AttendanceType]
 
 const DAY = 24 * 60
 const DAY_MS = 86_400_000
@@ -45,14 +45,14 @@ export const fixedWeek = object({
   no_must_punch_date: optional(array(object({ date: orDate, values: orText('无需打卡') })), []),
   is_no_allow_clock_invalid: orNum(),
 })
-export type FixedWeek = InferOutput<typeof fixedWeek>
+export type FixedWeekPlan = InferOutput<typeof fixedWeek>
 
-export const CycleType = { days: 1, week: 2 } as const
+export const ShiftCycleType = { days: 1, week: 2 } as const
 const cycle = object({
   /** 0 until it is stored. */
   shift_cycle_id: orNum(),
   cycle_name: text,
-  cycle_type: orNum(CycleType.days),
+  cycle_type: orNum(ShiftCycleType.days),
   cycle_days: num,
   set_shift: array(
     object({
@@ -68,7 +68,7 @@ const cycle = object({
   is_overwrite: orNum(),
   is_auto_monthly: orNum(),
 })
-export type Cycle = InferOutput<typeof cycle>
+export type ShiftCycle = InferOutput<typeof cycle>
 
 /** Everybody's days are planned, from these shifts. */
 export const shiftGroup = object({
@@ -82,7 +82,7 @@ export const shiftGroup = object({
   shift_line_work_type: orNum(2),
   is_no_allow_clock_invalid: orNum(),
 })
-export type ShiftGroup = InferOutput<typeof shiftGroup>
+export type ShiftGroupPlan = InferOutput<typeof shiftGroup>
 
 /** People come and go as they like; what counts is how long they were there. */
 export const freeHours = object({
@@ -96,31 +96,31 @@ export const freeHours = object({
   working_day_start: timeOfDay('00:00'),
   working_clock_type: orNum(1),
 })
-export type FreeHours = InferOutput<typeof freeHours>
+export type FreeHoursPlan = InferOutput<typeof freeHours>
 
 /** How a group works; the plan is that of its type. */
-export type Plan =
-  | { attendance_type: typeof GroupType.fixed; attendance_value: FixedWeek }
-  | { attendance_type: typeof GroupType.shifts; attendance_value: ShiftGroup }
-  | { attendance_type: typeof GroupType.free; attendance_value: FreeHours }
+export type AttendancePlan =
+  | { attendance_type: typeof AttendanceType.fixed; attendance_value: FixedWeekPlan }
+  | { attendance_type: typeof AttendanceType.shifts; attendance_value: ShiftGroupPlan }
+  | { attendance_type: typeof AttendanceType.free; attendance_value: FreeHoursPlan }
 
 /** Reads a plan as it travels. */
-export function readPlan(attendance_type: number, attendance_value: unknown): Plan {
-  if (attendance_type === GroupType.shifts)
+export function readPlan(attendance_type: number, attendance_value: unknown): AttendancePlan {
+  if (attendance_type === AttendanceType.shifts)
     return { attendance_type, attendance_value: readInput(shiftGroup, attendance_value) }
-  if (attendance_type === GroupType.free)
+  if (attendance_type === AttendanceType.free)
     return { attendance_type, attendance_value: readInput(freeHours, attendance_value) }
-  return { attendance_type: GroupType.fixed, attendance_value: readInput(fixedWeek, attendance_value) }
+  return { attendance_type: AttendanceType.fixed, attendance_value: readInput(fixedWeek, attendance_value) }
 }
 
 /** The shifts that a plan is made of. */
-export function shiftsIn({ attendance_type, attendance_value: plan }: Plan): number[] {
-  if (attendance_type === GroupType.free) return []
-  if (attendance_type === GroupType.shifts) return plan.shift_setting_ids.split(',').map(Number)
+export function shiftsInPlan({ attendance_type, attendance_value: plan }: AttendancePlan): number[] {
+  if (attendance_type === AttendanceType.free) return []
+  if (attendance_type === AttendanceType.shifts) return plan.shift_setting_ids.split(',').map(Number)
   return [...plan.weekday, ...plan.must_punch_date].map((day) => Number(day.shift_setting_id))
 }
 
-export interface Shift extends ShiftTimes, Partial<ClockRules> {
+export interface PlannedShift extends ShiftTimes, Partial<ClockRules> {
   shift_setting_id: number
   shift_name: string
   /** How many days of attendance it counts for: 1 or 0.5. */
@@ -130,7 +130,7 @@ export interface Shift extends ShiftTimes, Partial<ClockRules> {
 /** What somebody has to do on a day. */
 export interface PlannedDay {
   /** Nothing where people come and go as they like. */
-  shift?: Shift
+  shift?: PlannedShift
   /** When he works, in minutes since that day's midnight; empty on a free day. */
   work: readonly Stretch[]
   /** What makes up his whole day, in minutes. */
@@ -143,7 +143,7 @@ export interface PlannedDay {
 
 /** What a roster has for somebody's day. */
 export const DayType = { nothing: 0, shift: 1, rest: 2 } as const
-export interface RosterDay {
+export interface ScheduledDay {
   /** 0 on a day without one. */
   shift_setting_id: number
   shift_type_by_day: number
@@ -152,17 +152,17 @@ export interface RosterDay {
   /** Its hours, where they were painted and belong to no shift. */
   painted?: PaintedDay
 }
-export const rosterDay = (
+export const scheduledDay = (
   shift_setting_id = 0,
   shift_type_by_day: number = shift_setting_id ? DayType.shift : DayType.rest,
   work_day = 0,
-): RosterDay => ({ shift_setting_id, shift_type_by_day, work_day })
-export const UNPLANNED = rosterDay(0, DayType.nothing)
+): ScheduledDay => ({ shift_setting_id, shift_type_by_day, work_day })
+export const UNPLANNED = scheduledDay(0, DayType.nothing)
 
 export const FREE_DAY: PlannedDay = { work: [], minutes: 0, days: 0 }
 
 /** For who attends in no group. */
-export const USUAL = readPlan(GroupType.fixed, {
+export const USUAL_PLAN = readPlan(AttendanceType.fixed, {
   weekday: [1, 2, 3, 4, 5].map((weekday) => ({
     weekday,
     check: 1,
@@ -174,9 +174,9 @@ export const USUAL = readPlan(GroupType.fixed, {
 })
 
 /** What plans are read with. */
-export interface Means {
+export interface PlanMeans {
   /** What it was on that day. */
-  shift(shift_setting_id: number, date: string): Shift | undefined
+  shift(shift_setting_id: number, date: string): PlannedShift | undefined
   /** Days that the state sets: true is a worked one of a weekend, false a holiday. */
   holidays: ReadonlyMap<string, boolean>
 }
@@ -189,18 +189,18 @@ export const workDateOf = (date: string) =>
   new Date(Date.parse(date) + (weekdayOf(date) === 6 ? -DAY_MS : DAY_MS)).toISOString().slice(0, 10)
 
 /** By which weekday a date goes, if the plan follows holidays; nothing on a holiday. */
-function weekdayBy(date: string, legal_holidays_auto_rest: string, { holidays }: Means) {
+function weekdayBy(date: string, legal_holidays_auto_rest: string, { holidays }: PlanMeans) {
   const worked = legal_holidays_auto_rest === '1' ? holidays.get(date) : undefined
   return worked === false ? undefined : String(weekdayOf(worked ? workDateOf(date) : date))
 }
 
-const shiftDay = (shift: Shift): PlannedDay => {
+const shiftDay = (shift: PlannedShift): PlannedDay => {
   const work = workOf(shift)
   return work.length ? { shift, work, minutes: lengthOf(work), days: shift.shift_hours } : FREE_DAY
 }
 
 /** A shift that is gone leaves the times that the plan has copied from it. */
-const copied = (shift_setting_id: number, values: readonly (Segment | string)[]): Shift => ({
+const copied = (shift_setting_id: number, values: readonly (ShiftSegment | string)[]): PlannedShift => ({
   shift_setting_id,
   shift_name: '',
   shift_hours: 1,
@@ -210,8 +210,8 @@ const copied = (shift_setting_id: number, values: readonly (Segment | string)[])
   rest_end_time: '',
 })
 
-function fixedDay(plan: FixedWeek, date: string, means: Means): PlannedDay {
-  const planned = (id: number, values: readonly (Segment | string)[]) =>
+function fixedDay(plan: FixedWeekPlan, date: string, means: PlanMeans): PlannedDay {
+  const planned = (id: number, values: readonly (ShiftSegment | string)[]) =>
     shiftDay(means.shift(id, date) ?? copied(id, values))
   const must = plan.must_punch_date.find((one) => one.date === date)
   if (must) return planned(must.shift_setting_id, must.values)
@@ -221,7 +221,7 @@ function fixedDay(plan: FixedWeek, date: string, means: Means): PlannedDay {
   return day?.check === '1' ? planned(Number(day.shift_setting_id), day.date) : FREE_DAY
 }
 
-function freeDay(plan: FreeHours, date: string, means: Means): PlannedDay {
+function freeDay(plan: FreeHoursPlan, date: string, means: PlanMeans): PlannedDay {
   const weekday = weekdayBy(date, plan.legal_holidays_auto_rest, means)
   if (!plan.weekday.some((one) => one.weekday === weekday && one.check === '1')) return FREE_DAY
   const begins = minutesOf(plan.working_day_start)
@@ -230,12 +230,12 @@ function freeDay(plan: FreeHours, date: string, means: Means): PlannedDay {
 }
 
 /** The shift that a cycle brings on a date, 0 for a free day. It begins with its first day on `start`. */
-export function shiftInCycle(cycle: Cycle, start: string, date: string, means: Means): number {
+export function shiftInCycle(cycle: ShiftCycle, start: string, date: string, means: PlanMeans): number {
   const weekday = weekdayBy(date, cycle.legal_holidays_auto_rest, means)
   if (!weekday) return 0
   const { cycle_type, set_shift } = cycle
   const day =
-    cycle_type === CycleType.week
+    cycle_type === ShiftCycleType.week
       ? set_shift.find((one) => one.weekday === weekday)
       : set_shift[(dayNumber(date) - dayNumber(start)) % set_shift.length]
   return Number(day?.shift_setting_id)
@@ -245,9 +245,9 @@ export function shiftInCycle(cycle: Cycle, start: string, date: string, means: M
  * What somebody has to do on a date by the plan of his group. `scheduled` is his shift where each person's days are
  * planned; 0 is a free day.
  */
-export function dayBy(plan: Plan, date: string, means: Means, scheduled = 0): PlannedDay {
-  if (plan.attendance_type === GroupType.fixed) return fixedDay(plan.attendance_value, date, means)
-  if (plan.attendance_type === GroupType.free) return freeDay(plan.attendance_value, date, means)
+export function dayBy(plan: AttendancePlan, date: string, means: PlanMeans, scheduled = 0): PlannedDay {
+  if (plan.attendance_type === AttendanceType.fixed) return fixedDay(plan.attendance_value, date, means)
+  if (plan.attendance_type === AttendanceType.free) return freeDay(plan.attendance_value, date, means)
   const shift = means.shift(scheduled, date)
   return shift ? shiftDay(shift) : FREE_DAY
 }

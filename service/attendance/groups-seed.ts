@@ -3,7 +3,7 @@ import { readInput } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { CardRules } from './card-rules.ts'
 import { type AttendanceGroups, groupFields } from './groups.ts'
-import { CycleType, GroupType, shiftGroup } from './groups-plans.ts'
+import { AttendanceType, ShiftCycleType, shiftGroup } from './groups-plans.ts'
 import type { OvertimeRules } from './overtime-rules.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 
@@ -50,7 +50,7 @@ export function seedGroups(
           attendance_head: [people.withRole(customer_id, 'personnel')[0]?.staff_id ?? company.head_staff_id],
           overtime_rule_id: rules.overtime.all(me)[0]?.overtime_rule_id,
           card_replacement_rule_id: rules.cards.all(me)[0]?.card_replacement_rule_id,
-          attendance_type: GroupType.fixed,
+          attendance_type: AttendanceType.fixed,
           attendance_value: { weekday: weekly(usual) },
           ...more,
         }),
@@ -66,12 +66,12 @@ export function seedGroups(
     if (!answering) return
     const turns = shifts.filter((shift) => shift !== usual)
     const { attendance_group_id } = add('客服排班组', [answering], {
-      attendance_type: GroupType.shifts,
+      attendance_type: AttendanceType.shifts,
       attendance_value: {
         shift_setting_ids: turns.map((shift) => shift.shift_setting_id),
         shift_cycle: turns.map((shift) => ({
           cycle_name: `${shift.shift_name}周`,
-          cycle_type: CycleType.week,
+          cycle_type: ShiftCycleType.week,
           cycle_days: 7,
           set_shift: weekly(shift),
           is_auto_monthly: 1,

@@ -1,8 +1,8 @@
-import { GroupType, type Plan, type Shift } from './groups-plans.ts'
-import type { Segment } from './shift.ts'
+import { type AttendancePlan, AttendanceType, type PlannedShift } from './groups-plans.ts'
+import type { ShiftSegment } from './shift.ts'
 
 /** "09:00-18:00", or "22:00-次日06:00". */
-export const timesText = (segments: readonly (Segment | string)[]) =>
+export const timesText = (segments: readonly (ShiftSegment | string)[]) =>
   segments
     .filter((one) => typeof one !== 'string')
     .map(
@@ -22,17 +22,17 @@ function daysText(days: readonly { weekday: string; weekday_cn: string }[]) {
 const isWorked = (day: { check: string }) => day.check === '1'
 
 /** Working time in a few words, days with the same times together. */
-export function timeLines(
-  { attendance_type, attendance_value: plan }: Plan,
-  shifts: readonly Shift[],
+export function workingTimeLines(
+  { attendance_type, attendance_value: plan }: AttendancePlan,
+  shifts: readonly PlannedShift[],
 ): string[] {
-  if (attendance_type === GroupType.shifts) {
+  if (attendance_type === AttendanceType.shifts) {
     const pool = plan.shift_setting_ids.split(',')
     return shifts
       .filter((shift) => pool.includes(String(shift.shift_setting_id)))
       .map((shift) => `${shift.shift_name} ${timesText(shift.values)}`)
   }
-  if (attendance_type === GroupType.free)
+  if (attendance_type === AttendanceType.free)
     return [`${daysText(plan.weekday.filter(isWorked))} 每天${plan.working_hours}小时`]
   const works = plan.weekday.filter(isWorked).map((day) => {
     const shift = shifts.find((one) => one.shift_setting_id === day.shift_setting_id)

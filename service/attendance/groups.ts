@@ -4,20 +4,20 @@ import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { ids, orNum, orText } from '../input.ts'
 import { publicHolidays } from './holidays.ts'
-import { attendants, newcomerAt, type Place, type Scope } from './groups-members.ts'
+import { attendants, type GroupScope, type MemberPlace, newcomerAt } from './groups-members.ts'
 import {
+  type AttendancePlan,
+  AttendanceType,
   dayBy,
-  GroupType,
-  type Means,
-  type Plan,
+  type PlanMeans,
   type PlannedDay,
   readPlan,
-  type RosterDay,
-  rosterDay,
-  type ShiftGroup,
+  type ScheduledDay,
+  scheduledDay,
+  type ShiftGroupPlan,
   shiftInCycle,
   UNPLANNED,
-  USUAL,
+  USUAL_PLAN,
 } from './groups-plans.ts'
 import { paintedDay } from './lines-day.ts'
 import type { ShiftSettings } from './shift-settings.ts'
@@ -64,7 +64,7 @@ export const groupFields = {
   take_picture: orNum(),
   take_remarks: orNum(),
   face_check_open: orNum(),
-  attendance_type: orNum(GroupType.fixed),
+  attendance_type: orNum(AttendanceType.fixed),
   /** The plan of its type. */
   attendance_value: unknown(),
 }
@@ -110,7 +110,7 @@ export function openAttendanceGroups(
       if (!group.overtime_rule_id) refuse('请选择加班规则')
       if (!group.card_replacement_rule_id) refuse('请选择补卡规则')
       const { attendance_type, attendance_value: plan } = planOf(group)
-      if (attendance_type === GroupType.shifts && !plan.shift_line && !plan.shift_setting_ids)
+      if (attendance_type === AttendanceType.shifts && !plan.shift_line && !plan.shift_setting_ids)
         refuse('考勤时间选择固定排班制时，考勤班次必选一项')
     },
   })
@@ -141,7 +141,7 @@ export function openAttendanceGroups(
     )
     return upFrom
   }
-  function places(customer_id: number): Place[] {
+  function places(customer_id: number): MemberPlace[] {
     const departs = departsOf(customer_id)
     return people
       .colleagues(customer_id)
@@ -188,9 +188,9 @@ export function openAttendanceGroups(
   }
 
   /** The plan of a group; its cycles get the numbers by which people follow them. */
-  function numbered(group: GroupRecord): Plan {
+  function numbered(group: GroupRecord): AttendancePlan {
     const plan = planOf(group)
-    if (plan.attendance_type === GroupType.shifts)
+    if (plan.attendance_type === AttendanceType.shifts)
       for (const cycle of plan.attendance_value.shift_cycle)
         cycle.shift_cycle_id ||= Number(
           db.prepare('INSERT INTO shift_cycles DEFAULT VALUES').run().lastInsertRowid,
@@ -231,7 +231,7 @@ export function openAttendanceGroups(
   function save(
     me: Company,
     changed: GroupRecord,
-    scope: Pick<Scope, 'staff' | 'leftOut'>,
+    scope: Pick<GroupScope, 'staff' | 'leftOut'>,
     from_date = clock.today(),
     known = 0,
   ) {
@@ -301,7 +301,7 @@ export function openAttendanceGroups(
   function plans(me: Company) {
     const all = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
     const former = once(shifts.former)
-    const means: Means = {
+    const means: PlanMeans = {
       shift: (id, date) => former(id).find((one) => date < one.until_date)?.shift ?? all.get(id),
       holidays: publicHolidays,
     }
@@ -315,7 +315,7 @@ export function openAttendanceGroups(
         .all(attendance_group_id)
         .map(({ from_date, data }) => ({
           from_date,
-          rules: JSON.parse(data) as GroupRecord & Plan & { attendance_group_id: number },
+          rules: JSON.parse(data) as GroupRecord & AttendancePlan & { attendance_group_id: number },
         })),
     )
     const attended = once(memberships)
@@ -338,16 +338,20 @@ export function openAttendanceGroups(
         .filter(({ from_date }, index, all) => from_date <= end && (all[index - 1]?.from_date ?? '9') > start)
         .flatMap(({ attendance_group_id: id }) => (id && first(rules(id), end)?.rules) || [])
     /** By the cycle that he follows, unless that day was planned or changed by itself. */
-    function scheduled(staff_id: number, date: string, plan: Plan = group(staff_id, date) ?? USUAL) {
-      if (plan.attendance_type !== GroupType.shifts) return UNPLANNED
+    function scheduled(
+      staff_id: number,
+      date: string,
+      plan: AttendancePlan = group(staff_id, date) ?? USUAL_PLAN,
+    ) {
+      if (plan.attendance_type !== AttendanceType.shifts) return UNPLANNED
       const changed = opened.changedDay(staff_id, date)
       if (changed) return changed
       const { shift_cycle_id, from_date } = first(followed(staff_id), date) ?? {}
       const his = plan.attendance_value.shift_cycle.find((one) => one.shift_cycle_id === shift_cycle_id)
-      return his ? rosterDay(shiftInCycle(his, from_date!, date, means)) : UNPLANNED
+      return his ? scheduledDay(shiftInCycle(his, from_date!, date, means)) : UNPLANNED
     }
     function on(staff_id: number, date: string): PlannedDay {
-      const plan = group(staff_id, date) ?? USUAL
+      const plan = group(staff_id, date) ?? USUAL_PLAN
       const { painted, shift_setting_id } = scheduled(staff_id, date, plan)
       return painted ? paintedDay(painted) : dayBy(plan, date, means, shift_setting_id)
     }
@@ -385,7 +389,7 @@ export function openAttendanceGroups(
 
   /** What people may do who have no shift on a day, from today on; the rest of the group's rules stays. */
   function setUnplannedRule(me: Company, attendance_group_id: number, no_rostering_clock_in_rules: string) {
-    const plan = groups.one(me, attendance_group_id).attendance_value as ShiftGroup
+    const plan = groups.one(me, attendance_group_id).attendance_value as ShiftGroupPlan
     groups.change(me, {
       attendance_group_id,
       attendance_value: { ...plan, no_rostering_clock_in_rules },
@@ -410,7 +414,7 @@ export function openAttendanceGroups(
     plans,
     suited,
     /** What was planned or changed for somebody's day by itself; set by who keeps that. */
-    changedDay: (_staff_id: number, _date: string): RosterDay | undefined => undefined,
+    changedDay: (_staff_id: number, _date: string): ScheduledDay | undefined => undefined,
   }
   return opened
 }

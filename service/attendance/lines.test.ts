@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { readLines, writeLines } from '../ground/workbooks.ts'
-import { rosterDay } from './groups-plans.ts'
+import { scheduledDay } from './groups-plans.ts'
 import { openTestHouse } from '../testing.ts'
 import type { LineRow } from './lines.ts'
 
@@ -188,7 +188,7 @@ it('keeps how a group begins and punches, and finds whose hours have no wage', a
   const staff = house.people.staff(staff_id)!
   const work = [540, 570].map((from) => [from, 0] as const)
   house.attendance.turns.plan(staff_id, TODAY, {
-    ...rosterDay(),
+    ...scheduledDay(),
     painted: { day_type: 1, middle_line: '', work },
   })
   const punched = (time: string) => {

@@ -5,10 +5,10 @@ import { must, num, orNum, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { choiceTitle } from '../ground/dictionaries.ts'
 import { planOf } from './groups.ts'
-import { DayType, GroupType, type RosterDay, rosterDay, UNPLANNED } from './groups-plans.ts'
+import { AttendanceType, DayType, type ScheduledDay, scheduledDay, UNPLANNED } from './groups-plans.ts'
 import { DayPart, HALF_HOUR, halfHoursIn, type PaintedDay } from './lines-day.ts'
 import { restAccount } from './rests.ts'
-import { checkSeen, isEdited, stateOf } from './roster-edits.ts'
+import { checkSeen, isEdited, seenStateOf } from './roster-edits.ts'
 import { clockOf } from './shift.ts'
 
 /** What the hours of a group are paid by. */
@@ -32,16 +32,16 @@ const keyOf = (date: string, minutes: number) => date.replaceAll('-', '') + cloc
 const minutesIn = (key: string) => Number(key.slice(8, 10)) * 60 + Number(key.slice(10))
 
 /** What a painted row means, whatever else came with it. */
-export function dayIn(row: LineRow): RosterDay {
+export function dayIn(row: LineRow): ScheduledDay {
   if (row.shift_line_type_by_day === DayType.rest)
-    return rosterDay(0, DayType.rest, Number(row.work_day === 1))
+    return scheduledDay(0, DayType.rest, Number(row.work_day === 1))
   const { day_type, middle_line } = row
   const work = row.data_value
     .filter((slot) => slot.value === 1)
     .map((slot) => [minutesIn(slot.key), Number(slot.customer_hour_salary_work_id) || 0] as const)
     .toSorted(([one], [other]) => one - other)
   if (!work.length && day_type === DayPart.whole && !middle_line) return UNPLANNED
-  return { ...rosterDay(0, DayType.shift), painted: { day_type, middle_line, work } }
+  return { ...scheduledDay(0, DayType.shift), painted: { day_type, middle_line, work } }
 }
 
 /** Days of whole groups, painted in half hours, and what an hour of them is worth. */
@@ -87,7 +87,7 @@ export function openLines(house: House) {
   function painted(me: Member, attendance_group_id: number) {
     const group = groups.one(me, attendance_group_id)
     const { attendance_type, attendance_value: plan } = planOf(group)
-    if (attendance_type !== GroupType.shifts || !plan.shift_line) return refuse('该考勤组未开启划线排班')
+    if (attendance_type !== AttendanceType.shifts || !plan.shift_line) return refuse('该考勤组未开启划线排班')
     return { group, wage: plan.shift_line_work_type }
   }
 
@@ -146,7 +146,7 @@ export function openLines(house: House) {
           }
         }),
       }
-      return { ...row, seen: stateOf(dayIn(row)) }
+      return { ...row, seen: seenStateOf(dayIn(row)) }
     }
   }
 

@@ -7,7 +7,7 @@ import { timeOfDay } from './shift.ts'
 
 /** The kinds of day, in the order in which a rule holds them. */
 export const OvertimeMode = { workday: 1, restDay: 2, holiday: 3 } as const
-export const MODES = ['工作日', '休息日', '节假日']
+export const OVERTIME_MODE_NAMES = ['工作日', '休息日', '节假日']
 
 export const OvertimeChange = { timeOff: 1, pay: 2, chosen: 3 } as const
 
@@ -49,12 +49,12 @@ export const overtimeValue = pipe(array(mode), length(3))
 /** A rule in a few words, a line for each kind of day. */
 export const overtimeLines = (value: readonly OvertimeDay[]) =>
   value.map((one, index) => {
-    if (!one.is_allow_overtime) return `${MODES[index]}：不允许加班`
+    if (!one.is_allow_overtime) return `${OVERTIME_MODE_NAMES[index]}：不允许加班`
     const timeOff = `按1:${one.overtime_change_value}计为调休`
     const pay = `按每小时${one.overtime_change_value_fee}元计为加班费`
     const worth = { 1: timeOff, 2: pay, 3: `${timeOff}或${pay}，员工自选` }[one.overtime_change]
     return [
-      `${MODES[index]}：${one.calculation_method === Calculation.approved ? '按审批时长计算' : '无需审批，按打卡时长计算'}`,
+      `${OVERTIME_MODE_NAMES[index]}：${one.calculation_method === Calculation.approved ? '按审批时长计算' : '无需审批，按打卡时长计算'}`,
       ...(one.is_open && worth ? [worth] : []),
     ].join('，')
   })

@@ -1,13 +1,13 @@
 import { parse } from 'valibot'
 import { expect, it } from 'vitest'
 import { openTestHouse, type Person } from '../testing.ts'
-import { dayBy, USUAL } from './groups-plans.ts'
+import { dayBy, USUAL_PLAN } from './groups-plans.ts'
 import { publicHolidays } from './holidays.ts'
 import { overtimeBetween, ruleOn } from './overtime.ts'
-import { overtimeValue, type OvertimeDay } from './overtime-rules.ts'
+import { type OvertimeDay, overtimeValue } from './overtime-rules.ts'
 
 /** Weekdays from 9:00 to 18:00. */
-const days = (date: string) => dayBy(USUAL, date, { shift: () => undefined, holidays: publicHolidays })
+const days = (date: string) => dayBy(USUAL_PLAN, date, { shift: () => undefined, holidays: publicHolidays })
 const overtime = (start: string, end: string, change: Partial<OvertimeDay> = {}) => {
   const value = [1, 2, 3].map((overtime_mode) => ({ overtime_mode, more_settings: 1, ...change }))
   return overtimeBetween(ruleOn(parse(overtimeValue, value), days, start.slice(0, 10)), days, start, end)

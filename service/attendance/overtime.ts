@@ -1,9 +1,9 @@
 import { refuse } from '../frame.ts'
 import type { Staff } from '../people/directory.ts'
-import type { Attendance, Days } from './attendance.ts'
+import type { Attendance, PlannedDays } from './attendance.ts'
 import { datesBetween, dayBefore, type Duration, minutesSince, minutesWithin, rounded } from './calendar.ts'
 import { isLegalHoliday } from './holidays.ts'
-import { MODES, OvertimeChange, OvertimeMode, type OvertimeDay } from './overtime-rules.ts'
+import { OVERTIME_MODE_NAMES, OvertimeChange, type OvertimeDay, OvertimeMode } from './overtime-rules.ts'
 import { minutesOf, type Stretch } from './shift.ts'
 
 const DAY = 24 * 60
@@ -13,7 +13,7 @@ export const OvertimeUnit = { hours: 1, days: 2 } as const
 const ROUNDING: Record<number, (value: number) => number> = { 2: Math.floor, 3: Math.ceil, 4: Math.round }
 
 /** What kind of day a date is for somebody. */
-export const modeOn = (days: Days, date: string) =>
+export const modeOn = (days: PlannedDays, date: string) =>
   isLegalHoliday(date)
     ? OvertimeMode.holiday
     : days(date).minutes
@@ -21,11 +21,11 @@ export const modeOn = (days: Days, date: string) =>
       : OvertimeMode.restDay
 
 /** What somebody's rule says of overtime that begins on a date. */
-export const ruleOn = (value: readonly OvertimeDay[], days: Days, date: string) =>
+export const ruleOn = (value: readonly OvertimeDay[], days: PlannedDays, date: string) =>
   value[modeOn(days, date) - 1]!
 
 /** The settings that wait behind a switch count only while it is on. */
-export const unitOf = ({ more_settings, overtime_duration_unit }: OvertimeDay) =>
+export const overtimeUnitOf = ({ more_settings, overtime_duration_unit }: OvertimeDay) =>
   more_settings ? overtime_duration_unit : OvertimeUnit.hours
 
 /** When people rest, in minutes since the midnight of the first day; periods that meet are one. */
@@ -48,7 +48,7 @@ function restsBetween(periods: OvertimeDay['rest_time_range'], start: string, en
 }
 
 /** Minutes of a stretch that count by the rule of their day; both times are `YYYY-MM-DD HH:mm`. */
-export function overtimeMinutes(rule: OvertimeDay, days: Days, start: string, end: string): number {
+export function overtimeMinutes(rule: OvertimeDay, days: PlannedDays, start: string, end: string): number {
   const date = start.slice(0, 10)
   const stretch = [minutesSince(date, start), minutesSince(date, end)] as const
   const rests = rule.is_deduct_rest_time ? restsBetween(rule.rest_time_range, start, end) : []
@@ -75,15 +75,15 @@ const dayOf = ({ more_settings, hour, minute }: OvertimeDay) => (more_settings ?
 /** What minutes come to in the unit of their rule, rounded as it says. */
 export function countedBy(rule: OvertimeDay, minutes: number): Duration {
   const day = dayOf(rule)
-  const unit = unitOf(rule) === OvertimeUnit.days ? day : 60
+  const unit = overtimeUnitOf(rule) === OvertimeUnit.days ? day : 60
   const round = (rule.more_settings && ROUNDING[rule.overtime_duration_method]) || rounded
   const counted = round(minutes / unit) * unit
   return { hour: rounded(counted / 60), day: rounded(counted / day) }
 }
 
 /** How long overtime is, in the unit of its rule; dates without a time are whole days. */
-export function overtimeBetween(rule: OvertimeDay, days: Days, start: string, end: string): Duration {
-  if (!rule.is_allow_overtime) refuse(`${MODES[rule.overtime_mode - 1]}不允许加班`)
+export function overtimeBetween(rule: OvertimeDay, days: PlannedDays, start: string, end: string): Duration {
+  if (!rule.is_allow_overtime) refuse(`${OVERTIME_MODE_NAMES[rule.overtime_mode - 1]}不允许加班`)
   const isDated = start.length <= 10
   const minutes = isDated
     ? [...datesBetween(start, end)].length * dayOf(rule)
@@ -98,7 +98,7 @@ export const CHANGES: Record<number, string> = { 0: '不计调休和加班费', 
 export function worthOf({ is_open, overtime_change, overtime_mode }: OvertimeDay, chosen: number): number {
   if (!is_open) return 0
   if (overtime_change !== OvertimeChange.chosen && overtime_change !== chosen)
-    refuse(`${MODES[overtime_mode - 1]}加班只能${CHANGES[overtime_change]}`)
+    refuse(`${OVERTIME_MODE_NAMES[overtime_mode - 1]}加班只能${CHANGES[overtime_change]}`)
   return chosen in CHANGES && chosen ? chosen : refuse('请选择核算方式')
 }
 
@@ -110,7 +110,7 @@ export function overtimeChoices(attendance: Attendance, staff: Staff) {
   const [change = OvertimeChange.timeOff] = changes
   return {
     info: {
-      overtime_duration_unit: allowed[0] ? unitOf(allowed[0]) : OvertimeUnit.hours,
+      overtime_duration_unit: allowed[0] ? overtimeUnitOf(allowed[0]) : OvertimeUnit.hours,
       calculate: changes.size > 1 ? OvertimeChange.chosen : change,
     },
     overtime_change_list: changes.size ? some : { [change]: nothing },

@@ -4,7 +4,7 @@ import { must, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
-import { cardFault, cardRuleLines, countedFrom, has, Limit, reachesBackTo } from './card-rules.ts'
+import { cardFault, cardRuleLines, countedFrom, hasLimit, Limit, reachesBackTo } from './card-rules.ts'
 import { openReminders, settleDays } from './reminders.ts'
 import type { ClockRecord } from './results/clockings.ts'
 import { isFault } from './results/day.ts'
@@ -182,7 +182,7 @@ export function openPunches(house: House) {
         .all(staff_id, countedFrom(rule, today))
       if (asked.length >= rule.card_replacement_number)
         refuse(`每月最多补卡${rule.card_replacement_number}次`)
-      if (has(rule, Limit.onceADay) && asked.some((one) => one.time.slice(0, 10) === time.slice(0, 10)))
+      if (hasLimit(rule, Limit.onceADay) && asked.some((one) => one.time.slice(0, 10) === time.slice(0, 10)))
         refuse('每天最多补卡1次')
       if (!missed) refuse('该时间没有缺卡记录，请重新选择')
       db.prepare('INSERT INTO punch_repairs VALUES (?, ?, ?, ?)').run(

@@ -4,7 +4,7 @@ import { dayAfter, dayBefore } from './calendar.ts'
 import type { GroupRecord } from './groups.ts'
 import { Calculation, OvertimeChange } from './overtime-rules.ts'
 import { DayKind } from './results/day.ts'
-import { overtimeOf } from './results/overtime.ts'
+import { overtimeByDay } from './results/overtime.ts'
 import { missesOn } from './results/results.ts'
 
 /** Reminds people of a punch that they have missed, and shows there what became of it. Times are `YYYY-MM-DD HH:mm:ss`. */
@@ -75,7 +75,7 @@ export function settleDays(
   const { people, attendance, results, leaves } = house
   const me = { customer_id, staff_id: 0 }
   const of = results.of(me)
-  const overtime = overtimeOf(house, me)
+  const overtime = overtimeByDay(house, me)
   const plans = attendance.groups.plans(me)
   /** By group and date. */
   const told = new Map<

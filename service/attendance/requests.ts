@@ -3,7 +3,7 @@ import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { must, num, orDate, orNum } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
-import { GroupType } from './groups-plans.ts'
+import { AttendanceType } from './groups-plans.ts'
 import { openPunches } from './punches.ts'
 
 /** Works another shift; changes with a colleague, and perhaps back; changes two of his own days. */
@@ -48,7 +48,7 @@ export function attendanceRequests(house: House) {
     const group = groups.plans(me).group(staff_id, service.clock.today())
     return {
       attendance_group_id: group?.attendance_group_id ?? 0,
-      attendance_type: group?.attendance_type ?? GroupType.fixed,
+      attendance_type: group?.attendance_type ?? AttendanceType.fixed,
     }
   })
   service.get(`${base}/getChangeShiftList`, { staff_id: num }, (me) => ({ list: settings.all(me) }))

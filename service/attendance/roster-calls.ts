@@ -4,7 +4,7 @@ import { paged, paging } from '../ground/pages.ts'
 import { type Column, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, json, must, num, orDate, orNum, orText, text } from '../input.ts'
-import { DayType, type RosterDay, rosterDay, UNPLANNED } from './groups-plans.ts'
+import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from './groups-plans.ts'
 import { datesOf, rosters, shiftRecord } from './roster.ts'
 
 const month = pipe(text, regex(/^\d{4}(0[1-9]|1[0-2])$/))
@@ -29,9 +29,11 @@ const sentCells = json(
   ),
 )
 /** What a cell means, whatever else came with it. */
-function dayIn({ shift_setting_id, shift_type_by_day, work_day }: RosterDay): RosterDay {
-  if (shift_setting_id) return rosterDay(shift_setting_id)
-  return shift_type_by_day === DayType.rest ? rosterDay(0, DayType.rest, Number(work_day === 1)) : UNPLANNED
+function dayIn({ shift_setting_id, shift_type_by_day, work_day }: ScheduledDay): ScheduledDay {
+  if (shift_setting_id) return scheduledDay(shift_setting_id)
+  return shift_type_by_day === DayType.rest
+    ? scheduledDay(0, DayType.rest, Number(work_day === 1))
+    : UNPLANNED
 }
 
 export function rosterCalls(house: House) {
@@ -69,7 +71,7 @@ export function rosterCalls(house: House) {
       const rows = roster.rows(me, attendance_group_id, month)
       const days = roster.header(month)
       const name = real_name.trim().toLowerCase()
-      const count = (isMeant: (day: RosterDay) => boolean) => {
+      const count = (isMeant: (day: ScheduledDay) => boolean) => {
         const counts = new Map<string, number>()
         for (const { shift_list } of rows)
           for (const cell of shift_list)
@@ -181,12 +183,12 @@ export function rosterCalls(house: House) {
           })
         })
       }
-      function named(name: string): RosterDay {
+      function named(name: string): ScheduledDay {
         if (!name) return UNPLANNED
         if (name === REST || name === LEAVE_REST)
-          return rosterDay(0, DayType.rest, Number(name === LEAVE_REST))
+          return scheduledDay(0, DayType.rest, Number(name === LEAVE_REST))
         const shift = pool.find((one) => one.shift_name === name) ?? refuse(`考勤组中没有班次“${name}”`)
-        return rosterDay(shift.shift_setting_id)
+        return scheduledDay(shift.shift_setting_id)
       }
     },
   )

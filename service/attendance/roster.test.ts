@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { readLines, writeLines } from '../ground/workbooks.ts'
 import { openTestHouse } from '../testing.ts'
-import type { RosterCell } from './roster.ts'
+import type { ScheduleCell } from './roster.ts'
 
 const call = (name: string) => `desktop/customer.CustomerShiftRecord/${name}`
 const MONTH = '202603'
@@ -14,7 +14,7 @@ interface Row {
   rest_unplan: number
   cycle_name: string
   shift_cycle_id: number
-  shift_list: RosterCell[]
+  shift_list: ScheduleCell[]
 }
 interface Reply {
   header: { date: string; week_cn: string; holiday_today_cn: string }[]
@@ -111,8 +111,8 @@ it('refuses days that have passed, people of other groups, and shifts that the g
 it('writes only what a window has edited, and nothing over what others have changed since', async () => {
   const { first, save, row } = await open()
   const [mine, theirs] = ['2026-03-17', '2026-03-18'].map((date) => cellOn(first, date)) as [
-    RosterCell,
-    RosterCell,
+    ScheduleCell,
+    ScheduleCell,
   ]
   const rest = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 1 }
   const nothing = { shift_setting_id: 0, shift_type_by_day: 0, work_day: 0 }

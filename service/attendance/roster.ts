@@ -1,18 +1,25 @@
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { planOf } from './groups.ts'
-import { DayType, GroupType, type RosterDay, type ShiftGroup, weekdayOf, workDateOf } from './groups-plans.ts'
+import {
+  AttendanceType,
+  DayType,
+  type ScheduledDay,
+  type ShiftGroupPlan,
+  weekdayOf,
+  workDateOf,
+} from './groups-plans.ts'
 import { timesText } from './groups-texts.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
 import { timesIn } from './lines-day.ts'
-import { checkSeen, isEdited, stateOf } from './roster-edits.ts'
+import { checkSeen, isEdited, seenStateOf } from './roster-edits.ts'
 import type { ShiftSettings } from './shift-settings.ts'
 import { LEFT } from '../people/directory.ts'
 
 type Shift = ReturnType<ShiftSettings['all']>[number]
 
 /** Somebody's day as a roster shows it. */
-export interface RosterCell extends RosterDay {
+export interface ScheduleCell extends ScheduledDay {
   staff_id: number
   date: string
   allow_change: number
@@ -40,11 +47,11 @@ export function datesOf(month: string): string[] {
     new Date(Date.UTC(year, index - 1, day + 1)).toISOString().slice(0, 10),
   )
 }
-export const monthOf = (date: string) => date.slice(0, 7).replace('-', '')
+export const monthKey = (date: string) => date.slice(0, 7).replace('-', '')
 
 const isWeekend = (date: string) => weekdayOf(date) > 5
 /** Free for most people: a weekend or holiday. */
-export const isFree = (date: string) => !(publicHolidays.get(date) ?? !isWeekend(date))
+export const isFreeDay = (date: string) => !(publicHolidays.get(date) ?? !isWeekend(date))
 
 export function shiftRecord(shift: Shift) {
   const { shift_setting_id, shift_name, shift_color, shift_hours } = shift
@@ -62,7 +69,7 @@ export function shiftRecord(shift: Shift) {
 }
 
 /** How a day reads; `shift` is its own. */
-function describe({ painted, ...day }: RosterDay, shift: Shift | undefined) {
+function describe({ painted, ...day }: ScheduledDay, shift: Shift | undefined) {
   if (shift) {
     const { id: _, shift_hours, ...record } = shiftRecord(shift)
     return { ...day, ...record, rest_day: 1 - Math.min(1, shift_hours), is_shift_line: 0 }
@@ -79,7 +86,7 @@ function describe({ painted, ...day }: RosterDay, shift: Shift | undefined) {
     rest_day: Number(rests),
   }
 }
-const restIn = (cells: readonly RosterCell[]) => cells.reduce((sum, { rest_day }) => sum + rest_day, 0)
+const restIn = (cells: readonly ScheduleCell[]) => cells.reduce((sum, { rest_day }) => sum + rest_day, 0)
 
 /** What the people of a group work in a month, day by day. */
 export function rosters({ service, people, attendance, absences }: House) {
@@ -90,11 +97,11 @@ export function rosters({ service, people, attendance, absences }: House) {
   function planned(me: Member, attendance_group_id: number) {
     const group = groups.one(me, attendance_group_id)
     const plan = planOf(group)
-    if (plan.attendance_type !== GroupType.shifts) return refuse('该考勤组不是排班制，无法排班')
+    if (plan.attendance_type !== AttendanceType.shifts) return refuse('该考勤组不是排班制，无法排班')
     const pool = plan.attendance_value.shift_setting_ids.split(',').map(Number)
     return {
       group,
-      plan: plan.attendance_value satisfies ShiftGroup,
+      plan: plan.attendance_value satisfies ShiftGroupPlan,
       pool: shifts.all(me).filter((shift) => pool.includes(shift.shift_setting_id)),
     }
   }
@@ -134,7 +141,7 @@ export function rosters({ service, people, attendance, absences }: House) {
       if (!staff || !his.length) return []
       const away = absences.between(staff_id, his[0]!, his.at(-1)!)
       const last = staff.staff_status === LEFT ? his.at(-1) : undefined
-      const shift_list = his.map((date): RosterCell => {
+      const shift_list = his.map((date): ScheduleCell => {
         const day = plans.scheduled(staff_id, date)
         const leaves = away.filter(
           (one) => one.start_time <= `${date} 23:59` && one.end_time > `${date} 00:00`,
@@ -150,11 +157,11 @@ export function rosters({ service, people, attendance, absences }: House) {
             value: `${start_time} 至 ${end_time}`,
           })),
           tag_type: date === staff.entry_date ? Tag.entry : date === last ? Tag.leaving : Tag.none,
-          seen: stateOf(day),
+          seen: seenStateOf(day),
         }
       })
       // As many days as most people have free.
-      const rest_all = his.filter(isFree).length
+      const rest_all = his.filter(isFreeDay).length
       const cycle = plan.shift_cycle.find((one) => one.shift_cycle_id === plans.cycle(staff_id))
       return {
         staff_id,
@@ -173,7 +180,7 @@ export function rosters({ service, people, attendance, absences }: House) {
   interface Wanted {
     staff_id: number
     date: string
-    day: RosterDay
+    day: ScheduledDay
     seen?: string
   }
   /** Sets those of the days that were edited. Nothing is changed when one can't be. */
@@ -214,7 +221,7 @@ export function rosters({ service, people, attendance, absences }: House) {
       const overwrites = cycle.is_overwrite === 1
       if (!overwrites)
         // What another cycle has brought this month stays, too.
-        for (const date of datesOf(monthOf(start_date)).filter((one) => one >= start_date)) {
+        for (const date of datesOf(monthKey(start_date)).filter((one) => one >= start_date)) {
           const day = plans.scheduled(staff_id, date)
           if (day.shift_type_by_day !== DayType.nothing) turns.plan(staff_id, date, day)
         }

@@ -3,7 +3,7 @@ import { type Member, readInput, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { json, must, num, orNum, orText } from '../input.ts'
-import { shiftsIn } from './groups-plans.ts'
+import { shiftsInPlan } from './groups-plans.ts'
 import { planOf } from './groups.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
 
@@ -201,7 +201,7 @@ export function shiftSettingCalls({ service, attendance }: House) {
   )
   post(`${base}/delete`, { shift_setting_id: num }, (me, { shift_setting_id }) => {
     if (shifts.one(me, shift_setting_id).is_default) refuse('默认班次不能删除')
-    const user = groups.all(me).find((group) => shiftsIn(planOf(group)).includes(shift_setting_id))
+    const user = groups.all(me).find((group) => shiftsInPlan(planOf(group)).includes(shift_setting_id))
     if (user) refuse(`该班次正在被“${user.attendance_group_name}”使用，无法删除`)
     shifts.remove(me, { shift_setting_id: [shift_setting_id] })
   })

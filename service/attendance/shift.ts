@@ -35,11 +35,11 @@ const segment = object({
   start_closing_after: orText(),
 })
 export const segments = array(segment)
-export type Segment = InferOutput<typeof segment>
+export type ShiftSegment = InferOutput<typeof segment>
 
 /** What a shift says of its times. */
 export interface ShiftTimes {
-  values: readonly Segment[]
+  values: readonly ShiftSegment[]
   open_rest_time: number
   rest_start_time: string
   rest_end_time: string
@@ -48,7 +48,7 @@ export interface ShiftTimes {
 /** Minutes since the midnight at which the shift's day begins; a night shift ends after 1440. */
 export type Stretch = readonly [from: number, to: number]
 
-export const stretchOf = ({ work_type, work_time, closing_type, closing_time }: Segment): Stretch => [
+export const stretchOf = ({ work_type, work_time, closing_type, closing_time }: ShiftSegment): Stretch => [
   minutesOf(work_time) + (work_type === TOMORROW ? DAY : 0),
   minutesOf(closing_time) + (closing_type === TOMORROW ? DAY : 0),
 ]
@@ -86,5 +86,5 @@ export function checkTimes({ values, open_rest_time, rest_start_time, rest_end_t
 
 const DAYS = { [TODAY]: '当日', [TOMORROW]: '次日' }
 /** As the lists say it: "当日 09:00 - 当日 18:00". */
-export const segmentText = ({ work_type, work_time, closing_type, closing_time }: Segment) =>
+export const segmentText = ({ work_type, work_time, closing_type, closing_time }: ShiftSegment) =>
   `${DAYS[work_type]} ${work_time} - ${DAYS[closing_type]} ${closing_time}`

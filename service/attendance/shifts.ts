@@ -1,7 +1,7 @@
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { type AttendanceGroups, ROSTERS } from './groups.ts'
-import { DayType, GroupType, type RosterDay, rosterDay } from './groups-plans.ts'
+import { AttendanceType, DayType, type ScheduledDay, scheduledDay } from './groups-plans.ts'
 import type { PaintedDay } from './lines-day.ts'
 
 /** Who works which shift on a day, where a company plans them. */
@@ -31,7 +31,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
   groups.changedDay = (staff_id, date) => {
     const { painted, ...day } =
       db
-        .prepare<[number, string], Omit<RosterDay, 'painted'> & { painted: string | null }>(
+        .prepare<[number, string], Omit<ScheduledDay, 'painted'> & { painted: string | null }>(
           `SELECT shift_setting_id, shift_type_by_day, work_day, painted FROM changed_shifts
            WHERE staff_id = ? AND date = ? ORDER BY changed_shift_id DESC LIMIT 1`,
         )
@@ -41,7 +41,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
   }
 
   const toldOf = (staff_id: number) => changes.changed(people.staff(staff_id)!.customer_id, ROSTERS)
-  function set(staff_approval_id: number, staff_id: number, date: string, day: RosterDay) {
+  function set(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
     db.prepare(
       `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id, shift_type_by_day, work_day, painted)
        VALUES (@staff_approval_id, @staff_id, @date, @shift_setting_id, @shift_type_by_day, @work_day, @painted)`,
@@ -57,11 +57,12 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
 
   return {
     isScheduled: (staff: Staff) =>
-      groups.plans(staff).group(staff.staff_id, service.clock.today())?.attendance_type === GroupType.shifts,
+      groups.plans(staff).group(staff.staff_id, service.clock.today())?.attendance_type ===
+      AttendanceType.shifts,
     /** Nothing on a free day. */
     on: (staff: Staff, date: string) => groups.plans(staff).on(staff.staff_id, date).shift,
     change: (staff_approval_id: number, staff_id: number, date: string, shift_setting_id = 0) =>
-      set(staff_approval_id, staff_id, date, rosterDay(shift_setting_id)),
+      set(staff_approval_id, staff_id, date, scheduledDay(shift_setting_id)),
     /** Each gets the day that the other had. */
     swap(staff_approval_id: number, [one, mine]: [Staff, string], [other, theirs]: [Staff, string]) {
       const planned = (staff: Staff, date: string) => groups.plans(staff).scheduled(staff.staff_id, date)
@@ -80,7 +81,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
         .forEach(toldOf)
     },
     /** Sets a day of the roster. */
-    plan(staff_id: number, date: string, day: RosterDay) {
+    plan(staff_id: number, date: string, day: ScheduledDay) {
       db.prepare('DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = ? AND date = ?').run(
         staff_id,
         date,

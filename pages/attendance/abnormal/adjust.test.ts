@@ -2,15 +2,15 @@ import { describe, expect, it } from 'vitest'
 import {
   clampNextDayTime,
   correctionOf,
-  type DayInfo,
+  type DayAdjustInfo,
   daysFor,
-  faultIn,
+  faultInCorrection,
   formatLateEarly,
   latestOn,
   normalizeDayStart,
   recomputeRowStatus,
   rowsOfShift,
-  sentRows,
+  sentPunches,
 } from './adjust.ts'
 
 const DATE = '2026-03-09'
@@ -35,12 +35,15 @@ const shift = (shift_setting_id: number, ...values: object[]) => ({
   values: values as ReturnType<typeof segment>[],
 })
 const DAY = shift(1, segment('09:00', '18:00'))
-const info = (more: Partial<DayInfo> = {}): DayInfo => ({
+const info = (more: Partial<DayAdjustInfo> = {}): DayAdjustInfo => ({
   today: { attendance_type: 2, attendance_value: { shift_line: 0 }, shift_setting_list: [DAY] },
   intraday: { attendance_type: 2, attendance_value: { shift_setting_id: 1 }, shift_setting_list: [DAY] },
   ...more,
 })
-const free = (working_day_start: string | number, ...clocking: ReturnType<typeof entry>[]): DayInfo => ({
+const free = (
+  working_day_start: string | number,
+  ...clocking: ReturnType<typeof entry>[]
+): DayAdjustInfo => ({
   today: { attendance_type: 3, working_day_start },
   clocking: clocking.toReversed(),
 })
@@ -110,7 +113,7 @@ describe('a day with a shift', () => {
     const { day } = correction
     const [comes, leaves] = day.rows as [(typeof day.rows)[0], (typeof day.rows)[0]]
     const fault = (rows: typeof day.rows, shift_setting_id: number | '' = 1, of = info()) =>
-      faultIn(of, { ...correction, day: { ...day, rows, shift_setting_id } })
+      faultInCorrection(of, { ...correction, day: { ...day, rows, shift_setting_id } })
     expect(fault([comes, leaves])).toBeUndefined()
     expect(
       fault([
@@ -159,10 +162,10 @@ describe('a day of free hours', () => {
       [1, NEXT, '01:20', 1],
       [2, NEXT, '', 5],
     ])
-    expect(faultIn(late, correction)).toBe('调整时间不能为空')
+    expect(faultInCorrection(late, correction)).toBe('调整时间不能为空')
     correction.day.rows[3]!.time = '03:00'
-    expect(faultIn(late, correction)).toBeUndefined()
-    expect(sentRows(late, correction)[2]).toEqual({
+    expect(faultInCorrection(late, correction)).toBeUndefined()
+    expect(sentPunches(late, correction)[2]).toEqual({
       part: 2,
       type: 1,
       clock_time: `${NEXT} 01:20`,

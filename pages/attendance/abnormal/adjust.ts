@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import dayjs from 'dayjs'
-import { GroupType } from '../groups/time/plans.ts'
+import { AttendanceType } from '../groups/time/plans.ts'
 
 /** How a day is put right. Everything here works without a screen. */
 
@@ -12,7 +12,7 @@ export const HANDLINGS = [
   { value: Handling.absent, label: '旷工' },
   { value: Handling.leaveRest, label: '假休' },
 ]
-export const Status = { normal: 1, late: 2, missing: 5, early: 6 } as const
+export const PunchStatus = { normal: 1, late: 2, missing: 5, early: 6 } as const
 export const Clocking = { coming: 1, leaving: 2 } as const
 
 interface Segment {
@@ -21,7 +21,7 @@ interface Segment {
   closing_type: number | string
   closing_time: string
 }
-export interface Shift {
+export interface AdjustShift {
   shift_setting_id: Id
   shift_name: string
   values: Segment[]
@@ -37,7 +37,7 @@ interface ClockEntry {
   adjust_remark?: string
 }
 /** All that is known of somebody's day. Entries come with the newest first. */
-export interface DayInfo {
+export interface DayAdjustInfo {
   clocking?: ClockEntry[]
   original_clocking?: { id: Id; clocking_time: string }[]
   approval?: { id: Id; name: string; time: string }[]
@@ -45,7 +45,7 @@ export interface DayInfo {
   today?: {
     attendance_type?: number | string
     attendance_value?: { shift_line?: number | string }
-    shift_setting_list?: Shift[]
+    shift_setting_list?: AdjustShift[]
     working_hours_open?: number | string
     working_hours?: number | string
     working_hours_half_open?: number | string
@@ -55,7 +55,7 @@ export interface DayInfo {
   intraday?: {
     attendance_type?: number | string
     attendance_value?: { shift_setting_id: Id } | null
-    shift_setting_list?: Shift[]
+    shift_setting_list?: AdjustShift[]
   }
   /** How it was put right before. */
   day_type?: number
@@ -81,21 +81,23 @@ export interface AdjustRow {
   cdzt: ''
 }
 /** What is being written about a day. */
-export interface Correction {
+export interface DayCorrection {
   /** Changes as a whole: times mean nothing without their shift. */
   day: { day_type: number; shift_setting_id: Id; rows: AdjustRow[] }
   remark: string
 }
 
 const nextDay = (date: string) => dayjs(date).add(1, 'day').format('YYYY-MM-DD')
-const entriesOf = ({ clocking = [] }: DayInfo) => clocking.toReversed()
+const entriesOf = ({ clocking = [] }: DayAdjustInfo) => clocking.toReversed()
 
-export const isFree = ({ today }: DayInfo) => Number(today?.attendance_type) === GroupType.free
+export const hasFreeHours = ({ today }: DayAdjustInfo) =>
+  Number(today?.attendance_type) === AttendanceType.free
 /** Whose days are planned one by one can have another shift. */
-export const choosesShift = ({ today }: DayInfo) => Number(today?.attendance_type) === GroupType.shifts
-const isPainted = ({ today }: DayInfo) => Number(today?.attendance_value?.shift_line) === 1
-export const choosesHandling = (info: DayInfo) =>
-  Number(info.intraday?.attendance_type) === GroupType.shifts && !isPainted(info)
+export const choosesShift = ({ today }: DayAdjustInfo) =>
+  Number(today?.attendance_type) === AttendanceType.shifts
+const isPainted = ({ today }: DayAdjustInfo) => Number(today?.attendance_value?.shift_line) === 1
+export const choosesHandling = (info: DayAdjustInfo) =>
+  Number(info.intraday?.attendance_type) === AttendanceType.shifts && !isPainted(info)
 
 /** When a day begins where people come and go as they like: as a time, an hour, or minutes since midnight. */
 export function normalizeDayStart(value: number | string | null | undefined): string {
@@ -111,34 +113,36 @@ export function normalizeDayStart(value: number | string | null | undefined): st
     ? `${two(Math.floor(number / 60))}:${two(number % 60)}`
     : '00:00'
 }
-const startOf = (info: DayInfo) => (isFree(info) ? normalizeDayStart(info.today?.working_day_start) : '00:00')
+const startOf = (info: DayAdjustInfo) =>
+  hasFreeHours(info) ? normalizeDayStart(info.today?.working_day_start) : '00:00'
 
 /** On which days its punches can lie. */
-export function daysFor(info: DayInfo, date: string): string[] {
-  return isFree(info) && startOf(info) < '01:00' ? [date] : [date, nextDay(date)]
+export function daysFor(info: DayAdjustInfo, date: string): string[] {
+  return hasFreeHours(info) && startOf(info) < '01:00' ? [date] : [date, nextDay(date)]
 }
 
 /** Until when people may punch on the day after, where the next one begins during it. */
-export function latestOn(info: DayInfo, date: string, row: Pick<AdjustRow, 'day'>): string | undefined {
+export function latestOn(info: DayAdjustInfo, date: string, row: Pick<AdjustRow, 'day'>): string | undefined {
   const days = daysFor(info, date)
-  if (!isFree(info) || days.length < 2 || row.day !== days[1]) return undefined
+  if (!hasFreeHours(info) || days.length < 2 || row.day !== days[1]) return undefined
   return dayjs(`${date} ${startOf(info)}`)
     .subtract(1, 'minute')
     .format('HH:mm')
 }
 
 /** Brings back a time that lies beyond that, and gives the words for it. */
-export function clampNextDayTime(info: DayInfo, date: string, row: AdjustRow): string | undefined {
+export function clampNextDayTime(info: DayAdjustInfo, date: string, row: AdjustRow): string | undefined {
   const latest = latestOn(info, date, row)
   if (!latest || row.time <= latest) return undefined
   row.time = latest
   return `调整日期为${row.day}时，时间不能晚于${startOf(info)}，已自动调整为${latest}`
 }
 
-export function shiftsFor({ today, intraday }: DayInfo): Shift[] {
+export function shiftsFor({ today, intraday }: DayAdjustInfo): AdjustShift[] {
   const all = today?.shift_setting_list ?? []
   const own = intraday?.shift_setting_list ?? []
-  const isKnown = (shift: Shift) => all.some((one) => sameId(one.shift_setting_id, shift.shift_setting_id))
+  const isKnown = (shift: AdjustShift) =>
+    all.some((one) => sameId(one.shift_setting_id, shift.shift_setting_id))
   return [...all, ...own.filter((shift) => !isKnown(shift))]
 }
 const sameId = (one: Id, other: Id) => String(one) === String(other)
@@ -162,7 +166,7 @@ const corrected = ({ clock_time, clock_status }: ClockEntry) =>
     : {}
 
 /** The punches that belong to a shift, each on time until somebody says otherwise. */
-export function rowsOfShift(info: DayInfo, date: string, shift_setting_id: Id): AdjustRow[] {
+export function rowsOfShift(info: DayAdjustInfo, date: string, shift_setting_id: Id): AdjustRow[] {
   const shift = shiftsFor(info).find((one) => sameId(one.shift_setting_id, shift_setting_id))
   const isOwn = sameId(info.intraday?.attendance_value?.shift_setting_id ?? '', shift_setting_id)
   const entries = entriesOf(info)
@@ -177,7 +181,7 @@ export function rowsOfShift(info: DayInfo, date: string, shift_setting_id: Id): 
       time,
       attendance_day: day,
       attendance_time: time,
-      status: Status.normal as number,
+      status: PunchStatus.normal as number,
       clocking_time: entry?.clocking_time ?? '',
       ...(entry && isOwn && corrected(entry)),
     }
@@ -194,7 +198,7 @@ export function rowsOfShift(info: DayInfo, date: string, shift_setting_id: Id): 
 }
 
 /** The punches of somebody who comes and goes as he likes; each coming has its leaving. */
-function rowsOfFreeHours(info: DayInfo, date: string): AdjustRow[] {
+function rowsOfFreeHours(info: DayAdjustInfo, date: string): AdjustRow[] {
   const start = startOf(info)
   const known = entriesOf(info).map((entry) => ({
     ...blank,
@@ -219,19 +223,19 @@ function rowsOfFreeHours(info: DayInfo, date: string): AdjustRow[] {
   const missing = !last
     ? [empty(1, Clocking.coming, date, ''), empty(1, Clocking.leaving, date, '')]
     : known.length % 2
-      ? [empty(last.part, Clocking.leaving, last.day, Status.missing)]
+      ? [empty(last.part, Clocking.leaving, last.day, PunchStatus.missing)]
       : []
   return [...known, ...missing].map((row, key) => ({ ...row, key }))
 }
 
 /** What a dialog begins with. */
-export function correctionOf(info: DayInfo, date: string): Correction {
+export function correctionOf(info: DayAdjustInfo, date: string): DayCorrection {
   const shift_setting_id = info.intraday?.attendance_value?.shift_setting_id ?? ''
   return {
     day: {
       day_type: info.day_type ?? Handling.attendance,
       shift_setting_id,
-      rows: isFree(info) ? rowsOfFreeHours(info, date) : rowsOfShift(info, date, shift_setting_id),
+      rows: hasFreeHours(info) ? rowsOfFreeHours(info, date) : rowsOfShift(info, date, shift_setting_id),
     },
     remark: entriesOf(info)[0]?.adjust_remark ?? '',
   }
@@ -242,15 +246,17 @@ const dueOf = ({ attendance_day, attendance_time }: AdjustRow) => `${attendance_
 
 /** What a new time makes of a punch. Both are written alike, so that they can be compared as texts. */
 export function recomputeRowStatus(row: AdjustRow, free: boolean): number {
-  if (!row.time) return Status.missing
-  if (free) return Status.normal
-  if (row.type === Clocking.coming) return momentOf(row) > dueOf(row) ? Status.late : Status.normal
-  return momentOf(row) < dueOf(row) ? Status.early : Status.normal
+  if (!row.time) return PunchStatus.missing
+  if (free) return PunchStatus.normal
+  if (row.type === Clocking.coming) return momentOf(row) > dueOf(row) ? PunchStatus.late : PunchStatus.normal
+  return momentOf(row) < dueOf(row) ? PunchStatus.early : PunchStatus.normal
 }
 export const statusesOf = ({ type }: AdjustRow) => [
-  { value: Status.normal, label: '正常' },
-  type === Clocking.coming ? { value: Status.late, label: '迟到' } : { value: Status.early, label: '早退' },
-  { value: Status.missing, label: '缺卡' },
+  { value: PunchStatus.normal, label: '正常' },
+  type === Clocking.coming
+    ? { value: PunchStatus.late, label: '迟到' }
+    : { value: PunchStatus.early, label: '早退' },
+  { value: PunchStatus.missing, label: '缺卡' },
 ]
 
 /** By how many minutes somebody came too late, or left too early. */
@@ -261,9 +267,9 @@ export function formatLateEarly(row: AdjustRow): string {
 }
 
 /** What is still missing, or nothing. */
-export function faultIn(info: DayInfo, { day }: Correction): string | undefined {
+export function faultInCorrection(info: DayAdjustInfo, { day }: DayCorrection): string | undefined {
   const { day_type, shift_setting_id, rows } = day
-  if (isFree(info)) return rows.some((row) => !row.time) ? '调整时间不能为空' : undefined
+  if (hasFreeHours(info)) return rows.some((row) => !row.time) ? '调整时间不能为空' : undefined
   if (day_type !== Handling.attendance) return undefined
   if (!rows.length && !choosesShift(info)) return '当天没有排班，没有可调整的打卡'
   const faults = rows.flatMap((row) =>
@@ -274,8 +280,8 @@ export function faultIn(info: DayInfo, { day }: Correction): string | undefined 
 }
 
 /** The punches as the service takes them. */
-export function sentRows(info: DayInfo, { day: { day_type, rows } }: Correction) {
-  if (isFree(info))
+export function sentPunches(info: DayAdjustInfo, { day: { day_type, rows } }: DayCorrection) {
+  if (hasFreeHours(info))
     return rows.map(({ part, type, day, time, status }, index) => ({
       part,
       type,

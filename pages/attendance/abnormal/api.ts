@@ -1,8 +1,8 @@
 import type { Id } from '@bridge'
 import { callsOf } from '@/core/http.ts'
 import type { ExportState } from '@/kit/files/export-job.ts'
-import type { ExportRecord } from '../results/exports.ts'
-import type { DayInfo } from './adjust.ts'
+import type { ReportDownloadRecord } from '../results/exports.ts'
+import type { DayAdjustInfo } from './adjust.ts'
 
 /** What the month of anomalies asks of the service. */
 
@@ -41,6 +41,6 @@ const { get, post } = callsOf('/desktop/customer.CustomerAttendanceAbnormal')
 export const fetchAttendanceAbnormalList = get<AnomalyPage>('list')
 export const exportAttendanceAbnormal = get<AnomalyJob>('export')
 export const fetchAbnormalExportProgress = get<ExportState>('getExportProgress')
-export const exportAbnormalRecord = get<{ data: ExportRecord[] }>('exportRecord')
-export const fetchStaffAttendanceGroupClasses = get<DayInfo>('getStaffAttendanceGroupClasses')
+export const exportAbnormalRecord = get<{ data: ReportDownloadRecord[] }>('exportRecord')
+export const fetchStaffAttendanceGroupClasses = get<DayAdjustInfo>('getStaffAttendanceGroupClasses')
 export const adjustAttendanceAbnormal = post('adjust')

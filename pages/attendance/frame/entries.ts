@@ -1,6 +1,6 @@
 import type { SideMenuEntry } from '@/kit/tabs/side-menu.ts'
 
-export const entries: readonly SideMenuEntry[] = [
+export const attendanceEntries: readonly SideMenuEntry[] = [
   ['班次设置', 'shift', 'attendance_manage', '02'],
   ['假期余额', 'holiday', 'holiday_balance', '01'],
   ['考勤分组', 'grouping', 'attendance_group', '03'],

@@ -2,14 +2,14 @@ import type { Id } from '@bridge'
 import type { DepartmentEntry } from '@/core/api/records.ts'
 import { httpGet, httpPost } from '@/core/http.ts'
 import type { ListData, PageQuery } from '@/kit/list/list.ts'
-import type { ClockPlace, Lists, ScopeRow, SentGroup, StoredGroup } from './group.ts'
+import type { AttendanceGroupEditForm, ClockPlace, Lists, ScopeDepartmentRow, SentGroup } from './group.ts'
 import type { PlanShift } from './time/plans.ts'
 
 /** What the pages of attendance groups ask of the service. */
 
 const groups = '/desktop/customer.CustomerAttendanceGroup'
 
-export interface GroupRow {
+export interface AttendanceGroupRow {
   attendance_group_id: Id
   attendance_group_name: string
   depart_id: Id
@@ -21,7 +21,7 @@ export interface GroupRow {
   attendance_time: string[]
 }
 export interface GroupPage {
-  data: GroupRow[]
+  data: AttendanceGroupRow[]
   total: number
   depart: DepartmentEntry[]
 }
@@ -34,7 +34,7 @@ export const fetchAttendanceGroupList = (
   },
 ) => httpGet<GroupPage>(`${groups}/list`, query)
 export const fetchAttendanceGroupEditForm = (query: { attendance_group_id: Id }) =>
-  httpGet<StoredGroup>(`${groups}/edit`, query)
+  httpGet<AttendanceGroupEditForm>(`${groups}/edit`, query)
 export const addAttendanceGroup = (group: SentGroup & { effect_type: '' }) => httpPost(`${groups}/add`, group)
 export const editAttendanceGroup = (group: SentGroup & { attendance_group_id: Id; effect_type: number }) =>
   httpPost(`${groups}/edit`, group)
@@ -42,21 +42,21 @@ export const deleteAttendanceGroup = (body: { attendance_group_id: Id }) => http
 
 /** What departments bring into a group; a new one has no id yet. */
 export const fetchStaffNotAttendList = (query: { attendance_group_id: Id; join_attendance_depart: string }) =>
-  httpGet<ScopeRow[]>(`${groups}/staffNotAttendList`, query)
+  httpGet<ScopeDepartmentRow[]>(`${groups}/staffNotAttendList`, query)
 /** Somebody with the group in which he attends, if he is in one. */
-export interface Attendant {
+export interface OtherGroupMember {
   staff_id: Id
   real_name: string
   attendance_group_name: string
 }
 export const fetchStaffNotAttendDetails = (query: { staff_id: string }) =>
-  httpGet<{ list: Attendant[] }>(`${groups}/staffNotAttendDetails`, query)
+  httpGet<{ list: OtherGroupMember[] }>(`${groups}/staffNotAttendDetails`, query)
 export const fetchOtherAttendanceGroups = (query: {
   attendance_group_id: Id
   depart_id: string
   staff_id: string
 }) =>
-  httpGet<{ depart_list: DepartmentEntry[]; staff_list: Attendant[] }>(
+  httpGet<{ depart_list: DepartmentEntry[]; staff_list: OtherGroupMember[] }>(
     `${groups}/otherAttendanceGroups`,
     query,
   )

@@ -1,7 +1,15 @@
 import { expect, it } from 'vitest'
 import { newSegment } from '../shift/shift.ts'
-import { faultIn, type Group, type Lists, newGroup, readGroup, sentGroup, type StoredGroup } from './group.ts'
-import { GroupType, isOn, type PlanShift } from './time/plans.ts'
+import {
+  type AttendanceGroup,
+  type AttendanceGroupEditForm,
+  faultInGroup,
+  type Lists,
+  newGroup,
+  readGroup,
+  sentGroup,
+} from './group.ts'
+import { AttendanceType, isOn, type PlanShift } from './time/plans.ts'
 
 const shift = (shift_setting_id: number, shift_name: string): PlanShift => ({
   shift_setting_id,
@@ -42,7 +50,7 @@ const days = (...checks: (string | number)[]) =>
     date: [],
   }))
 
-const stored: StoredGroup = {
+const stored: AttendanceGroupEditForm = {
   info: {
     attendance_group_name: '研发组',
     depart_id: 2,
@@ -118,7 +126,7 @@ it('begins a group with the first shift and rules, and sends only the plan of it
     card_replacement_rule_id: 51,
     join_attendance_depart: '',
   })
-  group.attendance_type = GroupType.free
+  group.attendance_type = AttendanceType.free
   expect(Object.keys(JSON.parse(sentGroup(group).attendance_value) as object)).toContain('working_hours')
   expect(newGroup({ ...lists, shifts: [], overtime: [] })).toMatchObject({ overtime: { id: '' } })
 })
@@ -128,9 +136,9 @@ it('says what a group lacks, one thing after the other', () => {
   const group = {
     ...newGroup({ ...lists, overtime: [], cards: [] }),
     clock_in_mode_open: 1,
-    attendance_type: GroupType.shifts,
+    attendance_type: AttendanceType.shifts,
   }
-  const steps: [Partial<Group>, string | undefined][] = [
+  const steps: [Partial<AttendanceGroup>, string | undefined][] = [
     [{}, '请填写考勤组名称'],
     [{ attendance_group_name: '研发组' }, '请选择所属组织'],
     [{ depart_id: 2 }, '请选择参与考勤人员'],
@@ -142,6 +150,6 @@ it('says what a group lacks, one thing after the other', () => {
     [{ shifts: { ...group.shifts, shift_line: 1 } }, undefined],
     [{ depart_id: '' }, '请选择所属组织'],
   ]
-  for (const [change, fault] of steps) expect(faultIn(Object.assign(group, change), true)).toBe(fault)
-  expect(faultIn(group, false)).toBeUndefined()
+  for (const [change, fault] of steps) expect(faultInGroup(Object.assign(group, change), true)).toBe(fault)
+  expect(faultInGroup(group, false)).toBeUndefined()
 })

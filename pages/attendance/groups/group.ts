@@ -2,9 +2,9 @@ import type { Id } from '@bridge'
 import type { DepartmentEntry } from '@/core/api/records.ts'
 import type { Rule } from '../rules/choose.ts'
 import {
-  type FixedWeek,
-  type FreeHours,
-  GroupType,
+  AttendanceType,
+  type FixedWeekPlan,
+  type FreeHoursPlan,
   isOn,
   newFixedWeek,
   newFreeHours,
@@ -13,7 +13,7 @@ import {
   readFixedWeek,
   readFreeHours,
   readShiftGroup,
-  type ShiftGroup,
+  type ShiftGroupPlan,
 } from './time/plans.ts'
 
 /** A department or an employee, as it is shown. */
@@ -22,7 +22,7 @@ export interface Named {
   name: string
 }
 /** What a chosen department brings into a group: `in_child` attend in it, `not_in_child` don't. */
-export interface ScopeRow {
+export interface ScopeDepartmentRow {
   depart_id: Id
   depart_cn: string
   in_child: Id[]
@@ -38,13 +38,13 @@ export interface ClockPlace {
   clock_in_address: string
 }
 /** An attendance group while it is edited, with the plans of all types. */
-export interface Group {
+export interface AttendanceGroup {
   attendance_group_name: string
   depart_id: Id
   departs: Named[]
   staff: Named[]
   exempt: Named[]
-  rows: ScopeRow[]
+  rows: ScopeDepartmentRow[]
   /** People of the departments who don't attend. */
   leftOut: string
   heads: Named[]
@@ -68,9 +68,9 @@ export interface Group {
   take_remarks: number
   face_check_open: number
   attendance_type: number
-  week: FixedWeek
-  shifts: ShiftGroup
-  hours: FreeHours
+  week: FixedWeekPlan
+  shifts: ShiftGroupPlan
+  hours: FreeHoursPlan
   /** What the service keeps with the group and no screen shows. */
   others: object
 }
@@ -88,7 +88,7 @@ export interface Lists {
 export type OrganizationEntry = DepartmentEntry & { staff_id?: Id }
 
 /** A group with usual rules. */
-export function newGroup({ shifts, overtime: [overtime], cards: [cards] }: Lists): Group {
+export function newGroup({ shifts, overtime: [overtime], cards: [cards] }: Lists): AttendanceGroup {
   return {
     attendance_group_name: '',
     depart_id: '',
@@ -124,7 +124,7 @@ export function newGroup({ shifts, overtime: [overtime], cards: [cards] }: Lists
     take_picture: 0,
     take_remarks: 0,
     face_check_open: 0,
-    attendance_type: GroupType.fixed,
+    attendance_type: AttendanceType.fixed,
     week: newFixedWeek(shifts[0]),
     shifts: newShiftGroup(),
     hours: newFreeHours(),
@@ -133,7 +133,7 @@ export function newGroup({ shifts, overtime: [overtime], cards: [cards] }: Lists
 }
 
 /** A group as the service hands it out for editing. */
-export interface StoredGroup {
+export interface AttendanceGroupEditForm {
   info: Partial<Record<string, unknown>> & { attendance_value?: object }
   join_depart: Id[]
   join_personnel: Id[]
@@ -153,7 +153,11 @@ const idsIn = (given: unknown) =>
   ) as Id[]
 
 /** `rows` are what its departments bring into it now. */
-export function readGroup(stored: StoredGroup, rows: ScopeRow[], lists: Lists): Group {
+export function readGroup(
+  stored: AttendanceGroupEditForm,
+  rows: ScopeDepartmentRow[],
+  lists: Lists,
+): AttendanceGroup {
   const { info } = stored
   const departs = new Map(
     lists.organization
@@ -170,7 +174,7 @@ export function readGroup(stored: StoredGroup, rows: ScopeRow[], lists: Lists): 
     idsIn(ids).flatMap((id) => known.get(String(id)) ?? [])
   const number = (name: string, usual = 0) => Number(info[name] ?? usual)
   const text = (name: string, usual = '') => String(info[name] ?? usual)
-  const type = number('attendance_type', GroupType.fixed)
+  const type = number('attendance_type', AttendanceType.fixed)
   const plan = (of: number) => (type === of ? (info.attendance_value ?? {}) : {})
   const blank = newGroup(lists)
 
@@ -210,26 +214,30 @@ export function readGroup(stored: StoredGroup, rows: ScopeRow[], lists: Lists): 
     take_remarks: number('take_remarks'),
     face_check_open: number('face_check_open'),
     attendance_type: type,
-    week: type === GroupType.fixed ? readFixedWeek(plan(GroupType.fixed)) : blank.week,
-    shifts: readShiftGroup(plan(GroupType.shifts)),
-    hours: readFreeHours(plan(GroupType.free)),
+    week: type === AttendanceType.fixed ? readFixedWeek(plan(AttendanceType.fixed)) : blank.week,
+    shifts: readShiftGroup(plan(AttendanceType.shifts)),
+    hours: readFreeHours(plan(AttendanceType.free)),
     others: info,
   }
 }
 
 /** Some fields for a rule's drawer to work on, none of them shared with the group. */
-export const copyOf = <K extends keyof Group>(group: Group, keys: readonly K[]) =>
-  JSON.parse(JSON.stringify(Object.fromEntries(keys.map((key) => [key, group[key]])))) as Pick<Group, K>
+export const copyOf = <K extends keyof AttendanceGroup>(group: AttendanceGroup, keys: readonly K[]) =>
+  JSON.parse(JSON.stringify(Object.fromEntries(keys.map((key) => [key, group[key]])))) as Pick<
+    AttendanceGroup,
+    K
+  >
 
-export const planOf = ({ attendance_type, week, shifts, hours }: Group) =>
-  attendance_type === GroupType.shifts ? shifts : attendance_type === GroupType.free ? hours : week
+export const chosenPlan = ({ attendance_type, week, shifts, hours }: AttendanceGroup) =>
+  attendance_type === AttendanceType.shifts ? shifts : attendance_type === AttendanceType.free ? hours : week
 
 export const joined = (all: readonly Named[]) => all.map((one) => one.id).join()
 
-export const leftOutBy = (rows: readonly ScopeRow[]) => rows.flatMap((row) => row.not_in_child).join()
+export const leftOutBy = (rows: readonly ScopeDepartmentRow[]) =>
+  rows.flatMap((row) => row.not_in_child).join()
 
 /** A group as the service takes it. Only the plan of its type goes along. */
-export function sentGroup(group: Group) {
+export function sentGroup(group: AttendanceGroup) {
   return {
     ...group.others,
     attendance_group_name: group.attendance_group_name,
@@ -260,7 +268,7 @@ export function sentGroup(group: Group) {
     take_picture: group.take_picture,
     take_remarks: group.take_remarks,
     attendance_type: group.attendance_type,
-    attendance_value: JSON.stringify(planOf(group)),
+    attendance_value: JSON.stringify(chosenPlan(group)),
     no_join_range_staff_cn: group.exempt.map((one) => one.name).join(),
     face_check_open: group.face_check_open,
     clock_in_out_open: group.clock_in_out_open,
@@ -269,7 +277,7 @@ export function sentGroup(group: Group) {
 export type SentGroup = ReturnType<typeof sentGroup>
 
 /** What a group lacks, in the words for who makes it. `hasDepartments`: the company has any to choose from. */
-export function faultIn(group: Group, hasDepartments: boolean): string | undefined {
+export function faultInGroup(group: AttendanceGroup, hasDepartments: boolean): string | undefined {
   const { departs, staff, heads, places, attendance_type, shifts } = group
   if (!group.attendance_group_name) return '请填写考勤组名称'
   if (hasDepartments && !group.depart_id) return '请选择所属组织'
@@ -278,6 +286,6 @@ export function faultIn(group: Group, hasDepartments: boolean): string | undefin
   if (isOn(group.clock_in_mode_open) && !places.length) return '开启地点打卡后必须选择打卡地点'
   if (!group.overtime.id) return '请选择加班规则'
   if (!group.cards.id) return '请选择补卡规则'
-  if (attendance_type === GroupType.shifts && !isOn(shifts.shift_line) && !shifts.shift_setting_ids)
+  if (attendance_type === AttendanceType.shifts && !isOn(shifts.shift_line) && !shifts.shift_setting_ids)
     return '考勤时间选择固定排班制时，考勤班次必选一项'
 }

@@ -8,10 +8,10 @@ import {
   fetchShiftSettingList,
   fetchStaffNotAttendList,
 } from './api.ts'
-import { type Group, type Lists, newGroup, readGroup } from './group.ts'
+import { type AttendanceGroup, type Lists, newGroup, readGroup } from './group.ts'
 
 interface Editable {
-  group: Group
+  group: AttendanceGroup
   lists: Lists
 }
 

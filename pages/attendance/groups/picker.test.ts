@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { fetchAttendanceGroupList, type GroupRow } from './api.ts'
+import { type AttendanceGroupRow, fetchAttendanceGroupList } from './api.ts'
 import GroupPicker from './GroupPicker.vue'
 
 vi.mock('./api.ts')
@@ -22,7 +22,7 @@ it('answers with the groups in the order in which they were chosen, without thos
   vi.mocked(fetchAttendanceGroupList).mockResolvedValue({
     code: 200,
     msg: '',
-    data: { data: data as GroupRow[], total: 3, depart: [] },
+    data: { data: data as AttendanceGroupRow[], total: 3, depart: [] },
   })
   const picker = mount(GroupPicker)
   await flushPromises()

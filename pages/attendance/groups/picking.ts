@@ -4,7 +4,7 @@ import { toast } from '@/core/message.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { type PickOptions, pickOrganization } from '@/kit/organization/organization.ts'
-import type { Attendant } from './api.ts'
+import type { OtherGroupMember } from './api.ts'
 import type { Named } from './group.ts'
 
 interface Chosen {
@@ -51,11 +51,15 @@ export async function chooseAnew(
 }
 
 /** Which of these people are to attend here instead of where they are; none when the person closes the question. */
-export async function takeOver(question: { title: string; text: string; people: readonly Attendant[] }) {
-  let taken: Attendant[] = []
+export async function takeOver(question: {
+  title: string
+  text: string
+  people: readonly OtherGroupMember[]
+}) {
+  let taken: OtherGroupMember[] = []
   await showOver(() => import('./TakeOverDialog.vue'), {
     ...question,
-    onTaken: (people: Attendant[]) => (taken = people),
+    onTaken: (people: OtherGroupMember[]) => (taken = people),
   })
   return taken
 }

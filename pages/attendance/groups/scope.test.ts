@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import { fetchOtherAttendanceGroups, fetchStaffNotAttendList } from './api.ts'
-import type { Group } from './group.ts'
+import type { AttendanceGroup } from './group.ts'
 import { chooseAnew, takeOver } from './picking.ts'
 import ScopeRule from './ScopeRule.vue'
 
@@ -27,11 +27,11 @@ const [chen, xie] = [
 ]
 const reply = <T>(data: T, code = 200): ServiceReply<T> => ({ code, msg: code === 200 ? '' : '服务忙', data })
 
-function open(group: Partial<Group>) {
+function open(group: Partial<AttendanceGroup>) {
   const confirmed = vi.fn()
   const drawer = mount(ScopeRule, {
     props: {
-      group: { departs: [], staff: [], exempt: [], rows: [], ...group } as unknown as Group,
+      group: { departs: [], staff: [], exempt: [], rows: [], ...group } as unknown as AttendanceGroup,
       attendance_group_id: 7,
       onConfirm: confirmed,
     } as never,

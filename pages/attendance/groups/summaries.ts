@@ -1,11 +1,11 @@
-import type { GroupRow } from './api.ts'
-import type { Group, Named } from './group.ts'
-import { GroupType, isOn, type PlanShift, poolOf, unplannedRules } from './time/plans.ts'
+import type { AttendanceGroupRow } from './api.ts'
+import type { AttendanceGroup, Named } from './group.ts'
+import { AttendanceType, isOn, type PlanShift, poolOf, unplannedRules } from './time/plans.ts'
 
 /** What the rules of a group come to, in a few lines each. */
 
 export const UNSET = '未设置'
-export const namesOf = (...lists: (readonly Named[])[]) =>
+export const joinedNames = (...lists: (readonly Named[])[]) =>
   lists
     .flat()
     .map((one) => one.name)
@@ -14,9 +14,9 @@ export const namesOf = (...lists: (readonly Named[])[]) =>
 /** By what people are paid whose hours are drawn on a line. */
 export const WAGES: Readonly<Record<number, string>> = { 1: '用工时薪', 2: '岗位时薪' }
 
-type Row = Pick<GroupRow, 'attendance_type' | 'shift_line' | 'attendance_group_id'>
+type Row = Pick<AttendanceGroupRow, 'attendance_type' | 'shift_line' | 'attendance_group_id'>
 export const isPlanned = ({ attendance_type }: Pick<Row, 'attendance_type'>) =>
-  Number(attendance_type) === GroupType.shifts
+  Number(attendance_type) === AttendanceType.shifts
 export const hasLine = (row: Pick<Row, 'attendance_type' | 'shift_line'>) =>
   isPlanned(row) && isOn(row.shift_line)
 /** Where the days of its people are planned. */
@@ -25,14 +25,16 @@ export const rosterOf = (row: Row) => ({
   query: { attendance_group_id: row.attendance_group_id },
 })
 
-export const scopeLines = ({ departs, staff, exempt }: Group) => [
-  `参与考勤人员：${namesOf(departs, staff) || UNSET}`,
-  `无需考勤人员：${namesOf(exempt) || UNSET}`,
+export const scopeLines = ({ departs, staff, exempt }: AttendanceGroup) => [
+  `参与考勤人员：${joinedNames(departs, staff) || UNSET}`,
+  `无需考勤人员：${joinedNames(exempt) || UNSET}`,
 ]
-export const headLines = ({ heads }: Group) => [heads.length ? `主负责人：${namesOf(heads)}` : UNSET]
+export const headLines = ({ heads }: AttendanceGroup) => [
+  heads.length ? `主负责人：${joinedNames(heads)}` : UNSET,
+]
 
 export function timeLines(
-  { attendance_type, week, shifts, hours }: Group,
+  { attendance_type, week, shifts, hours }: AttendanceGroup,
   all: readonly PlanShift[],
 ): string[] {
   const working = ({ weekday }: { weekday: readonly { check: string; weekday_cn: string }[] }) =>
@@ -40,8 +42,8 @@ export function timeLines(
       .filter((day) => isOn(day.check))
       .map((day) => day.weekday_cn)
       .join('  ')
-  if (attendance_type === GroupType.free) return ['自由工时（不设置班次，随时打卡）', working(hours)]
-  if (attendance_type !== GroupType.shifts) return ['考勤类型：固定班制 (固定时间上下班)', working(week)]
+  if (attendance_type === AttendanceType.free) return ['自由工时（不设置班次，随时打卡）', working(hours)]
+  if (attendance_type !== AttendanceType.shifts) return ['考勤类型：固定班制 (固定时间上下班)', working(week)]
   const isLine = isOn(shifts.shift_line)
   const rules = unplannedRules(shifts)
   return [
@@ -56,12 +58,15 @@ export function timeLines(
   ]
 }
 
-export const placeLines = ({ clock_in_mode_open, places }: Group) => [
+export const placeLines = ({ clock_in_mode_open, places }: AttendanceGroup) => [
   `考勤方式：${isOn(clock_in_mode_open) ? '开启地点打卡' : '关闭地点打卡'}`,
   `地点：${places.map((place) => place.clock_in_name).join('、') || UNSET}`,
 ]
 
-export const ruleLines = ({ name, rule_content }: Group['overtime']) => [`规则名称：${name}`, ...rule_content]
+export const ruleLines = ({ name, rule_content }: AttendanceGroup['overtime']) => [
+  `规则名称：${name}`,
+  ...rule_content,
+]
 
 /** What clocking in elsewhere asks for, or brings about. */
 export const OUTDOOR = [
@@ -70,7 +75,7 @@ export const OUTDOOR = [
   { code: '4', label: '允许外勤打卡更新内勤卡', not: '不允许外勤打卡更新内勤卡' },
 ] as const
 
-export function outdoorLines(group: Group): string[] {
+export function outdoorLines(group: AttendanceGroup): string[] {
   if (!isOn(group.allow_clock_in)) return ['不允许外勤打卡']
   const within = (what: string, allowed: number) =>
     `${what}审批时间范围内${isOn(allowed) ? '' : '不'}允许外勤打卡`
@@ -85,7 +90,7 @@ export function outdoorLines(group: Group): string[] {
         ]
       : ['无审批可以外勤打卡']),
     '无审批允许外勤卡人员：',
-    namesOf(group.freeDeparts, group.freeStaff),
+    joinedNames(group.freeDeparts, group.freeStaff),
   ].filter(Boolean)
 }
 
@@ -95,7 +100,7 @@ export const CLOCK_MODES = [
   { value: 2, label: '严格打卡模式', detail: '1次上班，1次下班交替打卡' },
 ]
 export const REST_DAYS = [...CLOCK_MODES, { value: 3, label: '不允许休息日打卡', detail: '休息日将无法打卡' }]
-export const restDayLines = ({ start_time, type }: Group) => [
+export const restDayLines = ({ start_time, type }: AttendanceGroup) => [
   `${start_time}之后记为当天考勤`,
   REST_DAYS.find((one) => one.value === type)?.label ?? '',
 ]

@@ -2,7 +2,7 @@ import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
 import type { ListData, PageQuery } from '@/kit/list/list.ts'
 import type { ClockSetting, SentClockSetting } from './clock.ts'
-import type { LineRow, WorkType } from './day.ts'
+import type { LineRow, LineWorkType } from './day.ts'
 
 /** What line rosters ask of the service. */
 
@@ -17,8 +17,8 @@ interface OnDay extends Group {
 
 export interface LineGroup {
   post_list: { id: Id; post_id: Id; post_name: string }[]
-  work_type_list: WorkType[]
-  parent_work_type_list: WorkType[]
+  work_type_list: LineWorkType[]
+  parent_work_type_list: LineWorkType[]
   shift_line_work_type: number
   group_detail: { attendance_group_name: string; start_time: string }
 }

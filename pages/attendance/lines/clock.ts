@@ -95,7 +95,7 @@ const isStrict = (form: ClockForm) => Number(form.more_setting) === 1
 const most = { min: 0, max: 99_999 }
 const serious = { min: 1, max: 99_999, when: isStrict }
 
-export const clockFields: readonly Field<ClockForm>[] = [
+export const lineClockFields: readonly Field<ClockForm>[] = [
   number('clock_on_front', '上班前时间范围', { ...most, heading: '打卡时间范围（分钟）' }),
   number('clock_on_after', '上班后时间范围', most),
   number('clock_off_front', '下班前时间范围', most),

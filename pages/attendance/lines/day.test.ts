@@ -1,20 +1,20 @@
 import { expect, it } from 'vitest'
 import { isContested } from '../plan/edits.ts'
 import {
-  type Brush,
   colourOf,
-  type Edits,
+  halfHourKeys,
   hoursFrom,
   hoursOf,
-  keysOf,
+  type LineBrush,
+  type LineEdits,
+  type LineOutcome,
   type LineRow,
-  type Outcome,
+  meantOnDay,
   paint,
   readDay,
   rowIn,
-  sentRows,
+  sentLines,
   setPart,
-  stillMeant,
   timesOf,
   Wage,
 } from './day.ts'
@@ -33,7 +33,7 @@ const blank = (staff_id: number, left?: number, more: Partial<LineRow> = {}): Li
   rest_day: 0,
   work_day: 0,
   ...(left !== undefined && { rest: { setting: 4, minus: 4 - left, un_plan_num: left } }),
-  data_value: keysOf(DATE, hoursFrom('')).map((key) => ({
+  data_value: halfHourKeys(DATE, hoursFrom('')).map((key) => ({
     key,
     value: 0,
     color: '',
@@ -42,7 +42,7 @@ const blank = (staff_id: number, left?: number, more: Partial<LineRow> = {}): Li
   })),
   ...more,
 })
-const WORK: Brush = {
+const WORK: LineBrush = {
   kind: 'work',
   work: { customer_hour_salary_work_id: 7, work_name: '接待', salary: 28, color: '#ffc27a' },
 }
@@ -51,12 +51,12 @@ const [NONE, REST, LEAVE_REST, CLEAR] = [
   { kind: 'rest' },
   { kind: 'leaveRest' },
   { kind: 'clear' },
-] as const satisfies Brush[]
+] as const satisfies LineBrush[]
 
 function open(rows: LineRow[], wage: number = Wage.work) {
   const day = readDay(DATE, rows, wage)
-  let edits: Edits = new Map()
-  const settle = (outcome: Outcome) => {
+  let edits: LineEdits = new Map()
+  const settle = (outcome: LineOutcome) => {
     edits = outcome.edits
     return outcome.refusals[0]
   }
@@ -65,12 +65,12 @@ function open(rows: LineRow[], wage: number = Wage.work) {
     get edits() {
       return edits
     },
-    stroke: (brush: Brush, from: [row: number, time: string], to = from) =>
+    stroke: (brush: LineBrush, from: [row: number, time: string], to = from) =>
       settle(paint(day, edits, { rows: [from[0], to[0]], keys: [key(from[1]), key(to[1])] }, brush)),
     part: (row: number, day_type: number) => settle(setPart(day, edits, rows[row]!, day_type)),
     row: (at: number) => rowIn(day, edits, rows[at]!),
     says: () =>
-      sentRows(day, edits).map((row) =>
+      sentLines(day, edits).map((row) =>
         row.shift_line_type_by_day === 2 ? ['休', '假休'][row.work_day] : timesOf(row).join(),
       ),
   }
@@ -175,18 +175,18 @@ it('keeps what is painted when others save the same day, and knows when both hav
   const other = open(rows)
   other.stroke(REST, [1, '0900'], [2, '0900'])
   const saved = (changed: number) =>
-    sentRows(other.day, other.edits).map((row, at) => (at >= changed ? { ...row, seen: 'since' } : row))
+    sentLines(other.day, other.edits).map((row, at) => (at >= changed ? { ...row, seen: 'since' } : row))
   for (const [changed, contested] of [
     [1, false],
     [0, true],
   ] as const) {
     const now = readDay(DATE, saved(changed), Wage.work)
-    const left = stillMeant(now, it.edits)
-    expect(sentRows(now, left).map((row) => timesOf(row).join())).toEqual(['09:00 - 10:00', '', ''])
-    expect(sentRows(now, left)[2]).toMatchObject({ shift_line_type_by_day: 2, seen: 'since' })
+    const left = meantOnDay(now, it.edits)
+    expect(sentLines(now, left).map((row) => timesOf(row).join())).toEqual(['09:00 - 10:00', '', ''])
+    expect(sentLines(now, left)[2]).toMatchObject({ shift_line_type_by_day: 2, seen: 'since' })
     expect(isContested(now.cells, left)).toBe(contested)
   }
   // Neither over what is the same by now, nor on another day.
-  expect(stillMeant(readDay(DATE, sentRows(it.day, it.edits), Wage.work), it.edits).size).toBe(0)
-  expect(stillMeant(readDay('2026-03-13', rows, Wage.work), it.edits).size).toBe(0)
+  expect(meantOnDay(readDay(DATE, sentLines(it.day, it.edits), Wage.work), it.edits).size).toBe(0)
+  expect(meantOnDay(readDay('2026-03-13', rows, Wage.work), it.edits).size).toBe(0)
 })

@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { type Edits as EditsOf, keep, type Outcome as OutcomeOf, write } from '../plan/edits.ts'
+import { type EditOutcome, keepEdits, type PlanEdits, writeDays } from '../plan/edits.ts'
 
 /** A day of a group, painted in half hours: what strokes change, and what they may not. It needs no screen. */
 
@@ -18,7 +18,7 @@ export interface LineSlot {
   disable: number
 }
 /** What edits write into somebody's day. */
-export interface Written {
+export interface WrittenLine {
   day_type: number
   middle_line: string | null
   shift_line_type_by_day: number
@@ -27,7 +27,7 @@ export interface Written {
   work_day: number
   data_value: LineSlot[]
 }
-export interface LineRow extends Written {
+export interface LineRow extends WrittenLine {
   staff_id: Id
   real_name: string
   post_cn: string
@@ -37,7 +37,7 @@ export interface LineRow extends Written {
   rest?: { setting: number; minus: number; un_plan_num: number } | null
   seen?: string
 }
-export interface WorkType {
+export interface LineWorkType {
   customer_hour_salary_work_id: Id
   work_name: string
   salary: number | string
@@ -45,7 +45,7 @@ export interface WorkType {
 }
 
 /** A page of a day as the service has it. */
-export interface Day {
+export interface LineDay {
   /** `YYYY-MM-DD`. */
   date: string
   wage: number
@@ -53,28 +53,29 @@ export interface Day {
   /** Every row by its key. */
   cells: ReadonlyMap<string, LineRow>
 }
-export type Edits = EditsOf<Written>
-export type Outcome = OutcomeOf<Written>
+export type LineEdits = PlanEdits<WrittenLine>
+export type LineOutcome = EditOutcome<WrittenLine>
 
 /** Nobody's hours are ever taken for those of another day. */
-const keyOf = ({ date }: Pick<Day, 'date'>, { staff_id, mobile }: LineRow) => `${date} ${staff_id ?? mobile}`
-export const readDay = (date: string, rows: readonly LineRow[], wage: number): Day => ({
+const keyOf = ({ date }: Pick<LineDay, 'date'>, { staff_id, mobile }: LineRow) =>
+  `${date} ${staff_id ?? mobile}`
+export const readDay = (date: string, rows: readonly LineRow[], wage: number): LineDay => ({
   date,
   wage,
   rows,
   cells: new Map(rows.map((row) => [keyOf({ date }, row), row])),
 })
 /** Somebody's row with what was changed. */
-export function rowIn(day: Day, edits: Edits, row: LineRow): LineRow {
+export function rowIn(day: LineDay, edits: LineEdits, row: LineRow): LineRow {
   const written = edits.get(keyOf(day, row))
   return written ? { ...row, ...written, seen: row.seen } : row
 }
 
 /** What strokes write. Without a work type, `work` paints only where hours are paid by the post. */
-export type Brush = { kind: 'work'; work?: WorkType } | { kind: 'rest' | 'leaveRest' | 'clear' }
+export type LineBrush = { kind: 'work'; work?: LineWorkType } | { kind: 'rest' | 'leaveRest' | 'clear' }
 
 /** Tells brushes apart; the one that paints nothing is none of them. */
-export const brushKey = (brush: Brush) =>
+export const lineBrushKey = (brush: LineBrush) =>
   brush.kind === 'work' ? String(brush.work?.customer_hour_salary_work_id ?? '') : brush.kind
 
 /** From where a stroke began to where it is: rows by their place on the page, half hours by their keys. */
@@ -82,7 +83,7 @@ export interface Stroke {
   rows: readonly [from: number, to: number]
   keys: readonly [from: string, to: string]
 }
-export const isRest = (row: Written) => Number(row.shift_line_type_by_day) === RowType.rest
+export const isRest = (row: WrittenLine) => Number(row.shift_line_type_by_day) === RowType.rest
 const isHalf = ({ day_type }: LineRow) =>
   [DayPart.morning, DayPart.afternoon].some((part) => part === Number(day_type))
 const isWorked = ({ value }: LineSlot) => Number(value) === 1
@@ -112,7 +113,7 @@ const rested = (row: LineRow, work_day: number): LineRow => ({
   })),
 })
 
-function painted(row: LineRow, [from, to]: Stroke['keys'], brush: Brush, wage: number): LineRow {
+function painted(row: LineRow, [from, to]: Stroke['keys'], brush: LineBrush, wage: number): LineRow {
   const work = brush.kind === 'work' ? brush.work : undefined
   const next =
     brush.kind === 'clear'
@@ -132,7 +133,12 @@ function painted(row: LineRow, [from, to]: Stroke['keys'], brush: Brush, wage: n
 }
 
 /** Paints a stroke, row by row from where it began, as far as people have rest left. */
-export function paint(day: Day, edits: Edits, { rows: [first, last], keys }: Stroke, brush: Brush): Outcome {
+export function paint(
+  day: LineDay,
+  edits: LineEdits,
+  { rows: [first, last], keys }: Stroke,
+  brush: LineBrush,
+): LineOutcome {
   if (brush.kind === 'work' && !brush.work && day.wage === Wage.work)
     return { edits, refusals: ['请先选择用自有用工或公共用工再排班'] }
   const span = [...keys].sort() as [string, string]
@@ -153,19 +159,24 @@ export function paint(day: Day, edits: Edits, { rows: [first, last], keys }: Str
 }
 
 /** Another part of the day; work on half of one needs rest for the other. */
-export function setPart(day: Day, edits: Edits, loaded: LineRow, day_type: number): Outcome {
+export function setPart(day: LineDay, edits: LineEdits, loaded: LineRow, day_type: number): LineOutcome {
   const wanted = { ...rowIn(day, edits, loaded), day_type }
   const isRefused = restIn(wanted) === 0.5 && !mayRest(loaded, 0.5)
   if (isRefused) wanted.day_type = DayPart.whole
   return { edits: withRows(day, edits, [wanted]), refusals: isRefused ? [NO_HALF] : [] }
 }
-export const setMiddle = (day: Day, edits: Edits, loaded: LineRow, middle_line: string): Outcome => ({
+export const setMiddle = (
+  day: LineDay,
+  edits: LineEdits,
+  loaded: LineRow,
+  middle_line: string,
+): LineOutcome => ({
   edits: withRows(day, edits, [{ ...rowIn(day, edits, loaded), middle_line }]),
   refusals: [],
 })
 
 /** What a row says, without how it is coloured. */
-const textOf = (row: Written) =>
+const textOf = (row: WrittenLine) =>
   JSON.stringify([
     Number(row.day_type),
     row.middle_line || '',
@@ -173,14 +184,14 @@ const textOf = (row: Written) =>
     isRest(row),
     row.data_value.map((slot) => isWorked(slot) && String(slot.customer_hour_salary_work_id || '')),
   ])
-const isSame = (one: Written, other: Written) => textOf(one) === textOf(other)
+const isSame = (one: WrittenLine, other: WrittenLine) => textOf(one) === textOf(other)
 
-const writtenIn = (row: LineRow): Written => {
+const writtenIn = (row: LineRow): WrittenLine => {
   const { day_type, middle_line, shift_line_type_by_day, rest_day, work_day, data_value } = row
   return { day_type, middle_line, shift_line_type_by_day, rest_day, work_day, data_value }
 }
-const withRows = (day: Day, edits: Edits, changed: readonly LineRow[]) =>
-  write(
+const withRows = (day: LineDay, edits: LineEdits, changed: readonly LineRow[]) =>
+  writeDays(
     day.cells,
     edits,
     changed.map((row) => [keyOf(day, row), writtenIn(row)]),
@@ -188,11 +199,11 @@ const withRows = (day: Day, edits: Edits, changed: readonly LineRow[]) =>
   )
 
 /** The edits that still mean something after the day was loaded anew. */
-export const stillMeant = ({ cells }: Day, edits: Edits) =>
-  keep(cells, edits, (edit, loaded) => !isSame(edit, loaded))
+export const meantOnDay = ({ cells }: LineDay, edits: LineEdits) =>
+  keepEdits(cells, edits, (edit, loaded) => !isSame(edit, loaded))
 
 /** What is saved: every row of the page, changed or not. */
-export const sentRows = (day: Day, edits: Edits) => day.rows.map((row) => rowIn(day, edits, row))
+export const sentLines = (day: LineDay, edits: LineEdits) => day.rows.map((row) => rowIn(day, edits, row))
 
 export const hoursOf = ({ data_value }: LineRow) => data_value.filter(isWorked).length * 0.5
 
@@ -221,7 +232,7 @@ const HOURS = Array.from({ length: 24 }, (_, hour) => String(hour).padStart(2, '
 export const STARTS = HOURS.map((hour) => `${hour}:00`)
 /** The hours that are shown; all where nobody has said when they begin. */
 export const hoursFrom = (start: string) => HOURS.slice(Math.max(0, STARTS.indexOf(start)))
-export const keysOf = (date: string, hours: readonly string[]) =>
+export const halfHourKeys = (date: string, hours: readonly string[]) =>
   hours.flatMap((hour) => ['00', '30'].map((minutes) => date.replaceAll('-', '') + hour + minutes))
 
 /** What a half hour looks like. `place` is where its row stands on the page. */

@@ -4,24 +4,24 @@
 interface Seen {
   seen?: string
 }
-export type Days<D> = ReadonlyMap<string, D & Seen>
+export type PlanDays<D> = ReadonlyMap<string, D & Seen>
 /** What is different from the loaded days and not yet saved, by their keys. It is never changed, only replaced. */
-export type Edits<D> = Days<D>
+export type PlanEdits<D> = PlanDays<D>
 
 /** What became of an edit. */
-export interface Outcome<D> {
-  edits: Edits<D>
+export interface EditOutcome<D> {
+  edits: PlanEdits<D>
   /** Why some of it, or all, was refused. */
   refusals: readonly string[]
 }
 
 /** Writes into days; one that is as the service has it is no edit any more. */
-export function write<D extends object>(
-  days: Days<D>,
-  edits: Edits<D>,
+export function writeDays<D extends object>(
+  days: PlanDays<D>,
+  edits: PlanEdits<D>,
   written: readonly (readonly [key: string, day: D])[],
   isSame: (one: D, other: D) => boolean,
-): Edits<D> {
+): PlanEdits<D> {
   const all = new Map(edits)
   let isChanged = false
   for (const [key, next] of written) {
@@ -36,11 +36,11 @@ export function write<D extends object>(
 }
 
 /** The edits that still mean something over days that were loaded anew. */
-export function keep<D, L extends D>(
+export function keepEdits<D, L extends D>(
   days: ReadonlyMap<string, L>,
-  edits: Edits<D>,
+  edits: PlanEdits<D>,
   isMeant: (edit: D, loaded: L) => boolean,
-): Edits<D> {
+): PlanEdits<D> {
   const left = [...edits].filter(([key, edit]) => {
     const loaded = days.get(key)
     return loaded && isMeant(edit, loaded)
@@ -49,5 +49,5 @@ export function keep<D, L extends D>(
 }
 
 /** Whether others have changed days since they were edited here. */
-export const isContested = <D>(days: Days<D>, edits: Edits<D>) =>
+export const isContested = <D>(days: PlanDays<D>, edits: PlanEdits<D>) =>
   [...edits].some(([key, { seen }]) => seen !== days.get(key)?.seen)

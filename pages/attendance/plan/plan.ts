@@ -5,7 +5,7 @@ import { useAction } from '@/kit/action.ts'
 import { type ListData, type PagedListOptions, usePagedList } from '@/kit/list/list.ts'
 import { useLeaving, useUnsaved } from '@/kit/unsaved.ts'
 import { confirmOverwriting } from '../draft.ts'
-import { type Days, type Edits, isContested, type Outcome } from './edits.ts'
+import { type EditOutcome, isContested, type PlanDays, type PlanEdits } from './edits.ts'
 
 const MOST_STEPS = 50
 
@@ -17,8 +17,8 @@ interface PlanOptions<Row, Data, Query extends object, Page, Day> extends Pick<
   /** A page as it is planned on. */
   read(data: Data): Page
   /** The edits that still mean something over it. */
-  keep(page: Page, edits: Edits<Day>): Edits<Day>
-  save(page: Page, edits: Edits<Day>): Promise<ServiceReply<unknown>>
+  keep(page: Page, edits: PlanEdits<Day>): PlanEdits<Day>
+  save(page: Page, edits: PlanEdits<Day>): Promise<ServiceReply<unknown>>
   saved: string
 }
 
@@ -26,10 +26,10 @@ interface PlanOptions<Row, Data, Query extends object, Page, Day> extends Pick<
  * People's days, page by page, with what was edited on them and isn't saved yet. What others save meanwhile comes in
  * below that; whatever would take the edits away asks first.
  *
- *     const plan = usePlan({ load: fetchMonth, rows: (data) => data.people, read: readMonth, keep: stillMeant, save, … })
+ *     const plan = usePlan({ load: fetchMonth, rows: (data) => data.people, read: readMonth, keep: meantInMonth, save, … })
  *     plan.write(applyEdit(plan.page.value!, plan.edits.value, chosen, brush))
  */
-export function usePlan<Row, Data, Query extends object, Page extends { cells: Days<Day> }, Day>({
+export function usePlan<Row, Data, Query extends object, Page extends { cells: PlanDays<Day> }, Day>({
   rows,
   read,
   keep,
@@ -39,9 +39,9 @@ export function usePlan<Row, Data, Query extends object, Page extends { cells: D
 }: PlanOptions<Row, Data, Query, Page, Day>) {
   const data = shallowRef<Data>()
   const page = computed(() => data.value && read(data.value))
-  const edits = shallowRef<Edits<Day>>(new Map())
+  const edits = shallowRef<PlanEdits<Day>>(new Map())
   /** What the edits were before each of the last steps. */
-  const steps = shallowRef<readonly Edits<Day>[]>([])
+  const steps = shallowRef<readonly PlanEdits<Day>[]>([])
   function forget() {
     edits.value = new Map()
     steps.value = []
@@ -86,7 +86,7 @@ export function usePlan<Row, Data, Query extends object, Page extends { cells: D
       await replace(load)
       return true
     },
-    write({ edits: next, refusals }: Outcome<Day>) {
+    write({ edits: next, refusals }: EditOutcome<Day>) {
       refusals.forEach(toast.warning)
       if (next === edits.value) return
       steps.value = [...steps.value, edits.value].slice(-MOST_STEPS)

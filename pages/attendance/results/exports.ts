@@ -3,7 +3,7 @@ import { showOver } from '@/kit/dialogs/overlay.ts'
 import type { PagedList } from '@/kit/list/list.ts'
 
 /** An export that was made before, or is still being made. */
-export interface ExportRecord {
+export interface ReportDownloadRecord {
   id: Id
   title: string
   create_time: string
@@ -16,10 +16,10 @@ export interface ExportRecord {
 /**
  * Shows earlier exports, anew each time. The list stays with the page, and with it the page that was looked at.
  *
- *     const records = usePagedList<ExportRecord>({ load: fetchReportDownloadRecords, size: 10, immediate: false })
- *     <el-button @click="showExports(records)">导出记录</el-button>
+ *     const records = usePagedList<ReportDownloadRecord>({ load: fetchReportDownloadRecords, size: 10, immediate: false })
+ *     <el-button @click="openReportRecords(records)">导出记录</el-button>
  */
-export function showExports(list: PagedList<ExportRecord, object>, { paged = true } = {}) {
+export function openReportRecords(list: PagedList<ReportDownloadRecord, object>, { paged = true } = {}) {
   void list.reload()
   return showOver(() => import('./ExportRecords.vue'), { list, paged })
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { type Scope, scopeText, sentScope } from './scope.ts'
+import { buildPersonnelRange, type ResultScope, sentScope } from './scope.ts'
 
-const picked: Omit<Scope, 'code'> = {
+const picked: Omit<ResultScope, 'code'> = {
   groups: [
     { id: 1, name: '行政组' },
     { id: 2, name: '门店组' },
@@ -21,5 +21,5 @@ it.each([
 ])('sends only what scope "%s" asks for', (code, ids, depart_ids, text) => {
   const query = { ...picked, code, search: '王' }
   expect(sentScope(query)).toEqual({ code, ids, depart_ids, search: '王' })
-  expect(scopeText(query)).toBe(text)
+  expect(buildPersonnelRange(query)).toBe(text)
 })

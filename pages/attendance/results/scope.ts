@@ -8,13 +8,13 @@ export const Whom = { everybody: '1', groups: '2', people: '3' } as const
 export interface PickedPerson extends Named {
   type: 'depart' | 'member'
 }
-export interface Scope {
+export interface ResultScope {
   code: string
   groups: Named[]
   /** Departments first. */
   people: PickedPerson[]
 }
-export const scopeOf = (code: Scope['code']): Scope => ({ code, groups: [], people: [] })
+export const scopeOf = (code: ResultScope['code']): ResultScope => ({ code, groups: [], people: [] })
 
 const offers = [
   { value: Whom.everybody, label: '全公司' },
@@ -23,15 +23,15 @@ const offers = [
 ]
 
 /**
- * Filters for whom results are about. `sentScope` says it to the service, `scopeText` in words.
+ * Filters for whom results are about. `sentScope` says it to the service, `buildPersonnelRange` in words.
  *
  *     const list = usePagedList({
- *       load: (query: Scope & PageQuery) => fetchAbnormalList(sentScope(query)),
+ *       load: (query: ResultScope & PageQuery) => fetchAbnormalList(sentScope(query)),
  *       query: scopeOf(''),
  *     })
  *     <ListPage :more="scopeFields([Whom.everybody, Whom.people])" …>
  */
-export const scopeFields = <Query extends Scope>(
+export const scopeFields = <Query extends ResultScope>(
   offered: readonly string[] = Object.values(Whom),
 ): Field<Query>[] => [
   choice(
@@ -57,7 +57,7 @@ const ofType = (people: readonly PickedPerson[], wanted: PickedPerson['type']) =
   people.filter(({ type }) => type === wanted)
 
 /** A query as the service reads it: only what the scope asks for. */
-export function sentScope<Query extends Scope>({ groups, people, ...query }: Query) {
+export function sentScope<Query extends ResultScope>({ groups, people, ...query }: Query) {
   const meant = query.code === Whom.people ? people : []
   return {
     ...query,
@@ -67,7 +67,10 @@ export function sentScope<Query extends Scope>({ groups, people, ...query }: Que
 }
 
 /** As it stands in the list of exports. */
-export function scopeText({ code, groups, people }: Scope, between = { groups: '、', people: ',' }) {
+export function buildPersonnelRange(
+  { code, groups, people }: ResultScope,
+  between = { groups: '、', people: ',' },
+) {
   const names = (all: readonly Named[]) => all.map(({ name }) => name)
   if (code === Whom.everybody) return '全公司'
   if (code === Whom.groups) return names(groups).join(between.groups)

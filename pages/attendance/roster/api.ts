@@ -2,7 +2,7 @@ import type { Id } from '@bridge'
 import { httpGet, httpPost } from '@/core/http.ts'
 import type { PageQuery } from '@/kit/list/list.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
-import type { Cycle, ShiftGroup } from '../groups/time/plans.ts'
+import type { ShiftCycle, ShiftGroupPlan } from '../groups/time/plans.ts'
 import type { RosterDay, RosterRow, RosterShift } from './month.ts'
 
 /** What the pages of rosters ask of the service. */
@@ -13,7 +13,7 @@ interface Group {
 }
 
 /** Somebody whose months can be filled by themselves. */
-export interface Planned {
+export interface PlannedStaff {
   staff_id: Id
   real_name: string
   avatar?: string
@@ -23,7 +23,7 @@ export interface Planned {
 export interface PlannedDepartment {
   depart_id: Id
   depart_name: string
-  staff_list: Planned[]
+  staff_list: PlannedStaff[]
   children: PlannedDepartment[]
 }
 /** How many people work a shift, or rest, on each day. */
@@ -36,10 +36,14 @@ export interface HeadCount extends Partial<RosterShift> {
 export interface RosterPage {
   header: RosterDay[]
   shift_list: { data: RosterRow[]; total: number }
-  info: { attendance_group_name: string; attendance_describe: RosterShift[]; attendance_value: ShiftGroup }
+  info: {
+    attendance_group_name: string
+    attendance_describe: RosterShift[]
+    attendance_value: ShiftGroupPlan
+  }
   shift_statistics: HeadCount[]
   staff_list_by_department: PlannedDepartment[]
-  rank_auto_list: Cycle[]
+  rank_auto_list: ShiftCycle[]
   customer_staff_infos: { staff_id: Id; real_name: string }[]
 }
 export type RosterQuery = Group & { real_name: string; month: string }

@@ -3,7 +3,7 @@ import dayjs from 'dayjs'
 import { askFields } from '@/kit/dialogs/ask-fields.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { choice, date, people } from '@/kit/form/fields.ts'
-import { CycleType } from '../groups/time/plans.ts'
+import { ShiftCycleType } from '../groups/time/plans.ts'
 import { batchSetStaffCycleAutoShift, type RosterPage } from './api.ts'
 import { departmentsIn, type StaffGroup } from './staff.ts'
 
@@ -44,7 +44,7 @@ export function fillByItself(attendance_group_id: Id, month: string, page: Roste
         '排班周期',
         page.rank_auto_list.map(({ shift_cycle_id, cycle_name, cycle_type }) => ({
           value: String(shift_cycle_id),
-          label: `${cycle_name}（${Number(cycle_type) === CycleType.week ? '周' : '天'}）`,
+          label: `${cycle_name}（${Number(cycle_type) === ShiftCycleType.week ? '周' : '天'}）`,
         })),
         {
           required: '请选择排班周期',

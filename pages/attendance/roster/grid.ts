@@ -1,6 +1,6 @@
 import type { DrawnStretch } from '@/kit/list/in-view.ts'
 
-export interface Place {
+export interface GridPlace {
   row: number
   day: number
 }
@@ -8,10 +8,10 @@ export interface Place {
 /** In pixels; the styles have them, too. */
 export const SIZE = { name: 100, day: 100, row: 40, head: 64, rest: 180 }
 
-export const within = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))
+export const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))
 
 /** The rectangle between two days, however a drag went. */
-export const stretchBetween = ({ start, end }: { start: Place; end: Place }) => {
+export const stretchBetween = ({ start, end }: { start: GridPlace; end: GridPlace }) => {
   const between = (one: number, other: number): DrawnStretch => [
     Math.min(one, other),
     Math.max(one, other) + 1,

@@ -1,18 +1,18 @@
 import { expect, it } from 'vitest'
-import type { Cycle } from '../groups/time/plans.ts'
+import type { ShiftCycle } from '../groups/time/plans.ts'
 import {
   applyEdit,
-  type Brush,
   cellAt,
   type Chosen,
-  type Edits,
   fillFromCycle,
+  meantInMonth,
   readMonth,
   restCounts,
-  type RosterCell,
+  type RosterEdits,
   type RosterRow,
+  type ScheduleBrush,
+  type ScheduleCell,
   sentCells,
-  stillMeant,
 } from './month.ts'
 
 const TODAY = '2026-02-10'
@@ -26,7 +26,7 @@ const shift = (shift_setting_id: number, shift_name: string, shift_hours = 1) =>
   shift_type_by_day: 1,
 })
 const [EARLY, LATE, HALF] = [shift(1, '早班'), shift(2, '晚班'), shift(3, '半天班', 0.5)] as const
-const put = (shift: typeof EARLY): Brush => ({ kind: 'shift', shift })
+const put = (shift: typeof EARLY): ScheduleBrush => ({ kind: 'shift', shift })
 const [REST, LEAVE_REST, CLEAR] = [{ kind: 'rest' }, { kind: 'leaveRest' }, { kind: 'clear' }] as const
 
 /** February 2026 begins on a Sunday; the 14th is a Saturday that is worked for the holidays from the 15th to the 23rd. */
@@ -46,7 +46,7 @@ const days = Array.from({ length: 28 }, (_, index) => {
   }
 })
 const on = (day: number) => days[day - 1]!.date
-const empty = (staff_id: number, date: string): RosterCell => ({
+const empty = (staff_id: number, date: string): ScheduleCell => ({
   staff_id,
   date,
   allow_change: Number(date >= TODAY),
@@ -78,7 +78,7 @@ function open(limits = [2, 3], change: (rows: RosterRow[]) => void = () => {}) {
   const rows = limits.map((limit, index) => row(index + 1, limit))
   change(rows)
   const month = readMonth(TODAY, days, rows, [EARLY, LATE, HALF])
-  let edits: Edits = new Map()
+  let edits: RosterEdits = new Map()
   const cells = (from: number, to: number, ...who: number[]): Chosen => ({
     by: 'cells',
     cells: who.flatMap((index) =>
@@ -92,13 +92,13 @@ function open(limits = [2, 3], change: (rows: RosterRow[]) => void = () => {}) {
     get edits() {
       return edits
     },
-    edit(chosen: Chosen, brush: Brush) {
+    edit(chosen: Chosen, brush: ScheduleBrush) {
       const outcome = applyEdit(month, edits, chosen, brush)
       edits = outcome.edits
       return outcome.refusals
     },
-    fill(cycle: Partial<Cycle>) {
-      const whole = { cycle_type: 1, legal_holidays_auto_rest: '0', is_overwrite: 1, ...cycle } as Cycle
+    fill(cycle: Partial<ShiftCycle>) {
+      const whole = { cycle_type: 1, legal_holidays_auto_rest: '0', is_overwrite: 1, ...cycle } as ShiftCycle
       const outcome = fillFromCycle(month, edits, rows[0]!, whole)
       edits = outcome.edits
       return outcome.refusals
@@ -223,5 +223,5 @@ it('keeps edits over a month that others have changed, as far as they still mean
     Object.assign(first!.shift_list[10]!, { ...LATE, rest_day: 0 })
     first!.shift_list[11]!.allow_change = 0
   })
-  expect([...stillMeant(month, room.edits).keys()]).toEqual([`1_${on(13)}`])
+  expect([...meantInMonth(month, room.edits).keys()]).toEqual([`1_${on(13)}`])
 })

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
-import type { Cycle } from '../groups/time/plans.ts'
-import { type Edits as EditsOf, keep, type Outcome as OutcomeOf, write } from '../plan/edits.ts'
+import type { ShiftCycle } from '../groups/time/plans.ts'
+import { type EditOutcome, keepEdits, type PlanEdits, writeDays } from '../plan/edits.ts'
 
 /** What a day in a roster is. */
 export const DayType = { nothing: 0, shift: 1, rest: 2 } as const
@@ -32,7 +32,7 @@ export interface RosterDay {
   work_date: string
 }
 /** What an edit writes into a day. */
-export interface Written {
+export interface WrittenShift {
   shift_color: string
   attendance_describe: string
   attendance_time: string
@@ -44,7 +44,7 @@ export interface Written {
   rest_day: number
   is_shift_line: number
 }
-export interface RosterCell extends Written {
+export interface ScheduleCell extends WrittenShift {
   staff_id: Id
   date: string
   allow_change: number
@@ -65,64 +65,72 @@ export interface RosterRow {
   cycle_name: string
   shift_cycle_id: Id
   /** Days on which he doesn't belong here are missing. */
-  shift_list: RosterCell[]
+  shift_list: ScheduleCell[]
 }
 
 /** A page of a month as the service has it. */
-export interface Month {
+export interface RosterMonth {
   today: string
   days: readonly RosterDay[]
   rows: readonly RosterRow[]
   shifts: readonly RosterShift[]
   /** Every cell by its key. */
-  cells: ReadonlyMap<string, RosterCell>
+  cells: ReadonlyMap<string, ScheduleCell>
 }
-export type Edits = EditsOf<Written>
-export type Outcome = OutcomeOf<Written>
+export type RosterEdits = PlanEdits<WrittenShift>
+export type RosterOutcome = EditOutcome<WrittenShift>
 
-export const keyOf = ({ staff_id }: { staff_id: Id }, date: string) => `${staff_id}_${date}`
+export const cellKey = ({ staff_id }: { staff_id: Id }, date: string) => `${staff_id}_${date}`
 
 export function readMonth(
   today: string,
   days: readonly RosterDay[],
   rows: readonly RosterRow[],
   shifts: readonly RosterShift[],
-): Month {
+): RosterMonth {
   const cells = new Map(
-    rows.flatMap((row) => row.shift_list.map((cell) => [keyOf(row, cell.date), cell] as const)),
+    rows.flatMap((row) => row.shift_list.map((cell) => [cellKey(row, cell.date), cell] as const)),
   )
   return { today, days, rows, shifts, cells }
 }
 
 /** Somebody's day with what was changed; nothing where he has none. */
-export function cellAt({ cells }: Month, edits: Edits, row: RosterRow, date: string): RosterCell | undefined {
-  const key = keyOf(row, date)
+export function cellAt(
+  { cells }: RosterMonth,
+  edits: RosterEdits,
+  row: RosterRow,
+  date: string,
+): ScheduleCell | undefined {
+  const key = cellKey(row, date)
   const cell = cells.get(key)
   const written = cell && edits.get(key)
   return written ? { ...cell, ...written, seen: cell.seen } : cell
 }
-export const isEditable = (cell: RosterCell | undefined) => Number(cell?.allow_change) === 1
+export const isEditable = (cell: ScheduleCell | undefined) => Number(cell?.allow_change) === 1
 
 /** How much rest a day takes; one without a shift is always a whole one. */
-export const restIn = ({ rest_day, shift_type_by_day }: Pick<Written, 'rest_day' | 'shift_type_by_day'>) =>
+export const restIn = ({
+  rest_day,
+  shift_type_by_day,
+}: Pick<WrittenShift, 'rest_day' | 'shift_type_by_day'>) =>
   Math.max(Number(rest_day) || 0, Number(shift_type_by_day) === DayType.rest ? 1 : 0)
 
 export const isLimited = ({ rest_all }: RosterRow) => (Number(rest_all) || 0) !== 0
 
 /** How much somebody has rested until today, and how much is still to plan. Rows without edits have it from the service. */
-export function restCounts(month: Month, edits: Edits, row: RosterRow) {
-  if (!row.shift_list.some(({ date }) => edits.has(keyOf(row, date))))
+export function restCounts(month: RosterMonth, edits: RosterEdits, row: RosterRow) {
+  if (!row.shift_list.some(({ date }) => edits.has(cellKey(row, date))))
     return { used: Number(row.rest_used) || 0, left: Number(row.rest_unplan) || 0 }
   let [used, all] = [0, 0]
   for (const cell of row.shift_list) {
-    const rest = restIn(edits.get(keyOf(row, cell.date)) ?? cell)
+    const rest = restIn(edits.get(cellKey(row, cell.date)) ?? cell)
     all += rest
     if (cell.date <= month.today) used += rest
   }
   return { used, left: isLimited(row) ? Math.max(0, row.rest_all - all) : 0 }
 }
 
-const textOf = (written: Written) =>
+const textOf = (written: WrittenShift) =>
   [
     written.shift_color || '',
     written.attendance_describe || '',
@@ -134,9 +142,9 @@ const textOf = (written: Written) =>
     restIn(written),
     written.is_shift_line || 0,
   ].join('\n')
-export const isSame = (one: Written, other: Written) => textOf(one) === textOf(other)
+export const isSame = (one: WrittenShift, other: WrittenShift) => textOf(one) === textOf(other)
 
-const written = (more: Partial<Written>): Written => ({
+const written = (more: Partial<WrittenShift>): WrittenShift => ({
   shift_color: '',
   attendance_describe: '',
   attendance_time: '',
@@ -154,12 +162,12 @@ const REST = written({
   shift_type_by_day: DayType.rest,
   rest_day: 1,
 })
-const LEAVE_REST: Written = { ...REST, shift_name: '假休', work_day: 1 }
+const LEAVE_REST: WrittenShift = { ...REST, shift_name: '假休', work_day: 1 }
 
 /** What can be put into a day. */
-export type Brush = { kind: 'shift'; shift: RosterShift } | { kind: 'rest' | 'leaveRest' | 'clear' }
+export type ScheduleBrush = { kind: 'shift'; shift: RosterShift } | { kind: 'rest' | 'leaveRest' | 'clear' }
 
-function writtenBy(brush: Brush): Written {
+function writtenBy(brush: ScheduleBrush): WrittenShift {
   if (brush.kind === 'shift') {
     const { shift } = brush
     return written({
@@ -176,7 +184,7 @@ function writtenBy(brush: Brush): Written {
 }
 
 /** Tells brushes apart. */
-export const brushKey = (brush: Brush) =>
+export const scheduleBrushKey = (brush: ScheduleBrush) =>
   brush.kind === 'shift' ? String(brush.shift.shift_setting_id) : brush.kind
 
 /** Days that are changed together, by the way in which they were chosen: some of them, a column, or a row. */
@@ -191,13 +199,18 @@ const TOO_MUCH = {
   leaveRest: '，超过休息设置的限制，无法假休',
   clear: '',
 }
-function refusalOf({ by }: Chosen, { kind }: Brush, { real_name }: RosterRow) {
+function refusalOf({ by }: Chosen, { kind }: ScheduleBrush, { real_name }: RosterRow) {
   if (by === 'cells') return `${real_name}${TOO_MUCH[kind]}`
   return kind === 'shift' ? '超过休息设置的限制，无法排半天班' : '有员工休息时间不足，无法排休'
 }
 
 /** Writes something into all of these days that can be changed, as far as people have rest left. */
-export function applyEdit(month: Month, edits: Edits, chosen: Chosen, brush: Brush): Outcome {
+export function applyEdit(
+  month: RosterMonth,
+  edits: RosterEdits,
+  chosen: Chosen,
+  brush: ScheduleBrush,
+): RosterOutcome {
   const cells = chosen.cells.flatMap(({ row, date }) => {
     const cell = cellAt(month, edits, row, date)
     return cell && isEditable(cell) ? [{ row, cell }] : []
@@ -217,7 +230,7 @@ export function applyEdit(month: Month, edits: Edits, chosen: Chosen, brush: Bru
   )
     return { edits, refusals: ['剩余休息时间不足，无法排半天班'] }
 
-  const changed: [string, Written][] = []
+  const changed: [string, WrittenShift][] = []
   const refusals = new Set<string>()
   for (const { row, cell } of cells) {
     const before = restIn(cell)
@@ -229,17 +242,22 @@ export function applyEdit(month: Month, edits: Edits, chosen: Chosen, brush: Bru
       continue
     }
     left.set(row, has + before - rest)
-    changed.push([keyOf(row, cell.date), next])
+    changed.push([cellKey(row, cell.date), next])
   }
-  return { edits: write(month.cells, edits, changed, isSame), refusals: [...refusals] }
+  return { edits: writeDays(month.cells, edits, changed, isSame), refusals: [...refusals] }
 }
 
 const GONE = '班次在考勤组中发生变动，请重新设置排班周期'
 const ByWeek = 2
 
 /** Fills somebody's month from a cycle, or leaves it as it is. */
-export function fillFromCycle(month: Month, edits: Edits, row: RosterRow, cycle: Cycle): Outcome {
-  const refuse = (why: string): Outcome => ({ edits, refusals: [why] })
+export function fillFromCycle(
+  month: RosterMonth,
+  edits: RosterEdits,
+  row: RosterRow,
+  cycle: ShiftCycle,
+): RosterOutcome {
+  const refuse = (why: string): RosterOutcome => ({ edits, refusals: [why] })
   const followsHolidays = Number(cycle.legal_holidays_auto_rest) === 1
   const overwrites = Number(cycle.is_overwrite) === 1
   const entryOn = (day: RosterDay, index: number) => {
@@ -249,13 +267,13 @@ export function fillFromCycle(month: Month, edits: Edits, row: RosterRow, cycle:
     return cycle.set_shift.find((one) => 'weekday' in one && Number(one.weekday) === weekday)
   }
 
-  const changed: [string, Written][] = []
+  const changed: [string, WrittenShift][] = []
   let rest = 0
   for (const [index, day] of month.days.entries()) {
-    const key = keyOf(row, day.date)
+    const key = cellKey(row, day.date)
     const loaded = month.cells.get(key)
     if (!loaded || !isEditable(loaded)) continue
-    let next: Written
+    let next: WrittenShift
     if (!overwrites && isFilled(loaded)) next = writtenIn(loaded)
     else if (followsHolidays && Number(day.holiday_recess) === 1) next = { ...REST, rest_day: 0 }
     else {
@@ -272,23 +290,23 @@ export function fillFromCycle(month: Month, edits: Edits, row: RosterRow, cycle:
     return refuse(
       `${row.real_name || ''}本月周期排班后休息 ${rest} 天，超过总休息天数 ${row.rest_all} 天，已取消本次周期排班`,
     )
-  return { edits: write(month.cells, edits, changed, isSame), refusals: [] }
+  return { edits: writeDays(month.cells, edits, changed, isSame), refusals: [] }
 }
-const isFilled = ({ shift_setting_id, shift_type_by_day }: Written) =>
+const isFilled = ({ shift_setting_id, shift_type_by_day }: WrittenShift) =>
   Number(shift_setting_id) !== 0 || Number(shift_type_by_day) === DayType.rest
-const writtenIn = (cell: Written): Written =>
+const writtenIn = (cell: WrittenShift): WrittenShift =>
   Object.fromEntries(
-    Object.keys(REST).map((name) => [name, cell[name as keyof Written]]),
-  ) as unknown as Written
+    Object.keys(REST).map((name) => [name, cell[name as keyof WrittenShift]]),
+  ) as unknown as WrittenShift
 /** 1 is Monday. */
 const weekdayOf = (date: string) => new Date(`${date}T00:00:00Z`).getUTCDay() || 7
 
 /** The edits that still mean something after the month was loaded anew. */
-export const stillMeant = ({ cells }: Month, edits: Edits) =>
-  keep(cells, edits, (edit, cell) => isEditable(cell) && !isSame(edit, cell))
+export const meantInMonth = ({ cells }: RosterMonth, edits: RosterEdits) =>
+  keepEdits(cells, edits, (edit, cell) => isEditable(cell) && !isSame(edit, cell))
 
 /** What is saved: whole days, changed or not, of everybody on the page. */
-export const sentCells = (month: Month, edits: Edits): RosterCell[] =>
+export const sentCells = (month: RosterMonth, edits: RosterEdits): ScheduleCell[] =>
   month.rows.flatMap((row) =>
     month.days.flatMap(({ date }) => {
       const cell = cellAt(month, edits, row, date)

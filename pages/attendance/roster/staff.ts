@@ -1,10 +1,10 @@
-import type { Planned, PlannedDepartment } from './api.ts'
+import type { PlannedDepartment, PlannedStaff } from './api.ts'
 
 /** A department with its own people, by its way from the top. */
 export interface StaffGroup {
   depart_id: string
   path: string
-  staff: (Planned & { staff_id: string })[]
+  staff: (PlannedStaff & { staff_id: string })[]
 }
 
 /** Departments in which somebody works, parents before their children. */

@@ -11,7 +11,7 @@ export interface RestPeriod {
 }
 
 /** What counts as overtime on one kind of day, and what it is worth. */
-export interface OvertimeMode {
+export interface OvertimeModeRule {
   overtime_mode: number
   is_allow_overtime: Flag
   /** 1 before and after the shift, 2 only before, 3 only after it. */
@@ -42,7 +42,7 @@ export interface OvertimeRule {
   /** Which groups follow it, as the service keeps it and in words. */
   suit_range: string
   suit_range_cn?: string[]
-  modes: OvertimeMode[]
+  modes: OvertimeModeRule[]
 }
 export interface OvertimeRuleRow {
   overtime_rule_id: Id
@@ -52,7 +52,7 @@ export interface OvertimeRuleRow {
 }
 
 /** The kinds of day. */
-export const MODES = [
+export const OVERTIME_MODES = [
   { name: '1', label: '工作日' },
   { name: '2', label: '休息日' },
   { name: '3', label: '节假日' },
@@ -60,7 +60,7 @@ export const MODES = [
 const WORKDAY = 1
 export const HOLIDAY = 3
 
-export const newMode = (overtime_mode: number): OvertimeMode => ({
+export const newMode = (overtime_mode: number): OvertimeModeRule => ({
   overtime_mode,
   is_allow_overtime: 1,
   overtime_type: 1,
@@ -100,19 +100,19 @@ const minutes = { max: MOST, format: '0' }
 const amount = { max: MOST, format: '0.00' }
 
 /** All of a mode; each part shows only while what it belongs to is on. */
-export function modeFields(): Field<OvertimeMode>[] {
+export function modeFields(): Field<OvertimeModeRule>[] {
   const type =
     (...types: number[]) =>
-    ({ overtime_mode, overtime_type }: OvertimeMode) =>
+    ({ overtime_mode, overtime_type }: OvertimeModeRule) =>
       overtime_mode === WORKDAY && types.includes(overtime_type)
   const change =
     (...changes: number[]) =>
-    ({ is_open, overtime_change }: OvertimeMode) =>
+    ({ is_open, overtime_change }: OvertimeModeRule) =>
       is_open === 1 && changes.includes(overtime_change)
-  const more = { when: ({ more_settings }: OvertimeMode) => more_settings === 1 }
+  const more = { when: ({ more_settings }: OvertimeModeRule) => more_settings === 1 }
   const less = '分钟, 不计入加班'
 
-  const settings: Field<OvertimeMode>[] = [
+  const settings: Field<OvertimeModeRule>[] = [
     radio('overtime_type', '', options('允许班前和班后加班', '仅允许班前加班', '仅允许班后加班'), {
       when: type(1, 2, 3),
     }),
@@ -157,7 +157,7 @@ export function modeFields(): Field<OvertimeMode>[] {
     yesNo('is_allow_overtime', '允许加班'),
     ...settings.map((field) => ({
       ...field,
-      when: (mode: OvertimeMode) => mode.is_allow_overtime === 1 && (field.when?.(mode) ?? true),
+      when: (mode: OvertimeModeRule) => mode.is_allow_overtime === 1 && (field.when?.(mode) ?? true),
     })),
   ]
 }

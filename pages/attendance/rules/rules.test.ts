@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { newCardRule, readCardRule, sentCardRule } from './card-rule.ts'
-import { dayLengths, modeFields, newMode, type OvertimeMode } from './overtime.ts'
+import { dayLengths, modeFields, newMode, type OvertimeModeRule } from './overtime.ts'
 import { typedNumber } from './sentence.ts'
 
 it.each([
@@ -16,7 +16,7 @@ it.each([
 )
 
 it('asks only what matters on a kind of day', () => {
-  const asked = (mode: number, change: Partial<OvertimeMode> = {}) => {
+  const asked = (mode: number, change: Partial<OvertimeModeRule> = {}) => {
     const day = { ...newMode(mode), ...change }
     return modeFields()
       .filter((field) => field.when?.(day) ?? true)

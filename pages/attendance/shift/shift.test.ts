@@ -1,19 +1,19 @@
 import { expect, it } from 'vitest'
 import {
-  faultIn,
+  faultInShift,
   lengthsUpTo,
   longestWindow,
   newSegment,
   newShift,
   readShift,
-  type Segment,
   sentShift,
-  type Shift,
+  type ShiftSegment,
+  type ShiftSetting,
   workingMinutes,
 } from './shift.ts'
 
 /** "22:00-06:00+" ends on the next day, "00:00+-…" begins on it. */
-function segments(times: string): Segment[] {
+function segments(times: string): ShiftSegment[] {
   return times.split(' ').map((one) => {
     const [start, end] = one.split('-') as [string, string]
     const day = (time: string) => (time.endsWith('+') ? 2 : 1)
@@ -24,7 +24,7 @@ function segments(times: string): Segment[] {
     }
   })
 }
-function shift(times: string, rest = ''): Shift {
+function shift(times: string, rest = ''): ShiftSetting {
   const [rest_start_time = '', rest_end_time = ''] = rest.split('-')
   return {
     ...newShift(),
@@ -62,8 +62,9 @@ it.each([
   ['09:00+-18:00', '', '请检查第1段打卡时间设置'],
   ['09:00-12:00 12:00-18:00', '', '请检查第2段打卡时间设置'],
 ])('finds what is wrong with %s and a rest at "%s"', (times, rest, fault) => {
-  expect(faultIn(shift(times, rest))).toBe(fault)
-  if (!fault) expect(faultIn({ ...shift(times, rest), show_clock_in_period: 1 })).toContain('打卡时段必选')
+  expect(faultInShift(shift(times, rest))).toBe(fault)
+  if (!fault)
+    expect(faultInShift({ ...shift(times, rest), show_clock_in_period: 1 })).toContain('打卡时段必选')
 })
 
 it('offers clock windows that reach no other time', () => {

@@ -2,11 +2,11 @@ import type { Id } from '@bridge'
 import type { Option } from '@/kit/form/fields.ts'
 
 /** The day of a time, seen from the one that the shift belongs to. */
-export const Day = { same: 1, next: 2 } as const
+export const ShiftDay = { same: 1, next: 2 } as const
 type Flag = 0 | 1
 
 /** A stretch between coming and leaving. Clock windows are hours and minutes, such as "8:0"; empty is none. */
-export interface Segment extends Record<ClockWindow, string> {
+export interface ShiftSegment extends Record<ClockWindow, string> {
   id?: number
   work_type: number
   work_time: string
@@ -28,7 +28,7 @@ export interface Allowances {
   clock_relax_off_m: number | ''
 }
 
-export interface Shift extends Allowances {
+export interface ShiftSetting extends Allowances {
   shift_setting_id?: Id
   id?: Id
   shift_name: string
@@ -36,7 +36,7 @@ export interface Shift extends Allowances {
   /** The number of a type, or the name of a new one. */
   shift_type: string
   depart_id: Id
-  values: Segment[]
+  values: ShiftSegment[]
   show_clock_in_period: Flag
   open_rest_time: Flag
   rest_start_time: string
@@ -49,27 +49,27 @@ export interface Shift extends Allowances {
   minutes_of_serious_miners: number
 }
 
-export interface ShiftRow extends Shift {
+export interface ShiftRow extends ShiftSetting {
   shift_setting_id: Id
   rest_time_range: string
   shift_type_cn: string
   is_default: Flag
 }
 
-export const newSegment = (work_time = '', closing_time = ''): Segment => ({
-  work_type: Day.same,
+export const newSegment = (work_time = '', closing_time = ''): ShiftSegment => ({
+  work_type: ShiftDay.same,
   work_time,
   work_clock_in: 1,
   start_work_before: '',
   start_work_after: '',
-  closing_type: Day.same,
+  closing_type: ShiftDay.same,
   closing_time,
   closing_clock_in: 1,
   start_closing_before: '',
   start_closing_after: '',
 })
 
-export const newShift = (): Shift => ({
+export const newShift = (): ShiftSetting => ({
   shift_name: '',
   shift_color: '#C2C2C2',
   shift_type: '',
@@ -95,13 +95,13 @@ export const newShift = (): Shift => ({
 export const readShift = ({
   relaxed_data,
   ...shift
-}: Partial<Shift> & { relaxed_data?: Allowances }): Shift => ({
+}: Partial<ShiftSetting> & { relaxed_data?: Allowances }): ShiftSetting => ({
   ...newShift(),
   ...shift,
   ...relaxed_data,
 })
 
-export const sentShift = (shift: Shift) => ({
+export const sentShift = (shift: ShiftSetting) => ({
   ...shift,
   values: JSON.stringify(shift.values),
   rest_time_range: shift.open_rest_time ? `${shift.rest_start_time}-${shift.rest_end_time}` : '',
@@ -109,10 +109,10 @@ export const sentShift = (shift: Shift) => ({
 
 const DAY = 24 * 60
 const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3))
-const startOf = ({ work_type, work_time }: Segment) =>
-  minutesOf(work_time) + (work_type === Day.next ? DAY : 0)
-const endOf = ({ closing_type, closing_time }: Segment) =>
-  minutesOf(closing_time) + (closing_type === Day.next ? DAY : 0)
+const startOf = ({ work_type, work_time }: ShiftSegment) =>
+  minutesOf(work_time) + (work_type === ShiftDay.next ? DAY : 0)
+const endOf = ({ closing_type, closing_time }: ShiftSegment) =>
+  minutesOf(closing_time) + (closing_type === ShiftDay.next ? DAY : 0)
 
 const WINDOWS: readonly ClockWindow[] = [
   'start_work_before',
@@ -122,7 +122,7 @@ const WINDOWS: readonly ClockWindow[] = [
 ]
 
 /** What no day can have, in the words for who set it. */
-export function faultIn(shift: Shift): string | undefined {
+export function faultInShift(shift: ShiftSetting): string | undefined {
   const { values } = shift
   for (const [index, one] of values.entries()) {
     const before = values[index - 1]
@@ -146,7 +146,7 @@ export function faultIn(shift: Shift): string | undefined {
 }
 
 /** Minutes that such a shift comes to. A rest counts where it lies within the first segment. */
-export function workingMinutes(shift: Shift): number {
+export function workingMinutes(shift: ShiftSetting): number {
   const all = shift.values.filter(({ work_time, closing_time }) => work_time && closing_time)
   const minutes = all.reduce((sum, one) => {
     const length = endOf(one) - startOf(one)
@@ -154,7 +154,7 @@ export function workingMinutes(shift: Shift): number {
   }, 0)
   return minutes - restOf(shift)
 }
-function restOf({ values: [first], open_rest_time, rest_start_time, rest_end_time }: Shift): number {
+function restOf({ values: [first], open_rest_time, rest_start_time, rest_end_time }: ShiftSetting): number {
   if (!open_rest_time || !rest_start_time || !rest_end_time || !first?.work_time || !first.closing_time)
     return 0
   const [from, end] = [startOf(first), endOf(first)]
@@ -169,7 +169,7 @@ const span = (from: string, to: string) => minutesOf(to) - minutesOf(from) + (to
 const FAR = 8 * 60
 
 /** How long a clock window can be, in minutes; nothing while a time is missing. */
-export function longestWindow(values: readonly Segment[], index: number, window: ClockWindow): number {
+export function longestWindow(values: readonly ShiftSegment[], index: number, window: ClockWindow): number {
   const { work_time, closing_time } = values[index]!
   const between = (from = '', to = '') => (from && to ? span(from, to) : 0)
   if (window === 'start_work_before') return index ? between(values[index - 1]!.closing_time, work_time) : FAR
@@ -190,7 +190,7 @@ export function lengthsUpTo(most: number): Option[] {
     .filter(({ children }) => children.length)
 }
 
-const DAYS: Record<number, string> = { [Day.same]: '当日', [Day.next]: '次日' }
+const DAYS: Record<number, string> = { [ShiftDay.same]: '当日', [ShiftDay.next]: '次日' }
 /** As lists show it: "当日 22:00 - 次日 06:00". */
-export const segmentText = ({ work_type, work_time, closing_type, closing_time }: Segment) =>
+export const segmentText = ({ work_type, work_time, closing_type, closing_time }: ShiftSegment) =>
   `${DAYS[work_type] ?? ''} ${work_time} - ${DAYS[closing_type] ?? ''} ${closing_time}`

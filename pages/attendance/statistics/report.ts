@@ -2,11 +2,11 @@ import dayjs from 'dayjs'
 import type { ServiceReply } from '@/core/http.ts'
 import type { Column, ColumnGroup } from '@/kit/list/columns.ts'
 import type { PageOf } from '../api.ts'
-import { type Scope, scopeOf, scopeText, sentScope, Whom } from '../results/scope.ts'
-import type { Made, Started } from './api.ts'
+import { buildPersonnelRange, type ResultScope, scopeOf, sentScope, Whom } from '../results/scope.ts'
+import type { MadeReport, StartedReport } from './api.ts'
 
 /** What reports are asked for by. */
-export interface Query extends Scope {
+export interface ReportQuery extends ResultScope {
   start_date: string
   end_date: string
   /** Name or mobile number. */
@@ -17,7 +17,7 @@ export interface Query extends Scope {
 }
 
 /** A row of any report: what stands in a column is its own field, or found by `text`. */
-export interface Row {
+export interface ReportRow {
   [column: string]: unknown
 }
 export interface ReportColumn<R> extends Column<R> {
@@ -29,16 +29,16 @@ export interface ReportColumn<R> extends Column<R> {
 type ReportColumns<R> = readonly (ReportColumn<R> | ColumnGroup<R>)[]
 
 /** A report, and how it differs from the others. */
-export interface Report<Data = object, R extends Row = Row> {
+export interface ReportKind<Data = object, R extends ReportRow = ReportRow> {
   label: string
   load(query: object): Promise<ServiceReply<Data>>
   rows(data: Data): PageOf<R>
   /** Some come with the rows; before the first, there are only the others. */
   columns(data: Partial<Data>): ReportColumns<R>
   /** Whom it is about at first, unless everybody. */
-  scope?: Scope['code']
+  scope?: ResultScope['code']
   /** What a reset leaves as it is. */
-  keeps: readonly (keyof Query)[]
+  keeps: readonly (keyof ReportQuery)[]
   /** Sent with every call. */
   always?: object
   searchHint?: string
@@ -47,16 +47,22 @@ export interface Report<Data = object, R extends Row = Row> {
   /** Its counters need to be explained. */
   isExplained?: boolean
   /** Makes a workbook of it: one that its answer waits for, or one that goes on by itself. */
-  save?(query: object): Promise<ServiceReply<Made>>
-  saveLong?(query: object): Promise<ServiceReply<Started>>
+  save?(query: object): Promise<ServiceReply<MadeReport>>
+  saveLong?(query: object): Promise<ServiceReply<StartedReport>>
   /** Makes workbooks of this and others; `busy` is said while the table loads. */
   saveAll?: { label: string; busy: string }
   /** How names are joined in the list of exports, where it isn't the usual way. */
-  between?: { save?: Parameters<typeof scopeText>[1]; all?: Parameters<typeof scopeText>[1] }
+  between?: {
+    save?: Parameters<typeof buildPersonnelRange>[1]
+    all?: Parameters<typeof buildPersonnelRange>[1]
+  }
 }
 
 /** What a report begins with, and returns to; `before` is what stood there. */
-export const queryOf = ({ scope = Whom.everybody, keeps }: Report, before?: Query): Query => ({
+export const queryOf = (
+  { scope = Whom.everybody, keeps }: ReportKind,
+  before?: ReportQuery,
+): ReportQuery => ({
   ...scopeOf(scope),
   start_date: dayjs().startOf('month').format('YYYYMMDD'),
   end_date: dayjs().format('YYYYMMDD'),
@@ -67,7 +73,7 @@ export const queryOf = ({ scope = Whom.everybody, keeps }: Report, before?: Quer
 })
 
 /** A query as the service reads it. */
-export const sentQuery = ({ always }: Report, query: Query, personnel_range = '') => ({
+export const sentQuery = ({ always }: ReportKind, query: ReportQuery, personnel_range = '') => ({
   ...sentScope(query),
   depart_id: '',
   resignations_within_90_days: '0',

@@ -1,8 +1,8 @@
 import type { PageOf } from '../api.ts'
 import * as api from './api.ts'
-import type { Report, ReportColumn, Row } from './report.ts'
+import type { ReportColumn, ReportKind, ReportRow } from './report.ts'
 
-interface Person extends Row {
+interface Person extends ReportRow {
   real_name: string
   mobile: string
   code: string
@@ -10,7 +10,7 @@ interface Person extends Row {
   post_name: string
 }
 /** They are called by other names here and there. */
-const personColumns = (depart: string, group?: string): ReportColumn<Row>[] => [
+const personColumns = (depart: string, group?: string): ReportColumn<ReportRow>[] => [
   { key: 'real_name', label: '姓名', width: 100, fixed: 'left' },
   { key: 'mobile', label: '手机号', width: 130 },
   { key: 'code', label: '工号', width: 110 },
@@ -23,12 +23,12 @@ const personColumns = (depart: string, group?: string): ReportColumn<Row>[] => [
 /** Room for "请假：09:00 至 18:00". */
 const DAY_WIDTH = 176
 
-export interface Months {
-  list: PageOf<MonthRow>
+export interface MonthlyReport {
+  list: PageOf<MonthlyReportRow>
   header_vacation: string[]
   header_calendar: string[]
 }
-interface MonthRow extends Person {
+interface MonthlyReportRow extends Person {
   attendance_data: Record<string, number | string | undefined>
   vacation_data: (number | string)[]
   calendar_data: { attendance_results: string[]; normal: number | string; tag: string }[]
@@ -36,8 +36,8 @@ interface MonthRow extends Person {
 const counted = (
   key: string,
   label: string,
-  more: Partial<ReportColumn<MonthRow>> = {},
-): ReportColumn<MonthRow> => ({
+  more: Partial<ReportColumn<MonthlyReportRow>> = {},
+): ReportColumn<MonthlyReportRow> => ({
   key,
   label,
   width: 104,
@@ -47,7 +47,7 @@ const counted = (
 const byKindOfDay = (keys: readonly [string, string, string]) =>
   ['工作日', '休息日', '节假日'].map((label, at) => counted(keys[at]!, label, { width: 80 }))
 
-const months: Report<Months, MonthRow> = {
+const months: ReportKind<MonthlyReport, MonthlyReportRow> = {
   label: '月度汇总',
   load: api.fetchMonthlyReport,
   rows: ({ list }) => list,
@@ -92,7 +92,7 @@ const months: Report<Months, MonthRow> = {
     },
     {
       label: '考勤结果',
-      columns: header_calendar.map((label, at): ReportColumn<MonthRow> => ({
+      columns: header_calendar.map((label, at): ReportColumn<MonthlyReportRow> => ({
         key: `day${at}`,
         label,
         width: DAY_WIDTH,
@@ -110,11 +110,11 @@ const months: Report<Months, MonthRow> = {
   saveAll: { label: '一键导出月度汇报和打卡详情报表', busy: '正在导出其他数据，请稍后' },
 }
 
-export interface Days {
-  list: PageOf<DayRow>
+export interface DailyReport {
+  list: PageOf<DailyReportRow>
   header_calendar: { day: string; week: string }[]
 }
-interface DayRow extends Person {
+interface DailyReportRow extends Person {
   calendar: {
     abnormal_type: number | string
     abnormal_type_cn_details: string
@@ -123,13 +123,13 @@ interface DayRow extends Person {
 }
 const TONES: Record<string, 'warning' | 'danger'> = { 6: 'warning', 7: 'danger', 13: 'danger' }
 
-const days: Report<Days, DayRow> = {
+const days: ReportKind<DailyReport, DailyReportRow> = {
   label: '日汇总',
   load: api.fetchDayStatistics,
   rows: ({ list }) => list,
   columns: ({ header_calendar = [] }) => [
     ...personColumns('depart_cn', 'attendance_group_cn'),
-    ...header_calendar.map(({ day, week }, at): ReportColumn<DayRow> => ({
+    ...header_calendar.map(({ day, week }, at): ReportColumn<DailyReportRow> => ({
       key: `day${at}`,
       label: `${day}\n${week}`,
       width: DAY_WIDTH,
@@ -147,15 +147,21 @@ const days: Report<Days, DayRow> = {
 
 const ALL = '一键导出月度汇报、日汇报、打卡时间和打卡详情报表'
 
-export interface ClockTimes {
-  header: { date: string; num: string; title: string; workday: number | string }[]
-  list: PageOf<TimesRow>
+interface ClockTimeColumn {
+  date: string
+  num: string
+  title: string
+  workday: number | string
 }
-interface TimesRow extends Row {
+export interface ClockTimeReport {
+  header: ClockTimeColumn[]
+  list: PageOf<ClockTimeRow>
+}
+interface ClockTimeRow extends ReportRow {
   /** By column: a text, or the punches of a day. */
   list: (string | { id: number; clocking_time: string }[])[]
 }
-const clockTimes: Report<ClockTimes, TimesRow> = {
+const clockTimes: ReportKind<ClockTimeReport, ClockTimeRow> = {
   label: '打卡时间',
   load: api.fetchClockInTimeStatistics,
   rows: ({ list }) => list,
@@ -177,13 +183,13 @@ const clockTimes: Report<ClockTimes, TimesRow> = {
   saveAll: { label: ALL, busy: '正在导出其他数据，请稍后' },
 }
 
-export interface ClockRecord extends Person {
+export interface ClockRecordRow extends Person {
   take_picture: string
 }
 /** Single punches, as they were judged or as they were taken. */
 const punches = (
-  dueTime: readonly ReportColumn<Row>[],
-): Omit<Report<PageOf<ClockRecord>, ClockRecord>, 'label' | 'load' | 'keeps'> => ({
+  dueTime: readonly ReportColumn<ReportRow>[],
+): Omit<ReportKind<PageOf<ClockRecordRow>, ClockRecordRow>, 'label' | 'load' | 'keeps'> => ({
   rows: (page) => page,
   columns: () => [
     ...personColumns('depart_name', 'attendance_group_name'),
@@ -209,14 +215,14 @@ const punches = (
   hasSources: true,
   save: api.exportClockRecord,
 })
-const clockDetails: Report<PageOf<ClockRecord>, ClockRecord> = {
+const clockDetails: ReportKind<PageOf<ClockRecordRow>, ClockRecordRow> = {
   ...punches([{ key: 'attendance_time', label: '应打卡时间', width: 160 }]),
   label: '打卡详情',
   load: api.fetchClockDetailList,
   keeps: ['clock_way'],
   saveAll: { label: ALL, busy: '正在导出其他数据，请稍后' },
 }
-const rawPunches: Report<PageOf<ClockRecord>, ClockRecord> = {
+const rawPunches: ReportKind<PageOf<ClockRecordRow>, ClockRecordRow> = {
   ...punches([]),
   label: '原始打卡时间',
   load: api.fetchClockDetailOriginList,
@@ -225,15 +231,15 @@ const rawPunches: Report<PageOf<ClockRecord>, ClockRecord> = {
   searchHint: '员工姓名/手机号/岗位',
 }
 
-export interface Hours {
-  list: PageOf<HoursRow>
+export interface HoursReport {
+  list: PageOf<HoursReportRow>
   header_calendar: string[]
 }
-interface HoursRow extends Person {
+interface HoursReportRow extends Person {
   calendarData: { work_hours?: number | string; staff_work_hours?: number | string }[]
 }
 const both = (planned: unknown, worked: unknown) => `${String(planned ?? '')} / ${String(worked ?? '')}`
-const hoursOf = (label: string, planned: string, worked: string): ReportColumn<HoursRow> => ({
+const hoursOf = (label: string, planned: string, worked: string): ReportColumn<HoursReportRow> => ({
   key: planned,
   label,
   width: 130,
@@ -241,7 +247,7 @@ const hoursOf = (label: string, planned: string, worked: string): ReportColumn<H
 })
 const COMMAS = { groups: ',', people: ',' }
 
-const hours: Report<Hours, HoursRow> = {
+const hours: ReportKind<HoursReport, HoursReportRow> = {
   label: '工时汇总',
   load: api.fetchStatisticsLineData,
   rows: ({ list }) => list,
@@ -278,4 +284,4 @@ export const reports = [
   clockDetails,
   hours,
   rawPunches,
-] as unknown as readonly Report[]
+] as unknown as readonly ReportKind[]

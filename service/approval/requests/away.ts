@@ -5,7 +5,7 @@ import {
   overtimeChoices,
   overtimeOf,
   OvertimeUnit,
-  unitOf,
+  overtimeUnitOf,
   worthOf,
 } from '../../attendance/overtime.ts'
 import { refuse } from '../../frame.ts'
@@ -87,7 +87,7 @@ export function overtime({ leaves, absences, attendance }: Means) {
     settings: (staff) => overtimeChoices(attendance, staff),
     read(form, staff) {
       const { rule, length } = overtimeOf(attendance, staff, form)
-      const inDays = unitOf(rule) === OvertimeUnit.days
+      const inDays = overtimeUnitOf(rule) === OvertimeUnit.days
       return {
         hours: length.hour,
         condition: { time: length.hour, day: length.day },

@@ -9,7 +9,7 @@ import { must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import { HOURS_A_DAY, rounded } from '../calendar.ts'
 import { BALANCE_TYPES, BalanceType, MOST } from './balances.ts'
-import { HOURS_IN, inUnit, inWords, type LeaveKind, unitName } from './kinds.ts'
+import { HOURS_IN, hoursInWords, inUnit, type LeaveKind, unitName } from './kinds.ts'
 
 const quantity = pipe(
   orNum(),
@@ -90,7 +90,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
       ...{ vacation_balance_id, balance_type, end_date, reason, can_edit },
       issuing_time: entry.issuing_time.slice(0, 16),
       issued_by_cn: people.staff(entry.issued_by)?.real_name ?? '系统',
-      issued_quantity_cn: inWords(kind, hours),
+      issued_quantity_cn: hoursInWords(kind, hours),
     }
     if (balance_type === BalanceType.deduction)
       return { ...common, expired: '', reduce: '', surplus_cn: '-', status: 0, status_cn: '' }
@@ -103,9 +103,9 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
         : [1, '有效']
     return {
       ...common,
-      expired: inWords(kind, isOver ? hours - used : 0),
-      reduce: inWords(kind, used),
-      surplus_cn: inWords(kind, isOver ? 0 : hours - used),
+      expired: hoursInWords(kind, isOver ? hours - used : 0),
+      reduce: hoursInWords(kind, used),
+      surplus_cn: hoursInWords(kind, isOver ? 0 : hours - used),
       status,
       status_cn,
     }
@@ -133,7 +133,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
       const staff = colleague(me, staff_id)
       const kind = kindOf(me, vacation_setting_id)
       // What the rules give for this year may be due only now.
-      const surplus = inWords(kind, balances.left(staff, kind))
+      const surplus = hoursInWords(kind, balances.left(staff, kind))
       const rows = (where: typeof page) => {
         const found = balances.entries(staff, kind, where)
         return { ...found, data: found.data.map((entry) => present(kind, entry)) }

@@ -2,7 +2,7 @@ import { type Member, refuse, type Service } from '../../frame.ts'
 import { type Paging, selectPage } from '../../ground/pages.ts'
 import type { Staff } from '../../people/directory.ts'
 import { HOURS_A_DAY, rounded } from '../calendar.ts'
-import { inWords, type LeaveKind } from './kinds.ts'
+import { hoursInWords, type LeaveKind } from './kinds.ts'
 
 export const BalanceType = { addition: 1, deduction: 2 } as const
 export const BALANCE_TYPES = { 1: '增加', 2: '减少' }
@@ -119,7 +119,7 @@ export class Balances {
     if (balance_type === BalanceType.deduction) {
       this.giveBack(id, staff)
       this.use(id, staff, kind, hours)
-    } else if (hours < used) refuse(`已使用${inWords(kind, used)}，不能少于已使用的数量`)
+    } else if (hours < used) refuse(`已使用${hoursInWords(kind, used)}，不能少于已使用的数量`)
     this.#service.db
       .prepare(
         'UPDATE vacation_balances SET hours = ?, reason = ?, end_date = ? WHERE vacation_balance_id = ?',
@@ -146,7 +146,7 @@ export class Balances {
   use(used_by: number, staff: Staff, kind: LeaveKind, hours: number, date = this.#today) {
     const usable = this.#usable(staff, kind, date)
     const left = sumOf(usable)
-    if (left < hours) refuse(`${kind.vacation_name}余额不足，剩余${inWords(kind, left)}`)
+    if (left < hours) refuse(`${kind.vacation_name}余额不足，剩余${hoursInWords(kind, left)}`)
     const use = this.#service.db.prepare('INSERT INTO vacation_uses VALUES (?, ?, ?)')
     let open = hours
     for (const grant of usable) {

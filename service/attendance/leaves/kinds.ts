@@ -33,7 +33,7 @@ const isInHours = ({ vacation_unit }: Unit) => vacation_unit === LeaveUnit.hour
 export const unitName = (kind: Unit) => (isInHours(kind) ? '小时' : '天')
 export const hoursInUnit = (kind: Unit) => (isInHours(kind) ? 1 : HOURS_A_DAY)
 export const inUnit = (kind: Unit, hours: number) => rounded(hours / hoursInUnit(kind))
-export const inWords = (kind: Unit, hours: number) => `${inUnit(kind, hours)}${unitName(kind)}`
+export const hoursInWords = (kind: Unit, hours: number) => `${inUnit(kind, hours)}${unitName(kind)}`
 
 type Seed = Omit<LeaveKind, 'vacation_setting_id' | 'customer_id'>
 const leave = (
@@ -55,7 +55,7 @@ const leave = (
 })
 
 /** What a company grants until it decides otherwise. */
-export const USUAL: Seed[] = [
+export const USUAL_KINDS: Seed[] = [
   leave('年假', LeaveUnit.halfDay, '每年发放，次年3月底前有效', { set_leave_balance: 1, yearly: 1 }),
   leave('调休', LeaveUnit.hour, '由加班时长折算', { set_leave_balance: 1, from_overtime: 1 }),
   leave('事假', LeaveUnit.hour, '不限余额', { paid: 0 }),

@@ -3,12 +3,12 @@ import { refuse, type Service } from '../../frame.ts'
 import { countFrom } from '../../numbers.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { Attendance } from '../attendance.ts'
-import { daysBetween, type Duration, type Half, HOURS_A_DAY, workedBetween } from '../calendar.ts'
+import { type Duration, type Half, halfDaysBetween, HOURS_A_DAY, workedBetween } from '../calendar.ts'
 import { Balances } from './balances.ts'
-import { inUnit, type LeaveKind, LeaveUnit, UNIT_NAMES, unitName, USUAL } from './kinds.ts'
+import { inUnit, type LeaveKind, LeaveUnit, UNIT_NAMES, unitName, USUAL_KINDS } from './kinds.ts'
 
 /** When a leave begins and ends, as the form sends it. */
-export interface Stretch {
+export interface LeavePeriod {
   start_time: string
   end_time: string
   /** "2" is the afternoon, anything else the morning; of half days only. */
@@ -73,7 +73,7 @@ export class Leaves {
        VALUES (@customer_id, @vacation_name, @vacation_unit, @set_leave_balance, @yearly, @from_overtime, @natural_days, @paid,
          @sex, @vacation_balance_rules_cn)`,
     )
-    USUAL.forEach((one) => add.run({ ...one, customer_id }))
+    USUAL_KINDS.forEach((one) => add.run({ ...one, customer_id }))
     return all.all(customer_id)
   }
 
@@ -106,7 +106,7 @@ export class Leaves {
   measure(
     staff: Staff,
     kind: LeaveKind,
-    { start_time, end_time, start_action, end_action }: Stretch,
+    { start_time, end_time, start_action, end_action }: LeavePeriod,
   ): Duration {
     const days = this.#attendance.days(staff)
     const inHours = kind.vacation_unit === LeaveUnit.hour
@@ -120,7 +120,7 @@ export class Leaves {
     if (end.mark < start.mark) refuse('结束时间不能早于开始时间')
     const duration = inHours
       ? workedBetween(days, start_time, end_time)
-      : daysBetween(days, start, end, { natural: kind.natural_days === 1 })
+      : halfDaysBetween(days, start, end, { natural: kind.natural_days === 1 })
     if (!duration.hour) refuse('所选时间内没有工作时间，无需请假')
     return duration
   }

@@ -1,15 +1,15 @@
 import { type Member, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
-import { type FreeHours, GroupType, type Shift, shiftsIn } from '../groups-plans.ts'
+import { AttendanceType, type FreeHoursPlan, type PlannedShift, shiftsInPlan } from '../groups-plans.ts'
 import { restAccount } from '../rests.ts'
 import type { CorrectedDay } from './corrections.ts'
 import { Handling } from './day.ts'
-import type { Day } from './results.ts'
+import type { ResultDay } from './results.ts'
 import { Clocking, SlotStatus } from './slots.ts'
 import { timeOn } from './words.ts'
 
-const shown = ({ shift_setting_id, shift_name, shift_hours, values }: Shift) => ({
+const shown = ({ shift_setting_id, shift_name, shift_hours, values }: PlannedShift) => ({
   shift_setting_id,
   shift_name,
   shift_hours,
@@ -17,7 +17,7 @@ const shown = ({ shift_setting_id, shift_name, shift_hours, values }: Shift) => 
 })
 
 /** From how many hours on it is a whole day, or half of one, where people come and go as they like. */
-function hoursOf(plan: FreeHours) {
+function hoursOf(plan: FreeHoursPlan) {
   const converts = Number(plan.working_hours_switch)
   return {
     working_hours_open: converts && plan.working_hours_open,
@@ -29,7 +29,7 @@ function hoursOf(plan: FreeHours) {
 }
 
 /** What counts of somebody's punches, or what they were corrected to; the newest first. */
-function clockingOf({ date, slots }: Day, corrected?: CorrectedDay) {
+function clockingOf({ date, slots }: ResultDay, corrected?: CorrectedDay) {
   const entries = slots.flatMap(({ part, clocking_type, status, due, punch }, index) => {
     const clock_time = corrected?.rows[index]?.clock_time ?? ''
     const time = punch?.time ?? clock_time
@@ -62,12 +62,12 @@ export function dayToCorrect(
 ) {
   const { staff_id } = staff
   const plans = attendance.groups.plans(me)
-  const [day] = results.of(me)(staff).between(date, date) as [Day]
+  const [day] = results.of(me)(staff).between(date, date) as [ResultDay]
   const plan = plans.group(staff_id, date)
   if (day.why || !plan) return refuse(day.why)
   const corrected = results.corrections.between(staff_id, date, date).get(date)
   const { shift } = day.planned
-  const pool = shiftsIn(plan)
+  const pool = shiftsInPlan(plan)
 
   return {
     clocking: clockingOf(day, corrected),
@@ -96,9 +96,9 @@ export function dayToCorrect(
     today: {
       attendance_type: plan.attendance_type,
       attendance_value: {
-        shift_line: plan.attendance_type === GroupType.shifts ? plan.attendance_value.shift_line : 0,
+        shift_line: plan.attendance_type === AttendanceType.shifts ? plan.attendance_value.shift_line : 0,
       },
-      ...(plan.attendance_type === GroupType.free && hoursOf(plan.attendance_value)),
+      ...(plan.attendance_type === AttendanceType.free && hoursOf(plan.attendance_value)),
       shift_setting_list: attendance.shifts
         .all(me)
         .filter((one) => pool.includes(one.shift_setting_id))

@@ -6,14 +6,14 @@ import type { House } from '../../house.ts'
 import { json, num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../calendar.ts'
-import { GroupType, type Plan, type PlannedDay, shiftsIn } from '../groups-plans.ts'
+import { type AttendancePlan, AttendanceType, type PlannedDay, shiftsInPlan } from '../groups-plans.ts'
 import { datesOf } from '../roster.ts'
 import { dayToCorrect } from './anomalies-day.ts'
 import { type CorrectedDay, type CorrectedRow, correctedRow } from './corrections.ts'
 import { DayKind, Handling } from './day.ts'
 import { reportExports } from './exports.ts'
 import { daysOf, inParts } from './report.ts'
-import type { Day } from './results.ts'
+import type { ResultDay } from './results.ts'
 import { SlotStatus } from './slots.ts'
 import { peopleIn, personColumns, scopeQuery, type ScopeQuery } from './whom.ts'
 import { headOf, KIND_NAMES } from './words.ts'
@@ -25,7 +25,7 @@ const SHORT: Readonly<Record<DayKind, string>> = {
   [DayKind.rest]: '休',
   [DayKind.normal]: '',
 }
-const dayShown = ({ date, kind, why, texts, isCorrected, turn }: Day) => ({
+const dayShown = ({ date, kind, why, texts, isCorrected, turn }: ResultDay) => ({
   day: date,
   abnormal_type: kind,
   abnormal_type_cn: why || KIND_NAMES[kind],
@@ -126,7 +126,7 @@ export function anomalyCalls(house: House) {
       if (why || !plan) return refuse(why)
       check(date, plan, planned, wanted)
       results.corrections.correct(staff, date, wanted, {
-        isPlanned: plan.attendance_type === GroupType.shifts,
+        isPlanned: plan.attendance_type === AttendanceType.shifts,
         by: me.staff_id,
         now: service.clock.stamp(),
       })
@@ -139,7 +139,7 @@ const isStatus = (status: number) => status > 0 && (Object.values(SlotStatus) as
 /** Refuses what a day can't be made of. */
 function check(
   date: string,
-  plan: Plan,
+  plan: AttendancePlan,
   planned: PlannedDay,
   {
     day_type,
@@ -147,7 +147,7 @@ function check(
     data,
   }: Pick<CorrectedDay, 'day_type' | 'shift_setting_id'> & { data: CorrectedRow[] },
 ) {
-  const isPlanned = plan.attendance_type === GroupType.shifts
+  const isPlanned = plan.attendance_type === AttendanceType.shifts
   const isPainted = isPlanned && plan.attendance_value.shift_line === 1
   if (day_type !== Handling.attendance) {
     if (![Handling.rest, Handling.absent, Handling.leaveRest].includes(day_type as never))
@@ -157,7 +157,7 @@ function check(
   }
   if (isPlanned && !isPainted && !shift_setting_id) refuse('请选择班次')
   if (isPlanned && shift_setting_id) {
-    if (![planned.shift?.shift_setting_id, ...shiftsIn(plan)].includes(shift_setting_id))
+    if (![planned.shift?.shift_setting_id, ...shiftsInPlan(plan)].includes(shift_setting_id))
       refuse('班次在考勤组中发生变动，请刷新后重试')
   } else if (!planned.minutes) refuse('当天没有排班，没有可调整的打卡')
   if (!data.length || data.some((row) => !row.clock_time)) refuse('请编辑调整时间')

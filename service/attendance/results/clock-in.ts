@@ -2,10 +2,10 @@ import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { orNum, orText } from '../../input.ts'
 import { dayBefore, minutesSince } from '../calendar.ts'
-import { GroupType, rosterDay, shiftsIn } from '../groups-plans.ts'
+import { AttendanceType, scheduledDay, shiftsInPlan } from '../groups-plans.ts'
 import { stretchOf } from '../shift.ts'
 import { ClockWay } from './clockings.ts'
-import { Clocking, CLOCKING_NAMES, isInWindow, STATUS_NAMES } from './slots.ts'
+import { Clocking, CLOCKING_NAMES, isInWindow, SLOT_STATUS_NAMES } from './slots.ts'
 import { timeOn } from './words.ts'
 
 /** How people may punch on free days: not at all. */
@@ -29,18 +29,20 @@ export function clockInCalls({ service, people, attendance, results }: House) {
   const isUnplanned = ({ group, day }: Pick<ReturnType<typeof present>, 'group' | 'day'>, rule: string) =>
     !day.planned.shift &&
     !day.rested &&
-    group?.attendance_type === GroupType.shifts &&
+    group?.attendance_type === AttendanceType.shifts &&
     group.attendance_value.no_rostering_clock_in_rules.split(',').includes(rule)
   /** The shifts from which he may choose one for the day. */
   const shiftsFor = (now: ReturnType<typeof present>) =>
     isUnplanned(now, Unplanned.chooses)
-      ? attendance.shifts.all(now.staff).filter((one) => shiftsIn(now.group!).includes(one.shift_setting_id))
+      ? attendance.shifts
+          .all(now.staff)
+          .filter((one) => shiftsInPlan(now.group!).includes(one.shift_setting_id))
       : []
   /** Why nobody can punch now, if so. */
   function fault({ group, day }: ReturnType<typeof present>) {
     if (!group) return '您未加入考勤组，无需打卡'
     if (day.rested === 1 && group.type === NOT_ON_FREE_DAYS) return '休息日不允许打卡'
-    if (group.attendance_type === GroupType.free) return ''
+    if (group.attendance_type === AttendanceType.free) return ''
     const { planned } = day
     const { shift } = planned
     if (!shift) return isUnplanned({ group, day }, Unplanned.stays) ? '今日未排班，不可打卡' : ''
@@ -75,7 +77,7 @@ export function clockInCalls({ service, people, attendance, results }: House) {
         name: CLOCKING_NAMES[clocking_type],
         due: timeOn(day.date, due),
         time: punch ? timeOn(day.date, punch.time) : '',
-        status: STATUS_NAMES[status],
+        status: SLOT_STATUS_NAMES[status],
       })),
       punches: day.punches.map(({ time }) => timeOn(day.date, time)),
     }
@@ -91,7 +93,7 @@ export function clockInCalls({ service, people, attendance, results }: House) {
       const place = places.find((one) => one.clock_in_mode_setting_id === id)
       if (places.length && !place) refuse('请选择打卡地点')
       if (shiftsFor(now).some((one) => one.shift_setting_id === shift_setting_id))
-        attendance.turns.plan(me.staff_id, now.day.date, rosterDay(shift_setting_id))
+        attendance.turns.plan(me.staff_id, now.day.date, scheduledDay(shift_setting_id))
       results.clockings.add({
         staff_id: me.staff_id,
         time: clock.stamp(),

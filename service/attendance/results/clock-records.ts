@@ -5,10 +5,10 @@ import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../calendar.ts'
 import { TYPES } from '../groups-calls.ts'
 import { type ClockRecord, ClockWay } from './clockings.ts'
-import { textOf } from './day.ts'
+import { slotText } from './day.ts'
 import { daysOf, type ReportQuery, type Span } from './report.ts'
-import type { Day } from './results.ts'
-import { CLOCKING_NAMES, STATUS_NAMES } from './slots.ts'
+import type { ResultDay } from './results.ts'
+import { CLOCKING_NAMES, SLOT_STATUS_NAMES } from './slots.ts'
 import { personColumns } from './whom.ts'
 import { wordsOf } from './words.ts'
 
@@ -19,13 +19,13 @@ const WAYS: Record<number, string> = {
 }
 
 /** What became of a punch. */
-function judged(day: Day, { clocking_id }: ClockRecord) {
+function judged(day: ResultDay, { clocking_id }: ClockRecord) {
   const slot = day.slots.find(({ punch }) => punch?.clocking_id === clocking_id)
   if (slot)
     return {
       attendance_time: slot.due,
-      status_cn: STATUS_NAMES[slot.status],
-      describe: textOf(slot),
+      status_cn: SLOT_STATUS_NAMES[slot.status],
+      describe: slotText(slot),
       clocking_type_name: CLOCKING_NAMES[slot.clocking_type],
     }
   const words = wordsOf(day).join('；')

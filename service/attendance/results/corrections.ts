@@ -2,7 +2,7 @@ import { type InferOutput, object, pipe, regex, transform } from 'valibot'
 import type { House } from '../../house.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
 import { WHEREABOUTS } from '../absences.ts'
-import { DayType, rosterDay } from '../groups-plans.ts'
+import { DayType, scheduledDay } from '../groups-plans.ts'
 import { timeOfDay } from '../shift.ts'
 import { type Correction, Handling } from './day.ts'
 import type { Clocking, SlotStatus } from './slots.ts'
@@ -37,9 +37,9 @@ interface Stored {
 
 /** What a roster has for a day that was corrected so; nothing where it stays as it was planned. */
 function plannedBy({ day_type, shift_setting_id }: Pick<CorrectedDay, 'day_type' | 'shift_setting_id'>) {
-  if (day_type === Handling.rest) return rosterDay()
-  if (day_type === Handling.leaveRest) return rosterDay(0, DayType.rest, 1)
-  return day_type === Handling.attendance && shift_setting_id ? rosterDay(shift_setting_id) : undefined
+  if (day_type === Handling.rest) return scheduledDay()
+  if (day_type === Handling.leaveRest) return scheduledDay(0, DayType.rest, 1)
+  return day_type === Handling.attendance && shift_setting_id ? scheduledDay(shift_setting_id) : undefined
 }
 
 /** Days that somebody who keeps the records has put right. */

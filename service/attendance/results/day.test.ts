@@ -2,7 +2,7 @@ import { parse } from 'valibot'
 import { describe, expect, it } from 'vitest'
 import { FREE_DAY, freeHours, type PlannedDay } from '../groups-plans.ts'
 import { lengthOf, segments, workOf } from '../shift.ts'
-import { type DayFacts, DayKind, Handling, resultOf } from './day.ts'
+import { type DayFacts, DayKind, dayResult, Handling } from './day.ts'
 import type { ClockRules } from './slots.ts'
 
 const DATE = '2026-03-09'
@@ -34,7 +34,7 @@ const unpunched = ({ shift, ...day }: PlannedDay): PlannedDay => ({
   shift: { ...shift!, values: shift!.values.map((one) => ({ ...one, closing_clock_in: 2 })) },
 })
 const judge = (facts: Partial<DayFacts>) => {
-  const { kind, worked, attended, texts } = resultOf({
+  const { kind, worked, attended, texts } = dayResult({
     date: DATE,
     planned: planned('09:00-18:00'),
     punches: [],

@@ -1,5 +1,5 @@
 import { halvesOn, minutesSince, minutesWithin } from '../calendar.ts'
-import { DayType, type FreeHours, type PlannedDay, type RosterDay } from '../groups-plans.ts'
+import { DayType, type FreeHoursPlan, type PlannedDay, type ScheduledDay } from '../groups-plans.ts'
 import type { Stretch } from '../shift.ts'
 import {
   Clocking,
@@ -60,9 +60,9 @@ export interface DayFacts {
   date: string
   planned: PlannedDay
   /** What his roster has for the day, where there is one. */
-  roster?: RosterDay | undefined
+  roster?: ScheduledDay | undefined
   /** Where people come and go as they like. */
-  free?: FreeHours | undefined
+  free?: FreeHoursPlan | undefined
   rules?: ClockRules | undefined
   /** Those that belong to this day, the first one first. */
   punches: readonly Punch[]
@@ -147,7 +147,7 @@ export const countedSlots = ({ kind, slots }: Pick<DayResult, 'kind' | 'slots'>)
   kind === DayKind.absent ? [] : slots
 
 /** What was wrong with a punch. */
-export const textOf = ({ status, clocking_type, minutes, lateness, due }: Slot) => {
+export const slotText = ({ status, clocking_type, minutes, lateness, due }: Slot) => {
   const name = CLOCKING_NAMES[clocking_type]
   if (status === SlotStatus.missing) return `${name}缺卡${due && `（${due.slice(11)}）`}`
   if (status === SlotStatus.late) return `${name}${LATENESS[lateness ?? Lateness.late]}${minutes}分钟`
@@ -172,7 +172,7 @@ function faultIn(slots: readonly Slot[]): DayKind | undefined {
 }
 
 /** What somebody's day came to, from everything that is known of it. */
-export function resultOf(facts: DayFacts): DayResult {
+export function dayResult(facts: DayFacts): DayResult {
   const { date, planned, roster, free, rules, punches, overtime, now } = facts
   const { work, minutes, days } = planned
   const stretches = facts.away.map(({ start_time, end_time }): Stretch => [
@@ -234,12 +234,12 @@ export function resultOf(facts: DayFacts): DayResult {
     worked,
     attended: present ? Math.max(0, whole - awayFor('days')) : 0,
     kind: faultIn(slots) ?? reason ?? DayKind.normal,
-    texts: [...slots.map(textOf).filter(Boolean), ...awayTexts],
+    texts: [...slots.map(slotText).filter(Boolean), ...awayTexts],
   })
 }
 
 /** What the hours of somebody who comes and goes as he likes are worth, in days. */
-function shareOfFree(plan: FreeHours, worked: number) {
+function shareOfFree(plan: FreeHoursPlan, worked: number) {
   const whole = plan.working_hours_switch === '1' && plan.working_hours_open === 1
   const half = plan.working_hours_switch === '1' && plan.working_hours_half_open === 1
   if (!whole && !half) return 1

@@ -5,14 +5,14 @@ import type { Staff } from '../../people/directory.ts'
 import { minutesSince, rounded } from '../calendar.ts'
 import { OvertimeMode } from '../overtime-rules.ts'
 import { modeOn } from '../overtime.ts'
-import { overtimeOf } from './overtime.ts'
+import { overtimeByDay } from './overtime.ts'
 import { daysOf, hours, type Span, sum } from './report.ts'
-import type { Day } from './results.ts'
+import type { ResultDay } from './results.ts'
 import { personColumns } from './whom.ts'
 import { headOf } from './words.ts'
 
 /** How long somebody was there; on a free day that is from his first punch to his last. */
-function present({ date, planned, worked, punches }: Day) {
+function present({ date, planned, worked, punches }: ResultDay) {
   const [first, last] = [punches[0], punches.at(-1)]
   return planned.minutes || !first || !last
     ? worked
@@ -22,7 +22,7 @@ function present({ date, planned, worked, punches }: Day) {
 /** What was planned for people's days, and how long they were there, by kind of day. */
 export function manHours(house: House, me: Member, span: Span) {
   const days = daysOf(house, me, span)
-  const overtime = overtimeOf(house, me)
+  const overtime = overtimeByDay(house, me)
   const header_calendar = span.dates.map((date) => Object.values(headOf(date)).join(' '))
   const rows = (people: readonly Staff[]) =>
     days(people).map(({ staff, person, days }) => {

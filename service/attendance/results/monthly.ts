@@ -7,16 +7,16 @@ import { once } from '../groups.ts'
 import { type LeaveKind, LeaveUnit, unitName } from '../leaves/kinds.ts'
 import { OvertimeChange, OvertimeMode } from '../overtime-rules.ts'
 import { type AwayTime, countedSlots, DayKind, isFault } from './day.ts'
-import { type Overtime, overtimeOf } from './overtime.ts'
+import { type Overtime, overtimeByDay } from './overtime.ts'
 import { daysOf, hours, type Span, sum } from './report.ts'
-import type { Day } from './results.ts'
+import type { ResultDay } from './results.ts'
 import { Clocking, Lateness, type Slot, SlotStatus } from './slots.ts'
 import { personColumns } from './whom.ts'
 import { cellOf, headOf, TURN_NAMES, wordsOf } from './words.ts'
 
 /** Everything that a month's counters are counted from. */
 interface Month {
-  days: readonly Day[]
+  days: readonly ResultDay[]
   overtime: readonly Overtime[]
   kindOf(leave: AwayTime): LeaveKind | undefined
 }
@@ -25,7 +25,7 @@ type Counters = Record<string, readonly [title: string, count: (month: Month) =>
 const LEAVE = '请假中'
 const OUT = '外出中'
 const TRIP = '出差中'
-const away = (days: readonly Day[], why: string, of: 'minutes' | 'days') =>
+const away = (days: readonly ResultDay[], why: string, of: 'minutes' | 'days') =>
   sum(days, (day) => sum(day.away, (one) => (one.why === why ? one[of] : 0)))
 
 const slotsLike = ({ days }: Month, isLike: (slot: Slot) => boolean) =>
@@ -118,7 +118,7 @@ const taken = ({ days, kindOf }: Month, kind: LeaveKind) => {
 /** What everybody's days came to, counted. */
 export function monthly(house: House, me: Member, span: Span) {
   const days = daysOf(house, me, span)
-  const overtime = overtimeOf(house, me)
+  const overtime = overtimeByDay(house, me)
   const kinds = house.leaves.kinds(me.customer_id)
   const type = house.service.db
     .prepare<[number], number>("SELECT content ->> 'type' FROM approvals WHERE staff_approval_id = ?")

@@ -5,7 +5,7 @@ import { dayAfter } from '../calendar.ts'
 import { once } from '../groups.ts'
 import { Calculation, OvertimeChange, type OvertimeDay } from '../overtime-rules.ts'
 import { countedBy, modeOn, overtimeMinutes, ruleOn } from '../overtime.ts'
-import type { Day } from './results.ts'
+import type { ResultDay } from './results.ts'
 
 /** Overtime that counts. */
 export interface Overtime {
@@ -25,7 +25,7 @@ interface Approved {
 }
 
 /** People's overtime, by the day on which it began: what was approved, or what was punched where their rule says so. */
-export function overtimeOf({ service, attendance }: House, me: Pick<Member, 'staff_id' | 'customer_id'>) {
+export function overtimeByDay({ service, attendance }: House, me: Pick<Member, 'staff_id' | 'customer_id'>) {
   const plans = attendance.groups.plans(me)
   const [usual] = attendance.overtime.all(me)
   const ruleBy = once((id: number) => attendance.overtime.find(me, id) ?? usual!)
@@ -36,7 +36,7 @@ export function overtimeOf({ service, attendance }: House, me: Pick<Member, 'sta
      ORDER BY start_time`,
   )
 
-  return ({ staff_id }: Staff, days: readonly Day[]): Overtime[] => {
+  return ({ staff_id }: Staff, days: readonly ResultDay[]): Overtime[] => {
     const [first, last] = [days[0]!.date, days.at(-1)!.date]
     const requests = approved.all(staff_id, first, first, dayAfter(last))
     const planned = (date: string) => plans.on(staff_id, date)

@@ -1,6 +1,6 @@
 import type { House } from '../../house.ts'
 import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
-import type { Day } from './results.ts'
+import type { ResultDay } from './results.ts'
 import { Clocking } from './slots.ts'
 
 /** The same number between 0 and 1 for the same things. */
@@ -12,7 +12,7 @@ function chance(...about: number[]) {
 }
 
 /** Punches of a day for which somebody remembered. Most are on time; now and then one is late, or leaves early. */
-function punchesOn(staff_id: number, { date, slots }: Day, forgets: (due: string) => boolean) {
+function punchesOn(staff_id: number, { date, slots }: ResultDay, forgets: (due: string) => boolean) {
   const day = minutesSince('2000-01-01', `${date} 00:00`)
   return slots.flatMap(({ due, clocking_type, part }) => {
     const luck = (of: number) => chance(staff_id, day, part, clocking_type, of)

@@ -3,12 +3,12 @@ import { DAY } from '../../ground/changes.ts'
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../absences.ts'
-import { dayAfter, dayBefore, datesBetween, momentAt } from '../calendar.ts'
-import { FREE_DAY, GroupType, type PlannedDay } from '../groups-plans.ts'
+import { datesBetween, dayAfter, dayBefore, momentAt } from '../calendar.ts'
+import { AttendanceType, FREE_DAY, type PlannedDay } from '../groups-plans.ts'
 import { minutesOf } from '../shift.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
-import { AWAY, type DayFacts, DayKind, type DayResult, resultOf } from './day.ts'
+import { AWAY, type DayFacts, DayKind, type DayResult, dayResult } from './day.ts'
 import { Clocking, type ClockRules, SlotStatus } from './slots.ts'
 
 const WHOLE_DAY = 24 * 60
@@ -36,7 +36,7 @@ function painted(
 /** Whether somebody came, or left the company, on a day. */
 export const Turn = { none: 0, joined: 1, left: 2 } as const
 
-export interface Day extends DayResult {
+export interface ResultDay extends DayResult {
   punches: readonly ClockRecord[]
   isCorrected: boolean
   turn: (typeof Turn)[keyof typeof Turn]
@@ -53,7 +53,7 @@ export interface Miss {
 }
 
 /** What can be made up for on a day: a correction has the last word. */
-export const missesOn = ({ date, isCorrected, slots }: Day): Miss[] =>
+export const missesOn = ({ date, isCorrected, slots }: ResultDay): Miss[] =>
   isCorrected
     ? []
     : slots
@@ -89,7 +89,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
       /** When punches begin to be for that day. */
       function opens(date: string) {
         const rules = group(date)
-        if (rules?.attendance_type === GroupType.free)
+        if (rules?.attendance_type === AttendanceType.free)
           return momentAt(date, minutesOf(rules.attendance_value.working_day_start))
         const turn = minutesOf(rules?.start_time || '05:00')
         const first = plans.on(staff_id, date).work[0]?.[0]
@@ -107,8 +107,8 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
 
       function day(
         date: string,
-        facts: Omit<DayFacts, 'date' | 'planned' | 'punches'> & Pick<Day, 'punches'>,
-      ): Day {
+        facts: Omit<DayFacts, 'date' | 'planned' | 'punches'> & Pick<ResultDay, 'punches'>,
+      ): ResultDay {
         const rules = group(date)
         const turn = date === entry_date ? Turn.joined : rules && left(date) ? Turn.left : Turn.none
         const why =
@@ -144,12 +144,13 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
           known.shift?.shift_setting_id === PAINTED
             ? painted(known, attendance.lineClocks.read(staff, rules!.attendance_group_id))
             : known
-        const result = resultOf({
+        const result = dayResult({
           date,
           planned,
           rules: planned.shift as ClockRules | undefined,
-          free: rules?.attendance_type === GroupType.free ? rules.attendance_value : undefined,
-          roster: rules?.attendance_type === GroupType.shifts ? plans.scheduled(staff_id, date) : undefined,
+          free: rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,
+          roster:
+            rules?.attendance_type === AttendanceType.shifts ? plans.scheduled(staff_id, date) : undefined,
           punches: facts.punches,
           away: facts.away,
           correction: facts.correction,
@@ -160,7 +161,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
         return Object.assign(result, { punches, isCorrected: Boolean(correction), turn, why })
       }
 
-      function between(first: string, last: string): Day[] {
+      function between(first: string, last: string): ResultDay[] {
         const dates = [...datesBetween(first, last)]
         const openings = [...dates, dayAfter(dates.at(-1)!)].map(opens)
         const punches = clockings.between(staff_id, openings[0]!, openings.at(-1)!)

@@ -1,11 +1,11 @@
 import { minutesSince, momentAt } from '../calendar.ts'
-import type { FreeHours } from '../groups-plans.ts'
-import { type Segment, type Stretch, stretchOf } from '../shift.ts'
+import type { FreeHoursPlan } from '../groups-plans.ts'
+import { type ShiftSegment, type Stretch, stretchOf } from '../shift.ts'
 
 /** What became of a punch that was due; the numbers are on the wire. */
 export const SlotStatus = { open: 0, normal: 1, late: 2, missing: 5, early: 6 } as const
 export type SlotStatus = (typeof SlotStatus)[keyof typeof SlotStatus]
-export const STATUS_NAMES: Record<SlotStatus, string> = {
+export const SLOT_STATUS_NAMES: Record<SlotStatus, string> = {
   0: '未打卡',
   1: '正常',
   2: '迟到',
@@ -63,7 +63,7 @@ function lengthOfWindow(value = '', otherwise = WINDOW) {
   return value ? hours * 60 + minutes : otherwise
 }
 export function isInWindow(
-  segment: Segment,
+  segment: ShiftSegment,
   type: Clocking,
   due: number,
   at: number,
@@ -108,7 +108,7 @@ const PUNCHED = 1
 /** The punches of somebody whose day has its times. Of each part, the first is for coming and the last for leaving. */
 export function slotsOfShift(
   date: string,
-  segments: readonly Segment[],
+  segments: readonly ShiftSegment[],
   /** What was to be worked, without the time that he was allowed to be away. */
   owed: readonly Stretch[],
   punches: readonly Punch[],
@@ -170,7 +170,7 @@ const STRICT = 2
 /** The punches of somebody who comes and goes as he likes. */
 export function slotsOfFreeHours(
   date: string,
-  { working_clock_type, working_hours }: Pick<FreeHours, 'working_clock_type' | 'working_hours'>,
+  { working_clock_type, working_hours }: Pick<FreeHoursPlan, 'working_clock_type' | 'working_hours'>,
   punches: readonly Punch[],
   isOver: boolean,
 ): Slot[] {

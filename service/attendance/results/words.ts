@@ -1,6 +1,6 @@
 import { weekdayOf } from '../groups-plans.ts'
 import { DayKind } from './day.ts'
-import { type Day, Turn } from './results.ts'
+import { type ResultDay, Turn } from './results.ts'
 import { SlotStatus } from './slots.ts'
 
 /** How the column of a day is headed. */
@@ -29,7 +29,7 @@ export const KIND_NAMES: Record<DayKind, string> = {
 }
 
 /** What somebody's day came to, a text for each thing that there is to say. */
-export function wordsOf({ kind, texts, slots, why }: Day): readonly string[] {
+export function wordsOf({ kind, texts, slots, why }: ResultDay): readonly string[] {
   if (texts.length) return texts
   const isOpen = slots.length > 0 && slots.every(({ status }) => status === SlotStatus.open)
   return [why || (isOpen ? '未打卡' : KIND_NAMES[kind])]

@@ -1,9 +1,9 @@
 /** A position in decimal degrees. */
-export interface Point {
+export interface MapPoint {
   lng: number
   lat: number
 }
-export interface FoundPlace extends Point {
+export interface FoundPlace extends MapPoint {
   name: string
 }
 
@@ -13,7 +13,7 @@ export interface MapService {
   tiles: string
   search(text: string): Promise<FoundPlace[]>
   /** Empty where none is known. */
-  addressOf(point: Point): Promise<string>
+  addressOf(point: MapPoint): Promise<string>
 }
 
 const BASE = 'https://api.maptiler.com'

@@ -3,7 +3,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { toast } from '@/core/message.ts'
 import { openMap } from './map.ts'
-import type { Point } from './map-service.ts'
+import type { MapPoint } from './map-service.ts'
 import MapDialog from './MapDialog.vue'
 
 vi.mock('@/core/message.ts')
@@ -26,7 +26,7 @@ const answer = async (path: string, features: [name: string, lng: number, lat: n
 }
 
 async function open() {
-  let click: (point: Point) => void
+  let click: (point: MapPoint) => void
   vi.mocked(openMap).mockImplementation((_, { onClick }) => {
     click = onClick
     return { mark, end() {} }
@@ -42,7 +42,7 @@ async function open() {
   await flushPromises()
   return {
     dialog,
-    click: (point: Point) => click(point),
+    click: (point: MapPoint) => click(point),
     async confirm() {
       await dialog
         .findAll('button')

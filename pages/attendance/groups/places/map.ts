@@ -1,21 +1,21 @@
 import L from 'leaflet'
 import 'leaflet/dist/leaflet.css'
-import type { MapService, Point } from './map-service.ts'
+import type { MapPoint, MapService } from './map-service.ts'
 
-const START: Point = { lng: 116.39748, lat: 39.908445 }
+const START: MapPoint = { lng: 116.39748, lat: 39.908445 }
 const NEAR = 17
 
 /** What can be done with a map on the screen. */
 export interface PlaceMap {
   /** Puts the one marker there, and brings it into view. */
-  mark(point: Point): void
+  mark(point: MapPoint): void
   end(): void
 }
 
 /** A map that can be clicked. Without a service there are no streets on it, but every position is in its place. */
 export function openMap(
   place: HTMLElement,
-  { at, service, onClick }: { at?: Point; service?: MapService; onClick(point: Point): void },
+  { at, service, onClick }: { at?: MapPoint; service?: MapService; onClick(point: MapPoint): void },
 ): PlaceMap {
   const map = L.map(place, { attributionControl: false }).setView(at ?? START, NEAR)
   // Where the pictures of the service don't arrive, the grid is seen.
@@ -23,7 +23,7 @@ export function openMap(
   if (service) L.tileLayer(service.tiles, { maxZoom: 20 }).addTo(map)
 
   let marker: L.CircleMarker | undefined
-  function mark(point: Point) {
+  function mark(point: MapPoint) {
     marker?.remove()
     marker = L.circleMarker(point, {
       radius: 8,

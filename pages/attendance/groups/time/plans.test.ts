@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
 import { newSegment } from '../../shift/shift.ts'
 import {
-  type Cycle,
   cycleText,
   faultInCycle,
   newShiftGroup,
@@ -10,7 +9,8 @@ import {
   readFreeHours,
   resized,
   rests,
-  shiftsIn,
+  type ShiftCycle,
+  shiftsInCycle,
   usualWeek,
 } from './plans.ts'
 
@@ -21,7 +21,7 @@ const shifts = ['早班', '中班', '晚班'].map((shift_name, index): PlanShift
   values: [newSegment('09:00', '18:00')],
   values_cn: [],
 }))
-const cycle = (more: Partial<Cycle> = {}): Cycle => ({
+const cycle = (more: Partial<ShiftCycle> = {}): ShiftCycle => ({
   cycle_name: '三班倒',
   cycle_type: 1,
   cycle_days: 2,
@@ -32,7 +32,7 @@ const cycle = (more: Partial<Cycle> = {}): Cycle => ({
   ...more,
 })
 
-it.each<[Partial<Cycle>, string | undefined]>([
+it.each<[Partial<ShiftCycle>, string | undefined]>([
   [{}, undefined],
   [{ cycle_name: '' }, '请输入周期名称'],
   [{ cycle_days: 0, set_shift: [] }, '周期天数不能少于2天'],
@@ -49,7 +49,7 @@ it('names the shifts of a cycle, also those that are gone', () => {
     '周一（早班）-周二（旧班）-周三（早班）-周四（早班）-周五（早班）-周六（休息）-周日（休息）',
   )
   expect(cycleText(cycle(), shifts)).toBe('中班-中班')
-  expect(shiftsIn(cycle({ set_shift: week }))).toEqual(['1', '9'])
+  expect(shiftsInCycle(cycle({ set_shift: week }))).toEqual(['1', '9'])
 })
 
 it('makes a cycle longer with the usual shift and shorter from its end', () => {

@@ -1,9 +1,9 @@
 import type { Id } from '@bridge'
-import type { Segment } from '../../shift/shift.ts'
+import type { ShiftSegment } from '../../shift/shift.ts'
 
 /** How the people of a group work. */
-export const GroupType = { fixed: 1, shifts: 2, free: 3 } as const
-export const CycleType = { days: 1, week: 2 } as const
+export const AttendanceType = { fixed: 1, shifts: 2, free: 3 } as const
+export const ShiftCycleType = { days: 1, week: 2 } as const
 
 /** Boxes are "1" or "0". Some readers and writers take the number for it. */
 export type Box = '0' | '1'
@@ -15,60 +15,65 @@ export interface PlanShift {
   shift_setting_id: Id
   shift_name: string
   shift_color: string
-  values: Segment[]
+  values: ShiftSegment[]
   values_cn: string[]
 }
 
 /** A day of a week; a free one has the shift "0". */
-export interface PlanDay {
+export interface WeekdayShift {
   weekday: string
   weekday_cn: string
   check: Box
   shift_setting_id: Id
   shift_setting_cn: string
-  date: (Segment | string)[]
+  date: (ShiftSegment | string)[]
 }
 
-export interface SpecialDate {
+export interface MustPunchDate {
   date: string
   shift_setting_id: Id
-  values: Segment[]
+  values: ShiftSegment[]
 }
-export interface FixedWeek {
-  weekday: PlanDay[]
+export interface NoPunchDate {
+  date: string
+  /** Always "无需打卡". */
+  values: string
+}
+export interface FixedWeekPlan {
+  weekday: WeekdayShift[]
   legal_holidays_auto_rest: Box
-  must_punch_date: SpecialDate[]
-  no_must_punch_date: { date: string; values: string }[]
+  must_punch_date: MustPunchDate[]
+  no_must_punch_date: NoPunchDate[]
   is_no_allow_clock_invalid: number
 }
 
-export interface CycleDay {
+export interface CycleDayShift {
   day: number
   shift_setting_id: Id
   shift_setting_cn: string
 }
 /** Shifts that come again and again: some days in a row, or the days of a week. */
-export interface Cycle {
+export interface ShiftCycle {
   shift_cycle_id?: Id
   cycle_name: string
   cycle_type: number
   cycle_days: number
-  set_shift: (CycleDay | PlanDay)[]
+  set_shift: (CycleDayShift | WeekdayShift)[]
   legal_holidays_auto_rest: Box
   is_overwrite: number
   is_auto_monthly: number
 }
-export interface ShiftGroup {
+export interface ShiftGroupPlan {
   shift_setting_ids: string
   no_rostering_clock_in_rules: string
-  shift_cycle: Cycle[]
+  shift_cycle: ShiftCycle[]
   shift_line: number
   shift_line_work_type: number
   is_no_allow_clock_invalid: number
 }
 
-export interface FreeHours {
-  weekday: Pick<PlanDay, 'weekday' | 'weekday_cn' | 'check'>[]
+export interface FreeHoursPlan {
+  weekday: Pick<WeekdayShift, 'weekday' | 'weekday_cn' | 'check'>[]
   legal_holidays_auto_rest: Box
   working_hours_switch: Box
   working_hours_open: number
@@ -89,14 +94,14 @@ const weekdays = () =>
   }))
 
 /** The day with this shift, or free without one. */
-export const works = <D extends PlanDay>(day: D, shift: PlanShift | undefined): D => ({
+export const works = <D extends WeekdayShift>(day: D, shift: PlanShift | undefined): D => ({
   ...day,
   check: '1',
   shift_setting_id: shift?.shift_setting_id ?? '',
   shift_setting_cn: shift?.shift_name ?? '',
   date: shift ? [...shift.values] : [],
 })
-export const rests = <D extends PlanDay>(day: D): D => ({
+export const rests = <D extends WeekdayShift>(day: D): D => ({
   ...day,
   check: '0',
   shift_setting_id: '0',
@@ -104,20 +109,20 @@ export const rests = <D extends PlanDay>(day: D): D => ({
   date: [FREE],
 })
 /** Monday to Friday in a shift. */
-export const usualWeek = (shift?: PlanShift): PlanDay[] =>
+export const usualWeek = (shift?: PlanShift): WeekdayShift[] =>
   weekdays().map((day) => {
     const blank = { ...day, shift_setting_id: '', shift_setting_cn: '', date: [] }
     return isOn(day.check) ? works(blank, shift) : rests(blank)
   })
 
-export const newFixedWeek = (shift?: PlanShift): FixedWeek => ({
+export const newFixedWeek = (shift?: PlanShift): FixedWeekPlan => ({
   weekday: usualWeek(shift),
   legal_holidays_auto_rest: '1',
   must_punch_date: [],
   no_must_punch_date: [],
   is_no_allow_clock_invalid: 0,
 })
-export const newShiftGroup = (): ShiftGroup => ({
+export const newShiftGroup = (): ShiftGroupPlan => ({
   shift_setting_ids: '',
   no_rostering_clock_in_rules: '',
   shift_cycle: [],
@@ -125,7 +130,7 @@ export const newShiftGroup = (): ShiftGroup => ({
   shift_line_work_type: 2,
   is_no_allow_clock_invalid: 0,
 })
-export const newFreeHours = (): FreeHours => ({
+export const newFreeHours = (): FreeHoursPlan => ({
   weekday: weekdays(),
   legal_holidays_auto_rest: '1',
   working_hours_switch: '1',
@@ -146,7 +151,7 @@ const over = <T extends object>(usual: T, stored: Partial<T>): T => {
   const known = Object.entries(stored).filter(([, value]) => value !== undefined && value !== null)
   return { ...usual, ...(Object.fromEntries(known) as Partial<T>) }
 }
-export const readFixedWeek = (stored: Partial<FixedWeek>): FixedWeek => {
+export const readFixedWeek = (stored: Partial<FixedWeekPlan>): FixedWeekPlan => {
   const plan = over(newFixedWeek(), stored)
   return {
     ...plan,
@@ -154,7 +159,7 @@ export const readFixedWeek = (stored: Partial<FixedWeek>): FixedWeek => {
     legal_holidays_auto_rest: boxOf(plan.legal_holidays_auto_rest),
   }
 }
-export const readShiftGroup = (stored: Partial<ShiftGroup>): ShiftGroup => {
+export const readShiftGroup = (stored: Partial<ShiftGroupPlan>): ShiftGroupPlan => {
   const plan = over(newShiftGroup(), stored)
   return {
     ...plan,
@@ -162,7 +167,7 @@ export const readShiftGroup = (stored: Partial<ShiftGroup>): ShiftGroup => {
     shift_line_work_type: Number(plan.shift_line_work_type),
   }
 }
-export const readFreeHours = (stored: Partial<FreeHours>): FreeHours => {
+export const readFreeHours = (stored: Partial<FreeHoursPlan>): FreeHoursPlan => {
   const plan = over(newFreeHours(), stored)
   return {
     ...plan,
@@ -179,29 +184,30 @@ const listOf = (text: string) =>
     .map((one) => one.trim())
     .filter(Boolean)
 /** The shifts that a roster can choose from, in their order. */
-export const poolOf = ({ shift_setting_ids }: ShiftGroup, shifts: readonly PlanShift[]) => {
+export const poolOf = ({ shift_setting_ids }: ShiftGroupPlan, shifts: readonly PlanShift[]) => {
   const ids = listOf(shift_setting_ids)
   return ids.flatMap((id) => shifts.find((one) => String(one.shift_setting_id) === id) ?? [])
 }
 /** What holds for who has no shift on a day. */
-export const unplannedRules = ({ no_rostering_clock_in_rules: rules }: ShiftGroup) => listOf(String(rules))
+export const unplannedRules = ({ no_rostering_clock_in_rules: rules }: ShiftGroupPlan) =>
+  listOf(String(rules))
 
 /** The shifts that a cycle needs, each once. */
-export const shiftsIn = ({ set_shift }: Cycle) => [
+export const shiftsInCycle = ({ set_shift }: ShiftCycle) => [
   ...new Set(set_shift.map((day) => String(day.shift_setting_id)).filter((id) => Number(id))),
 ]
 
 /** What a day of a cycle is called: by its shift, as long as that is known. */
-export const dayName = (day: CycleDay | PlanDay, shifts: readonly PlanShift[]) =>
+export const dayName = (day: CycleDayShift | WeekdayShift, shifts: readonly PlanShift[]) =>
   String(day.shift_setting_id) === '0'
     ? FREE
     : (shifts.find((one) => String(one.shift_setting_id) === String(day.shift_setting_id))?.shift_name ??
       day.shift_setting_cn)
 
-export const cycleText = ({ cycle_type, set_shift }: Cycle, shifts: readonly PlanShift[]) =>
+export const cycleText = ({ cycle_type, set_shift }: ShiftCycle, shifts: readonly PlanShift[]) =>
   set_shift
     .map((day) =>
-      cycle_type === CycleType.week && 'weekday_cn' in day
+      cycle_type === ShiftCycleType.week && 'weekday_cn' in day
         ? `${day.weekday_cn}（${dayName(day, shifts)}）`
         : dayName(day, shifts),
     )
@@ -209,9 +215,14 @@ export const cycleText = ({ cycle_type, set_shift }: Cycle, shifts: readonly Pla
     .join('-')
 
 /** What a cycle lacks, in the words for who makes it. */
-export function faultInCycle({ cycle_name, cycle_type, cycle_days, set_shift }: Cycle): string | undefined {
+export function faultInCycle({
+  cycle_name,
+  cycle_type,
+  cycle_days,
+  set_shift,
+}: ShiftCycle): string | undefined {
   if (!cycle_name) return '请输入周期名称'
-  if (cycle_type === CycleType.week)
+  if (cycle_type === ShiftCycleType.week)
     return set_shift.some((day) => 'check' in day && isOn(day.check))
       ? undefined
       : '按周循环至少需要选择一个工作日'
@@ -220,7 +231,7 @@ export function faultInCycle({ cycle_name, cycle_type, cycle_days, set_shift }: 
 }
 
 /** Days in a row; those that are added get this shift. */
-export const resized = (days: readonly CycleDay[], length: number, shift?: PlanShift): CycleDay[] =>
+export const resized = (days: readonly CycleDayShift[], length: number, shift?: PlanShift): CycleDayShift[] =>
   Array.from(
     { length },
     (_, index) =>
