@@ -34,7 +34,7 @@ import * as lineDays from '../service/attendance/lines-day.ts'
 import { Wage } from '../service/attendance/lines.ts'
 import * as requests from '../service/attendance/requests.ts'
 import { Handling } from '../service/attendance/results/day.ts'
-import { Clocking, SlotStatus } from '../service/attendance/results/slots.ts'
+import { Clocking, PunchStatus } from '../service/attendance/results/slots.ts'
 import { Scope } from '../service/attendance/results/whom.ts'
 import { TODAY, TOMORROW } from '../service/attendance/shift.ts'
 import { KINDS } from '../service/bulletins/kinds.ts'
@@ -86,7 +86,7 @@ it.each([
 
 it.each([
   ['who decides a step', approvalTemplates.DecidedBy, DecidedBy],
-  ['states of punches', SlotStatus, adjust.PunchStatus],
+  ['states of punches', PunchStatus, adjust.PunchStatus],
   ['states of a signing', Signing, signing.Signing],
   ['kinds of messages', MessageType, messages.MessageType],
 ])('%s: one side knows all codes of the other', (_, all, some) => {

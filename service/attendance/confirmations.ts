@@ -9,7 +9,7 @@ import { peopleToSignInAs } from '../people/seed.ts'
 import { rounded } from './calendar.ts'
 import { countedSlots } from './results/day.ts'
 import type { ResultDay } from './results/results.ts'
-import { SlotStatus } from './results/slots.ts'
+import { PunchStatus } from './results/slots.ts'
 
 /** A stretch of attendance that a company lets its people confirm. Dates are `YYYY-MM-DD`, and both days count. */
 interface Summary {
@@ -59,7 +59,7 @@ export function attendanceConfirmations(house: House) {
       due: sum((day) => day.planned.days),
       present: sum((day) => day.attended + away(day, false)),
       leave: sum((day) => away(day, true)),
-      missing: sum((day) => countedSlots(day).filter(({ status }) => status === SlotStatus.missing).length),
+      missing: sum((day) => countedSlots(day).filter(({ status }) => status === PunchStatus.missing).length),
     }
   }
 

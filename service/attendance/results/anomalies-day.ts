@@ -6,7 +6,7 @@ import { restAccount } from '../rests.ts'
 import type { CorrectedDay } from './corrections.ts'
 import { Handling } from './day.ts'
 import type { ResultDay } from './results.ts'
-import { Clocking, SlotStatus } from './slots.ts'
+import { Clocking, PunchStatus } from './slots.ts'
 import { timeOn } from './words.ts'
 
 const shown = ({ shift_setting_id, shift_name, shift_hours, values }: PlannedShift) => ({
@@ -47,7 +47,7 @@ function clockingOf({ date, slots }: ResultDay, corrected?: CorrectedDay) {
 const BLANK = {
   part: 0,
   clocking_type: Clocking.coming,
-  clock_status: SlotStatus.open,
+  clock_status: PunchStatus.open,
   clocking_time: '',
   attendance_time: '',
   clock_time: '',

@@ -14,7 +14,7 @@ import { DayKind, Handling } from './day.ts'
 import { reportExports } from './exports.ts'
 import { daysOf, inParts } from './report.ts'
 import type { ResultDay } from './results.ts'
-import { SlotStatus } from './slots.ts'
+import { PunchStatus } from './slots.ts'
 import { peopleIn, personColumns, scopeQuery, type ScopeQuery } from './whom.ts'
 import { headOf, KIND_NAMES } from './words.ts'
 
@@ -134,7 +134,7 @@ export function anomalyCalls(house: House) {
   )
 }
 
-const isStatus = (status: number) => status > 0 && (Object.values(SlotStatus) as number[]).includes(status)
+const isStatus = (status: number) => status > 0 && (Object.values(PunchStatus) as number[]).includes(status)
 
 /** Refuses what a day can't be made of. */
 function check(

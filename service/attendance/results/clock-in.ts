@@ -5,7 +5,7 @@ import { dayBefore, minutesSince } from '../calendar.ts'
 import { AttendanceType, scheduledDay, shiftsInPlan } from '../groups-plans.ts'
 import { stretchOf } from '../shift.ts'
 import { ClockWay } from './clockings.ts'
-import { Clocking, CLOCKING_NAMES, isInWindow, SLOT_STATUS_NAMES } from './slots.ts'
+import { Clocking, CLOCKING_NAMES, isInWindow, PUNCH_STATUS_NAMES } from './slots.ts'
 import { timeOn } from './words.ts'
 
 /** How people may punch on free days: not at all. */
@@ -77,7 +77,7 @@ export function clockInCalls({ service, people, attendance, results }: House) {
         name: CLOCKING_NAMES[clocking_type],
         due: timeOn(day.date, due),
         time: punch ? timeOn(day.date, punch.time) : '',
-        status: SLOT_STATUS_NAMES[status],
+        status: PUNCH_STATUS_NAMES[status],
       })),
       punches: day.punches.map(({ time }) => timeOn(day.date, time)),
     }

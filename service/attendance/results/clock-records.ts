@@ -8,7 +8,7 @@ import { type ClockRecord, ClockWay } from './clockings.ts'
 import { slotText } from './day.ts'
 import { daysOf, type ReportQuery, type Span } from './report.ts'
 import type { ResultDay } from './results.ts'
-import { CLOCKING_NAMES, SLOT_STATUS_NAMES } from './slots.ts'
+import { CLOCKING_NAMES, PUNCH_STATUS_NAMES } from './slots.ts'
 import { personColumns } from './whom.ts'
 import { wordsOf } from './words.ts'
 
@@ -24,7 +24,7 @@ function judged(day: ResultDay, { clocking_id }: ClockRecord) {
   if (slot)
     return {
       attendance_time: slot.due,
-      status_cn: SLOT_STATUS_NAMES[slot.status],
+      status_cn: PUNCH_STATUS_NAMES[slot.status],
       describe: slotText(slot),
       clocking_type_name: CLOCKING_NAMES[slot.clocking_type],
     }

@@ -5,7 +5,7 @@ import { WHEREABOUTS } from '../absences.ts'
 import { DayType, scheduledDay } from '../groups-plans.ts'
 import { timeOfDay } from '../shift.ts'
 import { type Correction, Handling } from './day.ts'
-import type { Clocking, SlotStatus } from './slots.ts'
+import type { Clocking, PunchStatus } from './slots.ts'
 
 /** One punch of a corrected day. */
 export const correctedRow = object({
@@ -85,7 +85,7 @@ export function openCorrections({
               type: one.type as Clocking,
               clock_time: one.clock_time,
               due: one.attendance_time && `${one.attendance_day} ${one.attendance_time}`,
-              status: one.status as SlotStatus,
+              status: one.status as PunchStatus,
             })),
           },
         ]),

@@ -8,10 +8,10 @@ import {
   Lateness,
   latenessOf,
   type Punch,
+  PunchStatus,
   type Slot,
   slotsOfFreeHours,
   slotsOfShift,
-  SlotStatus,
 } from './slots.ts'
 
 /** What a day came to; the numbers are on the wire. A day with several faults has the gravest. */
@@ -53,7 +53,7 @@ export const Handling = { attendance: 1, rest: 2, absent: 3, undo: 4, leaveRest:
 /** What stands in the place of a day's punches, because somebody who keeps the records says so. */
 export interface Correction {
   day_type: number
-  rows: readonly { part: number; type: Clocking; due: string; clock_time: string; status: SlotStatus }[]
+  rows: readonly { part: number; type: Clocking; due: string; clock_time: string; status: PunchStatus }[]
 }
 
 export interface DayFacts {
@@ -118,12 +118,12 @@ function shareOf(planned: PlannedDay, [from, to]: Stretch, length: number) {
 const correctedSlots = (date: string, { rows }: Correction, rules?: ClockRules) =>
   rows.map(({ part, type, due, clock_time, status }): Slot => {
     const slot = { part, clocking_type: type, due, minutes: 0, status }
-    if (status === SlotStatus.missing || !clock_time) return slot
+    if (status === PunchStatus.missing || !clock_time) return slot
     const punch = { clocking_id: 0, time: `${clock_time}:00` }
     const late = due ? minutesSince(date, clock_time) - minutesSince(date, due) : 0
-    if (status === SlotStatus.late && late > 0)
+    if (status === PunchStatus.late && late > 0)
       return { ...slot, punch, minutes: late, lateness: latenessOf(late, rules) }
-    return { ...slot, punch, minutes: status === SlotStatus.early ? Math.max(0, -late) : 0 }
+    return { ...slot, punch, minutes: status === PunchStatus.early ? Math.max(0, -late) : 0 }
   })
 
 /** How much of the time that he owed somebody was there, by his punches. */
@@ -149,9 +149,9 @@ export const countedSlots = ({ kind, slots }: Pick<DayResult, 'kind' | 'slots'>)
 /** What was wrong with a punch. */
 export const slotText = ({ status, clocking_type, minutes, lateness, due }: Slot) => {
   const name = CLOCKING_NAMES[clocking_type]
-  if (status === SlotStatus.missing) return `${name}缺卡${due && `（${due.slice(11)}）`}`
-  if (status === SlotStatus.late) return `${name}${LATENESS[lateness ?? Lateness.late]}${minutes}分钟`
-  return status === SlotStatus.early ? `${name}早退${minutes}分钟` : ''
+  if (status === PunchStatus.missing) return `${name}缺卡${due && `（${due.slice(11)}）`}`
+  if (status === PunchStatus.late) return `${name}${LATENESS[lateness ?? Lateness.late]}${minutes}分钟`
+  return status === PunchStatus.early ? `${name}早退${minutes}分钟` : ''
 }
 
 /** When somebody was away, as far as it is about that day. */
@@ -164,11 +164,11 @@ function awayText(date: string, { why, start_time, end_time }: AwayTime) {
 }
 
 function faultIn(slots: readonly Slot[]): DayKind | undefined {
-  const has = (status: SlotStatus) => slots.some((slot) => slot.status === status)
+  const has = (status: PunchStatus) => slots.some((slot) => slot.status === status)
   if (slots.some((slot) => (slot.lateness ?? 0) > Lateness.late)) return DayKind.veryLate
-  if (has(SlotStatus.missing)) return DayKind.missing
-  if (has(SlotStatus.late)) return DayKind.late
-  return has(SlotStatus.early) ? DayKind.early : undefined
+  if (has(PunchStatus.missing)) return DayKind.missing
+  if (has(PunchStatus.late)) return DayKind.late
+  return has(PunchStatus.early) ? DayKind.early : undefined
 }
 
 /** What somebody's day came to, from everything that is known of it. */
@@ -221,7 +221,7 @@ export function dayResult(facts: DayFacts): DayResult {
           })
   const wentAway = away.filter((one) => one.minutes)
   const awayTexts = wentAway.map((one) => awayText(date, one))
-  if (isOver && slots.length && slots.every(({ status }) => status === SlotStatus.missing))
+  if (isOver && slots.length && slots.every(({ status }) => status === PunchStatus.missing))
     return Object.assign(result, { slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] })
 
   const worked = workedIn(date, slots, owed)

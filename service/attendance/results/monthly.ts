@@ -10,7 +10,7 @@ import { type AwayTime, countedSlots, DayKind, isFault } from './day.ts'
 import { type Overtime, overtimeByDay } from './overtime.ts'
 import { daysOf, hours, type Span, sum } from './report.ts'
 import type { ResultDay } from './results.ts'
-import { Clocking, Lateness, type Slot, SlotStatus } from './slots.ts'
+import { Clocking, Lateness, PunchStatus, type Slot } from './slots.ts'
 import { personColumns } from './whom.ts'
 import { cellOf, headOf, TURN_NAMES, wordsOf } from './words.ts'
 
@@ -31,9 +31,9 @@ const away = (days: readonly ResultDay[], why: string, of: 'minutes' | 'days') =
 const slotsLike = ({ days }: Month, isLike: (slot: Slot) => boolean) =>
   days.flatMap((day) => countedSlots(day).filter(isLike))
 const late = (how: Lateness) => (month: Month) => slotsLike(month, ({ lateness }) => lateness === how)
-const early = (month: Month) => slotsLike(month, ({ status }) => status === SlotStatus.early)
+const early = (month: Month) => slotsLike(month, ({ status }) => status === PunchStatus.early)
 const lacks = (type: Clocking) => (month: Month) =>
-  slotsLike(month, (slot) => slot.status === SlotStatus.missing && slot.clocking_type === type).length
+  slotsLike(month, (slot) => slot.status === PunchStatus.missing && slot.clocking_type === type).length
 const minutes = (slots: readonly Slot[]) => sum(slots, (slot) => slot.minutes)
 
 const overtime =

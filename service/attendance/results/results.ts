@@ -9,7 +9,7 @@ import { minutesOf } from '../shift.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
 import { AWAY, type DayFacts, DayKind, type DayResult, dayResult } from './day.ts'
-import { Clocking, type ClockRules, SlotStatus } from './slots.ts'
+import { Clocking, type ClockRules, PunchStatus } from './slots.ts'
 
 const WHOLE_DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
@@ -57,7 +57,7 @@ export const missesOn = ({ date, isCorrected, slots }: ResultDay): Miss[] =>
   isCorrected
     ? []
     : slots
-        .filter(({ status, due }) => status === SlotStatus.missing && due)
+        .filter(({ status, due }) => status === PunchStatus.missing && due)
         .map(({ due, clocking_type }) => ({
           time: `${due}:00`,
           date,

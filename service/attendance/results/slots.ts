@@ -3,9 +3,9 @@ import type { FreeHoursPlan } from '../groups-plans.ts'
 import { type ShiftSegment, type Stretch, stretchOf } from '../shift.ts'
 
 /** What became of a punch that was due; the numbers are on the wire. */
-export const SlotStatus = { open: 0, normal: 1, late: 2, missing: 5, early: 6 } as const
-export type SlotStatus = (typeof SlotStatus)[keyof typeof SlotStatus]
-export const SLOT_STATUS_NAMES: Record<SlotStatus, string> = {
+export const PunchStatus = { open: 0, normal: 1, late: 2, missing: 5, early: 6 } as const
+export type PunchStatus = (typeof PunchStatus)[keyof typeof PunchStatus]
+export const PUNCH_STATUS_NAMES: Record<PunchStatus, string> = {
   0: '未打卡',
   1: '正常',
   2: '迟到',
@@ -50,7 +50,7 @@ export interface Slot {
   /** `YYYY-MM-DD HH:mm`; nothing where people come and go as they like. */
   due: string
   punch?: Punch
-  status: SlotStatus
+  status: PunchStatus
   /** How late he came, or how early he left. */
   minutes: number
   lateness?: Lateness
@@ -146,14 +146,16 @@ export function slotsOfShift(
           ...empty,
           // Who has left can't come any more.
           status:
-            now === Infinity || (type === Clocking.coming && leaving) ? SlotStatus.missing : SlotStatus.open,
+            now === Infinity || (type === Clocking.coming && leaving)
+              ? PunchStatus.missing
+              : PunchStatus.open,
         }
       const made = { ...empty, punch: found.punch }
       const minutes = type === Clocking.coming ? found.at - due : due - found.at
-      if (minutes <= allowance(type, isOutermost, rules)) return { ...made, status: SlotStatus.normal }
+      if (minutes <= allowance(type, isOutermost, rules)) return { ...made, status: PunchStatus.normal }
       return type === Clocking.coming
-        ? { ...made, status: SlotStatus.late, minutes, lateness: latenessOf(minutes, rules) }
-        : { ...made, status: SlotStatus.early, minutes }
+        ? { ...made, status: PunchStatus.late, minutes, lateness: latenessOf(minutes, rules) }
+        : { ...made, status: PunchStatus.early, minutes }
     }
     return [
       ...(segment.work_clock_in === PUNCHED ? [slot(Clocking.coming, from, coming, index === 0)] : []),
@@ -185,10 +187,10 @@ export function slotsOfFreeHours(
       due: '',
       minutes: 0,
     }
-    if (punch) return { ...slot, punch, status: SlotStatus.normal }
-    if (!isOver) return { ...slot, status: SlotStatus.open }
+    if (punch) return { ...slot, punch, status: PunchStatus.normal }
+    if (!isOver) return { ...slot, status: PunchStatus.open }
     // Nobody knows when he left, but a day's work after he came is likely.
     const due = isStrict && before ? momentAt(date, minutesSince(date, before.time) + working_hours * 60) : ''
-    return { ...slot, due, status: SlotStatus.missing }
+    return { ...slot, due, status: PunchStatus.missing }
   })
 }

@@ -1,7 +1,7 @@
 import { weekdayOf } from '../groups-plans.ts'
 import { DayKind } from './day.ts'
 import { type ResultDay, Turn } from './results.ts'
-import { SlotStatus } from './slots.ts'
+import { PunchStatus } from './slots.ts'
 
 /** How the column of a day is headed. */
 export const headOf = (date: string) => ({
@@ -31,7 +31,7 @@ export const KIND_NAMES: Record<DayKind, string> = {
 /** What somebody's day came to, a text for each thing that there is to say. */
 export function wordsOf({ kind, texts, slots, why }: ResultDay): readonly string[] {
   if (texts.length) return texts
-  const isOpen = slots.length > 0 && slots.every(({ status }) => status === SlotStatus.open)
+  const isOpen = slots.length > 0 && slots.every(({ status }) => status === PunchStatus.open)
   return [why || (isOpen ? '未打卡' : KIND_NAMES[kind])]
 }
 
