@@ -13,25 +13,32 @@ const all = Object.entries<Record<string, string>>(places).flatMap(([parent, wit
 /** Provinces, their cities and districts, each with the one that it belongs to; provinces have 0. */
 export const regions = () => all
 const names = new Map(all.map(({ code, name }) => [code, name]))
+// Between a city of its own standing and its districts stands the city once more.
+for (const { code, pcode, name } of all)
+  if (/^(市辖区|县)$/.test(name) && names.get(pcode)!.endsWith('市') && pcode % 10_000 === 0)
+    names.set(code, names.get(pcode)!)
 export const regionNames = (codes: number[]) => codes.map((code) => names.get(code) ?? '')
 
 const below = new Map<number, typeof all>()
 for (const region of all) below.set(region.pcode, [...(below.get(region.pcode) ?? []), region])
 /** Its name as people write it, who often leave out what it is. */
-const begins = (text: string, name: string) =>
-  [name, name.replace(/[省市]$/, '')].find((known) => known.length > 1 && text.startsWith(known))
+const begins = (text: string, code: number) => {
+  const name = names.get(code)!
+  return [name, name.replace(/[省市]$/, '')].find((known) => known.length > 1 && text.startsWith(known))
+}
 
 /** The codes of a place written as one text, such as 浙江省杭州市西湖区 or 北京市/朝阳区; nothing where there is none. */
 export function regionsIn(text: string, pcode = 0): number[] | undefined {
   const rest = text.replace(/^[\s/\\,，、-]+/, '')
   if (!rest) return []
-  for (const { code, name } of below.get(pcode) ?? []) {
-    const known = begins(rest, name)
+  const within = below.get(pcode) ?? []
+  for (const { code } of within) {
+    const known = begins(rest, code)
     const further = known && regionsIn(rest.slice(known.length), code)
     if (further) return [code, ...further]
   }
-  // Between a city and its districts, some places have a level that nobody writes.
-  for (const { code, name } of (pcode && below.get(pcode)) || []) {
+  // Some places have a level above their districts that nobody writes.
+  for (const { code, name } of pcode ? within : []) {
     const further = /^市辖区$|^县$|直辖/.test(name) && regionsIn(rest, code)
     if (further) return [code, ...further]
   }

@@ -102,6 +102,7 @@ export function sheetOf<T>({ name, columns, rows }: LongList<T>): Sheet {
 
 /** What a cell holds, and how it looks where that isn't the same; or why nobody can use it. */
 type Read = string | { value: string; seen: string } | { fault: string }
+const valueIn = (cell: Read = '') => (typeof cell === 'string' ? cell : 'value' in cell ? cell.value : '')
 
 async function readBook(file: UploadedFile | undefined): Promise<Read[][][]> {
   if (!file) refuse('请选择文件')
@@ -126,8 +127,10 @@ export async function readLines(
   const sheets = await readBook(file)
   const lines = sheets.find(([top = []]) => titles.every((title, at) => top[at] === title)) ?? sheets[0] ?? []
   const faults = lines.flatMap((line, at) =>
-    line.flatMap((cell) =>
-      typeof cell === 'object' && 'fault' in cell ? { row: at + 1, reason: cell.fault } : [],
+    line.flatMap((cell, column) =>
+      typeof cell === 'object' && 'fault' in cell
+        ? { row: at + 1, reason: `${valueIn(lines[0]![column]) || `第${column + 1}列`}${cell.fault}` }
+        : [],
     ),
   )
   if (faults.length) refuse(reasonsOf(faults))
@@ -163,15 +166,17 @@ export async function readSheet<const C extends Wanted>(
   const needed = asked.filter(([, [, , may]]) => !may).map(([, [title]]) => title)
   // Above the heading, or on sheets of their own, there may be a few words on how to fill it in.
   const headings = sheets.flatMap((lines) =>
-    lines.map((line, top) => ({ lines, top, missing: needed.find((title) => !line.includes(title)) })),
+    lines.map((line, top) => {
+      const titles = Array.from(line, valueIn)
+      return { lines, top, titles, missing: needed.find((title) => !titles.includes(title)) }
+    }),
   )
   const heading = headings.find(({ missing }) => missing === undefined)
   if (!heading) {
-    const known = new Set(sheets.flat(2))
+    const known = new Set(sheets.flat(2).map(valueIn))
     refuse(`表格中缺少“${needed.find((title) => !known.has(title)) ?? needed[0]}”列，请使用下载的模板填写`)
   }
-  const { lines, top } = heading
-  const titles = Array.from(lines[top]!, (title) => (typeof title === 'string' ? title : ''))
+  const { lines, top, titles } = heading
   // Of two columns with the same title, each is read once.
   const left = new Set(titles.keys())
   const places = asked.map(([name, [title, schema]]) => {
@@ -193,7 +198,7 @@ export async function readSheet<const C extends Wanted>(
         reasons.push(`${title}${cell.fault}`)
         continue
       }
-      const value = parse(schema, typeof cell === 'object' ? cell.value : cell)
+      const value = parse(schema, valueIn(cell))
       if ('reason' in value) reasons.push(value.reason || `${title}填写有误`)
       else record[name] = value.output
     }
@@ -286,11 +291,12 @@ function read({ read: open, SSF }: typeof Reader) {
     const number = v as number
     const isGeneral = z === 'General'
     if (!isGeneral && SSF.is_date(String(z))) {
-      // A time without a day is just that.
-      if (number < 1) return w.trim()
       const { y, m, d, H, M, S } = SSF.parse_date_code(number, { date1904 }) as Record<string, number>
-      const time = number % 1 ? ` ${two(H!)}:${two(M!)}:${two(S!)}` : ''
-      return { value: `${y}-${two(m!)}-${two(d!)}${time}`, seen: w.trim() }
+      const time = `${two(H!)}:${two(M!)}${S ? `:${two(S)}` : ''}`
+      // A time without a day is just that.
+      if (number < 1) return { value: time, seen: w.trim() }
+      const day = `${y}-${two(m!)}-${two(d!)}`
+      return { value: number % 1 ? `${day} ${time}` : day, seen: w.trim() }
     }
     if (Math.abs(number) >= 10 ** DIGITS)
       return { fault: `超过${DIGITS}位，末尾的数字已丢失，请将单元格设为“文本”格式后重新填写` }

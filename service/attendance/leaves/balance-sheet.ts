@@ -1,8 +1,9 @@
 import { number, optional, pipe, transform } from 'valibot'
 import { refuse } from '../../frame.ts'
 import { type Column, readSheet, takeAll, writeSheet } from '../../ground/workbooks.ts'
+import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { ids, num, orDate, orText } from '../../input.ts'
+import { ids, num, orText } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { MOST } from './balances.ts'
 import { hoursInUnit, inUnit, type LeaveKind, unitName } from './kinds.ts'
@@ -52,7 +53,7 @@ export function leaveBalanceSheet({ service, people, leaves, files }: House) {
     const amounts = kinds.map((kind) => [String(kind.vacation_setting_id), wanted(kind)] as const)
     const sheet = await readSheet(file, {
       staff_id: ['员工编号', num],
-      end_date: ['过期日期', orDate, 'may be missing'],
+      end_date: ['过期日期', day('过期日期'), 'may be missing'],
       reason: ['理由', orText(), 'may be missing'],
       ...Object.fromEntries(amounts.map(([id, title]) => [id, [title, orAmount, 'may be missing'] as const])),
     })

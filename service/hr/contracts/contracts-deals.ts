@@ -2,6 +2,7 @@ import { pipe, transform } from 'valibot'
 import { type Member, refuse, say } from '../../frame.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import { readSheet, takeAll } from '../../ground/workbooks.ts'
+import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
@@ -206,13 +207,13 @@ export function contractDeals(
   post('desktop/excel.Excel/batchSignedContractDimission', {}, (me, _, [file]) => async () => {
     const sheet = await readSheet(file, {
       real_name: [SHEET.real_name, must('请填写姓名')],
-      mobile: [SHEET.mobile, must('请填写手机号')],
+      mobile: [SHEET.mobile, mobileNumber('请填写手机号')],
       contract_no: [SHEET.contract_no, must('请填写合同编号')],
       contract_type: [SHEET.contract_type, titled('合同类型')],
       contract_period: [SHEET.contract_period, titled('合同期限')],
-      start_date: [SHEET.start_date, orDate],
-      end_date: [SHEET.end_date, orDate],
-      contract_signing_date: [SHEET.contract_signing_date, orDate],
+      start_date: [SHEET.start_date, day(SHEET.start_date)],
+      end_date: [SHEET.end_date, day(SHEET.end_date)],
+      contract_signing_date: [SHEET.contract_signing_date, day(SHEET.contract_signing_date)],
       company: [SHEET.company, orText()],
     })
     service.transact(() => {

@@ -53,7 +53,7 @@ function cell(
   return {
     title,
     value(one) {
-      if (isPlace) return regionNames(one[name as 'city_ids'].map(Number)).join('')
+      if (isPlace) return regionNames((one[name as 'city_ids'] ?? []).map(Number)).join('')
       const value = one[name] as Value
       return choices ? codeTitle(form, value) : String(value ?? '').replace('0000-00-00', '')
     },

@@ -2,7 +2,8 @@ import { array, type InferOutput, object, record, string } from 'valibot'
 import { type Member, refuse, say } from '../../frame.ts'
 import { paged } from '../../ground/pages.ts'
 import { records } from '../../ground/records.ts'
-import { type Fault, readLines, takeAll, tryRow, writeLines, writeSheet } from '../../ground/workbooks.ts'
+import { type Fault, readLines, takeAll, tryRow, writeForm, writeSheet } from '../../ground/workbooks.ts'
+import { writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
@@ -75,7 +76,7 @@ export function signingSends(
       }))
       const widths = titles.map((title) => Math.max(14, title.length * 2 + 4))
       return files.made(me, () =>
-        writeLines(`${doc_title || '合同'}模板`, widths, [{ cells: titles, heading: 11 }, ...lines]),
+        writeForm(`${doc_title || '合同'}模板`, widths, [{ cells: titles, heading: 11 }, ...lines]),
       )
     },
   )
@@ -104,7 +105,7 @@ export function signingSends(
     { customer_contract_company_id: orNum(), confirm_add, keys: orText() },
     (me, { customer_contract_company_id, confirm_add, keys }, [file]) =>
       async () => {
-        const [header = [], ...rest] = await readLines(file)
+        const [header = [], ...rest] = await readLines(file, PERSON)
         const width = keys ? keys.split(',').length + PERSON.length : header.length
         if (PERSON.some((title, at) => header[at] !== title) || header.length !== width)
           refuse('表格与合同模板不符，请使用下载的模板填写')
@@ -115,7 +116,7 @@ export function signingSends(
         if (list.length > MOST_AT_ONCE) refuse(`一次最多发起${MOST_AT_ONCE}名员工`)
         const fill_data = list.map(([real_name = '', mobile = '', ...values]) => ({
           real_name,
-          mobile,
+          mobile: writtenMobile(mobile),
           values,
         }))
 
