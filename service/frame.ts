@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3'
 import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
-import { Changes, type Sources } from './ground/changes.ts'
+import { News, type Sources } from './ground/news.ts'
 import { runSteps, type Step } from './ground/steps.ts'
 import type { Right } from './people/rights.ts'
 
@@ -150,7 +150,7 @@ export class Service {
   /** Set by those who know the people: whether somebody works in his company, and has a right there. */
   may: (staff_id: number, right?: Right) => boolean = () => false
   /** Tells open windows when what they show has changed. */
-  readonly changes = new Changes({
+  readonly news = new News({
     may: (staff_id, right) => this.may(staff_id, right),
     deliver: (account, frame) => this.deliver(account, frame),
     afterCommit: (work) => this.afterCommit(work),
@@ -256,7 +256,7 @@ export class Service {
         if (right && !this.may(me?.staff_id ?? 0, right)) refuse('您没有该操作的权限')
         // Some calls send nothing but a list.
         const checked = readInput(schema, Array.isArray(input) ? { list: input } : (input ?? {}))
-        const answer = this.changes.follow(me, () => this.transact(() => handler(me, checked, files)), right)
+        const answer = this.news.follow(me, () => this.transact(() => handler(me, checked, files)), right)
         // What takes its time, such as a spreadsheet, is a function that runs after the commit.
         const { result } = answer
         return typeof result === 'function' ? { result: await (result as () => unknown)() } : answer

@@ -99,7 +99,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     results: openResults({ service, people, attendance, absences }),
     close() {
       jobs.stop()
-      service.changes.stop()
+      service.news.stop()
       service.db.close()
       if (!data) rmSync(folder, { recursive: true, force: true })
     },

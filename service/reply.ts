@@ -1,5 +1,5 @@
 import { type Member, normalisePath, Refusal, type Route, Said, type UploadedFile } from './frame.ts'
-import type { Sources } from './ground/changes.ts'
+import type { Sources } from './ground/news.ts'
 import type { House } from './house.ts'
 import { presentWork } from './people/records.ts'
 

@@ -1,6 +1,6 @@
 import { toast } from './message.ts'
 import type { Company, StaffRecord } from './api/records.ts'
-import type { Sources } from './changes.ts'
+import type { Sources } from './news.ts'
 import { isOffline, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
 import { handleKickedOut, handleLeft, keepSession, sessionDebugLog, sessionToken } from './session.ts'

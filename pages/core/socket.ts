@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { onScopeDispose } from 'vue'
 import { bindClient } from './api/account.ts'
-import { recordsChanged, type Sources } from './changes.ts'
+import { recordsChanged, type Sources } from './news.ts'
 import { envConfig } from './endpoints.ts'
 import { currentStaff, isSessionKicked, sessionToken } from './session.ts'
 import type { SocketEvent } from './socket-event.ts'

@@ -2,14 +2,6 @@ import { alert, toast } from './message.ts'
 import { Arabia_to_Chinese, Chinese_to_Arabia } from './chinese-numbers.ts'
 import { findInTree } from './trees.ts'
 
-export * from './arithmetic.ts'
-export * from './checks.ts'
-export * from './chinese-numbers.ts'
-export * from './look-ups.ts'
-export * from './time-label.ts'
-export * from './timing.ts'
-export * from './trees.ts'
-
 /** One element by chance; nothing of an empty list. */
 export const randomPick = <T>(list: readonly T[]): T | undefined =>
   list[Math.floor(Math.random() * list.length)]

@@ -213,7 +213,7 @@ export class Approvals {
     const outcome = move(steps)
     this.store.saveSteps(steps)
     if (outcome && outcome !== 'running') this.#finish(before, outcome)
-    this.#house.service.changes.changed(before.customer_id, APPROVALS)
+    this.#house.service.news.changed(before.customer_id, APPROVALS)
     const next = steps
       .flatMap((step) => step.people)
       .filter((one) => one.status === Part.deciding && !had.has(one))

@@ -41,7 +41,7 @@ export function deciding(house: House, approvals: Approvals) {
       const approval = approvals.store.get(staff_approval_id)
       if (approval?.customer_id !== me.customer_id || !PERSONNEL.includes(approval.approval_type))
         refuse('暂无权限访问或已被删除')
-      service.changes.read(me.customer_id, APPROVALS)
+      service.news.read(me.customer_id, APPROVALS)
       const { by_list, discuss, ...record } = show(me, approval)
       const [promoter, ...others] = by_list
       return {

@@ -33,7 +33,7 @@ export class Absences {
          VALUES (@staff_approval_id, @customer_id, @staff_id, @why, @start_time, @end_time)`,
       )
       .run({ ...absence, staff_approval_id, customer_id })
-    this.#service.changes.changed(customer_id, WHEREABOUTS)
+    this.#service.news.changed(customer_id, WHEREABOUTS)
   }
 
   remove = (staff_approval_id: number) =>
@@ -41,7 +41,7 @@ export class Absences {
       .prepare<[number], number>('DELETE FROM absences WHERE staff_approval_id = ? RETURNING customer_id')
       .pluck()
       .all(staff_approval_id)
-      .forEach((customer_id) => this.#service.changes.changed(customer_id, WHEREABOUTS))
+      .forEach((customer_id) => this.#service.news.changed(customer_id, WHEREABOUTS))
 
   /** Somebody's, as far as they touch these days. */
   between = (staff_id: number, first: string, last: string) =>

@@ -94,7 +94,7 @@ export function openAttendanceGroups(
   { service, people, departures }: Pick<House, 'service' | 'people' | 'departures'>,
   shifts: ShiftSettings,
 ) {
-  const { db, clock, changes } = service
+  const { db, clock, news } = service
   /** As they will be once the last change counts. */
   const groups = records({ service, people }, 'attendance_groups', {
     id: 'attendance_group_id',
@@ -305,8 +305,8 @@ export function openAttendanceGroups(
       shift: (id, date) => former(id).find((one) => date < one.until_date)?.shift ?? all.get(id),
       holidays: publicHolidays,
     }
-    changes.read(me.customer_id, 'attendance_groups')
-    changes.read(me.customer_id, ROSTERS)
+    news.read(me.customer_id, 'attendance_groups')
+    news.read(me.customer_id, ROSTERS)
     const rules = once((attendance_group_id: number) =>
       db
         .prepare<[number], { from_date: string; data: string }>(
@@ -375,7 +375,7 @@ export function openAttendanceGroups(
   function follow(staff_id: number, shift_cycle_id: number, from_date: string) {
     db.prepare('DELETE FROM followed_cycles WHERE staff_id = ? AND from_date >= ?').run(staff_id, from_date)
     db.prepare('INSERT INTO followed_cycles VALUES (?, ?, ?)').run(staff_id, from_date, shift_cycle_id)
-    changes.changed(people.staff(staff_id)!.customer_id, ROSTERS)
+    news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
   }
 
   /** Everybody who has ever attended there. */

@@ -6,7 +6,7 @@ import type { PaintedDay } from './lines-day.ts'
 
 /** Who works which shift on a day, where a company plans them. */
 export function openShifts({ service, people }: Pick<House, 'service' | 'people'>, groups: AttendanceGroups) {
-  const { db, changes } = service
+  const { db, news } = service
   service.steps('shifts', [
     `CREATE TABLE scheduled_staff (staff_id INTEGER PRIMARY KEY);
      CREATE TABLE changed_shifts (
@@ -40,7 +40,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     return painted ? { ...day, painted: JSON.parse(painted) as PaintedDay } : day
   }
 
-  const toldOf = (staff_id: number) => changes.changed(people.staff(staff_id)!.customer_id, ROSTERS)
+  const toldOf = (staff_id: number) => news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
   function set(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
     db.prepare(
       `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id, shift_type_by_day, work_day, painted)

@@ -94,7 +94,7 @@ export class Bulletins {
         attachments: JSON.stringify(attachments),
         time: time ?? service.clock.stamp(),
       })
-    service.changes.changed(customer_id, 'bulletins')
+    service.news.changed(customer_id, 'bulletins')
     const save = service.db.prepare('INSERT INTO bulletin_recipients (bulletin_id, staff_id) VALUES (?, ?)')
     return new Map(
       meant.map(({ staff_id }) => [staff_id, Number(save.run(lastInsertRowid, staff_id).lastInsertRowid)]),
@@ -118,7 +118,7 @@ export class Bulletins {
 
   /** One page of what a person got of a kind, the newest first. */
   page(me: Reader, kind: Kind, { type_id, title, ...paging }: Paging & { type_id: number; title: string }) {
-    this.#house.service.changes.read(me.customer_id, 'bulletins')
+    this.#house.service.news.read(me.customer_id, 'bulletins')
     const found = selectPage<Received>(
       this.#house.service.db,
       {
@@ -136,7 +136,7 @@ export class Bulletins {
   /** The newest that a person got, of both kinds. */
   latest(me: Reader, { title, page_size }: { title: string; page_size: number }) {
     // Who else has read them isn't told here.
-    this.#house.service.changes.read(me.customer_id, 'bulletins', me.staff_id)
+    this.#house.service.news.read(me.customer_id, 'bulletins', me.staff_id)
     const { data, total } = selectPage<Received>(
       this.#house.service.db,
       {
@@ -156,7 +156,7 @@ export class Bulletins {
 
   /** One bulletin of the person's own, which is then read. */
   open(me: Reader, kind: Kind, id: number) {
-    this.#house.service.changes.read(me.customer_id, 'bulletins')
+    this.#house.service.news.read(me.customer_id, 'bulletins')
     this.#one(me, kind, id)
     this.#read(me, kind, [id])
     return shown(this.#one(me, kind, id))
@@ -177,14 +177,14 @@ export class Bulletins {
     if (receive_time) return
     if (is_hand_sign) checkSignature(sign)
     if (is_face_auth && !is_hand_sign) refuse('请在手机APP上进行人脸签收')
-    const { db, clock, changes } = this.#house.service
+    const { db, clock, news } = this.#house.service
     this.#read(me, kind, [id])
     db.prepare('UPDATE bulletin_recipients SET receive_time = ?, sign = ? WHERE recipient_id = ?').run(
       clock.stamp(),
       is_hand_sign ? sign : '',
       id,
     )
-    changes.changed(me.customer_id, 'bulletins', me.staff_id)
+    news.changed(me.customer_id, 'bulletins', me.staff_id)
     this.#house.notices.change(KINDS[kind].notice_type, id, {
       card: { read_status: 2, receive_status: 2, remind_status: 3, remind_status_cn: '已查收' },
     })
@@ -202,7 +202,7 @@ export class Bulletins {
     )
     for (const id of these) {
       if (mark.run(service.clock.stamp(), id).changes)
-        service.changes.changed(me.customer_id, 'bulletins', me.staff_id)
+        service.news.changed(me.customer_id, 'bulletins', me.staff_id)
       notices.read(me, KINDS[kind].notice_type, id)
     }
   }

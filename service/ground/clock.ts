@@ -2,13 +2,13 @@ import dayjs from 'dayjs'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { orNum, orText } from '../input.ts'
-import { DAY } from './changes.ts'
+import { DAY } from './news.ts'
 
 /** At midnight, open windows count their days anew. */
 export function turnOfDay({ service, people, jobs }: House) {
-  const { clock, changes } = service
+  const { clock, news } = service
   const turning = jobs.later('turn of the day', () => {
-    for (const { customer_id } of people.companies()) changes.changed(customer_id, DAY)
+    for (const { customer_id } of people.companies()) news.changed(customer_id, DAY)
     wait()
   })
   const wait = () => turning.at(dayjs(clock.now()).add(1, 'day').format('YYYY-MM-DD 00:00:00'), 0)

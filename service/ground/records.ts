@@ -16,7 +16,7 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ids, num, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
-import { PEOPLE } from './changes.ts'
+import { PEOPLE } from './news.ts'
 import {
   employeeQuery,
   type EmployeeQuery,
@@ -97,7 +97,7 @@ export function records<
   } & (A extends true ? EmployeeQuery : unknown)
 
   const { service, people } = house
-  const { db, clock, changes } = service
+  const { db, clock, news } = service
   const { id: key, fields, by = [], search = [], order, check, own = false, quiet, employees } = description
   const columns = [...by, ...(own || employees ? ['staff_id'] : [])]
   makeTable(db, table, columns)
@@ -132,11 +132,11 @@ export function records<
   /** Open windows hear of changes to what they were told of here. */
   function seen({ customer_id, staff_id: me }: Reader, staff_id?: unknown) {
     const whose = own ? me : typeof staff_id === 'number' ? staff_id : undefined
-    if (!quiet) changes.read(customer_id, table, whose)
-    if (employees) changes.read(customer_id, PEOPLE, whose)
+    if (!quiet) news.read(customer_id, table, whose)
+    if (employees) news.read(customer_id, PEOPLE, whose)
   }
   const tell = ({ customer_id }: Reader, data: string) =>
-    quiet || changes.changed(customer_id, table, (JSON.parse(data) as { staff_id?: number }).staff_id)
+    quiet || news.changed(customer_id, table, (JSON.parse(data) as { staff_id?: number }).staff_id)
 
   /** The records that somebody may see, narrowed to what he asks for. */
   function where(me: Reader, wanted = {} as Where) {

@@ -1,7 +1,7 @@
 import type { House } from '../house.ts'
 import { openBackground } from './file/background.ts'
 import { openCandidates } from './entry/candidates.ts'
-import { openChanges } from './changes/changes.ts'
+import { openJobChanges } from './changes/job-changes.ts'
 import { care } from './care/care.ts'
 import { consent } from './consent.ts'
 import { openContracts } from './contracts/contracts.ts'
@@ -54,15 +54,15 @@ export function hr(house: House) {
   const known = openPeopleKnown(house, employees)
   const planned = openPlannedChanges(house, employees)
   const contracts = openContracts(house, employees)
-  const changes = openChanges(house, { employees, known, planned })
-  roster(house, { employees, candidates, changes, customFields, settings })
+  const jobChanges = openJobChanges(house, { employees, known, planned })
+  roster(house, { employees, candidates, jobChanges, customFields, settings })
   const resignations = openResignations(house, { employees, contracts, known, planned })
   rosterImport(house, { employees, background, contracts, customFields, resignations })
-  moves(house, { employees, known, changes, settings })
-  regularising(house, { employees, known, changes, settings })
+  moves(house, { employees, known, jobChanges, settings })
+  regularising(house, { employees, known, jobChanges, settings })
   leaving(house, { employees, candidates, known, resignations, settings })
   handover(house, { employees, resignations })
-  contractLists(house, { employees, contracts, changes, resignations, known })
+  contractLists(house, { employees, contracts, jobChanges, resignations, known })
   contractDeals(house, { employees, contracts })
   staffFile(house, {
     employees,
@@ -73,7 +73,7 @@ export function hr(house: House) {
     growth: openGrowth({
       rewards: rewards(house, employees),
       history: workHistory(house, employees),
-      moves: changes.of,
+      moves: jobChanges.of,
     }),
     taxes: taxes(house, employees),
     salaries: openPay(house),

@@ -4,14 +4,14 @@ const SETTINGS = 'personnel_settings'
 
 /** How the company has it in its personnel department, by name, where it differs from what is usual. */
 export function openSettings({ service }: House) {
-  const { db, changes } = service
+  const { db, news } = service
   service.steps('personnel settings', [
     `CREATE TABLE personnel_settings (customer_id INTEGER NOT NULL, name TEXT NOT NULL, value TEXT NOT NULL,
        PRIMARY KEY (customer_id, name)) WITHOUT ROWID`,
   ])
   return {
     get<T>(customer_id: number, name: string, usual: T): T {
-      changes.read(customer_id, SETTINGS)
+      news.read(customer_id, SETTINGS)
       const value = db
         .prepare<[number, string], string>(
           'SELECT value FROM personnel_settings WHERE customer_id = ? AND name = ?',
@@ -26,7 +26,7 @@ export function openSettings({ service }: House) {
         name,
         JSON.stringify(value),
       )
-      changes.changed(customer_id, SETTINGS)
+      news.changed(customer_id, SETTINGS)
     },
   }
 }

@@ -1,5 +1,5 @@
 import { type Member, refuse } from '../frame.ts'
-import { PEOPLE } from '../ground/changes.ts'
+import { PEOPLE } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
 import type { FormField } from './fields.ts'
@@ -78,10 +78,10 @@ export class Journals {
   get #db() {
     return this.#house.service.db
   }
-  #changed = (customer_id: number) => this.#house.service.changes.changed(customer_id, 'journals')
+  #changed = (customer_id: number) => this.#house.service.news.changed(customer_id, 'journals')
   #seen({ customer_id }: Pick<Me, 'customer_id'>) {
-    this.#house.service.changes.read(customer_id, 'journals')
-    this.#house.service.changes.read(customer_id, PEOPLE)
+    this.#house.service.news.read(customer_id, 'journals')
+    this.#house.service.news.read(customer_id, PEOPLE)
   }
 
   /** Somebody as these calls name him, whatever he is to a journal. */

@@ -1,5 +1,5 @@
 import type { Service } from '../frame.ts'
-import { DEPARTMENTS, PEOPLE } from '../ground/changes.ts'
+import { DEPARTMENTS, PEOPLE } from '../ground/news.ts'
 import { countFrom, NUMBERS_FROM } from '../numbers.ts'
 import { type Right, type Role, roleMay } from './rights.ts'
 
@@ -97,7 +97,7 @@ const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, se
 /** Who there is: accounts, companies, departments, and who works where. */
 export class People {
   readonly #db: Service['db']
-  readonly #changes: Service['changes']
+  readonly #news: Service['news']
   readonly #clock: Service['clock']
   /** By staff id; set by the module that knows of leave and trips. */
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
@@ -117,7 +117,7 @@ export class People {
 
   constructor(service: Service) {
     this.#db = service.db
-    this.#changes = service.changes
+    this.#news = service.news
     this.#clock = service.clock
     service.may = (staff_id, right) => this.may(staff_id, right)
     service.steps('people', [
@@ -194,7 +194,7 @@ export class People {
 
   /** Everybody who works in a company. */
   colleagues(customer_id: number) {
-    this.#changes.read(customer_id, PEOPLE)
+    this.#news.read(customer_id, PEOPLE)
     return this.#db
       .prepare<[number], Staff>(
         `${STAFF} WHERE s.customer_id = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
@@ -296,7 +296,7 @@ export class People {
 
   /** All departments, parents before their children; the first is the company itself. */
   departments(customer_id: number): Department[] {
-    this.#changes.read(customer_id, DEPARTMENTS)
+    this.#news.read(customer_id, DEPARTMENTS)
     const all = this.#db
       .prepare<[number], Department>(
         'SELECT * FROM departments WHERE customer_id = ? ORDER BY sort, depart_id',
@@ -378,7 +378,7 @@ export class People {
   addDepartment = (
     department: Partial<Department> & Pick<Department, 'customer_id' | 'depart_name' | 'parent_id'>,
   ) => {
-    this.#changes.changed(department.customer_id, DEPARTMENTS)
+    this.#news.changed(department.customer_id, DEPARTMENTS)
     return this.#insert('departments', department)
   }
 
@@ -389,7 +389,7 @@ export class People {
       Pick<Staff, 'staff_account_id' | 'customer_id'>,
   ) => {
     const staff_id = this.#insert('staff', staff)
-    this.#changes.changed(staff.customer_id, PEOPLE, staff_id)
+    this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     this.#moved(this.staff(staff_id)!, 0)
     return staff_id
   }
@@ -399,7 +399,7 @@ export class People {
 
   setHead(depart_id: number, staff_id: number) {
     this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id })
-    this.#changes.changed(this.department(depart_id)!.customer_id, DEPARTMENTS)
+    this.#news.changed(this.department(depart_id)!.customer_id, DEPARTMENTS)
   }
 
   changeAccount(
@@ -416,7 +416,7 @@ export class People {
     )
       return
     for (const { customer_id } of this.companiesOf(staff_account_id))
-      this.#changes.changed(customer_id, PEOPLE, this.staffOf(staff_account_id, customer_id)!.staff_id)
+      this.#news.changed(customer_id, PEOPLE, this.staffOf(staff_account_id, customer_id)!.staff_id)
   }
 
   changeStaff(
@@ -431,7 +431,7 @@ export class People {
     const before = isBack ? 0 : depart_id
     this.#update('staff', 'staff_id', staff_id, change)
     const staff = this.staff(staff_id)!
-    this.#changes.changed(staff.customer_id, PEOPLE, staff_id)
+    this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     if (staff.depart_id !== before) this.#moved(staff, before)
   }
 

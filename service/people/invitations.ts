@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { toDataURL } from 'qrcode'
 import { refuse, say } from '../frame.ts'
-import { PEOPLE } from '../ground/changes.ts'
+import { PEOPLE } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { num, orNum, text } from '../input.ts'
 import { LEFT } from './directory.ts'
@@ -14,7 +14,7 @@ const Outside = { mayApply: 1, mayNot: 2 }
 
 /** Companies invite their employees to use the client, and others to ask whether they may join. */
 export function invitations({ service, people, sms }: House) {
-  const { clock, db, changes } = service
+  const { clock, db, news } = service
 
   function newCode(): string {
     const code = Array.from({ length: 6 }, () => LETTERS[randomInt(LETTERS.length)]).join('')
@@ -39,7 +39,7 @@ export function invitations({ service, people, sms }: House) {
   })
 
   post('desktop/hr.Staff/GetOpeningStatistics', {}, ({ customer_id }) => {
-    changes.read(customer_id, PEOPLE)
+    news.read(customer_id, PEOPLE)
     const { all, is_open } = db
       .prepare<[number], { all: number; is_open: number }>(
         `SELECT count(*) AS "all", IFNULL(sum(a.activated AND s.opened), 0) AS is_open

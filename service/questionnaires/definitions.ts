@@ -142,7 +142,7 @@ export class Questionnaires {
     return this.#house.service.db
   }
   changed = ({ customer_id }: Pick<Form, 'customer_id'>) =>
-    this.#house.service.changes.changed(customer_id, 'questionnaires')
+    this.#house.service.news.changed(customer_id, 'questionnaires')
 
   /** Whatever its state; who may see it is for the caller to say. */
   find(id: number): Form {
@@ -150,7 +150,7 @@ export class Questionnaires {
       .prepare<[number], Row>('SELECT * FROM questionnaires WHERE questionnaire_list_id = ?')
       .get(id)
     if (!row) refuse('问卷不存在或已被删除')
-    this.#house.service.changes.read(row.customer_id, 'questionnaires')
+    this.#house.service.news.read(row.customer_id, 'questionnaires')
     return read(row)
   }
 
@@ -177,7 +177,7 @@ export class Questionnaires {
 
   /** All of a company, the newest first. */
   all({ customer_id }: Reader, where = '1') {
-    this.#house.service.changes.read(customer_id, 'questionnaires')
+    this.#house.service.news.read(customer_id, 'questionnaires')
     return this.#db
       .prepare<[number], Row>(
         `SELECT * FROM questionnaires WHERE customer_id = ? AND ${where} ORDER BY questionnaire_list_id DESC`,

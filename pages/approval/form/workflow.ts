@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import { computed, reactive } from 'vue'
-import { useChanges } from '@/core/changes.ts'
+import { useChanges } from '@/core/news.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'

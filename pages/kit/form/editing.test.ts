@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
-import { recordsChanged } from '@/core/changes.ts'
+import { recordsChanged } from '@/core/news.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { confirm, toast } from '@/core/message.ts'
 import { mayLeave, useUnsaved } from '../unsaved.ts'

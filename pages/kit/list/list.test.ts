@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { recordsChanged } from '@/core/changes.ts'
+import { recordsChanged } from '@/core/news.ts'
 import { Unreachable, serviceIsBack } from '@/core/comeback.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'

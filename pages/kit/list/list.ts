@@ -1,5 +1,5 @@
 import { getCurrentInstance, reactive } from 'vue'
-import { useChanges } from '@/core/changes.ts'
+import { useChanges } from '@/core/news.ts'
 import { useComeback } from '@/core/comeback.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'

@@ -179,7 +179,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
   function known(me: Member, vacation_balance_id: number) {
     const entry = balances.entry(vacation_balance_id) ?? refuse('记录不存在或已被删除')
     const staff = colleague(me, entry.staff_id)
-    service.changes.read(me.customer_id, 'vacation_balances', staff.staff_id)
+    service.news.read(me.customer_id, 'vacation_balances', staff.staff_id)
     return { entry, staff, kind: kindOf(me, entry.vacation_setting_id) }
   }
   get(`${single}/edit`, { vacation_balance_id: num }, (me, { vacation_balance_id }) => {

@@ -69,7 +69,7 @@ export class Balances {
 
   /** Hours that the person has left for a leave on that day. */
   left(staff: Staff, kind: LeaveKind, date = this.#today) {
-    this.#service.changes.read(staff.customer_id, 'vacation_balances', staff.staff_id)
+    this.#service.news.read(staff.customer_id, 'vacation_balances', staff.staff_id)
     return sumOf(this.#usable(staff, kind, date))
   }
 
@@ -180,7 +180,7 @@ export class Balances {
     return this.#service.clock.today()
   }
   #tell = ({ customer_id, staff_id }: Staff) =>
-    this.#service.changes.changed(customer_id, 'vacation_balances', staff_id)
+    this.#service.news.changed(customer_id, 'vacation_balances', staff_id)
   #checkEnd = (date: string) => (date && date < this.#today ? refuse('过期日期不能早于今天') : date)
 
   #usable(staff: Staff, kind: LeaveKind, date: string): Grant[] {

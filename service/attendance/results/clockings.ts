@@ -21,7 +21,7 @@ export interface ClockRecord extends Punch {
 
 /** When people came and left. */
 export function openClockings({ service, people }: Pick<House, 'service' | 'people'>) {
-  const { db, changes } = service
+  const { db, news } = service
   service.steps('clockings', [
     `CREATE TABLE clockings (
        clocking_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_id INTEGER NOT NULL, time TEXT NOT NULL,
@@ -51,7 +51,7 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
     'DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ?',
   )
   // Nobody's lists move with every single punch, only with what is put in or taken out later.
-  const changed = (staff_id: number) => changes.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+  const changed = (staff_id: number) => news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
   type New = Pick<ClockRecord, 'staff_id' | 'time'> & Partial<ClockRecord>
   const complete = (punch: New) => ({
     staff_approval_id: 0,

@@ -48,7 +48,7 @@ export function openCorrections({
   people,
   attendance,
 }: Pick<House, 'service' | 'people' | 'attendance'>) {
-  const { db, changes } = service
+  const { db, news } = service
   service.steps('attendance_corrections', [
     `CREATE TABLE attendance_corrections (
        correction_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_id INTEGER NOT NULL, date TEXT NOT NULL,
@@ -69,7 +69,7 @@ export function openCorrections({
       .get(staff_id, date)
     if (!id) return false
     attendance.turns.changeBack(-id)
-    changes.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+    news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
     return true
   }
 
@@ -116,7 +116,7 @@ export function openCorrections({
         )
       const planned = isPlanned && plannedBy(day)
       if (planned) attendance.turns.correct(-Number(lastInsertRowid), staff_id, date, planned)
-      changes.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+      news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
     },
   }
 }

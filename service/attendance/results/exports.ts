@@ -55,7 +55,7 @@ export function reportExports<K extends string>(house: House, table: string, id:
         return (await files.made(me, () => make(tell))()).url
       } finally {
         // Open lists look again a moment later, when it is noted how it ended.
-        service.changes.changed(me.customer_id, table)
+        service.news.changed(me.customer_id, table)
       }
     }
     let address: Promise<string> | undefined

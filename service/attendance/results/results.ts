@@ -1,5 +1,5 @@
 import type { Member } from '../../frame.ts'
-import { DAY } from '../../ground/changes.ts'
+import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../absences.ts'
@@ -72,13 +72,13 @@ export const missesOn = ({ date, isCorrected, slots }: ResultDay): Miss[] =>
  */
 export function openResults(house: Pick<House, 'service' | 'people' | 'attendance' | 'absences'>) {
   const { service, attendance, absences } = house
-  const { clock, changes } = service
+  const { clock, news } = service
   const clockings = openClockings(house)
   const corrections = openCorrections(house)
 
   /** Everybody of a company, with what is asked for again and again read once. */
   function of(me: Pick<Member, 'staff_id' | 'customer_id'>) {
-    for (const kind of [WHEREABOUTS, DAY]) changes.read(me.customer_id, kind)
+    for (const kind of [WHEREABOUTS, DAY]) news.read(me.customer_id, kind)
     const plans = attendance.groups.plans(me)
     const now = clock.stamp()
     const since = clockings.since()

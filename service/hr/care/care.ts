@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { array, optional, picklist } from 'valibot'
 import type { Input } from '../../approval/requests/request.ts'
 import { type Member, refuse } from '../../frame.ts'
-import { DAY, PEOPLE } from '../../ground/changes.ts'
+import { DAY, PEOPLE } from '../../ground/news.ts'
 import { paged, paging, type Paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
@@ -49,14 +49,14 @@ export function care(
   }: { employees: Employees; known: PeopleKnown; greetings: Greetings },
 ) {
   const { service, people, files } = house
-  const { db, clock, changes } = service
+  const { db, clock, news } = service
   const { get, post } = service.for('employee_care')
   const call = (name: string) => `desktop/hr.StaffCare/${name}`
 
   /** Everybody's day, without opening his file. */
   function days(me: Member, care_type: number) {
     employees.takeIn(me)
-    for (const kind of ['employee_files', PEOPLE, DAY]) changes.read(me.customer_id, kind)
+    for (const kind of ['employee_files', PEOPLE, DAY]) news.read(me.customer_id, kind)
     return db
       .prepare<[number], { staff_id: number; day: string }>(
         `SELECT s.staff_id, ${OCCASIONS[care_type]!.column} AS day

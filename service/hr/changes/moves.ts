@@ -7,7 +7,7 @@ import { paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { type Changes, ChangeStatus, SECONDMENT } from './changes.ts'
+import { ChangeStatus, type JobChanges, SECONDMENT } from './job-changes.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 import type { Settings } from '../settings.ts'
@@ -23,9 +23,9 @@ export function moves(
   {
     employees,
     known: { about, lists, named, known, placeOf },
-    changes,
+    jobChanges,
     settings,
-  }: { employees: Employees; known: PeopleKnown; changes: Changes; settings: Settings },
+  }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: Settings },
 ) {
   const { service, options, approvals } = house
 
@@ -88,8 +88,8 @@ export function moves(
     },
     sent: (id, form, me) => void write(id, form, me),
     approved: (id, form, me) =>
-      changes.settle(me, changes.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),
-    undone: changes.undone,
+      jobChanges.settle(me, jobChanges.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),
+    undone: jobChanges.undone,
   })
   function write(
     staff_approval_id: number,
@@ -99,7 +99,7 @@ export function moves(
     const { applicant: staff_id, change_department, change_post, change_job, ...given } = form
     const abnormal_type = codeOf(form.abnormal_type)
     const { change_customer_contract_company_id, end_date, ...rest } = given
-    return changes.write(me, {
+    return jobChanges.write(me, {
       ...rest,
       staff_id,
       staff_approval_id,
@@ -131,14 +131,14 @@ export function moves(
     },
     (me, query) => {
       const { customer_contract_company_id, job_id, start_date: from, end_date: to, ...wanted } = query
-      const found = changes.store.list(me, {
+      const found = jobChanges.store.list(me, {
         ...wanted,
         staff_id: employees.whose(me, { customer_contract_company_id, job_id }),
         abnormal_type: wanted.abnormal_type || '',
         abnormal_reason: wanted.abnormal_reason || '',
         date: { from, to },
       })
-      return { ...found, data: found.data.map((one) => changes.row(me, one)) }
+      return { ...found, data: found.data.map((one) => jobChanges.row(me, one)) }
     },
   )
 
@@ -151,7 +151,7 @@ export function moves(
     checkPresent(me, staff_id)
     const employee = employees.one(me, staff_id)
     const { depart_id, depart_name, post_id, post_name, job_id, job_name, ...company } = placeOf(me, employee)
-    const [latest] = changes.of(me, staff_id)
+    const [latest] = jobChanges.of(me, staff_id)
     return {
       info: {
         staff_id,
@@ -189,20 +189,20 @@ export function moves(
   )
 
   post(call('revoke'), { staff_abnormal_record_id: num }, (me, { staff_abnormal_record_id: id }) => {
-    const change = changes.store.one(me, id)
-    const status = changes.statusOf(me, change)
+    const change = jobChanges.store.one(me, id)
+    const status = jobChanges.statusOf(me, change)
     if (status !== ChangeStatus.waiting && status !== ChangeStatus.asked) refuse('该异动已生效或已撤销')
-    changes.drop(me, id)
+    jobChanges.drop(me, id)
     return say('撤销成功')
   })
   post(call('delete'), { staff_abnormal_record_id: ids }, (me, chosen) => {
     for (const id of chosen.staff_abnormal_record_id) {
-      const one = changes.store.find(me, id)
-      const status = one && changes.statusOf(me, one)
+      const one = jobChanges.store.find(me, id)
+      const status = one && jobChanges.statusOf(me, one)
       if (status === ChangeStatus.waiting || status === ChangeStatus.asked)
         refuse(`${one!.real_name}的异动尚未生效，请先撤销`)
     }
-    changes.store.remove(me, chosen)
+    jobChanges.store.remove(me, chosen)
     return say('删除成功')
   })
 }

@@ -8,7 +8,7 @@ import { paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { PROBATION, REGULAR } from '../../people/directory.ts'
-import { BECOMES_REGULAR, type Changes, ChangeStatus } from './changes.ts'
+import { BECOMES_REGULAR, ChangeStatus, type JobChanges } from './job-changes.ts'
 import { isDay, lengthBetween } from '../dates.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
@@ -20,14 +20,14 @@ export function regularising(
   {
     employees,
     known: { about, known, named, placeOf },
-    changes,
+    jobChanges,
     settings,
-  }: { employees: Employees; known: PeopleKnown; changes: Changes; settings: Settings },
+  }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: Settings },
 ) {
   const { service, options, approvals } = house
   const today = () => service.clock.today()
   const pending = (me: Parameters<typeof about>[0], staff_id: number) =>
-    changes.pending(me, staff_id, BECOMES_REGULAR)
+    jobChanges.pending(me, staff_id, BECOMES_REGULAR)
 
   function beginner(me: Parameters<typeof about>[0], staff_id: number) {
     const staff = about(me, staff_id)
@@ -79,13 +79,13 @@ export function regularising(
     },
     sent: (id, form, me) => void write(id, form, me),
     approved: (id, form, me) =>
-      changes.settle(me, changes.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),
-    undone: changes.undone,
+      jobChanges.settle(me, jobChanges.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),
+    undone: jobChanges.undone,
   })
   type Form = Input<typeof regularisation.fields>
   function write(staff_approval_id: number, form: Form, me: Parameters<typeof about>[0]) {
     const { applicant: staff_id, to_formal_time: date, depart_id, post_id, job_id, remarks, ...rest } = form
-    return changes.write(me, {
+    return jobChanges.write(me, {
       ...rest,
       staff_id,
       staff_approval_id,
@@ -102,7 +102,7 @@ export function regularising(
 
   function row(me: Member, employee: Employee) {
     const change = pending(me, employee.staff_id)
-    const isWaiting = change !== undefined && changes.statusOf(me, change) === ChangeStatus.waiting
+    const isWaiting = change !== undefined && jobChanges.statusOf(me, change) === ChangeStatus.waiting
     const { job_id, job_name } = placeOf(me, employee)
     const { staff_id, real_name, avatar, code, department, post, depart_id, post_id, entry_time } = employee
     return {
@@ -154,7 +154,7 @@ export function regularising(
       const among = employees.whose(me, { customer_contract_company_id, job_id, probation_type })
       const onDay =
         from || to
-          ? changes.store
+          ? jobChanges.store
               .all(me, { abnormal_type: BECOMES_REGULAR, date: { from, to } })
               .filter((one) => pending(me, one.staff_id) !== undefined)
               .map(({ staff_id }) => staff_id)
@@ -175,7 +175,7 @@ export function regularising(
   })
   get(call('handleInduction'), { staff_id: num }, (me, { staff_id }) => {
     const employee = employees.one(me, beginner(me, staff_id).staff_id)
-    const refused = changes.refused(me, staff_id, BECOMES_REGULAR)
+    const refused = jobChanges.refused(me, staff_id, BECOMES_REGULAR)
     return {
       info: {
         ...row(me, employee),
@@ -245,7 +245,7 @@ export function regularising(
 
   post(call('revoke'), { staff_id: num }, (me, { staff_id }) => {
     const change = pending(me, staff_id) ?? refuse('该员工的转正已生效或已撤销')
-    changes.drop(me, change.staff_abnormal_record_id)
+    jobChanges.drop(me, change.staff_abnormal_record_id)
     return say('撤销成功')
   })
   get(

@@ -1,13 +1,13 @@
 import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../../frame.ts'
-import { DAY, DEPARTMENTS, PEOPLE } from '../../ground/changes.ts'
+import { DAY, DEPARTMENTS, PEOPLE } from '../../ground/news.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { type Page, paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, orDate, orNum } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import type { Changes } from '../changes/changes.ts'
+import type { JobChanges } from '../changes/job-changes.ts'
 import { type Contracts, ContractState, SHEET } from './contracts.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
@@ -33,13 +33,13 @@ export function contractLists(
   {
     employees,
     contracts,
-    changes,
+    jobChanges,
     resignations,
     known,
   }: {
     employees: Employees
     contracts: Contracts
-    changes: Changes
+    jobChanges: JobChanges
     resignations: Resignations
     known: PeopleKnown
   },
@@ -54,7 +54,7 @@ export function contractLists(
     const staff_id = rows.map((row) => row.staff_id)
     const asked = [
       ...resignations.store.all(me, { staff_id, state: 'asked' }),
-      ...changes.store.all(me, { staff_id }).filter(({ state }) => state === 'asked'),
+      ...jobChanges.store.all(me, { staff_id }).filter(({ state }) => state === 'asked'),
     ]
     const of = new Map(asked.map((one) => [one.staff_id, approvals.store.get(one.staff_approval_id)]))
     return (staff_id: number) => {
@@ -245,7 +245,7 @@ export function contractLists(
 
   type Counted = Record<(typeof COUNTS)[number] | 'depart_id', number>
   post(call('contractGeneralSituation'), {}, ({ customer_id }) => {
-    for (const kind of ['contracts', PEOPLE, DEPARTMENTS, DAY]) service.changes.read(customer_id, kind)
+    for (const kind of ['contracts', PEOPLE, DEPARTMENTS, DAY]) service.news.read(customer_id, kind)
     const end_date_start = clock.today()
     const end_date_end = addDays(end_date_start, SOON)
     const counted = db

@@ -8,7 +8,7 @@ import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import type { Candidates } from '../entry/candidates.ts'
-import type { Changes } from '../changes/changes.ts'
+import type { JobChanges } from '../changes/job-changes.ts'
 import { addDays } from '../dates.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
 import { employeeColumns, type Value } from '../employees/employee-columns.ts'
@@ -71,13 +71,13 @@ export function roster(
   {
     employees,
     candidates,
-    changes,
+    jobChanges,
     customFields,
     settings,
   }: {
     employees: Employees
     candidates: Candidates
-    changes: Changes
+    jobChanges: JobChanges
     customFields: CustomFields
     settings: Settings
   },
@@ -138,7 +138,7 @@ export function roster(
   /** Codes in words, but for the two that clients look up themselves. */
   function present(me: Member) {
     const columns = employeeColumns(house, me)
-    const lent = changes.lent(me)
+    const lent = jobChanges.lent(me)
     return (one: Employee) => {
       const shown = Object.fromEntries(columns.map(({ field, value }) => [field, value(one)]))
       const { staff_id, avatar, sex, marriage, bred, contract_start_time, contract_end_time } = one

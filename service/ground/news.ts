@@ -46,10 +46,10 @@ const EVERYBODY = 0
  *
  * `records` takes part by itself. A module with tables of its own says two words:
  *
- *     service.changes.read(me.customer_id, 'notices')
- *     service.changes.changed(me.customer_id, 'notices')
+ *     service.news.read(me.customer_id, 'notices')
+ *     service.news.changed(me.customer_id, 'notices')
  */
-export class Changes {
+export class News {
   readonly #around: Surroundings
   /** Counts changes, and goes on after a restart. */
   #at = Date.now()

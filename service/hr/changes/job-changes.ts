@@ -54,11 +54,11 @@ type Written = Pick<Fields, 'staff_id' | 'abnormal_type' | 'date'> &
  * What happens to the places of employees: transfers, promotions, secondments, and that they become regular. Each is
  * written down, waits for consent if it needs some, and comes on its day.
  *
- *     const id = changes.write(me, { staff_id, abnormal_type: 81, date, place: { depart_id } })
- *     changes.settle(me, id)
- *     changes.drop(me, id)
+ *     const id = jobChanges.write(me, { staff_id, abnormal_type: 81, date, place: { depart_id } })
+ *     jobChanges.settle(me, id)
+ *     jobChanges.drop(me, id)
  */
-export function openChanges(
+export function openJobChanges(
   house: House,
   { employees, known, planned }: { employees: Employees; known: PeopleKnown; planned: Planned },
 ) {
@@ -207,7 +207,7 @@ export function openChanges(
       void store.all(me, { staff_approval_id }).forEach((one) => drop(me, one.staff_abnormal_record_id)),
   }
 }
-export type Changes = ReturnType<typeof openChanges>
+export type JobChanges = ReturnType<typeof openJobChanges>
 
 function inWords({ abnormal_type, end_date }: Fields, was: PlaceKnown, becomes: PlaceKnown, status: string) {
   const moved = (['depart_name', 'post_name', 'job_name', 'company_name'] as const).flatMap((key) =>
