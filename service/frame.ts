@@ -2,6 +2,7 @@ import Database from 'better-sqlite3'
 import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
 import { News, type Sources } from './ground/news.ts'
+import { type Numbered, type Outcome, Repeats } from './ground/repeats.ts'
 import { runSteps, type Step } from './ground/steps.ts'
 import type { Right } from './people/rights.ts'
 
@@ -37,6 +38,12 @@ export class Said {
   ) {}
 }
 export const say = (msg: string, data?: unknown, code?: number) => new Said(msg, data, code)
+
+/** What the caller is told of it. */
+export const outcomeOf = (result: unknown): Outcome => {
+  const { code, msg, data } = result instanceof Said ? result : say('success', result)
+  return { code, msg, data }
+}
 
 /** The one clock of the service; tests set it. */
 export class Clock {
@@ -88,6 +95,12 @@ export function readInput<E extends ObjectEntries>(
   if (checked.success) return checked.output
   const [issue] = checked.issues
   return refuse(`参数错误：${issue.path?.map((step) => step.key).join('.') ?? ''}`, 400)
+}
+
+/** The number by which a call is known again; what is so short that callers could meet by chance is none. */
+function callNumber(input: unknown): string | undefined {
+  const number = (input as { call_number?: unknown } | null)?.call_number
+  return typeof number === 'string' && /^[\w-]{16,64}$/.test(number) ? number : undefined
 }
 
 /** Who may call: anybody, who is signed in, or who also works in a company. */
@@ -156,6 +169,11 @@ export class Service {
     afterCommit: (work) => this.afterCommit(work),
   })
 
+  /** What callers are told who ask for the same again. */
+  readonly repeats: Repeats
+  /** Numbered calls that take their time: whoever asks again meanwhile waits for the same. */
+  readonly #running = new Map<string, Promise<unknown>>()
+
   constructor(file = ':memory:', { control = false } = {}) {
     this.#controlled = control
     this.db = new Database(file)
@@ -163,6 +181,7 @@ export class Service {
     this.db.pragma('synchronous = NORMAL')
     this.db.pragma('foreign_keys = ON')
     keepStatements(this.db)
+    this.repeats = new Repeats(this.db, this.clock.now)
   }
 
   /** Makes the tables of a module, or brings those of an earlier version up to date. */
@@ -236,6 +255,29 @@ export class Service {
     return result
   }
 
+  /** Does what a call asks for, unless that has been done. */
+  #once(call: Numbered, work: () => unknown): unknown {
+    const known = this.repeats.find(call)
+    if (known) return say(known.msg, known.data, known.code)
+    const name = Object.values(call).join(' ')
+    const running = this.#running.get(name)
+    if (running) return () => running
+
+    const result = work()
+    if (typeof result !== 'function') {
+      this.repeats.keep(call, outcomeOf(result))
+      return result
+    }
+    return () => {
+      const running = (result as () => Promise<unknown>)().then((made) => {
+        this.repeats.keep(call, outcomeOf(made))
+        return made
+      })
+      this.#running.set(name, running)
+      return running.finally(() => this.#running.delete(name))
+    }
+  }
+
   #add<E extends ObjectEntries>(
     method: 'GET' | 'POST',
     path: string,
@@ -256,7 +298,11 @@ export class Service {
         if (right && !this.may(me?.staff_id ?? 0, right)) refuse('您没有该操作的权限')
         // Some calls send nothing but a list.
         const checked = readInput(schema, Array.isArray(input) ? { list: input } : (input ?? {}))
-        const answer = this.news.follow(me, () => this.transact(() => handler(me, checked, files)), right)
+        const ask = () => handler(me, checked, files)
+        const call_number = method === 'POST' && caller !== 'anybody' ? callNumber(input) : undefined
+        const call = { staff_account_id: me?.staff_account_id ?? 0, path: normalisePath(path) }
+        const work = call_number ? () => this.#once({ ...call, call_number }, ask) : ask
+        const answer = this.news.follow(me, () => this.transact(work), right)
         // What takes its time, such as a spreadsheet, is a function that runs after the commit.
         const { result } = answer
         return typeof result === 'function' ? { result: await (result as () => unknown)() } : answer

@@ -3,6 +3,7 @@ import { attendance } from './attendance/index.ts'
 import { bulletins } from './bulletins/index.ts'
 import { chat } from './chat/index.ts'
 import { clockControl, turnOfDay } from './ground/clock.ts'
+import { answeredCalls } from './ground/repeats.ts'
 import type { House } from './house.ts'
 import { hr } from './hr/index.ts'
 import { journals } from './journals/index.ts'
@@ -26,5 +27,6 @@ export const modules: ((house: House) => void)[] = [
   journals,
   workbench,
   turnOfDay,
+  answeredCalls,
   clockControl,
 ]

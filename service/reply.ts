@@ -1,4 +1,4 @@
-import { type Member, normalisePath, Refusal, type Route, Said, type UploadedFile } from './frame.ts'
+import { type Member, normalisePath, outcomeOf, Refusal, type Route, type UploadedFile } from './frame.ts'
 import type { Sources } from './ground/news.ts'
 import type { House } from './house.ts'
 import { presentWork } from './people/records.ts'
@@ -52,8 +52,7 @@ export async function answer(
 ): Promise<Reply> {
   try {
     const { result, sources } = await route.run(me, input, files)
-    if (result instanceof Said) return { code: result.code, msg: result.msg, data: result.data }
-    return { code: 200, msg: 'success', data: result ?? null, ...(sources && { sources }) }
+    return { ...outcomeOf(result), ...(sources && { sources }) }
   } catch (error) {
     if (error instanceof Refusal) return { code: error.code, msg: error.msg, data: error.data }
     // What went wrong inside is for the console, not for the caller.

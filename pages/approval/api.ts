@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import type { ApprovalKindGroup } from './kinds.ts'
 import type {
@@ -171,7 +171,7 @@ export interface ShiftLookup {
 export const fetchChangeShiftInfo = (query: { apply_staff_id: Id; change_staff_id?: Id; date: string }) =>
   httpGet<ShiftLookup>(`${base}/getChangeShiftInfo`, query)
 
-const sendBy = (call: string) => (payload: object) => httpPost<SentApproval>(`${base}/${call}`, payload)
+const sendBy = (call: string) => (payload: object) => httpCreate<SentApproval>(`${base}/${call}`, payload)
 export const senAskForLeaveApproval = sendBy('senAskForLeaveApproval')
 export const senRepairApproval = sendBy('senRepairApproval')
 export const sendOutApproval = sendBy('sendOutApproval')

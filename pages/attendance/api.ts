@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { LegalHolidayDay } from './holidays/holidays.ts'
 import type { CardRuleChoices, CardRuleRow, SentCardRule } from './rules/card-rule.ts'
 import type { OvertimeModeRule, OvertimeRuleRow } from './rules/overtime.ts'
@@ -27,7 +27,7 @@ export const fetchShiftEditForm = (query: { shift_setting_id: Id }) =>
     query,
   )
 export const addShift = (shift: ReturnType<typeof sentShift>) =>
-  httpPost('/desktop/customer.customer_shift_setting/add', shift)
+  httpCreate('/desktop/customer.customer_shift_setting/add', shift)
 export const editShift = (shift: ReturnType<typeof sentShift>) =>
   httpPost('/desktop/customer.customer_shift_setting/edit', shift)
 export const deleteShift = (body: { shift_setting_id: Id }) =>
@@ -50,7 +50,7 @@ interface SentOvertimeRule {
   value: string
 }
 export const addOvertimeRule = (rule: SentOvertimeRule) =>
-  httpPost('/desktop/customer.CustomerOvertimeRule/add', rule)
+  httpCreate('/desktop/customer.CustomerOvertimeRule/add', rule)
 export const editOvertimeRule = (rule: SentOvertimeRule & { overtime_rule_id: Id }) =>
   httpPost('/desktop/customer.CustomerOvertimeRule/edit', rule)
 
@@ -62,7 +62,7 @@ export const fetchCardReplacementRuleAddForm = () =>
 export const fetchCardReplacementRuleEditForm = (query: { card_replacement_rule_id: Id }) =>
   httpGet<{ info: SentCardRule }>('/desktop/customer.CustomerCardReplacementRule/edit', query)
 export const addCardReplacementRule = (rule: SentCardRule) =>
-  httpPost('/desktop/customer.CustomerCardReplacementRule/add', rule)
+  httpCreate('/desktop/customer.CustomerCardReplacementRule/add', rule)
 export const editCardReplacementRule = (rule: SentCardRule & { card_replacement_rule_id: Id }) =>
   httpPost('/desktop/customer.CustomerCardReplacementRule/edit', rule)
 

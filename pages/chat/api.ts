@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { GroupApplication } from '@/core/api/people.ts'
 import type { ChatMember, ChatMessage, ChatSession, OutgoingMessage } from './types.ts'
 
@@ -121,7 +121,7 @@ export const addGroupMember = (body: {
   customer_uids?: string
   customer_id?: Id
   type?: 2
-}) => httpPost(`${group}/addGroupMember`, body)
+}) => httpCreate(`${group}/addGroupMember`, body)
 export const deleteGroupMember = (body: { group_id: Id; uids: string }) =>
   httpPost(`${group}/deleteGroupMember`, body)
 export const editGroupAdmin = (body: { group_id: Id; admin_uid: Id }) =>
@@ -134,9 +134,9 @@ export const getCreate = (body: {
   top_status: number
   uids: string
   depart_ids: string
-}) => httpPost<ChatSession>(`${group}/create`, body)
+}) => httpCreate<ChatSession>(`${group}/create`, body)
 export const sendGroupCard = (body: { group_id: Id; to_uids: string; to_group_ids: string }) =>
-  httpPost(`${group}/sendGroupCard`, body)
+  httpCreate(`${group}/sendGroupCard`, body)
 export const apply_flows_group = (query: { group_id: Id; page: number; keyword?: string }) =>
   httpGet<{ data: GroupApplication[]; last_page: number }>(`${group}/apply_flows`, query)
 
@@ -151,6 +151,6 @@ export const getBirthdayBlessingWords = (query: { message_id: Id }) =>
 const phrases = '/index.php/desktop/mit.chat_reply_word'
 
 export const reply_word_list = () => httpGet<{ list: { id: Id; content: string }[] }>(`${phrases}/list`)
-export const reply_word_add = (body: { content: string }) => httpPost(`${phrases}/add`, body)
+export const reply_word_add = (body: { content: string }) => httpCreate(`${phrases}/add`, body)
 export const reply_word_save = (body: { content: string; id: Id }) => httpPost(`${phrases}/save`, body)
 export const reply_word_delete = (body: { id: Id }) => httpPost(`${phrases}/delete`, body)

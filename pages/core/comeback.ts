@@ -35,7 +35,7 @@ globalThis.addEventListener?.('online', serviceIsBack)
 export class Unreachable extends Error {}
 export const isOffline = (reason: unknown) => reason instanceof Unreachable
 /** A service that answers with a refusal or an error of its own would only do so again. */
-const isOutOfReach = (reason: unknown) =>
+export const isOutOfReach = (reason: unknown) =>
   isOffline(reason) ||
   (reason instanceof DOMException && reason.name === 'TimeoutError') ||
   [502, 503, 504].includes((reason as { status?: number } | null)?.status ?? 0)

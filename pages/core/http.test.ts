@@ -2,7 +2,7 @@
 import { clearTray, diagnosticEvent, signedOut, stopFlash } from '@bridge'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { alert, toast } from './message.ts'
-import { failureText, httpGet, httpPost } from './http.ts'
+import { failureText, httpCreate, httpGet, httpPost } from './http.ts'
 import { currentStaff, isSessionKicked, keepSession, resetKickState, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
 import { fakeHost } from './testing.ts'
@@ -110,6 +110,67 @@ describe('replies', () => {
     expect(complain).not.toHaveBeenCalled()
     expect(failureText(new TypeError("reading 'list'"))).toBe('操作失败，请稍后再试')
     expect(complain).toHaveBeenCalledOnce()
+  })
+})
+
+describe('a call that makes something new', () => {
+  const numbers: unknown[] = []
+  const numberIn = (body: unknown) =>
+    body instanceof FormData
+      ? body.get('call_number')
+      : (JSON.parse(body as string) as { call_number: string }).call_number
+  /** Presses the button; gives whether the number is the one of the press before. */
+  async function isRepeat(press: () => Promise<unknown>, reply?: object) {
+    vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
+      numbers.unshift(numberIn(body))
+      if (!reply) throw new TypeError('Failed to fetch')
+      return new Response(JSON.stringify(reply))
+    })
+    await press().catch(() => {})
+    return numbers[0] === numbers[1]
+  }
+  const ok = { code: 200, msg: '', data: null }
+  const add = (content: string) => () => httpCreate('/hr.Todo/add', { content })
+  const other = async (call: () => Promise<unknown>, reply = ok) => {
+    serve(reply)
+    await call()
+  }
+
+  it('keeps its number until it is answered', async () => {
+    expect(await isRepeat(add('买票'))).toBe(false)
+    expect(await isRepeat(add('买票'))).toBe(true)
+    expect(await isRepeat(add('买票'), { code: 422, msg: '不行', data: null })).toBe(true)
+    expect(await isRepeat(add('买票'))).toBe(false)
+    expect(await isRepeat(add('订房'))).toBe(false)
+    keepSession({ staff: { staff_id: 8 } as never })
+    expect(await isRepeat(add('订房'))).toBe(false)
+  })
+
+  it('keeps it while lists load, and gets another where something was taken back or an hour has gone by', async () => {
+    await isRepeat(add('买票'))
+    await other(() => httpGet('hr.Todo/list'))
+    await other(() => httpPost('hr.Todo/list'))
+    await other(() => httpPost('hr.Friend/delete'))
+    await other(() => httpPost('hr.Todo/delete'), { ...ok, code: 422 })
+    expect(await isRepeat(add('买票'))).toBe(true)
+    await other(() => httpPost('hr.Todo/delete'))
+    expect(await isRepeat(add('买票'))).toBe(false)
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61 * 60_000)
+    expect(await isRepeat(add('买票'))).toBe(false)
+  })
+
+  it('knows forms by their files, and leaves out what passes', async () => {
+    const send = (text: string) => () => {
+      const form = new FormData()
+      form.append('file', new File([text], '表.xlsx', { lastModified: 1 }))
+      return httpCreate('hr.Excel/import', form)
+    }
+    await isRepeat(send('one'))
+    expect(await isRepeat(send('one'))).toBe(true)
+    expect(await isRepeat(send('three'))).toBe(false)
+    const answer = (time: number) => () => httpCreate('form/answer', { answer: 1, time }, ['time'])
+    await isRepeat(answer(1))
+    expect(await isRepeat(answer(2))).toBe(true)
   })
 })
 

@@ -1,8 +1,9 @@
 import { toast } from './message.ts'
 import type { Company, StaffRecord } from './api/records.ts'
 import type { Sources } from './news.ts'
-import { isOffline, serviceIsBack, Unreachable } from './comeback.ts'
+import { isOffline, isOutOfReach, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
+import { carriedOut, numbered } from './repeats.ts'
 import { handleKickedOut, handleLeft, keepSession, sessionDebugLog, sessionToken } from './session.ts'
 
 /** Every answer of the service. Code 200 is success; 422 is a refusal whose `msg` the caller shows. */
@@ -64,6 +65,37 @@ export function httpPost(path: string, body: object = {}, options: FileOptions =
 }
 
 /**
+ * Posts what makes something new, such as a record or a message: it is made once, however often somebody presses the
+ * button because no answer came. What changes something that is there is posted without this. Fields that are `passing`,
+ * such as the time of the click, don't make it another call.
+ */
+export async function httpCreate<T = unknown>(
+  path: string,
+  body: object = {},
+  passing: readonly string[] = [],
+): Promise<ServiceReply<T>> {
+  const { sent, answered } = numbered(path, body, passing)
+  try {
+    const reply = await httpPost<T>(path, sent)
+    answered()
+    return reply
+  } catch (error) {
+    if (isReply(error)) answered()
+    throw error
+  }
+}
+
+/** What came of a call whose answer got lost: null when it never arrived, undefined from a service that can't tell. */
+export const findAnswer = <T>(call_number: string): Promise<ServiceReply<T> | null | undefined> =>
+  httpGet<{ outcome: ServiceReply<T> | null }>('desktop/home.AnsweredCall/find', { call_number }).then(
+    ({ data }) => data?.outcome,
+    (error: unknown) => {
+      if (isOutOfReach(error)) throw error
+      return undefined
+    },
+  )
+
+/**
  * The calls below one address:
  *
  *     const { get, post } = callsOf('/desktop/journal.Journal')
@@ -78,6 +110,10 @@ export const callsOf = (address: string) => ({
     <T>(call: string) =>
     (body: object = {}) =>
       httpPost<T>(`${address}/${call}`, body),
+  create:
+    <T>(call: string, passing?: readonly string[]) =>
+    (body: object = {}) =>
+      httpCreate<T>(`${address}/${call}`, body, passing),
 })
 
 /** The text for a person about a failed call; empty when he has been told already. */
@@ -136,6 +172,7 @@ async function request(call: Call, query: string, body?: object): Promise<unknow
     // This is how the browser says that a connection failed or broke.
     throw error instanceof TypeError ? new Unreachable(error.message) : error
   }
+  if (reply?.code === 200) carriedOut(call.method, call.url)
   if (reply?.code === 200 || reply?.code === 422) return reply
   throw refuse(call, reply)
 }

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import { formOf, heldIn } from '@/kit/files/upload.ts'
 import type { Certificate, SelfEvaluation } from './file/abilities.ts'
 import type { Background } from './file/background.ts'
@@ -26,6 +26,9 @@ export const fetchResignRisk = (query: { staff_id: Id }) =>
 /** `method` names what is changed. */
 export const modifyStaff = (body: { method: number; staff_id: Id } | FormData) =>
   httpPost('/desktop/hr.Staff/modify', body)
+/** The same for a part that is a list, to which it adds. */
+export const addToStaff = (body: { method: number; staff_id: Id }) =>
+  httpCreate('/desktop/hr.Staff/modify', body)
 /** A part with fields of the company's own. All parts keep these in one text, so they go into the newest. */
 export async function modifyPart(body: { method: number; staff_id: Id }, own: CompanyFields) {
   const newest = await fetchStaffInfo<JobReply>({ type: 1, staff_id: body.staff_id })
@@ -71,13 +74,13 @@ export const fetchRewardPunishmentCategoryDic = () =>
 export const fetchStaffRewardPunishment = (query: { staff_id: Id }) =>
   httpGet<{ list: Reward[] }>('/desktop/hr.StaffRewardPunishment/staffRewardPunishment', query)
 export const addStaffRewardPunishment = (body: Reward & { staff_id?: Id }) =>
-  httpPost('/desktop/hr.StaffRewardPunishment/add', body)
+  httpCreate('/desktop/hr.StaffRewardPunishment/add', body)
 export const editStaffRewardPunishment = (body: Reward) =>
   httpPost('/desktop/hr.StaffRewardPunishment/edit', body)
 
 export const fetchStaffJobWorkList = (query: { staff_id: Id }) =>
   httpGet<{ list: Period[] }>('/desktop/hr.StaffJobWork/workList', query)
-export const addStaffJobWork = (body: Period) => httpPost('/desktop/hr.StaffJobWork/add', body)
+export const addStaffJobWork = (body: Period) => httpCreate('/desktop/hr.StaffJobWork/add', body)
 export const editStaffJobWork = (body: Period) => httpPost('/desktop/hr.StaffJobWork/edit', body)
 export const deleteStaffJobWork = (body: { job_work_id: Id }) =>
   httpPost('/desktop/hr.StaffJobWork/delete', body)
@@ -85,7 +88,7 @@ export const deleteStaffJobWork = (body: { job_work_id: Id }) =>
 export const fetchStaffContinueEducationList = (query: { staff_id: Id }) =>
   httpGet<{ list: Certificate[] }>('/desktop/hr.StaffContinueEducation/list', query)
 export const addStaffContinueEducation = (body: Certificate & { staff_id: Id }) =>
-  httpPost('/desktop/hr.StaffContinueEducation/add', body)
+  httpCreate('/desktop/hr.StaffContinueEducation/add', body)
 export const editStaffContinueEducation = (body: Certificate) =>
   httpPost('/desktop/hr.StaffContinueEducation/edit', body)
 export const deleteStaffContinueEducation = (query: { continue_education_id: Id }) =>
@@ -97,7 +100,7 @@ export const editStaffSelfEvaluation = (body: Partial<SelfEvaluation> & { staff_
   httpPost('/desktop/hr.StaffSelfEvaluation/edit', body)
 
 export const addContractCompany = (body: { customer_id?: number; company_name: string }) =>
-  httpPost('/desktop/customer.CustomerContractCompany/add', body)
+  httpCreate('/desktop/customer.CustomerContractCompany/add', body)
 /** They come with everything else that forms about newcomers choose from. */
 export const fetchContractCompanies = () => httpGet<HrLists>('/desktop/hr.StaffEmployee/add')
 export const fetchStaffContractAddForm = () => httpGet<HrLists>('/desktop/hr.StaffContract/add')
@@ -112,7 +115,7 @@ const written = ({ contract_annex: files, staff_id, ...contract }: Contract & { 
     { contract_annex: heldIn(files) },
   )
 export const addStaffContract = (contract: Contract & { staff_id: Id }) =>
-  httpPost('/desktop/hr.StaffContract/add', written(contract))
+  httpCreate('/desktop/hr.StaffContract/add', written(contract))
 export const editStaffContract = (contract: Contract & { staff_id: Id }) =>
   httpPost('/desktop/hr.StaffContract/edit', written(contract))
 

@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { callsOf } from '@/core/http.ts'
 
-const { get, post } = callsOf('/desktop/journal.Journal')
+const { get, post, create } = callsOf('/desktop/journal.Journal')
 
 /** A field of a template; in a journal it also holds what was written. */
 export interface JournalFormField {
@@ -116,9 +116,9 @@ export const fetchJournalList = get<{ list: JournalTemplateRow[]; count: number 
 export const queryJournalList = post<{ list: JournalTemplateRow[] }>('list')
 export const fetchJournalCcMyTemplateList = get<{ list: JournalTemplateRow[] }>('getJournalCcMyTemplateList')
 export const fetchJournalDetail = get<JournalTemplate>('detail')
-export const addJournal = post('Add')
+export const addJournal = create('Add')
 export const editJournal = post('Edit')
-export const copyJournalTemplate = post('templateCopy')
+export const copyJournalTemplate = create('templateCopy')
 export const deleteJournal = post('delete')
 export const setJournalSetting = post('setSetting')
 export const transferJournal = post('transfer')
@@ -129,10 +129,10 @@ export const findJournals = post<{ list: JournalListRow[] }>('journalList')
 export const journalDetail = post<JournalEntry>('journalDetail')
 export const readJournal = get('read')
 export const likeJournal = post('like')
-export const discussJournal = post('discuss')
+export const discussJournal = create('discuss')
 export const fetchJournalRelatedStaff = get<JournalPerson[]>('getJournalRelatedStaff')
 export const journalDelete = post('journalDelete')
-export const submitJournal = post('submit')
+export const submitJournal = create('submit')
 export const journalEdit = post('journalEdit')
 export const saveJournalDraft = post('saveDraft')
 export const fetchJournalDraft = get<JournalDraft | null>('getDraft')

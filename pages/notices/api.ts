@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import { NoticeType } from '@/core/socket-event.ts'
 import type { ListData } from '@/kit/list/list.ts'
 import type { NoticeItem } from './cards.ts'
@@ -32,7 +32,7 @@ export const attendanceConfirmDetail = (confirm_send_id: Id) =>
 export const attendanceConfirm = (confirm_send_id: Id) =>
   httpPost(`${confirmation}/doConfirm`, { confirm_send_id, customer_id: '' })
 export const attendanceConfirmFeedback = (confirm_send_id: Id, content: string) =>
-  httpPost(`${confirmation}/feedback`, { confirm_send_id, content })
+  httpCreate(`${confirmation}/feedback`, { confirm_send_id, content })
 
 const certificate = '/desktop/staff.ApplyCertificate'
 export const fetchApplyCertificateDetail = (staff_table_preview_id: Id) =>

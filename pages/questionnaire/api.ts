@@ -2,7 +2,7 @@ import type { Id } from '@bridge'
 import { callsOf, httpGet } from '@/core/http.ts'
 import { uploadTo } from '@/kit/files/upload.ts'
 
-const { get, post } = callsOf('/desktop/questionnaire.Questionnaire')
+const { get, post, create } = callsOf('/desktop/questionnaire.Questionnaire')
 
 /** One of the answers that a question offers. */
 export interface QuestionnaireItem {
@@ -88,11 +88,14 @@ export const fetchSharedQuestionnaires = get<Page<QuestionnaireListRow>>('ShareM
 export const fetchCollectingQuestionnaires = get<Page<QuestionnaireListRow>>('Collecting')
 export const fetchWaitFillCount = get<number>('WaitFill')
 export const deleteQuestionnaire = post('Delete')
-export const copyQuestionnaire = post('CopyQuestionnaire')
+export const copyQuestionnaire = create('CopyQuestionnaire')
 
 export const uploadQuestionnaireFile = uploadTo('/desktop/questionnaire.Questionnaire/Uploadfile')
-export const saveQuestionnaireBasics = post<{ questionnaire_list_id: Id }>('Create')
-export const batchSetProblems = post<QuestionnaireProblem[]>('batchSetProblem')
+/** Without its number it makes a new questionnaire. */
+export const saveQuestionnaireBasics = (
+  form: QuestionnaireBasics & { questionnaire_list_id?: Id; call_number?: string },
+) => (form.questionnaire_list_id ? post : create)<{ questionnaire_list_id: Id }>('Create')(form)
+export const batchSetProblems = create<QuestionnaireProblem[]>('batchSetProblem')
 export const fetchQuestionnaireForEdit = get<QuestionnaireDefinition & QuestionnairePublishSettings>(
   'ShowEdit',
 )
@@ -110,7 +113,7 @@ export const fetchQuestionnaireShow = get<{
   questionnaire: QuestionnaireDefinition
   answer: EarlierAnswer[]
 }>('Show')
-export const submitQuestionnaireAnswer = post('Answer')
+export const submitQuestionnaireAnswer = create('Answer', ['submission_time'])
 
 export interface AnswerCell {
   questionnaire_answer_id: number

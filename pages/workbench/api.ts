@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 
 /** Applications. The catalogue itself is in the core, since others show it as well. */
 
@@ -28,7 +28,7 @@ export const fetchAgencyMattersList = (query: {
     query,
   )
 export const addAgencyMatters = (body: Omit<AgencyMatter, 'agency_matters_id'>) =>
-  httpPost('desktop/hr.AgencyMatters/add', body)
+  httpCreate('desktop/hr.AgencyMatters/add', body)
 /** One id, or several joined by commas. */
 export const completeAgencyMatters = (body: { agency_matters_id: Id }) =>
   httpPost('desktop/hr.AgencyMatters/complete', body)

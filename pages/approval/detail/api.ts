@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import { pickAndUploadFiles } from '@/kit/files/files.ts'
 import { uploadTo } from '@/kit/files/upload.ts'
 import type { ApprovalRecord } from './record.ts'
@@ -38,7 +38,7 @@ export const discussApproval = (comment: {
   addrs: string
   lon_lat: string
   is_promoter: 1 | ''
-}) => httpPost(`${base}/Discuss`, comment)
+}) => httpCreate(`${base}/Discuss`, comment)
 export const undiscussApproval = (staff_approval_discuss_id: Id) =>
   httpPost(`${base}/UnDiscuss`, { staff_approval_discuss_id })
 export const uploadCommentPictures = (staff_approval_id: Id) =>
@@ -53,4 +53,4 @@ export const uploadCommentFile = uploadTo(`${base}/annexUpload`)
 export const confirmReward = (staff_approval_id: Id) =>
   httpPost(`/${base}/confirmReward`, { staff_approval_id })
 export const rpFeedback = (staff_approval_id: Id, content: string) =>
-  httpPost('/desktop/staff.Feedback/rpFeedback', { staff_approval_id, content })
+  httpCreate('/desktop/staff.Feedback/rpFeedback', { staff_approval_id, content })

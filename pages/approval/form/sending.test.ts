@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { Unreachable } from '@/core/comeback.ts'
+import { findAnswer } from '@/core/http.ts'
 import { resubmitApproval } from './resubmit.ts'
 import * as api from '../api.ts'
 import type { Attached } from './request-form.ts'
 
 vi.mock('../api.ts')
 vi.mock('./resubmit.ts')
+vi.mock('@/core/http.ts', async (original) => ({ ...(await original<object>()), findAnswer: vi.fn() }))
 vi.mock('@/core/session.ts', () => ({ currentStaff: () => ({ staff_id: 3 }) }))
 
 const ok = <T>(data: T) => Promise.resolve({ code: 200, msg: '', data })
@@ -39,6 +41,8 @@ beforeEach(() => {
   localStorage.clear()
   requests = [{ staff_approval_id: 80, payload: { type: '1', remarks: '回家' } }]
   vi.mocked(api.fetchMyInitiateApproval).mockImplementation(() => ok({ data: requests as never, total: 0 }))
+  // Most services keep no numbers.
+  vi.mocked(findAnswer).mockResolvedValue(undefined)
   vi.mocked(api.fetchNewApproval).mockImplementation(({ staff_approval_id }) =>
     ok({
       init_post: requests.find((one) => one.staff_approval_id === staff_approval_id)!.payload as never,
@@ -61,6 +65,33 @@ it('makes one request of two tries when the answer to the first was lost', async
   await expect(sendOnce(leave('搬家'), lost)).rejects.toThrow()
   expect(await sendOnce(leave('搬家'), arrive)).toEqual({ lost: undefined })
   expect(requests).toHaveLength(4)
+})
+
+it('asks by its number whether a request has arrived, and sends it under the same where it has not', async () => {
+  const { sendOnce } = await restart()
+  const taken = new Map<string, number>()
+  vi.mocked(findAnswer).mockImplementation((number) => {
+    const staff_approval_id = taken.get(number)
+    return Promise.resolve(
+      staff_approval_id ? { code: 200, msg: '', data: { staff_approval_id } as never } : null,
+    )
+  })
+  const numbers: string[] = []
+  const send = (payload: object) => {
+    const { call_number } = payload as { call_number: string }
+    numbers.push(call_number)
+    taken.set(call_number, 95)
+    return ok({ staff_approval_id: 95 })
+  }
+  // An equal one of somebody's other device is another request.
+  const note = (payload: object) => (numbers.push((payload as { call_number: string }).call_number), lost())
+  await expect(sendOnce(leave('回家'), note)).rejects.toThrow()
+  void arrive({ type: 1, remarks: '回家' })
+  await expect(sendOnce(leave('回家'), (payload) => send(payload).then(lost))).rejects.toThrow()
+  expect(await sendOnce(leave('回家'), send)).toMatchObject({ isEarlier: false })
+  expect(numbers).toEqual([numbers[0], numbers[0]])
+  expect(vi.mocked(api.annexSave).mock.lastCall![0].staff_approval_id).toBe(95)
+  expect(api.fetchNewApproval).not.toHaveBeenCalled()
 })
 
 it('attaches files and removes the draft at the next start, when the client ended before', async () => {

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import { resubmitApproval } from './resubmit.ts'
-import { failureText, isReply, type ServiceReply } from '@/core/http.ts'
+import { failureText, findAnswer, isReply, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
@@ -31,6 +31,8 @@ interface Sending {
   /** Under whom the files are filed. */
   staff_id: Id
   draft_id: Id
+  /** By which the service knows it again; an earlier version of the client gave none. */
+  call_number?: string
   /** The person's newest request of this kind before it. */
   after: Id
   /** Missing until the service has answered. */
@@ -75,15 +77,21 @@ export const agrees = (payload: Sending['payload'], kept: Record<string, unknown
 
 /** Whether it has arrived, though nobody heard the answer. */
 async function hasArrived(sending: Sending): Promise<boolean> {
-  for (const staff_approval_id of await ownRequests(sending.kind)) {
-    if (Number(staff_approval_id) <= Number(sending.after)) continue
+  const answer = sending.call_number && (await findAnswer<SentApproval>(sending.call_number))
+  const found = answer || answer === null ? answer?.data.staff_approval_id : await findEqual(sending)
+  if (!found) return false
+  sending.staff_approval_id = found
+  keep(all)
+  return true
+}
+/** Where the service knows no numbers. */
+async function findEqual({ kind, after, payload }: Sending): Promise<Id | undefined> {
+  for (const staff_approval_id of await ownRequests(kind)) {
+    if (Number(staff_approval_id) <= Number(after)) continue
     const { data } = await fetchNewApproval({ staff_approval_id })
-    if (!agrees(sending.payload, data?.init_post ?? {})) continue
-    sending.staff_approval_id = staff_approval_id
-    keep(all)
-    return true
+    if (agrees(payload, data?.init_post ?? {})) return staff_approval_id
   }
-  return false
+  return undefined
 }
 
 const steps = {
@@ -179,14 +187,16 @@ export const sendOnce = (
   inTurn(async (): Promise<Outcome> => {
     const { kind, payload } = given
     const earlier = all.find((one) => isOf(kind)(one) && !one.staff_approval_id)
-    if (earlier && (await hasArrived(earlier)))
-      return { lost: await finish(earlier), isEarlier: inWords(earlier.payload) !== inWords(payload) }
+    const isSame = earlier && inWords(earlier.payload) === inWords(payload)
+    if (earlier && (await hasArrived(earlier))) return { lost: await finish(earlier), isEarlier: !isSame }
+    // It may still be on its way.
+    const call_number = (isSame && earlier.call_number) || crypto.randomUUID()
     if (earlier) forget(earlier)
 
     const after = Math.max(0, ...(await ownRequests(kind)).map(Number))
-    const sending: Sending = { ...given, after, owes: Object.keys(steps) as Step[] }
+    const sending: Sending = { ...given, call_number, after, owes: Object.keys(steps) as Step[] }
     keep([...all, sending])
-    const reply = await send(payload).catch((error: unknown) => {
+    const reply = await send({ ...payload, call_number }).catch((error: unknown) => {
       if (isReply(error)) forget(sending)
       throw error
     })

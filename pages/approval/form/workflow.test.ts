@@ -155,7 +155,7 @@ describe('a request form', () => {
     Object.assign(state.record, { applicant: 6, file_img: [picture] })
     await submitForm()
     const payload = { applicant: 6, from: '岗位6', approved_by: '60', cc: '' }
-    expect(change.send).toHaveBeenCalledExactlyOnceWith(payload)
+    expect(change.send).toHaveBeenCalledExactlyOnceWith({ ...payload, call_number: expect.any(String) })
     expect(vi.mocked(api.annexSave).mock.lastCall![0].staff_id).toBe(6)
   })
 

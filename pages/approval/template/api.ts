@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet } from '@/core/http.ts'
 import type { CustomFieldDefinition } from '@/kit/custom/definition.ts'
 import type { SentApproval } from '../api.ts'
 import type { ApproverEntry } from '../types.ts'
@@ -39,4 +39,4 @@ export const fetchSelfApprovalNodeList = (query: { template_id: Id; condition: s
     { ...query, distinguish: Date.now() },
   )
 export const submitSelfApproval = (payload: object) =>
-  httpPost<SentApproval>(`${base}/submitApproval`, payload)
+  httpCreate<SentApproval>(`${base}/submitApproval`, payload)

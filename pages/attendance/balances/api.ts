@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { DictionaryEntry } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { PageQuery } from '@/kit/list/list.ts'
 import type { PageOf } from '../api.ts'
@@ -37,7 +37,7 @@ export const fetchOpenBalanceVacationList = () =>
   httpGet<{ vacation_setting_id: Id; vacation_name: string }[]>(`${settings}/openBalanceVacationList`)
 export const exportStaffVacationBalanceTypeData = (query: { vacation_setting_id: Id[] }) =>
   httpGet<MadeFile>(`${excel}/exportStaffVacationBalanceTypeData`, query)
-export const batchModifyBalance = (form: FormData) => httpPost(`${excel}/batchModifyBalance`, form)
+export const batchModifyBalance = (form: FormData) => httpCreate(`${excel}/batchModifyBalance`, form)
 
 /** All kinds of leave, by their ids. */
 export const fetchCustomerVacationSetting = () =>
@@ -90,7 +90,7 @@ export interface SentGrant {
 export const fetchStaffVacationBalanceAddForm = () =>
   httpGet<{ balance_type: Record<string, string> }>(`${single}/add`)
 export const addStaffVacationBalance = (grant: DetailQuery & SentGrant & { start_date: string }) =>
-  httpPost(`${single}/add`, grant)
+  httpCreate(`${single}/add`, grant)
 /** Its quantity comes in hours. */
 export const fetchStaffVacationBalanceEditForm = (query: { vacation_balance_id: Id }) =>
   httpGet<Omit<SentGrant, 'balance_type'> & { balance_type: number }>(`${single}/edit`, query)

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { DepartmentEntry } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { ListData, PageQuery } from '@/kit/list/list.ts'
 import type { AttendanceGroupEditForm, ClockPlace, Lists, ScopeDepartmentRow, SentGroup } from './group.ts'
 import type { PlanShift } from './time/plans.ts'
@@ -35,7 +35,8 @@ export const fetchAttendanceGroupList = (
 ) => httpGet<GroupPage>(`${groups}/list`, query)
 export const fetchAttendanceGroupEditForm = (query: { attendance_group_id: Id }) =>
   httpGet<AttendanceGroupEditForm>(`${groups}/edit`, query)
-export const addAttendanceGroup = (group: SentGroup & { effect_type: '' }) => httpPost(`${groups}/add`, group)
+export const addAttendanceGroup = (group: SentGroup & { effect_type: '' }) =>
+  httpCreate(`${groups}/add`, group)
 export const editAttendanceGroup = (group: SentGroup & { attendance_group_id: Id; effect_type: number }) =>
   httpPost(`${groups}/edit`, group)
 export const deleteAttendanceGroup = (body: { attendance_group_id: Id }) => httpPost(`${groups}/delete`, body)
@@ -80,4 +81,4 @@ export const fetchClockInModeSettingList = (query: {
   page: number
   page_size: number
 }) => httpGet<ListData<ClockPlace>>(`${places}/list`, query)
-export const addClockInModeSetting = (place: object) => httpPost(`${places}/add`, place)
+export const addClockInModeSetting = (place: object) => httpCreate(`${places}/add`, place)

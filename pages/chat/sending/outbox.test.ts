@@ -3,7 +3,7 @@ import { Unreachable } from '@/core/comeback.ts'
 import { createOutbox, type OutboxPorts, type SendQueueEntry } from './outbox.ts'
 import { type ChatMessage, type InputFile, MessageSendStatus, type OutgoingMessage } from '../types.ts'
 
-vi.mock('@/core/http.ts', () => ({ failureText: () => '失败' }))
+vi.mock('@/core/http.ts', () => ({ failureText: () => '失败', isReply: () => false }))
 
 /** A service that can go away and refuse, and remembers what it took. */
 function serve() {

@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { failureText, type ServiceReply } from '@/core/http.ts'
+import { failureText, isReply, type ServiceReply } from '@/core/http.ts'
 import {
   type ChatMessage,
   type FileInfo,
@@ -128,7 +128,7 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
       const { code, msg } = await post(toOutgoing(entry))
       if (code !== 200) return refuse(id, msg)
     } catch (reason) {
-      if (isRefusal(reason)) return refuse(id, reason.msg || failureText(reason))
+      if (isReply(reason)) return refuse(id, reason.msg || failureText(reason))
       return isError(reason) && breaks(id, failureText(reason))
     }
     // It may have come back before the answer did.
@@ -143,7 +143,7 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
   const reached = () =>
     ping().then(
       () => true,
-      (reason) => isRefusal(reason) || isError(reason),
+      (reason) => isReply(reason) || isError(reason),
     )
   function breaks(id: string, msg: string) {
     errors.set(id, (errors.get(id) ?? 0) + 1)
@@ -232,8 +232,6 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
 }
 export type Outbox = ReturnType<typeof createOutbox>
 
-const isRefusal = (reason: unknown): reason is ServiceReply =>
-  !(reason instanceof Error) && typeof (reason as ServiceReply | null)?.code === 'number'
 /** The service is there, but broke on this; otherwise it couldn't be reached. */
 const isError = (reason: unknown) => typeof (reason as { status?: number } | null)?.status === 'number'
 const keep = (work: Promise<void>) => work.catch((error) => console.warn('保存待发送消息失败:', error))

@@ -1,4 +1,4 @@
-import { httpGet, httpPost } from '../http.ts'
+import { httpCreate, httpGet, httpPost } from '../http.ts'
 import type { Company, HrLists, SignInReply, StaffRecord } from './records.ts'
 
 /** Signing in, the person, his companies and what the whole client needs of the service. */
@@ -66,7 +66,7 @@ export const JoinCompanyByCode = (body: { type: 1; code: string }) =>
     body,
   )
 export const nonStaffApplyJoin = (body: { customer_id: number; real_name: string; apply_reason: string }) =>
-  httpPost('desktop/staff.Company/nonStaffApplyJoin', body)
+  httpCreate('desktop/staff.Company/nonStaffApplyJoin', body)
 
 /** A code that signs the person in once, on another page. */
 export const QuickLogin = (body: { customer_id: number; mobile: string }) =>

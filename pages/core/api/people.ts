@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '../http.ts'
+import { httpCreate, httpGet, httpPost } from '../http.ts'
 
 export * from './account.ts'
 
@@ -92,7 +92,7 @@ export const get_user_info = (query: { uid: Id; customer_id?: Id }) =>
 export const get_colleague_group_id = (query: { uid: Id }) =>
   httpGet<{ group_id: Id; chat_id?: Id }>(`${people}/get_colleague_group_id`, query)
 export const add_friend = (body: { friend_uid: Id; apply_msg: string }) =>
-  httpPost(`${people}/add_friend`, body)
+  httpCreate(`${people}/add_friend`, body)
 export const del_friend = (body: { friend_uid: Id }) => httpPost(`${people}/del_friend`, body)
 export const getFriendList = (query: { page: number; limit: number; model?: string; type?: string }) =>
   httpGet<{ list: FriendEntry[] }>(`${books}/getFriendList`, query)

@@ -1,4 +1,4 @@
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { PageQuery } from '@/kit/list/list.ts'
 import type { Greeted, GreetedQuery } from './occasions.ts'
@@ -52,7 +52,7 @@ export const sendCareMsg = (body: {
   release_type: number
   release_time?: string
   template_id: number
-}) => httpPost(`${base}/sendCareMsg`, body)
+}) => httpCreate(`${base}/sendCareMsg`, body)
 
 export const fetchSendList = (query: SentQuery & PageQuery & { care_type: number }) =>
   httpGet<Rows<Sent>>(`${base}/sendList`, query)

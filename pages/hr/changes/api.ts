@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
 import type { ChangeQuery, ChangeRow } from './changes.ts'
 
@@ -22,7 +22,7 @@ export type ChangeFormReply = HrLists & {
 }
 export const fetchHandleAbnormalForm = (query: { staff_id: Id }) =>
   httpGet<ChangeFormReply>(`${base}/handleAbnormal`, { ...query, is_manage_ransfer: 1 })
-export const handleAbnormal = (form: object) => httpPost(`${base}/handleAbnormal`, form)
+export const handleAbnormal = (form: object) => httpCreate(`${base}/handleAbnormal`, form)
 
 export const revokeAbnormalRecord = (body: { staff_abnormal_record_id: Id }) =>
   httpPost(`${base}/revoke`, body)

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { DepartmentEntry, HrLists } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { Contract } from '../file/contract.ts'
 import type { ContractRecord, RecordsQuery } from './records.ts'
@@ -52,16 +52,16 @@ export const contractGeneralSituation = () =>
 
 export const fetchBatchRenewSignContractForm = () => httpGet<HrLists>(`${base}/batchRenewSignContract`)
 export const batchRenewSignContract = (body: Term & { staff_contract_id: Id[] }) =>
-  httpPost(`${base}/batchRenewSignContract`, body)
+  httpCreate(`${base}/batchRenewSignContract`, body)
 export const batchSignContract = (body: Term & { staff_id: Id[] }) =>
-  httpPost(`${base}/batchSignContract`, body)
+  httpCreate(`${base}/batchSignContract`, body)
 export const batchDimissionContract = (body: { staff_contract_id: Id[]; contract_dimission_date: string }) =>
   httpPost(`${base}/batchDimissionContract`, body)
 export const batchChangeContractType = (body: { staff_contract_id: Id[]; contract_type: Id }) =>
   httpPost(`${base}/batchChangeContractType`, body)
 
 export const fetchCreateContractForm = () => httpGet<HrLists>(`${base}/createContract`)
-export const createContract = (contract: object) => httpPost(`${base}/createContract`, contract)
+export const createContract = (contract: object) => httpCreate(`${base}/createContract`, contract)
 export const fetchEditContractForm = (query: { staff_contract_id: Id }) =>
   httpGet<HrLists & { info: Contract }>(`${base}/editContract`, query)
 export const editContract = (contract: object) => httpPost(`${base}/editContract`, contract)

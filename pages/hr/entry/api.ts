@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { PageQuery } from '@/kit/list/list.ts'
 import type { Rules } from '../roster/formal-date.ts'
 import type { Entry } from './entry.ts'
@@ -23,7 +23,7 @@ export const fetchEmployeeGiveUpList = (query: Asked) => httpGet<Hires<Hire>>(`$
 
 /** What forms and filters choose from. */
 export const fetchStaffEmployeeAddForm = () => httpGet<HrLists>(`${base}/add`)
-export const addStaffEmployee = (hire: NewHire) => httpPost(`${base}/add`, hire)
+export const addStaffEmployee = (hire: NewHire) => httpCreate(`${base}/add`, hire)
 export const fetchStaffEmployeeEditForm = (query: One) => httpGet<{ info: NewHire }>(`${base}/edit`, query)
 export const editStaffEmployee = (hire: NewHire & One) => httpPost(`${base}/edit`, hire)
 
@@ -33,7 +33,7 @@ export const giveUpStaffEmployee = (body: Some & { reason: Id; remarks: string }
 export const modifyEmployeeStatus = (body: One | Some) => httpPost(`${base}/modifyStatus`, body)
 export const deleteStaffEmployee = (body: One) => httpPost(`${base}/delete`, body)
 export const importStaffEmployee = (body: FormData) =>
-  httpPost('/desktop/excel.Excel/importStaffEmployee', body)
+  httpCreate('/desktop/excel.Excel/importStaffEmployee', body)
 
 export interface InductionForm extends HrLists {
   info: Entry & { real_name: string; approval_status?: Id }
@@ -41,9 +41,9 @@ export interface InductionForm extends HrLists {
   approval_switch?: { approval_in_require?: Id }
 }
 export const fetchInductionForm = (query: One) => httpGet<InductionForm>(`${base}/induction`, query)
-export const submitInduction = (entry: object) => httpPost(`${base}/induction`, entry)
+export const submitInduction = (entry: object) => httpCreate(`${base}/induction`, entry)
 /** They begin on the days that are planned. */
-export const batchInduction = (body: Some) => httpPost(`${base}/batchInduction`, body)
+export const batchInduction = (body: Some) => httpCreate(`${base}/batchInduction`, body)
 
 export const fetchSendInductionRegistrationForm = (query: Some) =>
   httpGet<Hires<Hire>>(`${base}/sendInductionRegistration`, query)

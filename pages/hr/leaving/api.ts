@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { DictionaryEntry, HrLists } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
 import type { Handover } from './handover.ts'
@@ -28,7 +28,7 @@ export type ResignationReply = HrLists & {
 }
 export const fetchHandleDimissionForm = (query: About) =>
   httpGet<ResignationReply>(`${base}/handleDimission`, query)
-export const handleDimission = (form: object) => httpPost(`${base}/handleDimission`, form)
+export const handleDimission = (form: object) => httpCreate(`${base}/handleDimission`, form)
 
 export const fetchEditDimissionForm = (query: About) =>
   httpGet<HrLists & { info: EmployeeKnown; dimission_info: Resignation & { approval_status: Id } }>(
@@ -68,7 +68,7 @@ export const cancelDimission = (body: About & { employee_status: Id }) =>
 export const removeBlack = (query: About & { is_black?: 1 }) => httpGet(`${base}/removeBlack`, query)
 export const fetchBackToJobForm = (query: About) =>
   httpGet<HrLists & { info: ReHire }>(`${base}/backToJob`, query)
-export const backToJob = (body: ReHire & About) => httpPost(`${base}/backToJob`, body)
+export const backToJob = (body: ReHire & About) => httpCreate(`${base}/backToJob`, body)
 export const sendRecallNotice = (body: { staff_dimission_id: Id }) =>
   httpPost(`${base}/sendRecallNotice`, body)
 

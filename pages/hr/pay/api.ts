@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 
 /** A selection of pay items that are set together. */
 export interface SalaryTemplate {
@@ -36,7 +36,7 @@ interface SentTemplate {
   template_name: string
   template_item: string
 }
-export const addConfirmTemplate = (body: SentTemplate) => httpPost(template('addConfirmTemplate'), body)
+export const addConfirmTemplate = (body: SentTemplate) => httpCreate(template('addConfirmTemplate'), body)
 export const editConfirmTemplate = (body: SentTemplate & { pay_confirm_template_id: Id }) =>
   httpPost(template('editConfirmTemplate'), body)
 export const useConfirmTemplate = (body: { pay_confirm_template_id: Id }) =>
@@ -85,7 +85,7 @@ export const fetchConfirmSalaryForm = (query: { staff_id: Id }) =>
 export const fetchHandleChangeSalaryForm = (query: { staff_id: Id }) =>
   httpGet<SalaryForm<{ employee_type_cn: string; employee_status_cn: string } & PresentSalary>>(change, query)
 /** Both take a form with files where somebody has to agree. */
-export const confirmSalary = (salary: object) => httpPost(setting, salary)
-export const handleChangeSalary = (salary: object) => httpPost(change, salary)
+export const confirmSalary = (salary: object) => httpCreate(setting, salary)
+export const handleChangeSalary = (salary: object) => httpCreate(change, salary)
 export const fetchPaySalaryLevelDictionary = () =>
   httpGet<SalaryLevel[]>('/desktop/customer.CustomerPaySalaryLevel/dictionary')

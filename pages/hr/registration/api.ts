@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { DepartmentEntry, HrLists } from '@/core/api/records.ts'
 import type { Configuration } from './configuration.ts'
 import type { Rules } from './poster.ts'
@@ -25,6 +25,8 @@ export const queryRegistration = ({ type, staff_employee_id }: Whose) =>
 
 /** `method` names what is changed. */
 export const modifyStaffEmployee = (body: object) => httpPost(`${base}/modify`, body)
+/** The same for a part that is a list, to which it adds. */
+export const addToStaffEmployee = (body: object) => httpCreate(`${base}/modify`, body)
 
 export const fetchEntryOptions = () => httpGet<HrLists>(`${base}/add`)
 

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { Beginner, BeginnerQuery } from './beginners.ts'
 
 const base = '/desktop/hr.StaffTurnRegular'
@@ -14,7 +14,7 @@ export type RegularisationReply = HrLists & {
 }
 export const fetchHandleInductionForm = (query: { staff_id: Id }) =>
   httpGet<RegularisationReply>(`${base}/handleInduction`, query)
-export const handleInduction = (form: object) => httpPost(`${base}/handleInduction`, form)
+export const handleInduction = (form: object) => httpCreate(`${base}/handleInduction`, form)
 export const batchHandleInduction = (rows: readonly object[]) =>
   httpPost(`${base}/batchHandleInduction`, rows)
 export const revokeTurnRegular = (body: { staff_id: Id }) => httpPost(`${base}/revoke`, body)

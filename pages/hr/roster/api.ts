@@ -1,5 +1,5 @@
 import type { HrLists } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { ImportState } from '@/kit/files/imports.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { Rules } from './formal-date.ts'
@@ -61,7 +61,7 @@ export const fetchStaffAddForm = () => httpGet<StaffForm>('/desktop/hr.Staff/add
 export const fetchStaffDictionary = () =>
   httpGet<{ marriage_list: Named[]; bred_list: Named[] }>('/desktop/hr.Staff/getDictionary')
 
-export const addStaff = (body: object) => httpPost('/desktop/hr.Staff/add', body)
+export const addStaff = (body: object) => httpCreate('/desktop/hr.Staff/add', body)
 export const fetchStaffEditForm = <T>(query: { staff_id: number }) =>
   httpGet<{ info: T }>('/desktop/hr.Staff/edit', query)
 export const editStaff = (body: object) => httpPost('/desktop/hr.Staff/edit', body)
@@ -73,7 +73,7 @@ export const batchUpdateDepart = (body: object) => httpPost('/desktop/hr.Staff/b
 
 export const createStaffImportTemplate = () =>
   httpGet<MadeFile>('/desktop/excel.Excel/createStaffImportTemplate')
-export const importStaffInfo = (body: FormData) => httpPost('/desktop/excel.Excel/importStaffInfo', body)
+export const importStaffInfo = (body: FormData) => httpCreate('/desktop/excel.Excel/importStaffInfo', body)
 export const checkImportStaffInfo = () =>
   httpGet<ImportState>('/desktop/excel.Excel/checkImportStaffInfo', { time: Date.now() })
 export const batchExcelDimission = (body: FormData) =>

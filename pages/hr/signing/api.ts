@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { ContractCompany, HrLists } from '@/core/api/records.ts'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { Send, SendQuery } from './sends.ts'
 import type { Task, TaskQuery } from './tasks.ts'
@@ -19,7 +19,10 @@ export const fetchContractFillKeys = (query: { template_id: string }) =>
     participants_in_type: Id
     keys: FillKey[]
   }>(`${base}/getFillKeys`, query)
-export const fillKeys = (contract: object) => httpPost<{ viewpdf_url: string }>(`${base}/fillKeys`, contract)
+export const fillKeys = (contract: object) => httpCreate(`${base}/fillKeys`, { ...contract, is_view: '' })
+/** The contract as it would be sent. */
+export const previewContract = (contract: object) =>
+  httpPost<{ viewpdf_url: string }>(`${base}/fillKeys`, { ...contract, is_view: 1 })
 export const exportEsignUploadTemplate = (body: {
   keys: readonly FillKey[]
   staff_ids: readonly Id[]
@@ -27,7 +30,7 @@ export const exportEsignUploadTemplate = (body: {
 }) => httpPost<MadeFile>('/desktop/excel.Excel/exportEsignUploadTemplate', body)
 export const checkEsignStaffMobile = (form: FormData) =>
   httpPost<FillSheet & { unknown?: number }>('/desktop/excel.Excel/checkEsignStaffMobile', form)
-export const mutilFillKeys = (contracts: object) => httpPost(`${base}/mutilFillKeys`, contracts)
+export const mutilFillKeys = (contracts: object) => httpCreate(`${base}/mutilFillKeys`, contracts)
 
 export type TasksReply = HrLists &
   Page<Task> & {

@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 
 /** Whose pay slip it is. */
 export interface Owner {
@@ -64,6 +64,6 @@ export const payslipDetails = (query: Unlocked) => httpGet<PaySlip>(call('paysli
 export const staffPaySlipList = () => httpGet<{ list: PaySlipMonth[] }>(call('staffPaySlipList'))
 export const receivePaySlip = (body: Unlocked & { sign: string }) => httpPost(call('receive'), body)
 export const feedback = (body: One & { content: string }) =>
-  httpPost('/desktop/staff.Feedback/feedback', body)
+  httpCreate('/desktop/staff.Feedback/feedback', body)
 export const feedbackReply = (query: One) =>
   httpGet<{ list: PaySlipQuestion[] }>(call('feedbackReply'), query)

@@ -14,6 +14,9 @@ export function useBasics(known: Id | undefined) {
   const basics = reactive<QuestionnaireBasics>({ title: '', describe: '', banner: '' })
   let stored = JSON.stringify(basics)
   let saving: Promise<boolean> | undefined
+  /** Where the first answer gets lost, the next try may say more, and still means the same questionnaire. */
+  const call_number = crypto.randomUUID()
+  let wasAsked = false
 
   const isDirty = () => JSON.stringify(basics) !== stored
   const show = ({ title, describe, banner }: QuestionnaireBasics) => {
@@ -25,17 +28,20 @@ export function useBasics(known: Id | undefined) {
     try {
       while (isDirty()) {
         const sent = JSON.stringify(basics)
+        const isAgain = !id.value && wasAsked
+        wasAsked = true
         const { code, msg, data } = await saveQuestionnaireBasics({
           ...basics,
           title: basics.title || '未命名问卷',
-          ...(id.value && { questionnaire_list_id: id.value }),
+          ...(id.value ? { questionnaire_list_id: id.value } : { call_number }),
         })
         if (code !== 200) {
           toast.error(msg || '保存失败')
           return false
         }
         id.value ??= data.questionnaire_list_id
-        stored = sent
+        // Nobody knows which try it was made of.
+        stored = isAgain ? '' : sent
       }
       return true
     } catch (error) {
