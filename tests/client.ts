@@ -152,7 +152,8 @@ export class Service {
     const { port = '0' } = this.origin ? new URL(this.origin) : {}
     const args = [join(dist, 'service/main.mjs'), '--port', port, ...this.#options]
     this.program = new Program(args, { CHROME_PATH: browser(), ...programClock(this.ahead) })
-    this.origin = (await this.program.says(/velqa-service (\S+)/))[1]!
+    // A company of thousands takes a busy machine minutes to make.
+    this.origin = (await this.program.says(/velqa-service (\S+)/, 3 * PATIENCE_MS))[1]!
   }
   stop = () => this.program.end()
 

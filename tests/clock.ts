@@ -7,12 +7,14 @@ import dayjs from 'dayjs'
 
 /** A Wednesday, far from holidays and from both ends of its month. */
 const USUAL_DAY = '2026-03-11'
+/** The day on which this began stays today, also past midnight. */
+export const TODAY = dayjs().format('YYYY-MM-DD')
 const HOUR = '10:30'
 const aheadTo = (day: string) => Date.parse(`${day}T${HOUR}`) - Date.now()
 
-/** How far ahead of this machine a clock has to be. Today keeps its day, but no journey gets into the next one. */
+/** How far ahead of this machine a clock has to be. */
 export const toUsualDay = () => aheadTo(USUAL_DAY)
-export const toToday = () => aheadTo(dayjs().format('YYYY-MM-DD'))
+export const toToday = () => aheadTo(TODAY)
 
 /** Runs in programs and pages, so it uses nothing from here. */
 function setDate(ahead: number) {

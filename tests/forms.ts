@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import type { Client } from './client.ts'
+import { type Client, until } from './client.ts'
 
 /** Chooses from a drop-down by the label of its field. */
 export async function pick(form: Locator, label: string, option: string) {
@@ -10,11 +10,13 @@ export async function pick(form: Locator, label: string, option: string) {
     .filter({ hasText: new RegExp(`^\\s*${option}`) })
     .locator('visible=true')
     .last()
+  const field = form.getByLabel(label, { exact: true })
   // While a form appears, something else may take the focus, and the list closes again.
-  for (let tries = 0; tries < 3 && !(await found.isVisible()); tries++) {
-    await form.getByLabel(label, { exact: true }).press('Enter')
+  await until(`"${option}"`, async () => {
+    if ((await field.getAttribute('aria-expanded')) !== 'true') await field.press('Enter')
     await found.waitFor({ timeout: 5_000 }).catch(() => {})
-  }
+    return found.isVisible()
+  })
   // Reasons can be chosen, though what they belong to can't.
   await found.getByText(option).first().click()
 }

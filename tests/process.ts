@@ -34,12 +34,13 @@ export class Program {
   }
 
   /** The first match in what the program says. */
-  async says(pattern: RegExp): Promise<RegExpExecArray> {
-    return until(`the program to say ${pattern}`, () => {
+  async says(pattern: RegExp, patience?: number): Promise<RegExpExecArray> {
+    const look = () => {
       const match = pattern.exec(this.output)
       if (!match && !this.running) throw new Error(`The program has ended:\n${this.output}`)
       return match
-    })
+    }
+    return until(`the program to say ${pattern}`, look, patience)
   }
 
   /** As Ctrl+C does, or without any warning. */

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import ExcelJS from 'exceljs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
@@ -31,11 +32,10 @@ it('exports a month of everybody, hands it off, and finds it among the records',
   const main = await client.signIn(people.personnel)
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
   await main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name: '考勤统计' }).click()
-  const now = new Date()
-  const [first, last] = [
-    new Date(now.getFullYear(), now.getMonth() - 1, 1),
-    new Date(now.getFullYear(), now.getMonth(), 0),
-  ].map((day) => day.toLocaleDateString('sv')) as [string, string]
+  const month = dayjs(service.day()).subtract(1, 'month')
+  const [first, last] = [month.startOf('month'), month.endOf('month')].map((day) =>
+    day.format('YYYY-MM-DD'),
+  ) as [string, string]
   await main.locator('form').getByRole('button', { name: '更多' }).click()
   await main.getByPlaceholder('开始日期').fill(first)
   await main.getByPlaceholder('结束日期').fill(last)

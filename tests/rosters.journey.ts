@@ -2,6 +2,7 @@ import ExcelJS from 'exceljs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service } from './client.ts'
+import { TODAY } from './clock.ts'
 import { choose, decideFirst, openRequest, pick, send } from './requests.ts'
 
 const [FENG, DONG] = ['冯建国', '董晓燕'] as const
@@ -10,8 +11,8 @@ const [HEAD, EMPLOYEE] = ['13800000025', '13800000026'] as const
 const button = (main: Page, name: string | RegExp) => main.getByRole('button', { name, exact: true })
 
 /** The month after this one, of which every day can still be planned. */
-const today = new Date()
-const next = new Date(Date.UTC(today.getFullYear(), today.getMonth() + 1, 1))
+const next = new Date(`${TODAY.slice(0, 7)}-01`)
+next.setUTCMonth(next.getUTCMonth() + 1)
 const on = (day: number) =>
   new Date(Date.UTC(next.getUTCFullYear(), next.getUTCMonth(), day)).toISOString().slice(0, 10)
 /** From Friday to Monday, far from any holidays. */
