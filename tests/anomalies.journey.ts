@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service } from './client.ts'
+import { TODAY } from './clock.ts'
 import { choose, decideFirst } from './requests.ts'
 
 const menu = (main: Page, name: string) =>
@@ -9,7 +10,7 @@ const button = (place: Page | ReturnType<Page['locator']>, name: string) =>
   place.getByRole('button', { name, exact: true })
 
 it('puts a late day right, takes that back, and sees a punch repaired by request', async () => {
-  const service = await Service.startToday('--control')
+  const service = await Service.startOn(TODAY, '--control')
   const [client, employee] = await Promise.all([service.client(), service.phone(people.employee)])
   // His last working day, for which he came late.
   const date = (await employee.post<string>('control/miss_punch')).slice(0, 10)

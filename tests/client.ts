@@ -5,7 +5,7 @@ import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { endpoints } from '../scripts/service.mjs'
 import { browser, dist, root } from '../scripts/setup.mjs'
-import { pageClock, programClock, toToday, toUsualDay } from './clock.ts'
+import { aheadTo, pageClock, programClock } from './clock.ts'
 import { PATIENCE_MS, Program, until } from './process.ts'
 
 export { until } from './process.ts'
@@ -124,7 +124,7 @@ export class Service {
   private constructor(
     options: string[],
     /** How far its clock and those of its clients are ahead of this machine's. */
-    readonly ahead = toUsualDay(),
+    readonly ahead = aheadTo(),
   ) {
     this.#options = ['--data', this.folder, ...options]
     cleanUps.push(() => this.stop())
@@ -135,9 +135,9 @@ export class Service {
     await service.start()
     return service
   }
-  /** For journeys about the calendar, which have to find their way on any day. */
-  static async startToday(...options: string[]): Promise<Service> {
-    const service = new Service(options, toToday())
+  /** For journeys about the calendar. Those that begin `TODAY` have to find their way on any day. */
+  static async startOn(day: string, ...options: string[]): Promise<Service> {
+    const service = new Service(options, aheadTo(day))
     await service.start()
     return service
   }
@@ -205,7 +205,7 @@ export class Client {
 
   constructor(
     env: NodeJS.ProcessEnv,
-    private readonly ahead = toUsualDay(),
+    private readonly ahead = aheadTo(),
   ) {
     const config = join(this.folder, 'config')
     const tools = join(this.folder, 'bin')

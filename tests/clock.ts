@@ -9,12 +9,9 @@ import dayjs from 'dayjs'
 const USUAL_DAY = '2026-03-11'
 /** The day on which this began stays today, also past midnight. */
 export const TODAY = dayjs().format('YYYY-MM-DD')
-const HOUR = '10:30'
-const aheadTo = (day: string) => Date.parse(`${day}T${HOUR}`) - Date.now()
 
 /** How far ahead of this machine a clock has to be. */
-export const toUsualDay = () => aheadTo(USUAL_DAY)
-export const toToday = () => aheadTo(TODAY)
+export const aheadTo = (day = USUAL_DAY) => Date.parse(`${day}T10:30`) - Date.now()
 
 /** Runs in programs and pages, so it uses nothing from here. */
 function setDate(ahead: number) {

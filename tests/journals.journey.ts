@@ -3,10 +3,11 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { people, Service, until } from './client.ts'
+import { TODAY } from './clock.ts'
 
 /** A report from its template over a draft that outlives the client to the answer of who got it. */
 it('is designed, half written, gone on with, sent, read, praised and answered', async () => {
-  const service = await Service.startToday()
+  const service = await Service.startOn(TODAY)
   const [client, other] = await Promise.all([service.client(), service.client()])
   const [head, first] = await Promise.all([client.signIn(people.head), other.signIn(people.employee)])
   const open = async (page: typeof head) => {

@@ -3,6 +3,7 @@ import ExcelJS from 'exceljs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service } from './client.ts'
+import { TODAY } from './clock.ts'
 
 const button = (main: Page, name: string) => main.getByRole('button', { name, exact: true })
 
@@ -27,7 +28,7 @@ async function columnOf(main: Page, title: string) {
 const sum = (all: readonly unknown[]) => all.reduce<number>((total, one) => total + Number(one), 0)
 
 it('exports a month of everybody, hands it off, and finds it among the records', async () => {
-  const service = await Service.startToday()
+  const service = await Service.startOn(TODAY)
   const client = await service.client()
   const main = await client.signIn(people.personnel)
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()

@@ -53,7 +53,7 @@ async function drag(main: Page, from: [string, number], to: [string, number]) {
 }
 
 it('plans a month for several people, and keeps it', async () => {
-  const service = await Service.startToday()
+  const service = await Service.startOn(TODAY)
   const client = await service.client()
   let main = await client.signIn(people.personnel)
   await openRoster(main)
@@ -128,7 +128,7 @@ it('plans a month for several people, and keeps it', async () => {
 })
 
 it('changes a shift for whoever asks for it, also in a roster that is open', async () => {
-  const service = await Service.startToday()
+  const service = await Service.startOn(TODAY)
   const clients = [await service.client(), await service.client()] as const
   const main = await clients[0].signIn(people.personnel)
   const hers = await clients[1].signIn(EMPLOYEE)

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { cpSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -11,9 +12,12 @@ import { type Client, people, Service, takeErrors, until } from './client.ts'
 
 const appVersion = '1.0.0'
 
-/** A service whose updates its clients trust. */
+/** A service whose updates its clients trust. Only pages that came after the client was built are newer. */
 async function start() {
-  const service = await Service.start()
+  const { buildDate } = JSON.parse(readFileSync(join(dist, 'host/build-info.json'), 'utf8')) as {
+    buildDate: string
+  }
+  const service = await Service.startOn(dayjs(buildDate).add(1, 'day').format('YYYY-MM-DD'))
   signatureOf(service.folder, [])
   return { service, trust: { HOT_UPDATE_PUBLIC_KEY: publicKey(service.folder) } }
 }
