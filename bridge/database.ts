@@ -199,7 +199,7 @@ const file = object({
   cacheStatus: nullish(string()),
 })
 export type FileRow = InferOutput<typeof file>
-export interface StoredFile {
+export interface StoredFileRow {
   id: string
   url: string
   file_name: string
@@ -233,8 +233,8 @@ export interface CachedCopy {
 }
 
 export const saveFileRecord = ask<Written>()('database.save-file', file)
-export const getFileRecord = ask<Data<StoredFile | null>>()('database.get-file', key)
-export const listFileRecords = ask<Data<StoredFile[]>>()('database.list-files', upTo(100))
+export const getFileRecord = ask<Data<StoredFileRow | null>>()('database.get-file', key)
+export const listFileRecords = ask<Data<StoredFileRow[]>>()('database.list-files', upTo(100))
 export const setFilePath = ask<Changes>()(
   'database.set-file-path',
   object({ id: key, localPath: nullish(string()) }),
@@ -264,7 +264,7 @@ export const setOpeningResult = ask<Changes>()(
 export const listOpenings = ask<
   Data<(StoredOpening & { file_name: string | null; local_path: string | null; url: string | null })[]>
 >()('database.list-openings', upTo(20))
-export const listRecentFiles = ask<Data<(StoredFile & { last_open_time: number })[]>>()(
+export const listRecentFiles = ask<Data<(StoredFileRow & { last_open_time: number })[]>>()(
   'database.list-recent-files',
   upTo(20),
 )

@@ -1,4 +1,4 @@
-import type { Screenshot, VersionInfo } from './system.ts'
+import type { Screenshot, VersionInfoReply } from './system.ts'
 import type { FileReply } from './files.ts'
 
 type Listener = (event: unknown, payload: never) => void
@@ -44,7 +44,7 @@ export interface HostBridge {
   removeDragLeaveListener(): void
   removeDropFilesListener(): void
   checkForUpdates(): Promise<unknown>
-  getVersionInfo(): Promise<VersionInfo>
+  getVersionInfo(): Promise<VersionInfoReply>
   getAppBuildId(): Promise<string>
   shell: { openExternal(url: string): Promise<void> }
 }

@@ -31,7 +31,7 @@ export const takeScreenshot = notice('system.screenshot')
 export const screenshotTaken = push<Screenshot>('system.screenshot-taken')
 export const screenshotShortcut = push('system.screenshot-shortcut')
 
-export interface VersionInfo {
+export interface VersionInfoReply {
   version: string
   name: string
   platform: string
@@ -49,16 +49,17 @@ export interface UpdateCheckReply {
   reason: string
 }
 export const checkForUpdates = request<Answer<UpdateCheckReply>>()('update.check')
-export const versionInfo = request<VersionInfo>()('update.version')
+export const versionInfo = request<VersionInfoReply>()('update.version')
 export type UpdateEventName = 'checking' | 'available' | 'not-available' | 'error' | 'progress' | 'downloaded'
-export const updateEvent = push<{
+export interface UpdateEventPush {
   event: UpdateEventName
   data?: unknown
   timestamp: string
   version?: string
   releaseNotes?: string
   files?: unknown[]
-}>('update.event')
+}
+export const updateEvent = push<UpdateEventPush>('update.event')
 
 export interface UpdateProgress {
   percent: number
@@ -66,18 +67,22 @@ export interface UpdateProgress {
   transferred: number
   total: number
 }
+export interface PromptProgress extends UpdateProgress {
+  /** In words. */
+  remainingTime: string
+}
 /** All that the window of a forced update shows. */
-export interface UpdatePrompt {
+export interface PromptInfo {
   version: string
   releaseNotes: string
   stage: 'found' | 'downloading' | 'installing' | 'failed'
-  progress?: UpdateProgress & { remainingTime: string }
+  progress?: PromptProgress
   /** Why it failed. The person may go on with the version that runs. */
   error?: string
   /** Nothing keeps the person from closing it. */
   closable: boolean
 }
-export const updatePrompt = push<UpdatePrompt>('update.prompt')
+export const updatePrompt = push<PromptInfo>('update.prompt')
 export const answerUpdatePrompt = notice('update.answer', picklist(['again', 'close']))
 /** Shows developers what the window looks like. */
 export const previewUpdatePrompt = notice('update.preview')

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { app } from './app.ts'
 import { browser } from './browser/browser.ts'
-import { Frame, type FrameState } from './browser/frame.ts'
+import { WindowFrame, type FrameState } from './browser/frame.ts'
 import { Page } from './browser/page.ts'
 import { headless } from './browser/process.ts'
 import { Cancellable } from './cancellable.ts'
@@ -10,7 +10,15 @@ import type { NativeImage } from './native-image.ts'
 import { openWindows } from './open-windows.ts'
 import { dragged } from './dragged.ts'
 import type { Border, Edge, FromPage, ScreenInfo } from './page/messages.ts'
-import { centred, hasSeenDisplay, screen, seeCursor, seeDisplay, within, type Rectangle } from './screen.ts'
+import {
+  centred,
+  hasSeenDisplay,
+  screen,
+  seeCursor,
+  seeDisplay,
+  fittedInto,
+  type Rectangle,
+} from './screen.ts'
 import { WebContents } from './web-contents.ts'
 
 export interface BrowserWindowOptions {
@@ -78,7 +86,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   readonly webContents: WebContents
 
   #page: Page
-  #frame: Frame
+  #frame: WindowFrame
   #opened: boolean
   #destroyed = false
   #bounds: Rectangle
@@ -116,7 +124,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     const first = browser.takeFirst(webPreferences?.preload)
     this.#opened = first !== undefined
     this.#page = first ?? new Page('about:blank', webPreferences?.preload)
-    this.#frame = new Frame(this.#page)
+    this.#frame = new WindowFrame(this.#page)
     this.webContents = new WebContents(this.id, this.#page)
     this.webContents.size = () => this.#bounds
     this.webContents.zoomed = () => this.#keepLooking()
@@ -262,7 +270,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   /** A window that grows makes room for itself: none of it leaves the screen. Smaller again, it goes back. */
   setSize(width: number, height: number): void {
     const from = this.#pushedFrom ?? this.#bounds
-    const place = within(this.#workArea, { ...from, width, height })
+    const place = fittedInto(this.#workArea, { ...from, width, height })
     this.setBounds(place)
     if (place.x !== from.x || place.y !== from.y) this.#pushedFrom = from
   }

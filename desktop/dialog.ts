@@ -5,7 +5,7 @@ import { basename, delimiter, dirname, join, resolve } from 'node:path'
 import { existsSync } from 'node:fs'
 import { BrowserWindow } from './browser-window.ts'
 import { headless } from './browser/process.ts'
-import type { Choice, Folder } from './dialogs/choice.ts'
+import type { FolderChoice, Folder } from './dialogs/choice.ts'
 import { OwnWindow } from './own-window.ts'
 import { screen } from './screen.ts'
 
@@ -50,7 +50,7 @@ async function existingFolder(path = homedir()): Promise<string> {
   return isFolder || path === dirname(path) ? path : existingFolder(dirname(path))
 }
 
-function ask(choice: Choice): Promise<string | undefined> {
+function ask(choice: FolderChoice): Promise<string | undefined> {
   const has = (command: string) =>
     !headless && (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, command)))
   const start = join(choice.folder, choice.fileName ?? '/')
@@ -77,7 +77,7 @@ const run = (command: string, args: string[]) =>
     execFile(command, args, (_error, output) => done(output.trim() || undefined)),
   )
 
-function askHere(choice: Choice): Promise<string | undefined> {
+function askHere(choice: FolderChoice): Promise<string | undefined> {
   const { workArea } = screen.getPrimaryDisplay()
   const [width, height] = [520, 440]
   const place = {

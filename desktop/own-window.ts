@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { browser } from './browser/browser.ts'
-import { Frame } from './browser/frame.ts'
+import { WindowFrame } from './browser/frame.ts'
 import { Page } from './browser/page.ts'
 import type { Border } from './page/messages.ts'
 import { seeCursor, type Rectangle } from './screen.ts'
@@ -11,7 +11,7 @@ type Listener = (...args: never[]) => unknown
 /** A window of the runtime itself, with a page from the folder beside the programs. */
 export class OwnWindow {
   readonly page: Page
-  readonly frame: Frame
+  readonly frame: WindowFrame
   readonly opened: Promise<void>
   #listeners: Record<string, Listener>
 
@@ -19,7 +19,7 @@ export class OwnWindow {
     const folder = join(import.meta.dirname, '../desktop')
     this.#listeners = listeners
     this.page = new Page(pathToFileURL(join(folder, `${name}.html`)).href, join(folder, `${name}.js`))
-    this.frame = new Frame(this.page)
+    this.frame = new WindowFrame(this.page)
     this.page.on('message', ([kind, ...data]) => {
       if (kind === 'ready') void this.frame.measured(data[0] as Border)
       else if (kind === 'pointer') seeCursor({ x: data[0] as number, y: data[1] as number })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { centred, within } from './screen.ts'
+import { centred, fittedInto } from './screen.ts'
 
 /** A small notebook with a taskbar at its left. */
 const area = { x: 40, y: 0, width: 1326, height: 768 }
@@ -16,5 +16,5 @@ it.each([
   ['moves when it grows over the edge', { x: 300, y: 30, width: 1200, height: 700 }, { x: 166 }],
   ['grows no further than the screen', { x: 300, y: 30, width: 1388, height: 800 }, area],
 ])('a window %s', (_what, bounds, change) => {
-  expect(within(area, bounds)).toEqual({ ...bounds, ...change })
+  expect(fittedInto(area, bounds)).toEqual({ ...bounds, ...change })
 })

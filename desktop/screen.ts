@@ -1,6 +1,6 @@
 import type { ScreenInfo } from './page/messages.ts'
 
-export interface Point {
+export interface ScreenPoint {
   x: number
   y: number
 }
@@ -8,7 +8,7 @@ export interface Size {
   width: number
   height: number
 }
-export interface Rectangle extends Point, Size {}
+export interface Rectangle extends ScreenPoint, Size {}
 export interface Display {
   id: number
   bounds: Rectangle
@@ -19,7 +19,7 @@ export interface Display {
 /** The displays on which windows have been seen; the first one counts as the primary. */
 const displays: Display[] = []
 const unseen: Display = displayOf({ left: 0, top: 0, width: 1920, height: 1080, scale: 1 })
-let cursor: Point = { x: 0, y: 0 }
+let cursor: ScreenPoint = { x: 0, y: 0 }
 
 function displayOf({ left: x, top: y, width, height, scale }: ScreenInfo): Display {
   const area = { x, y, width, height }
@@ -32,7 +32,7 @@ export function seeDisplay(info: ScreenInfo) {
   if (known < 0) displays.push(displayOf(info))
   else displays[known] = { ...displayOf(info), id: displays[known]!.id }
 }
-export function seeCursor(point: Point) {
+export function seeCursor(point: ScreenPoint) {
   cursor = point
 }
 
@@ -40,7 +40,7 @@ export function seeCursor(point: Point) {
 export const hasSeenDisplay = () => displays.length > 0
 
 /** The window as near to its place as it can be seen whole, and no larger than the area. */
-export function within(area: Rectangle, { x, y, ...size }: Rectangle): Rectangle {
+export function fittedInto(area: Rectangle, { x, y, ...size }: Rectangle): Rectangle {
   const width = Math.min(size.width, area.width)
   const height = Math.min(size.height, area.height)
   return {
@@ -51,14 +51,14 @@ export function within(area: Rectangle, { x, y, ...size }: Rectangle): Rectangle
   }
 }
 export const centred = (area: Rectangle, { width, height }: Size): Rectangle =>
-  within(area, {
+  fittedInto(area, {
     x: Math.round(area.x + (area.width - width) / 2),
     y: Math.round(area.y + (area.height - height) / 2),
     width,
     height,
   })
 
-const distance = (area: Rectangle, { x, y }: Point) =>
+const distance = (area: Rectangle, { x, y }: ScreenPoint) =>
   Math.hypot(
     Math.max(area.x - x, 0, x - area.x - area.width),
     Math.max(area.y - y, 0, y - area.y - area.height),
@@ -67,7 +67,7 @@ const distance = (area: Rectangle, { x, y }: Point) =>
 export const screen = {
   getPrimaryDisplay: () => displays[0] ?? unseen,
   getAllDisplays: () => (displays.length > 0 ? [...displays] : [unseen]),
-  getDisplayNearestPoint: (point: Point): Display =>
+  getDisplayNearestPoint: (point: ScreenPoint): Display =>
     screen
       .getAllDisplays()
       .reduce((best, display) =>
@@ -76,5 +76,5 @@ export const screen = {
   getDisplayMatching: ({ x, y, width, height }: Rectangle): Display =>
     screen.getDisplayNearestPoint({ x: x + width / 2, y: y + height / 2 }),
   /** Where the pointer was last seen coming to, or leaving, one of our windows. */
-  getCursorScreenPoint: (): Point => ({ ...cursor }),
+  getCursorScreenPoint: (): ScreenPoint => ({ ...cursor }),
 }

@@ -33,7 +33,7 @@ export function handle<P, R>(
 }
 
 /** Tells one page something, when it is still there. */
-export function push<P>(
+export function pushTo<P>(
   target: BrowserWindow | WebContents | null | undefined,
   message: Push<P>,
   ...[payload]: Payload<P>

@@ -1,6 +1,6 @@
 import { quitApp, quitWarning } from '../bridge/index.ts'
 import { app, globalShortcut } from '../desktop/index.ts'
-import { on, push } from './messages.ts'
+import { on, pushTo } from './messages.ts'
 import { state } from './state.ts'
 import { stopTrayFlash } from './tray/icon.ts'
 import { destroyMessageWindow } from './tray/popup.ts'
@@ -12,7 +12,7 @@ const FAREWELL_MS = 600
 export function quitFromTray() {
   leave()
   const window = primaryWindow()
-  push(window, quitWarning, { actions: ['close-websocket'] })
+  pushTo(window, quitWarning, { actions: ['close-websocket'] })
   if (window) setTimeout(() => app.quit(), FAREWELL_MS)
   else app.quit()
 }

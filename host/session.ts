@@ -7,7 +7,7 @@ import {
   type SessionIdentity,
 } from '../bridge/index.ts'
 import { appendSessionDebugLog } from './diagnostics/log.ts'
-import { on, push } from './messages.ts'
+import { on, pushTo } from './messages.ts'
 import { prepareCompanySwitch, scriptOf } from './page-scripts.ts'
 import { state } from './state.ts'
 import { rebuildTrayContextMenu } from './tray/menu.ts'
@@ -73,7 +73,7 @@ export async function handleCompanySwitched({ pendingTrayJump: jump, ...userInfo
   if (jump)
     main.webContents.once('did-finish-load', () =>
       setTimeout(() => {
-        push(main, pendingJump, jump)
+        pushTo(main, pendingJump, jump)
         appendSessionDebugLog('apply-pending-tray-jump-ipc', { jump })
       }, JUMP_DELAY_MS),
     )
@@ -91,7 +91,7 @@ export async function handleSignedOut({ reason, detail = null, stack = null }: S
   state.appUserSessionActive = false
   destroyMessageWindow()
   clearTrayMessages()
-  push(mainWindow(), sessionEnded)
+  pushTo(mainWindow(), sessionEnded)
   // Several pages may report the end of one session; one sign-in window is enough.
   const login = loginWindow()
   if (login) reveal(login)

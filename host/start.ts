@@ -6,7 +6,7 @@ import { serveDiagnosticLog } from './diagnostics/log.ts'
 import { readBuildInfo } from './environment.ts'
 import { serveLocalFiles } from './files/local-scheme.ts'
 import { serveFiles } from './files/serve.ts'
-import { handle, on, push } from './messages.ts'
+import { handle, on, pushTo } from './messages.ts'
 import { serveQuitting } from './quit.ts'
 import { serveSession } from './session.ts'
 import { serveSettings } from './settings.ts'
@@ -49,7 +49,7 @@ function start() {
   serveScreenshots()
   handle(buildId, () => state.appBuildId)
   on(connectionTest, (originalMessage, sender) =>
-    push(sender, connectionTestReply, { status: 'success', timestamp: Date.now(), originalMessage }),
+    pushTo(sender, connectionTestReply, { status: 'success', timestamp: Date.now(), originalMessage }),
   )
   const updates = new UpdateOrchestrator()
   updates.getFullUpdater().setBeforeInstall(destroyTray, createTray)
@@ -74,5 +74,5 @@ function handleSecondStart() {
   const window = primaryWindow()
   if (window) reveal(window)
   else createLoginWindow()
-  push(mainWindow(), secondInstance)
+  pushTo(mainWindow(), secondInstance)
 }

@@ -3,7 +3,7 @@ import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
 import { News, type Sources } from './ground/news.ts'
 import { type Numbered, type Outcome, Repeats } from './ground/repeats.ts'
-import { runSteps, type Step } from './ground/steps.ts'
+import { runSteps, type SchemaStep } from './ground/steps.ts'
 import type { Right } from './people/rights.ts'
 
 /** The signed-in person in the company that he works in at the moment. */
@@ -185,7 +185,7 @@ export class Service {
   }
 
   /** Makes the tables of a module, or brings those of an earlier version up to date. */
-  steps = (module: string, steps: readonly Step[]) => runSteps(this.db, module, steps)
+  steps = (module: string, steps: readonly SchemaStep[]) => runSteps(this.db, module, steps)
 
   get = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
     this.#add('GET', path, fields, handler as Handler<E, Member | null>, 'member')

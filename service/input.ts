@@ -57,7 +57,7 @@ export const must = (missing: string) =>
 export const orDate = pipe(orText(), regex(/^(\d{4}-\d\d-\d\d)?$/))
 
 /** Which page of a list, from 1. */
-export const page = pipe(
+export const pageNumber = pipe(
   orNum(1),
   transform((value) => Math.max(1, Math.trunc(value))),
 )

@@ -8,14 +8,14 @@ import type { House } from './house.ts'
 import { hr } from './hr/index.ts'
 import { journals } from './journals/index.ts'
 import { notices } from './notices/index.ts'
-import { people } from './people/index.ts'
+import { companyPeople } from './people/index.ts'
 import { questionnaires } from './questionnaires/index.ts'
 import { uploads } from './storage/uploads.ts'
 import { workbench } from './workbench/index.ts'
 
 /** Every module of the service, in the order in which they are set up. */
 export const modules: ((house: House) => void)[] = [
-  people,
+  companyPeople,
   uploads,
   notices,
   chat,

@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import * as approvalKinds from '@/approval/kinds.ts'
 import { LeaveUnit } from '@/approval/requests/leave.ts'
-import { Change } from '@/approval/requests/shift-change.ts'
+import { ShiftChangeKind } from '@/approval/requests/shift-change.ts'
 import { ApprovalStatus } from '@/approval/status.ts'
 import { DecidedBy, WAYS } from '@/approval/template/steps.ts'
 import { ApprovedBy } from '@/approval/types.ts'
@@ -37,7 +37,7 @@ import { Handling } from '../service/attendance/results/day.ts'
 import { Clocking, PunchStatus } from '../service/attendance/results/slots.ts'
 import { Scope } from '../service/attendance/results/whom.ts'
 import { TODAY, TOMORROW } from '../service/attendance/shift.ts'
-import { KINDS } from '../service/bulletins/kinds.ts'
+import { BULLETIN_KINDS } from '../service/bulletins/kinds.ts'
 import * as groups from '../service/chat/groups.ts'
 import * as messages from '../service/chat/messages.ts'
 import { ContractState } from '../service/hr/contracts/contracts.ts'
@@ -55,7 +55,7 @@ it.each([
   ['states of requests', ApprovalStatus, approvals.ApprovalStatus],
   ['how people come into a flow', ApprovedBy, approvals.Origin],
   ['units of leave', LeaveUnit, leaves.LeaveUnit],
-  ['kinds of shift changes', Change, requests.Change],
+  ['kinds of shift changes', ShiftChangeKind, requests.Change],
   ['days of a shift', ShiftDay, { same: TODAY, next: TOMORROW }],
   ['kinds of attendance groups', plans.AttendanceType, groupPlans.AttendanceType],
   ['kinds of shift cycles', plans.ShiftCycleType, groupPlans.ShiftCycleType],
@@ -109,7 +109,7 @@ it('asks for notices of a kind where the service lists them', () => {
 })
 
 it('knows notices and institutions by the same fields', () => {
-  expect(KINDS).toMatchObject({
+  expect(BULLETIN_KINDS).toMatchObject({
     notice: { field: bulletins.notice.field },
     institution: { field: bulletins.institution.field },
   })

@@ -18,7 +18,7 @@ export interface FrameStyle {
 const NONE: Border = { width: 0, height: 0 }
 
 /** The browser's window around a page: its place, size and state. */
-export class Frame {
+export class WindowFrame {
   #windowId: Promise<number>
   #style: FrameStyle = {}
   /** What the system draws around the page, and counts into the window's size. */
@@ -84,7 +84,7 @@ export class Frame {
     await window.setFrame(frame)
   }
   /** Keeps the window above another one, which gives it the keyboard too when it is modal. */
-  standAbove(owner: Frame, modal: boolean) {
+  standAbove(owner: WindowFrame, modal: boolean) {
     this.#manage(async (window) => {
       const below = await owner.page.managed
       if (below) window.setOwner(below)

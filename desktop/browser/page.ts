@@ -21,7 +21,7 @@ interface PageEvents {
   gone: []
 }
 
-export type Send = <M extends keyof Commands>(
+type Send = <M extends keyof Commands>(
   method: M,
   params?: Parameters<M>[0],
   sessionId?: string,

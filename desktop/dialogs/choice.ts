@@ -1,5 +1,5 @@
 /** What the runtime's own dialog asks for: a folder, or a folder and a file name in it. */
-export interface Choice {
+export interface FolderChoice {
   title: string
   button: string
   folder: string

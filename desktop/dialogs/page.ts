@@ -1,5 +1,5 @@
 import { ipcRenderer } from '../renderer.ts'
-import type { Choice, Folder } from './choice.ts'
+import type { FolderChoice, Folder } from './choice.ts'
 
 const find = <T extends Element>(selector: string) => document.querySelector<T>(selector)!
 
@@ -23,7 +23,7 @@ async function open(path: string) {
 }
 
 addEventListener('DOMContentLoaded', async () => {
-  const choice = (await ipcRenderer.invoke('choice')) as Choice
+  const choice = (await ipcRenderer.invoke('choice')) as FolderChoice
   const place = find<HTMLInputElement>('[name=folder]')
   const name = find<HTMLInputElement>('[name=fileName]')
   document.title = choice.title

@@ -10,7 +10,7 @@ const browserKeys = new Set(
 )
 
 /** The same spelling as an accelerator that the program registers: modifiers in this order, then the key. */
-export const keysOf = (event: KeyboardEvent) =>
+const keysOf = (event: KeyboardEvent) =>
   [
     event.ctrlKey && 'ctrl',
     event.altKey && 'alt',

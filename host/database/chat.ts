@@ -1,5 +1,5 @@
 import { database as ask, type Id } from '@bridge'
-import { refuse, row, rows, serve, together, values, write, type Open } from './frame.ts'
+import { refusal, serveRow, serveRows, serve, together, values, serveChange, type Open } from './frame.ts'
 
 /** What a session keeps as JSON beside its columns, and what an empty field becomes. */
 const sessionDetails: Record<string, unknown> = {
@@ -80,19 +80,19 @@ const written = ({ changes, lastInsertRowid }: { changes: number; lastInsertRowi
 /** Narrows a statement to one session when the request names it. */
 const ofSession = (sessionId: Id | null | undefined) => (sessionId == null ? '' : 'AND group_id = @sessionId')
 
-export const chat = [
+export const chatRequests = [
   serve(ask.saveSession, (open, session) => written(saveSession(open, session))),
   together(ask.saveSessions, (open, sessions) => {
     for (const session of sessions) saveSession(open, session)
     return { processed: sessions.length }
   }),
   // The details stay JSON text: the page that asked reads them, not the process that serves every window.
-  rows(
+  serveRows(
     ask.listSessions,
     `SELECT * FROM chat_sessions WHERE customer_id = @it OR customer_id IS NULL
      ORDER BY top_status DESC, updated_at DESC`,
   ),
-  row(ask.getSession, 'SELECT * FROM chat_sessions WHERE id = @it'),
+  serveRow(ask.getSession, 'SELECT * FROM chat_sessions WHERE id = @it'),
   together(ask.deleteSession, ({ store }, it) => ({
     deletedMessages: store.sql('DELETE FROM chat_messages WHERE group_id = @it').run({ it }).changes,
     deletedSessions: store.sql('DELETE FROM chat_sessions WHERE id = @it').run({ it }).changes,
@@ -140,8 +140,8 @@ export const chat = [
     }
     return { processed: messages.length, total: messages.length }
   }),
-  write(ask.setSendStatus, 'UPDATE chat_messages SET send_status = @status WHERE id = @messageId'),
-  write(
+  serveChange(ask.setSendStatus, 'UPDATE chat_messages SET send_status = @status WHERE id = @messageId'),
+  serveChange(
     ask.recallMessage,
     `UPDATE chat_messages SET is_recalled = 1, recall_time = @now,
        data = json_object('revoke_content', ifnull(nullif(@revokeContent, ''), '消息已撤回'))
@@ -149,7 +149,7 @@ export const chat = [
   ),
   serve(ask.deleteMessage, ({ store }, id) =>
     id == null || id === '' || Number.isNaN(Number(id))
-      ? refuse('无效的 messageId', { changes: 0 })
+      ? refusal('无效的 messageId', { changes: 0 })
       : { changes: store.sql('DELETE FROM chat_messages WHERE id = @id').run({ id }).changes },
   ),
 

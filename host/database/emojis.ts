@@ -1,5 +1,5 @@
 import { database as ask } from '@bridge'
-import { refuse, serve, together } from './frame.ts'
+import { refusal, serve, together } from './frame.ts'
 import type { Store } from './store.ts'
 
 const localPaths: Record<string, string> = {
@@ -61,7 +61,7 @@ export const emojis = [
   })),
   serve(ask.setEmojiPath, ({ store }, { type, ...copy }) => {
     const sql = localPaths[type]
-    if (!sql) return refuse(`类型参数无效，必须是 'emoji' 或 'category'`)
+    if (!sql) return refusal(`类型参数无效，必须是 'emoji' 或 'category'`)
     return { changes: store.sql(sql).run({ ...copy, now: Date.now() }).changes }
   }),
   together(ask.setEmojiPaths, ({ store }, copies) => {

@@ -1,7 +1,7 @@
 import { database as ask } from '@bridge'
 import { existsSync } from 'node:fs'
 import { basename, extname } from 'node:path'
-import { owned, refuse, row, rows, serve, write } from './frame.ts'
+import { owned, refusal, serveRow, serveRows, serve, serveChange } from './frame.ts'
 import type { Store } from './store.ts'
 
 const mine = 'staff_id = @staff AND customer_id = @company'
@@ -9,7 +9,7 @@ const mine = 'staff_id = @staff AND customer_id = @company'
 /** Files opened from links, and when: each company of an account sees only its own. */
 const ownFiles = [
   owned(
-    write(
+    serveChange(
       ask.saveFileRecord,
       `INSERT OR REPLACE INTO file_cache
          (id, url, file_name, local_path, file_size, file_type, download_time, expires_at, access_count,
@@ -19,48 +19,51 @@ const ownFiles = [
           ifnull(nullif(@accessCount, 0), 1), ifnull(@isCached, 0), ifnull(nullif(@cacheStatus, ''), 'downloaded'),
           @staff, @company)`,
     ),
-    refuse('用户信息未初始化，无法保存文件缓存'),
+    refusal('用户信息未初始化，无法保存文件缓存'),
   ),
-  owned(row(ask.getFileRecord, `SELECT * FROM file_cache WHERE id = @it AND ${mine}`), {
+  owned(serveRow(ask.getFileRecord, `SELECT * FROM file_cache WHERE id = @it AND ${mine}`), {
     success: true,
     data: null,
   }),
   owned(
-    rows(ask.listFileRecords, `SELECT * FROM file_cache WHERE ${mine} ORDER BY download_time DESC LIMIT @it`),
+    serveRows(
+      ask.listFileRecords,
+      `SELECT * FROM file_cache WHERE ${mine} ORDER BY download_time DESC LIMIT @it`,
+    ),
     { success: true, data: [] },
   ),
   owned(
-    write(
+    serveChange(
       ask.setFilePath,
       `UPDATE file_cache SET local_path = @localPath, is_cached = 1, cache_status = 'downloaded'
        WHERE id = @id AND ${mine}`,
     ),
-    refuse('用户信息未初始化，无法更新文件路径'),
+    refusal('用户信息未初始化，无法更新文件路径'),
   ),
-  owned(write(ask.deleteFileRecord, `DELETE FROM file_cache WHERE id = @it AND ${mine}`), {
+  owned(serveChange(ask.deleteFileRecord, `DELETE FROM file_cache WHERE id = @it AND ${mine}`), {
     success: true,
     changes: 0,
   }),
-  owned(write(ask.removeExpiredFiles, `DELETE FROM file_cache WHERE expires_at < @now AND ${mine}`), {
+  owned(serveChange(ask.removeExpiredFiles, `DELETE FROM file_cache WHERE expires_at < @now AND ${mine}`), {
     success: true,
     changes: 0,
   }),
   owned(
-    write(
+    serveChange(
       ask.recordOpening,
       `INSERT INTO open_history (id, file_id, open_time, source, duration, success, staff_id, customer_id)
        VALUES (@id, @fileId, ifnull(nullif(@openTime, 0), @now), ifnull(nullif(@source, ''), 'unknown'),
           ifnull(@duration, 0), ifnull(@success, 0), @staff, @company)`,
     ),
-    refuse('用户信息未初始化，无法记录打开历史'),
+    refusal('用户信息未初始化，无法记录打开历史'),
   ),
-  write(
+  serveChange(
     ask.setOpeningResult,
     `UPDATE open_history SET duration = @duration, success = ifnull(@success, 0), error_message = nullif(@errorMessage, '')
      WHERE id = @id`,
   ),
   owned(
-    rows(
+    serveRows(
       ask.listOpenings,
       `SELECT opening.*, file.file_name, file.local_path, file.url FROM open_history AS opening
        LEFT JOIN file_cache AS file
@@ -71,7 +74,7 @@ const ownFiles = [
     { success: true, data: [] },
   ),
   owned(
-    rows(
+    serveRows(
       ask.listRecentFiles,
       `SELECT DISTINCT file.*, open_time AS last_open_time FROM open_history AS opening
        JOIN file_cache AS file
@@ -85,18 +88,18 @@ const ownFiles = [
 
 const missing = { cached: false, localPath: null }
 
-function copyOf(file: ask.StoredFile | undefined): ask.CachedCopy {
+function copyOf(file: ask.StoredFileRow | undefined): ask.CachedCopy {
   if (!file?.local_path || !existsSync(file.local_path)) return missing
   const { file_name: name, file_size: size, file_type: type, local_path: localPath } = file
   return { cached: true, localPath, fileInfo: { name, size, type } }
 }
 
 const cachedByUrl = (store: Store, url: string) =>
-  store.sql('SELECT * FROM file_cache WHERE url = @url AND is_cached = 1').get<ask.StoredFile>({ url })
+  store.sql('SELECT * FROM file_cache WHERE url = @url AND is_cached = 1').get<ask.StoredFileRow>({ url })
 const cachedByName = (store: Store, name: string) =>
   store
     .sql('SELECT * FROM file_cache WHERE file_name = @name AND is_cached = 1 ORDER BY download_time DESC')
-    .get<ask.StoredFile>({ name })
+    .get<ask.StoredFileRow>({ name })
 
 /** Files of chat messages: found by address in every company. */
 const messageFiles = [
@@ -133,10 +136,10 @@ const messageFiles = [
     if (!path) return { data: null, exists: false }
     if (existsSync(path)) return { data: path, exists: true }
     store.sql('UPDATE chat_messages SET is_local_file = 0, local_file_path = NULL WHERE id = @id').run({ id })
-    return refuse('本地文件不存在', { exists: false })
+    return refusal('本地文件不存在', { exists: false })
   }),
   serve(ask.findCachedCopy, ({ store }, { url, fileName }) => {
-    if (!url && !fileName) return refuse('必须提供url或fileName参数')
+    if (!url && !fileName) return refusal('必须提供url或fileName参数')
     const file = url ? cachedByUrl(store, url) : cachedByName(store, fileName!)
     const copy = copyOf(file)
     if (file?.local_path && !copy.cached)
@@ -153,4 +156,4 @@ const messageFiles = [
   })),
 ]
 
-export const files = [...ownFiles, ...messageFiles]
+export const fileRequests = [...ownFiles, ...messageFiles]

@@ -14,7 +14,7 @@ interface Refusal {
   error: string
 }
 /** Why a request does nothing. Some refusals carry result fields as well. */
-export const refuse = <Fields extends object>(error: string, fields?: Fields) => ({
+export const refusal = <Fields extends object>(error: string, fields?: Fields) => ({
   success: false as const,
   error,
   ...fields,
@@ -38,7 +38,7 @@ export function serve<P, Reply>(
     name: request.name,
     answer(open, payload) {
       const input = safeParse(request.payload, payload)
-      return input.success ? run(open, input.output) : refuse(input.issues[0].message)
+      return input.success ? run(open, input.output) : refusal(input.issues[0].message)
     },
   }
 }
@@ -58,21 +58,21 @@ export const values = ({ staff, company }: Open, payload?: unknown) => ({
 })
 
 /** A request that is one statement which writes. */
-export const write = <P, Reply extends { changes?: number }>(request: Request<P, Reply>, sql: string) =>
+export const serveChange = <P, Reply extends { changes?: number }>(request: Request<P, Reply>, sql: string) =>
   serve(request, (open, input) => {
     const { changes, lastInsertRowid } = open.store.sql(sql).run(values(open, input))
     return { changes, lastID: lastInsertRowid } as unknown as Fields<Reply>
   })
 
 /** A request that is one statement which reads: all its rows, … */
-export const rows = <P, Reply extends { data?: unknown[] }>(request: Request<P, Reply>, sql: string) =>
+export const serveRows = <P, Reply extends { data?: unknown[] }>(request: Request<P, Reply>, sql: string) =>
   serve(
     request,
     (open, input) => ({ data: open.store.sql(sql).all(values(open, input)) }) as unknown as Fields<Reply>,
   )
 
 /** … or its only row, or null. */
-export const row = <P, Reply extends { data?: unknown }>(request: Request<P, Reply>, sql: string) =>
+export const serveRow = <P, Reply extends { data?: unknown }>(request: Request<P, Reply>, sql: string) =>
   serve(
     request,
     (open, input) =>

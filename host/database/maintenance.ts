@@ -1,6 +1,6 @@
 import { database as ask } from '@bridge'
 import type { Database } from 'better-sqlite3'
-import { refuse, serve } from './frame.ts'
+import { refusal, serve } from './frame.ts'
 import { readApart } from './read-apart.ts'
 import type { Store } from './store.ts'
 
@@ -34,7 +34,7 @@ function readsOwnTables(db: Database, sql: string, params: unknown[]) {
 }
 
 async function select({ file, reader }: Store, sql: string, params: unknown[] = []) {
-  if (!readsOwnTables(reader, sql, params)) return refuse('只能查询本地数据库自己的表')
+  if (!readsOwnTables(reader, sql, params)) return refusal('只能查询本地数据库自己的表')
   return { data: await readApart<Record<string, unknown>>(file, sql, params) }
 }
 
@@ -53,7 +53,7 @@ export const maintenance = [
     const tables = tableNames(store)
     if (action === 'list-tables') return { data: tables }
     if (action !== 'table-info' && action !== 'table-data') return select(store, sql)
-    if (!tables.some(({ name }) => name === sql)) return refuse(`没有名为“${sql}”的表`)
+    if (!tables.some(({ name }) => name === sql)) return refusal(`没有名为“${sql}”的表`)
     return {
       data:
         action === 'table-info'

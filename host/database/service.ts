@@ -2,17 +2,17 @@ import { database as ask, type SessionIdentity } from '@bridge'
 import { existsSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { chat } from './chat.ts'
+import { chatRequests } from './chat.ts'
 import { emojis } from './emojis.ts'
-import { files } from './files.ts'
-import { refuse, type Open, type Served } from './frame.ts'
+import { fileRequests } from './files.ts'
+import { refusal, type Open, type Served } from './frame.ts'
 import { maintenance } from './maintenance.ts'
 import { NewerFile } from './schema.ts'
 import { readApart } from './read-apart.ts'
 import { isDamage, isUnusable, setAside, Store } from './store.ts'
 import { words } from './words.ts'
 
-export const served: Served[] = [...chat, ...files, ...words, ...emojis, ...maintenance]
+export const served: Served[] = [...chatRequests, ...fileRequests, ...words, ...emojis, ...maintenance]
 
 const FILE = 'local-data.db'
 
@@ -110,11 +110,11 @@ export class DatabaseService {
 
   #reply(request: Served, payload: unknown): object | Promise<object> {
     const open = this.#open
-    if (!open) return refuse('数据库未初始化')
+    if (!open) return refusal('数据库未初始化')
     const fail = (error: unknown) => {
       console.error(`${request.name}:`, error)
       if (isDamage(error)) this.#replaceDamaged(open, error)
-      return refuse(error instanceof Error ? error.message : String(error))
+      return refusal(error instanceof Error ? error.message : String(error))
     }
     try {
       const answer = request.answer(open, payload)

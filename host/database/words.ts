@@ -1,6 +1,6 @@
 import { database as ask } from '@bridge'
 import { createHash } from 'node:crypto'
-import { refuse, serve, together, write } from './frame.ts'
+import { refusal, serve, together, serveChange } from './frame.ts'
 
 /** Words that differ only in case are one word. */
 const keyOf = (word: string) => createHash('md5').update(word.toLowerCase()).digest('hex')
@@ -13,7 +13,7 @@ export const words = [
     )
     for (const word of list) {
       // What came before it stays.
-      if (typeof word !== 'string') return refuse('违禁词必须是文本')
+      if (typeof word !== 'string') return refusal('违禁词必须是文本')
       insert.run({ id: keyOf(word), word: word.toLowerCase(), now })
     }
     return { data: { processed: list.length, successCount: list.length } }
@@ -38,7 +38,7 @@ export const words = [
       .sql('SELECT value FROM forbidden_words_config WHERE key = @key')
       .get<{ value: string }>({ key }),
   })),
-  write(
+  serveChange(
     ask.setConfig,
     'INSERT OR REPLACE INTO forbidden_words_config (key, value, updated_at) VALUES (@key, @value, @now)',
   ),

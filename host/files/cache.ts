@@ -6,7 +6,7 @@ import { answer } from '../answer.ts'
 import { checkWebAddress } from '../web-address.ts'
 import { localPath } from './local-path.ts'
 import { download, type Progress } from './download.ts'
-import { cacheName, isOfficeFile, pictures, type CacheName } from './names.ts'
+import { cacheName, isOfficeFile, pictureEndings, type CacheName } from './names.ts'
 
 const pictureTypes: Record<string, string> = {
   'image/jpeg': '.jpg',
@@ -28,7 +28,7 @@ const sizeOf = (path: string) =>
 const fileCache = () => join(app.getPath('userData'), 'file_cache')
 
 async function findCopy(folder: string, { stem, extension }: CacheName) {
-  const extensions = extension && extension !== '.bin' ? [extension] : [extension, ...pictures, '.bin']
+  const extensions = extension && extension !== '.bin' ? [extension] : [extension, ...pictureEndings, '.bin']
   for (const candidate of extensions) {
     const path = join(folder, stem + candidate)
     const size = await sizeOf(path)

@@ -36,7 +36,7 @@ export function nameFromUrl(url: string): string {
   }
 }
 
-export const pictures = ['.png', '.jpg', '.jpeg', '.gif', '.bmp', '.webp']
+export const pictureEndings = ['.png', '.jpg', '.jpeg', '.gif', '.bmp', '.webp']
 
 export interface CacheName {
   /** Folder of the address below the file cache; pictures need none. */
@@ -54,7 +54,7 @@ export function cacheName(url: string, fileName = ''): CacheName {
   const id = createHash('md5').update(url).digest('hex')
   const extension = (safeExtension(fileName) || safeExtension(nameFromUrl(url))).toLowerCase()
   const stem = safeStem(fileName.slice(0, fileName.length - extname(fileName).length))
-  return stem && !pictures.includes(extension)
+  return stem && !pictureEndings.includes(extension)
     ? { folder: id, stem, extension }
     : { folder: '', stem: id, extension }
 }

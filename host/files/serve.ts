@@ -14,7 +14,7 @@ import {
 } from '../../bridge/index.ts'
 import { clipboard, type WebContents } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
-import { handle, push } from '../messages.ts'
+import { handle, pushTo } from '../messages.ts'
 import { cacheRemoteFile } from './cache.ts'
 import { copiedFiles } from './clipboard.ts'
 import type { Progress } from './download.ts'
@@ -29,7 +29,7 @@ function progressTo(page: WebContents, url: string) {
   return ({ received, total }: Progress) => {
     if (performance.now() - last < PROGRESS_MS && received !== total) return
     last = performance.now()
-    push(page, fileProgress, { url, received, total })
+    pushTo(page, fileProgress, { url, received, total })
   }
 }
 

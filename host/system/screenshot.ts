@@ -13,7 +13,7 @@ import {
   type WebContents,
 } from '../../desktop/index.ts'
 import { message } from '../answer.ts'
-import { handle, on, push } from '../messages.ts'
+import { handle, on, pushTo } from '../messages.ts'
 import { scriptOf } from '../page-scripts.ts'
 import { mainWindow, reveal, windowInstances } from '../windows/registry.ts'
 import { selectArea } from './select-area.ts'
@@ -94,7 +94,7 @@ export function serveScreenshots() {
     capturing = false
     const main = mainWindow()
     if (main && !main.isVisible()) reveal(main)
-    push(sender, screenshotTaken, result)
+    pushTo(sender, screenshotTaken, result)
   })
   handle(hideMainWindow, async () => {
     mainWindow()?.hide()

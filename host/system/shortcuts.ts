@@ -1,6 +1,6 @@
 import { screenshotShortcut } from '../../bridge/index.ts'
 import { globalShortcut, type BrowserWindow } from '../../desktop/index.ts'
-import { push } from '../messages.ts'
+import { pushTo } from '../messages.ts'
 
 const SCREENSHOT = 'CommandOrControl+Alt+A'
 
@@ -8,7 +8,7 @@ const SCREENSHOT = 'CommandOrControl+Alt+A'
 export function shortcutsWhileFocused(window: BrowserWindow) {
   const take = () => {
     if (!window.isMinimized() && !globalShortcut.isRegistered(SCREENSHOT))
-      globalShortcut.register(SCREENSHOT, () => push(window, screenshotShortcut))
+      globalShortcut.register(SCREENSHOT, () => pushTo(window, screenshotShortcut))
   }
   const release = () => globalShortcut.unregister(SCREENSHOT)
   window.on('focus', take)

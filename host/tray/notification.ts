@@ -1,6 +1,6 @@
 import { notificationClicked, type TrayMessage } from '../../bridge/index.ts'
 import { Notification } from '../../desktop/index.ts'
-import { push } from '../messages.ts'
+import { pushTo } from '../messages.ts'
 import { primaryWindow, reveal } from '../windows/registry.ts'
 import { appImage } from './icon.ts'
 
@@ -33,7 +33,7 @@ export function showNotification(title: string, body: string, record: TrayMessag
     const window = primaryWindow()
     if (!window) return
     reveal(window)
-    push(window, notificationClicked, record)
+    pushTo(window, notificationClicked, record)
   }
   notification.on('click', open)
   notification.on('action', open)

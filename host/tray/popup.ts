@@ -1,6 +1,6 @@
 import { trayList } from '../../bridge/index.ts'
 import { BrowserWindow, screen } from '../../desktop/index.ts'
-import { push } from '../messages.ts'
+import { pushTo } from '../messages.ts'
 import { state } from '../state.ts'
 import { pageAddress, webPreferences } from '../windows/config.ts'
 import { DEFAULT_TRAY_TOOLTIP, trayIcon } from './icon.ts'
@@ -46,7 +46,7 @@ export function ensureMessageWindow(): Promise<void> {
 export const isMessageWindowOpen = () => watch !== undefined
 
 export function pushTrayList() {
-  push(messageWindow, trayList, state.trayMessages)
+  pushTo(messageWindow, trayList, state.trayMessages)
   if (isMessageWindowOpen()) placeMessageWindow()
 }
 

@@ -12,7 +12,7 @@ import {
 } from '../../bridge/index.ts'
 import { app, BrowserWindow } from '../../desktop/index.ts'
 import { answer, message } from '../answer.ts'
-import { handle, on, push } from '../messages.ts'
+import { handle, on, pushTo } from '../messages.ts'
 import { holdsEdits, scriptOf } from '../page-scripts.ts'
 import { state } from '../state.ts'
 import { isDevRuntime, resolveFullUpdateFeed } from './environment.ts'
@@ -241,7 +241,7 @@ export class AutoUpdaterManager {
   sendToRenderer(event: UpdateEventName, data?: unknown, about?: UpdateInfo) {
     const timestamp = new Date().toISOString()
     for (const window of BrowserWindow.getAllWindows())
-      if (window !== this.#prompt?.window) push(window, updateEvent, { ...about, event, data, timestamp })
+      if (window !== this.#prompt?.window) pushTo(window, updateEvent, { ...about, event, data, timestamp })
   }
 }
 

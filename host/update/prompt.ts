@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { type UpdatePrompt, updatePrompt } from '../../bridge/index.ts'
+import { type PromptInfo, updatePrompt } from '../../bridge/index.ts'
 import { app, BrowserWindow } from '../../desktop/index.ts'
-import { push } from '../messages.ts'
+import { pushTo } from '../messages.ts'
 import { clientFolder } from '../places.ts'
 import { state } from '../state.ts'
 import { lockMainWindow } from '../windows/children.ts'
@@ -13,9 +13,9 @@ const page = pathToFileURL(join(clientFolder, 'host/prompt.html')).href
 /** The window that tells of a forced update. While it has something to do, no other window can be used. */
 export class UpdatePromptWindow {
   readonly window: BrowserWindow
-  #shown: UpdatePrompt
+  #shown: PromptInfo
 
-  constructor(first: UpdatePrompt, onClosed: () => void) {
+  constructor(first: PromptInfo, onClosed: () => void) {
     this.#shown = first
     this.window = new BrowserWindow({
       width: 500,
@@ -37,7 +37,7 @@ export class UpdatePromptWindow {
       this.#enableOthers(true)
       onClosed()
     })
-    this.window.webContents.on('did-finish-load', () => push(this.window, updatePrompt, this.#shown))
+    this.window.webContents.on('did-finish-load', () => pushTo(this.window, updatePrompt, this.#shown))
     this.#enableOthers(!this.#locks)
     this.window.loadURL(page).catch((error: unknown) => console.error('更新提示窗加载失败:', error))
   }
@@ -46,11 +46,11 @@ export class UpdatePromptWindow {
     return !this.#shown.closable
   }
 
-  show(change: Partial<UpdatePrompt>) {
+  show(change: Partial<PromptInfo>) {
     const locked = this.#locks
     this.#shown = { ...this.#shown, ...change }
     if (this.#locks !== locked) this.#enableOthers(!this.#locks)
-    push(this.window, updatePrompt, this.#shown)
+    pushTo(this.window, updatePrompt, this.#shown)
   }
 
   #enableOthers(enabled: boolean) {

@@ -14,7 +14,7 @@ import {
 } from '../../bridge/index.ts'
 import { BrowserWindow } from '../../desktop/index.ts'
 import { developing } from '../environment.ts'
-import { handle, on, push } from '../messages.ts'
+import { handle, on, pushTo } from '../messages.ts'
 import { centredOn } from './bounds.ts'
 import { pageAddress, webPreferences, windowConfigs } from './config.ts'
 import { tellMaximised } from './factory.ts'
@@ -63,7 +63,7 @@ export function openChildWindow(request: ChildWindowRequest) {
   const child = { winId, window, modal, opener, edited: false }
   windowInstances.childWindows.push(child)
   if (modal) {
-    push(opener, overlay, true)
+    pushTo(opener, overlay, true)
     mainWindow()?.setEnabled(false)
   }
 
@@ -73,7 +73,7 @@ export function openChildWindow(request: ChildWindowRequest) {
     if (!windowInstances.childWindows.includes(child)) return
     windowInstances.childWindows = windowInstances.childWindows.filter((other) => other !== child)
     // Another window may still have to be answered there.
-    push(opener, overlay, windowInstances.childWindows.some(covers(opener)))
+    pushTo(opener, overlay, windowInstances.childWindows.some(covers(opener)))
     if (modal) unlock(parent)
   }
   window.once('close', release)
@@ -112,8 +112,8 @@ export function closeAllChildWindows() {
   for (const { window } of [...windowInstances.childWindows]) window.close()
   const main = mainWindow()
   main?.setEnabled(true)
-  push(main, overlay, false)
-  push(main, closeOverlays)
+  pushTo(main, overlay, false)
+  pushTo(main, closeOverlays)
 }
 
 /** The person is led elsewhere. Windows in which he is writing stay, with those that they were opened from. */
@@ -123,15 +123,15 @@ export function leaveChildWindows() {
     child.edited || childWindows.some((other) => other.opener === child.window && isNeeded(other))
   if (!childWindows.some(isNeeded)) return closeAllChildWindows()
   childWindows.filter((child) => !isNeeded(child)).forEach(({ window }) => window.close())
-  push(mainWindow(), closeOverlays)
+  pushTo(mainWindow(), closeOverlays)
 }
 
 /** A child window's outcome goes to the main window and, where one child opened another, to that one too. */
 function relayResult(result: ChildWindowResult) {
   const main = mainWindow()
   if (!main) console.log('主窗口实例不存在')
-  push(main, childResultPush, result)
-  push(childWindow(result?.parentWindowId), childResultPush, result)
+  pushTo(main, childResultPush, result)
+  pushTo(childWindow(result?.parentWindowId), childResultPush, result)
 }
 
 export function serveChildWindows() {

@@ -1,7 +1,7 @@
 import { maximised, reinstalled, restored } from '../../bridge/index.ts'
 import { BrowserWindow } from '../../desktop/index.ts'
 import { developing } from '../environment.ts'
-import { push } from '../messages.ts'
+import { pushTo } from '../messages.ts'
 import { state } from '../state.ts'
 import { shortcutsWhileFocused } from '../system/shortcuts.ts'
 import { keepZoom } from '../system/zoom.ts'
@@ -10,10 +10,10 @@ import { windowInstances } from './registry.ts'
 
 /** Keeps the window's title bar right, also that of a page which has only just been loaded. */
 export function tellMaximised(window: BrowserWindow) {
-  window.on('maximize', () => push(window, maximised))
-  window.on('unmaximize', () => push(window, restored))
+  window.on('maximize', () => pushTo(window, maximised))
+  window.on('unmaximize', () => pushTo(window, restored))
   window.webContents.on('did-finish-load', () => {
-    if (window.isMaximized()) push(window, maximised)
+    if (window.isMaximized()) pushTo(window, maximised)
   })
 }
 
@@ -31,7 +31,7 @@ export function createWindow(windowType: 'main' | 'login'): BrowserWindow {
   window.webContents.once('did-finish-load', () => {
     if (!state.needClearStorageOnReinstall) return
     state.needClearStorageOnReinstall = false
-    push(window, reinstalled)
+    pushTo(window, reinstalled)
   })
   tellMaximised(window)
   window.on('close', (event) => {

@@ -1,7 +1,7 @@
 import { jump, requestJump, type JumpRequest } from '../../bridge/index.ts'
 import type { BrowserWindow } from '../../desktop/index.ts'
 import { appendSessionDebugLog } from '../diagnostics/log.ts'
-import { on, push } from '../messages.ts'
+import { on, pushTo } from '../messages.ts'
 import { hideMessageWindow } from '../tray/popup.ts'
 import { leaveChildWindows } from './children.ts'
 import { loginWindow, mainWindow, reveal } from './registry.ts'
@@ -22,12 +22,12 @@ export function focusPrimaryAppWindow(source = 'unknown'): BrowserWindow | undef
 const pendingMainJumpModule = new WeakMap<BrowserWindow, JumpRequest>()
 
 export function deliverExecuteJumpModule(window: BrowserWindow, request: JumpRequest) {
-  if (!window.webContents.isLoading()) return push(window, jump, request)
+  if (!window.webContents.isLoading()) return pushTo(window, jump, request)
   const waiting = pendingMainJumpModule.has(window)
   pendingMainJumpModule.set(window, request)
   if (waiting) return
   window.webContents.once('did-finish-load', () => {
-    push(window, jump, pendingMainJumpModule.get(window)!)
+    pushTo(window, jump, pendingMainJumpModule.get(window)!)
     pendingMainJumpModule.delete(window)
   })
 }

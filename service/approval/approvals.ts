@@ -3,11 +3,11 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
-import { ApprovalStatus, type ApprovalType, Part, StepStatus } from './codes.ts'
-import { advance, decide, deciding, type Outcome, type Place, stop } from './flow.ts'
+import { ApprovalStatus, type ApprovalType, PlaceStatus, StepStatus } from './codes.ts'
+import { advance, decideStep, turnOf, type FlowOutcome, type FlowPlace, stop } from './flow.ts'
 import { Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
-import { approvers, type Approvers, type Input, type Request } from './requests/request.ts'
+import { approverFields, type Approvers, type Input, type RequestType } from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
 import { type Event, Telling } from './telling.ts'
 import { complete, planFor } from './ways.ts'
@@ -23,7 +23,7 @@ export const checkedText = (value: string, missing: string) => {
   return text
 }
 
-const isOpen = ({ status }: Place) => status === Part.waiting || status === Part.deciding
+const isOpen = ({ status }: FlowPlace) => status === PlaceStatus.waiting || status === PlaceStatus.deciding
 
 /** Who looks at approvals or decides on them. */
 type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
@@ -31,7 +31,7 @@ type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
 /** What happens to approvals, and who may make it happen. */
 export class Approvals {
   readonly #house: Omit<House, 'approvals'>
-  readonly #requests = new Map<ApprovalType, Request>()
+  readonly #requests = new Map<ApprovalType, RequestType>()
   readonly #telling: Telling
   readonly kinds: Kinds
   readonly store: ApprovalStore
@@ -53,26 +53,26 @@ export class Approvals {
    *       read: (form) => ({ staff_id: form.staff_id, lines: [['to_formal_time', '转正日期', form.to_formal_time]] }),
    *       approved: (_, form) => people.changeStaff(form.staff_id, { staff_status: REGULAR }),
    *     })
-   *     post('…/handleInduction', { ...regularisation.fields, ...approvers }, (me, { approved_by, cc, ...form }, files) =>
+   *     post('…/handleInduction', { ...regularisation.fields, ...approverFields }, (me, { approved_by, cc, ...form }, files) =>
    *       approvals.send(me, regularisation, form, { approved_by, cc, files }),
    *     )
    */
-  register<E extends ObjectEntries>(request: Request<E>): Request<E> {
+  register<E extends ObjectEntries>(request: RequestType<E>): RequestType<E> {
     const { type, call, fields } = request
     if (this.#requests.has(type)) throw new Error(`requests of type ${type} are registered twice`)
-    this.#requests.set(type, request as unknown as Request)
+    this.#requests.set(type, request as unknown as RequestType)
     if (call)
       this.#house.service.post(
         `desktop/approval.StaffApproval/${call}`,
         // What the company has added to the form is kept with it.
         {
           ...(fields as ObjectEntries),
-          ...approvers,
+          ...approverFields,
           custom: optional(filledFields),
           fullStructure: optional(unknown()),
         },
         (me, { approved_by, cc, ...form }) => ({
-          staff_approval_id: this.send(me, request as unknown as Request, form, { approved_by, cc }),
+          staff_approval_id: this.send(me, request as unknown as RequestType, form, { approved_by, cc }),
         }),
       )
     return request
@@ -131,7 +131,7 @@ export class Approvals {
   /** Sends a request on its way. `approved_by` are the ids of the approvers as the form shows them. */
   send<E extends ObjectEntries>(
     me: Member,
-    request: Request<E>,
+    request: RequestType<E>,
     form: Input<E>,
     { approved_by, cc, files = [] }: Approvers = { approved_by: '', cc: [] },
     template_id = 0,
@@ -193,12 +193,17 @@ export class Approvals {
    *
    *     service.for('entry_employee').post(
    *       'desktop/hr.StaffEmployee/induction',
-   *       { ...hire.fields, ...consent },
+   *       { ...hire.fields, ...consentFields },
    *       (me, { approval_status, approved_by, cc, ...form }, files) =>
    *         approvals.carryOut(me, hire, form, approval_status ? { approved_by, cc, files } : undefined),
    *     )
    */
-  carryOut<E extends ObjectEntries>(me: Member, request: Request<E>, form: Input<E>, consent?: Approvers) {
+  carryOut<E extends ObjectEntries>(
+    me: Member,
+    request: RequestType<E>,
+    form: Input<E>,
+    consent?: Approvers,
+  ) {
     if (consent) return void this.send(me, request, form, consent)
     const staff = this.#house.people.staff(me.staff_id)!
     request.read(form, staff, me)
@@ -206,17 +211,19 @@ export class Approvals {
   }
 
   /** Lets the running flow move, keeps what comes of it, and tells everybody concerned. */
-  #go(id: number, event: Event['what'], me: Viewer, move: (steps: StoredStep[]) => Outcome | void) {
+  #go(id: number, event: Event['what'], me: Viewer, move: (steps: StoredStep[]) => FlowOutcome | void) {
     const before = this.store.get(id)!
     const steps = this.store.steps(before.flow_id)
-    const had = new Set(steps.flatMap((step) => step.people.filter((one) => one.status === Part.deciding)))
+    const had = new Set(
+      steps.flatMap((step) => step.people.filter((one) => one.status === PlaceStatus.deciding)),
+    )
     const outcome = move(steps)
     this.store.saveSteps(steps)
     if (outcome && outcome !== 'running') this.#finish(before, outcome)
     this.#house.service.news.changed(before.customer_id, APPROVALS)
     const next = steps
       .flatMap((step) => step.people)
-      .filter((one) => one.status === Part.deciding && !had.has(one))
+      .filter((one) => one.status === PlaceStatus.deciding && !had.has(one))
     this.#telling.tell(this.store.get(id)!, {
       what: event,
       by: me.staff_id,
@@ -250,16 +257,16 @@ export class Approvals {
   /** The person's place in the running flow, when it is his turn. */
   turnOf = (me: Pick<Member, 'staff_id'>, approval: Approval) =>
     approval.approval_status === ApprovalStatus.running
-      ? deciding(this.store.steps(approval.flow_id), me.staff_id)
+      ? turnOf(this.store.steps(approval.flow_id), me.staff_id)
       : undefined
 
   decide(me: Member, id: number, agrees: boolean, opinion: string) {
     const approval = this.forViewer(me, id)
     if (approval.approval_status !== ApprovalStatus.running) refuse('该审批已结束，无需处理')
     this.#go(id, agrees ? 'agreed' : 'refused', me, (steps) => {
-      const place = deciding(steps, me.staff_id) ?? refuse('您不是当前审批人，无法处理')
+      const place = turnOf(steps, me.staff_id) ?? refuse('您不是当前审批人，无法处理')
       place.approval_opinion = opinion
-      return decide(steps, place, agrees)
+      return decideStep(steps, place, agrees)
     })
   }
 
@@ -278,7 +285,7 @@ export class Approvals {
     if (there.people.some((one) => one.staff_id === heir.staff_id && isOpen(one)))
       refuse(`${heir.real_name}已是本步骤的审批人`)
 
-    place.status = Part.transferred
+    place.status = PlaceStatus.transferred
     place.approval_opinion = `转交给${heir.real_name}：${remark}`
     this.store.saveSteps([{ ...there, people: [place] }])
     this.store.addPlaceBeside(place, heir.staff_id)
@@ -314,10 +321,12 @@ export class Approvals {
       )
       if (!next) continue
       const takesPart = steps.some(({ people }) =>
-        people.some((one) => one.staff_id === next.staff_id && (isOpen(one) || one.status === Part.agreed)),
+        people.some(
+          (one) => one.staff_id === next.staff_id && (isOpen(one) || one.status === PlaceStatus.agreed),
+        ),
       )
       for (const place of there) {
-        place.status = Part.transferred
+        place.status = PlaceStatus.transferred
         place.approval_opinion = `离职交接给${next.real_name}`
       }
       this.store.saveSteps(steps)
@@ -347,7 +356,7 @@ export class Approvals {
       const [first] = this.store.flows(id)
       const road = this.store.steps(first!.flow_id).map(({ method, people }) => ({
         method,
-        people: people.filter((one) => one.status !== Part.transferred),
+        people: people.filter((one) => one.status !== PlaceStatus.transferred),
       }))
       this.store.addFlow(id, road, { revokes: 1, reason })
       this.store.change(id, { approval_status: ApprovalStatus.running, finish_time: '' })

@@ -25,7 +25,7 @@ export type ApprovalType = (typeof ApprovalType)[keyof typeof ApprovalType]
 
 export const ApprovalStatus = { running: 329, approved: 330, refused: 331, revoked: 332 } as const
 export type ApprovalStatus = (typeof ApprovalStatus)[keyof typeof ApprovalStatus]
-export const STATUS_NAMES: Record<ApprovalStatus, string> = {
+export const APPROVAL_STATUS_NAMES: Record<ApprovalStatus, string> = {
   329: '审批中',
   330: '审批通过',
   331: '审批拒绝',
@@ -41,9 +41,16 @@ export const StepStatus = { waiting: 0, running: 1, passed: 2, refused: 3 } as c
 export type StepStatus = (typeof StepStatus)[keyof typeof StepStatus]
 
 /** Where a person stands who has to decide. */
-export const Part = { waiting: 0, deciding: 1, agreed: 2, refused: 3, revoked: 4, transferred: 5 } as const
-export type Part = (typeof Part)[keyof typeof Part]
-export const PART_NAMES: Record<Part, string> = {
+export const PlaceStatus = {
+  waiting: 0,
+  deciding: 1,
+  agreed: 2,
+  refused: 3,
+  revoked: 4,
+  transferred: 5,
+} as const
+export type PlaceStatus = (typeof PlaceStatus)[keyof typeof PlaceStatus]
+export const PLACE_STATUS_NAMES: Record<PlaceStatus, string> = {
   0: '',
   1: '审批中',
   2: '已同意',

@@ -2,7 +2,7 @@ import type { House } from '../house.ts'
 import { NUMBERS_FROM } from '../numbers.ts'
 import type { Approvals } from './approvals.ts'
 import { ApprovalType, Method } from './codes.ts'
-import { type FieldDefinition, type Kind, OWNER, type Way } from './kinds.ts'
+import { type FieldDefinition, type ApprovalKind, OWNER, type Way } from './kinds.ts'
 
 /** What the company has designed for itself. Nobody here changes it, so it stands there from the start. */
 
@@ -31,7 +31,7 @@ const of = (...expression: (string | number)[]) => ({
   ),
 })
 
-type Template = Pick<Kind, 'approval_name' | 'approval_describe' | 'approval_group_id'> & {
+type Template = Pick<ApprovalKind, 'approval_name' | 'approval_describe' | 'approval_group_id'> & {
   ways: Way[]
   fields: FieldDefinition[]
 }

@@ -4,10 +4,10 @@ import { deciding } from './deciding.ts'
 import { designedForms } from './designed.ts'
 import { drafts } from './drafts.ts'
 import { forms } from './forms.ts'
-import { countWaiting, lists } from './lists.ts'
+import { countWaiting, approvalLists } from './lists.ts'
 import { allRequests } from './requests/index.ts'
 import { seedApprovals } from './seed.ts'
-import { statistics } from './statistics.ts'
+import { approvalStatistics } from './statistics.ts'
 import { templates } from './templates.ts'
 import { weeklyStatistics } from './weekly.ts'
 
@@ -23,8 +23,8 @@ export function approval(house: House) {
   templates(house, approvals)
   attachments(house, approvals)
   deciding(house, approvals)
-  lists(house, approvals)
-  statistics(house)
+  approvalLists(house, approvals)
+  approvalStatistics(house)
   weeklyStatistics(house)
   designedForms(house, approvals)
   seedApprovals(house, approvals)

@@ -53,7 +53,7 @@ export interface KindSettings {
 }
 
 /** A kind of request of a company: a standard type, or with type 0 one of its own templates. */
-export interface Kind {
+export interface ApprovalKind {
   customer_id: number
   approval_type: ApprovalType
   template_id: number
@@ -65,7 +65,8 @@ export interface Kind {
 }
 
 /** What its requests are called before the word 申请, with which some names end already. */
-export const stemOf = ({ approval_name }: Pick<Kind, 'approval_name'>) => approval_name.replace(/申请$/, '')
+export const stemOf = ({ approval_name }: Pick<ApprovalKind, 'approval_name'>) =>
+  approval_name.replace(/申请$/, '')
 
 const GROUPS = { 1: '假勤', 2: '人事', 3: '财务', 4: '行政' } as const
 type Group = keyof typeof GROUPS
@@ -122,8 +123,8 @@ const USUAL: Usual[] = [
   [ApprovalType.requisition, 4, '领用', 'requisition', '领用公司的物品', [LEADER]],
 ]
 
-type Row = Omit<Kind, 'settings'> & { settings: string }
-const read = (row: Row): Kind => ({ ...row, settings: JSON.parse(row.settings) as KindSettings })
+type Row = Omit<ApprovalKind, 'settings'> & { settings: string }
+const read = (row: Row): ApprovalKind => ({ ...row, settings: JSON.parse(row.settings) as KindSettings })
 
 /** What can be asked for in each company, and who decides on it. */
 export class Kinds {
@@ -140,7 +141,7 @@ export class Kinds {
     ])
   }
 
-  all(customer_id: number): Kind[] {
+  all(customer_id: number): ApprovalKind[] {
     const rows = this.#service.db.prepare<[number], Row>(
       'SELECT * FROM approval_kinds WHERE customer_id = ? ORDER BY sort, template_id',
     )
@@ -166,7 +167,7 @@ export class Kinds {
     return rows.all(customer_id).map(read)
   }
 
-  find(customer_id: number, approval_type: number, template_id = 0): Kind | undefined {
+  find(customer_id: number, approval_type: number, template_id = 0): ApprovalKind | undefined {
     const row = this.#service.db
       .prepare<[number, number, number], Row>(
         'SELECT * FROM approval_kinds WHERE customer_id = ? AND approval_type = ? AND template_id = ?',
@@ -178,7 +179,7 @@ export class Kinds {
     )
   }
 
-  save({ settings, ...kind }: Kind & { sort?: number }) {
+  save({ settings, ...kind }: ApprovalKind & { sort?: number }) {
     this.#service.db
       .prepare(
         `INSERT INTO approval_kinds (customer_id, approval_type, template_id, approval_group_id, approval_name,
@@ -193,10 +194,10 @@ export class Kinds {
   }
 
   /** The address of a kind's picture. */
-  icon = ({ icon }: Kind) => `${this.#service.origin}/icons/approval/${icon}.svg`
+  icon = ({ icon }: ApprovalKind) => `${this.#service.origin}/icons/approval/${icon}.svg`
 
   /** A kind as it is offered to whoever wants to ask for something. */
-  entry = (kind: Kind) => ({
+  entry = (kind: ApprovalKind) => ({
     approval_type: kind.approval_type,
     template_id: kind.template_id,
     approval_name: kind.approval_name,
@@ -206,7 +207,7 @@ export class Kinds {
     field: '',
   })
 
-  groups = (kinds: Kind[]) =>
+  groups = (kinds: ApprovalKind[]) =>
     Object.entries(GROUPS)
       .map(([id, approval_group_name]) => ({
         approval_group_id: Number(id),

@@ -3,9 +3,9 @@ import { paging, selectPage } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText, text } from '../input.ts'
 import type { Approvals } from './approvals.ts'
-import { ApprovalStatus, Part, STATUS_NAMES } from './codes.ts'
-import { monthOf } from './month.ts'
-import type { Line } from './store.ts'
+import { ApprovalStatus, PlaceStatus, APPROVAL_STATUS_NAMES } from './codes.ts'
+import { monthCount } from './month.ts'
+import type { FilledLine } from './store.ts'
 
 /** What lists are narrowed to. */
 const query = {
@@ -52,23 +52,23 @@ interface Row {
 
 /** Which approvals a list holds; `@me` is the person's staff id. */
 const MINE = 'a.promoter = @me'
-const placesWith = (...parts: Part[]) =>
+const placesWith = (...parts: PlaceStatus[]) =>
   `a.staff_approval_id IN (SELECT staff_approval_id FROM approval_places WHERE staff_id = @me AND status IN (${parts.join()}))`
-const WAITING = placesWith(Part.deciding)
-const HANDLED = placesWith(Part.agreed, Part.refused, Part.transferred)
+const WAITING = placesWith(PlaceStatus.deciding)
+const HANDLED = placesWith(PlaceStatus.agreed, PlaceStatus.refused, PlaceStatus.transferred)
 const copied = (unread: boolean) =>
   `a.staff_approval_id IN (SELECT staff_approval_id FROM approval_copies WHERE staff_id = @me ${unread ? 'AND is_read = 0' : ''})`
 
 export const countWaiting = ({ db }: Service, staff_id: number) =>
   db
     .prepare<[number], number>(
-      `SELECT count(DISTINCT staff_approval_id) FROM approval_places WHERE staff_id = ? AND status = ${Part.deciding}`,
+      `SELECT count(DISTINCT staff_approval_id) FROM approval_places WHERE staff_id = ? AND status = ${PlaceStatus.deciding}`,
     )
     .pluck()
     .get(staff_id)!
 
 /** The lists of the approval centre and of each form. */
-export function lists(house: House, approvals: Approvals) {
+export function approvalLists(house: House, approvals: Approvals) {
   const { service, people } = house
   const { db } = service
 
@@ -116,27 +116,27 @@ export function lists(house: House, approvals: Approvals) {
 
   function present(me: Member, { flow_id, lines: json, ...row }: Row) {
     const promoter = people.staff(row.promoter)
-    const lines = JSON.parse(json) as Line[]
+    const lines = JSON.parse(json) as FilledLine[]
     const places = approvals.store.steps(flow_id).flatMap((step) => step.people)
     const name = (staff_id: number) => people.staff(staff_id)?.real_name ?? ''
-    const deciders = places.filter((one) => one.status === Part.deciding)
+    const deciders = places.filter((one) => one.status === PlaceStatus.deciding)
     // An approved request keeps its history while it is on its way back, and after.
     const past = approvals.store
       .flows(row.staff_approval_id)
       .flatMap((flow) => approvals.store.steps(flow.flow_id))
       .flatMap((step) => step.people)
-      .filter((one) => one.status === Part.agreed || one.status === Part.refused)
+      .filter((one) => one.status === PlaceStatus.agreed || one.status === PlaceStatus.refused)
     const own = places.filter((one) => one.staff_id === me.staff_id).at(-1)?.status
     const ownStatus =
-      own === Part.agreed
+      own === PlaceStatus.agreed
         ? ApprovalStatus.approved
-        : own === Part.refused
+        : own === PlaceStatus.refused
           ? ApprovalStatus.refused
           : row.approval_status
     return {
       ...row,
       approval_status: String(row.approval_status),
-      approval_status_cn: STATUS_NAMES[row.approval_status],
+      approval_status_cn: APPROVAL_STATUS_NAMES[row.approval_status],
       sa_approval_status: String(ownStatus),
       promoter_name: promoter?.real_name ?? '',
       promoter_avatar: promoter?.avatar ?? '',
@@ -192,7 +192,7 @@ export function lists(house: House, approvals: Approvals) {
         }),
         count_data: {
           type_name: kinds.find(me.customer_id, approval_type)?.approval_name ?? '',
-          ...monthOf(house, me, approval_type, month),
+          ...monthCount(house, me, approval_type, month),
         },
       }
     },

@@ -13,7 +13,7 @@ const BY_HOURS: readonly number[] = [
 ]
 
 /** What a person has asked for in a month; what was refused or taken back doesn't count. */
-export function monthOf({ service, leaves }: House, me: Member, type: number, month: string) {
+export function monthCount({ service, leaves }: House, me: Member, type: number, month: string) {
   const rows = service.db
     .prepare<[number, number, string, string], { kind: number | null; times: number; hours: number }>(
       `SELECT content ->> 'type' AS kind, count(*) AS times, sum(hours) AS hours FROM approvals
@@ -46,7 +46,7 @@ export function countData(house: House, me: Member, approval: Approval) {
   return {
     month,
     abnormal_num: leaves.anomalies(me.staff_id, month),
-    apply_num_cn: `本月${approval_name}${monthOf(house, me, approval_type, month).times}次`,
+    apply_num_cn: `本月${approval_name}${monthCount(house, me, approval_type, month).times}次`,
     left_info: kind?.set_leave_balance ? `${kind.vacation_name}余额${kind.surplus}${kind.surplus_cn}` : '',
   }
 }

@@ -1,15 +1,15 @@
-import { type Cell, type Line, writeLines } from '../ground/workbooks.ts'
+import { type SheetCell, type SheetLine, writeLines } from '../ground/workbooks.ts'
 import type { approvalRecord } from './view.ts'
 
 type ApprovalRecord = ReturnType<typeof approvalRecord>
 
 /** An approval as a spreadsheet to keep or print: what was asked for, and who decided what. */
 export function approvalSheet(record: ApprovalRecord) {
-  const lines: Line[] = []
+  const lines: SheetLine[] = []
   const heading = (text: string, size: number) => lines.push({ cells: [text], heading: size, across: [1, 4] })
   const line = (label: string, value: unknown) => {
     if (value === '' || value == null) return
-    const text = typeof value === 'object' ? JSON.stringify(value) : (value as Cell)
+    const text = typeof value === 'object' ? JSON.stringify(value) : (value as SheetCell)
     lines.push({ cells: [label, text], across: [2, 4] })
   }
 

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { num, orText } from '../input.ts'
-import { ApprovalStatus, Part } from './codes.ts'
+import { ApprovalStatus, PlaceStatus } from './codes.ts'
 
 /** The stretches of time that one can choose; the first and the last day both count. */
 function periodOf(type: number, today: dayjs.Dayjs, start: string, end: string): [dayjs.Dayjs, dayjs.Dayjs] {
@@ -32,7 +32,7 @@ const LONGEST_LIST = 500
 const MOST_DAYS = 366
 
 /** How many requests there are in a period, and how long they take. */
-export function statistics({ service }: House) {
+export function approvalStatistics({ service }: House) {
   const { db, clock } = service
   const input = { type: num, start_date: orText(), end_date: orText() }
   const hours = (from: string, to: string) => `(julianday(${to}) - julianday(${from})) * 24`
@@ -44,15 +44,15 @@ export function statistics({ service }: House) {
   )
   /** Counted from the moment at which it was the person's turn: when the request or the step before was done. */
   const handled = db.prepare<[object], Row>(
-    `SELECT a.staff_approval_id, a.approval_title, a.create_time, max(p.status = ${Part.deciding}) AS waits,
+    `SELECT a.staff_approval_id, a.approval_title, a.create_time, max(p.status = ${PlaceStatus.deciding}) AS waits,
        max(${hours('a.create_time', "IIF(p.update_time = '', @now, p.update_time)")}) AS duration
      FROM approval_places p JOIN approvals a USING (staff_approval_id)
-     WHERE p.staff_id = @me AND p.status IN (${Part.deciding}, ${Part.agreed}, ${Part.refused})
+     WHERE p.staff_id = @me AND p.status IN (${PlaceStatus.deciding}, ${PlaceStatus.agreed}, ${PlaceStatus.refused})
        AND a.create_time BETWEEN @from AND @to
      GROUP BY a.staff_approval_id ORDER BY a.staff_approval_id DESC`,
   )
   const hasDecided = db.prepare<[number], unknown>(
-    `SELECT 1 FROM approval_places WHERE staff_id = ? AND status > ${Part.waiting} LIMIT 1`,
+    `SELECT 1 FROM approval_places WHERE staff_id = ? AND status > ${PlaceStatus.waiting} LIMIT 1`,
   )
 
   const count = (

@@ -1,11 +1,11 @@
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
-import { ApprovalStatus, type ApprovalType, type Method, type Origin, Part } from './codes.ts'
-import type { Place, Step } from './flow.ts'
-import type { Entry, Plan } from './ways.ts'
+import { ApprovalStatus, type ApprovalType, type Method, type Origin, PlaceStatus } from './codes.ts'
+import type { FlowPlace, FlowStep } from './flow.ts'
+import type { FlowPerson, FlowPlan } from './ways.ts'
 
 /** A field as it was filled in: what the company calls it, and its value as people read it. */
-export type Line = [label: string, value: unknown]
+export type FilledLine = [label: string, value: unknown]
 
 export interface StoredAttachment {
   file_name: string
@@ -28,7 +28,7 @@ export interface Approval {
   staged: number
   /** The flow that runs, or ran last. */
   flow_id: number
-  lines: Line[]
+  lines: FilledLine[]
   /** How long it takes, where that counts. */
   hours: number
   /** What the record shows beside its lines. */
@@ -54,14 +54,14 @@ export interface Flow {
   reason: string
   create_time: string
 }
-export interface StoredPlace extends Place {
+export interface StoredPlace extends FlowPlace {
   staff_approval_cc_by_id: number
   step_id: number
   approved_by: Origin
   approval_opinion: string
   update_time: string
 }
-export interface StoredStep extends Step<StoredPlace> {
+export interface StoredStep extends FlowStep<StoredPlace> {
   step_id: number
   update_time: string
 }
@@ -193,7 +193,7 @@ export class ApprovalStore {
   /** A new flow, in which nobody has his turn yet; it becomes the one that runs. */
   addFlow(
     staff_approval_id: number,
-    steps: { method: Method; people: Pick<Entry, 'staff_id' | 'approved_by'>[] }[],
+    steps: { method: Method; people: Pick<FlowPerson, 'staff_id' | 'approved_by'>[] }[],
     { revokes = 0, reason = '' } = {},
   ) {
     const { db, clock } = this.#service
@@ -217,7 +217,7 @@ export class ApprovalStore {
     return flow_id
   }
 
-  addCopies(staff_approval_id: number, copies: Plan['copies']) {
+  addCopies(staff_approval_id: number, copies: FlowPlan['copies']) {
     const add = this.#service.db.prepare(
       'INSERT OR IGNORE INTO approval_copies (staff_approval_id, staff_id) VALUES (?, ?)',
     )
@@ -341,7 +341,7 @@ export class ApprovalStore {
   handedOn = (staff_id: number) =>
     this.#service.db
       .prepare<[number], number>(
-        `SELECT count(DISTINCT staff_approval_id) FROM approval_places WHERE staff_id = ? AND status = ${Part.transferred}`,
+        `SELECT count(DISTINCT staff_approval_id) FROM approval_places WHERE staff_id = ? AND status = ${PlaceStatus.transferred}`,
       )
       .pluck()
       .get(staff_id)!

@@ -1,7 +1,7 @@
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
-import { ApprovalStatus, Part } from './codes.ts'
+import { ApprovalStatus, PlaceStatus } from './codes.ts'
 import { stemOf } from './kinds.ts'
 import type { Approval, ApprovalStore } from './store.ts'
 
@@ -67,7 +67,7 @@ export class Telling {
     const running = approval.approval_status === ApprovalStatus.running
     const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
     const people = this.#store.steps(approval.flow_id).flatMap((step) => step.people)
-    const deciding = people.filter((one) => one.status === Part.deciding).map((one) => one.staff_id)
+    const deciding = people.filter((one) => one.status === PlaceStatus.deciding).map((one) => one.staff_id)
 
     // First what earlier notices show, so that the new ones come last.
     if (!['sent', 'urged', 'commented'].includes(event.what)) this.#refresh(approval, people, deciding)
@@ -100,7 +100,7 @@ export class Telling {
         [
           ...new Set([
             promoter,
-            ...people.filter((one) => one.status !== Part.waiting).map((one) => one.staff_id),
+            ...people.filter((one) => one.status !== PlaceStatus.waiting).map((one) => one.staff_id),
           ]),
         ],
         Action.comment,
@@ -150,24 +150,25 @@ export class Telling {
     }
   }
 
-  #refresh(approval: Approval, people: { staff_id: number; status: Part }[], deciding: number[]) {
+  #refresh(approval: Approval, people: { staff_id: number; status: PlaceStatus }[], deciding: number[]) {
     const { staff_approval_id: id } = approval
     const card = this.#card(approval, deciding)
     const concerned = [approval.promoter, ...people.map((one) => one.staff_id), ...this.#store.copies(id)]
     for (const staff_id of new Set(concerned)) {
       const own = people.filter((one) => one.staff_id === staff_id).at(-1)?.status
-      const done = own === Part.agreed || own === Part.refused || own === Part.transferred
+      const done =
+        own === PlaceStatus.agreed || own === PlaceStatus.refused || own === PlaceStatus.transferred
       const btn_group =
-        own === Part.deciding
+        own === PlaceStatus.deciding
           ? TO_DECIDE
-          : own === Part.agreed
+          : own === PlaceStatus.agreed
             ? [{ key: 'pass', name: '已同意' }]
-            : own === Part.refused
+            : own === PlaceStatus.refused
               ? [{ key: 'reject', name: '驳回' }]
               : TO_READ
       this.#house.notices.change(NoticeType.approval, id, {
         of: staff_id,
-        waiting: own === Part.deciding,
+        waiting: own === PlaceStatus.deciding,
         card: { ...card, btn_group, ...(done && !card.deal_state && { deal_state: 1 }) },
       })
     }

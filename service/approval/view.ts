@@ -6,9 +6,9 @@ import {
   ApprovalStatus,
   ApprovalType,
   METHOD_NAMES,
-  Part,
-  PART_NAMES,
-  STATUS_NAMES,
+  PlaceStatus,
+  PLACE_STATUS_NAMES,
+  APPROVAL_STATUS_NAMES,
   StepStatus,
 } from './codes.ts'
 import { countData } from './month.ts'
@@ -53,7 +53,7 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     approval.staff_id === me.staff_id
   const related = store.related(id).flatMap((one) => {
     const { approval_title, approval_status } = store.get(one)!
-    const approval_status_cn = STATUS_NAMES[approval_status]
+    const approval_status_cn = APPROVAL_STATUS_NAMES[approval_status]
     return { staff_approval_id: one, approval_title, approval_status, approval_status_cn }
   })
   const { confirmed, feedback, ...details } = approval.details
@@ -66,8 +66,8 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
   const decider = (place: StoredPlace) => ({
     ...person(place.staff_id),
     staff_approval_cc_by_id: place.staff_approval_cc_by_id,
-    approval_status: place.status === Part.transferred ? Part.waiting : place.status,
-    approval_status_cn: PART_NAMES[place.status],
+    approval_status: place.status === PlaceStatus.transferred ? PlaceStatus.waiting : place.status,
+    approval_status_cn: PLACE_STATUS_NAMES[place.status],
     approval_opinion: place.approval_opinion,
     update_time: place.update_time,
     is_hr_handle: 0,
@@ -77,7 +77,7 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     {
       ...person(promoter),
       staff_approval_cc_by_id: 0,
-      approval_status: Part.agreed,
+      approval_status: PlaceStatus.agreed,
       approval_status_cn: flow.revokes ? '申请撤销' : '发起申请',
       approval_opinion: flow.reason,
       update_time: flow.create_time,
@@ -117,7 +117,7 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     approval_type_cn: approval.approval_name,
     approval_title: approval.approval_title,
     approval_status,
-    approval_status_cn: STATUS_NAMES[approval_status],
+    approval_status_cn: APPROVAL_STATUS_NAMES[approval_status],
     approval_no: approval.approval_no,
     create_time: approval.create_time,
     finish_time: approval.finish_time,

@@ -3,7 +3,7 @@ import { Method, Origin } from './codes.ts'
 import type { Condition, KindSettings, Test, Way, Who } from './kinds.ts'
 
 /** A person of a flow, as forms show it. */
-export interface Entry {
+export interface FlowPerson {
   /** 0 while the applicant has still to pick somebody. */
   staff_id: number
   real_name: string
@@ -11,9 +11,9 @@ export interface Entry {
   approved_by: Origin
   node_title: string
 }
-export interface Plan {
-  steps: { method: Method; people: Entry[] }[]
-  copies: Entry[]
+export interface FlowPlan {
+  steps: { method: Method; people: FlowPerson[] }[]
+  copies: FlowPerson[]
 }
 
 const holds = (condition: Condition) => (test: Test) => {
@@ -27,7 +27,7 @@ const holds = (condition: Condition) => (test: Test) => {
 export const wayFor = ({ ways }: KindSettings, condition: Condition): Way =>
   ways.find((way) => way.when.every(holds(condition))) ?? { when: [], steps: [], copies: [] }
 
-const entry = (staff: Staff, approved_by: Origin, node_title: string): Entry => ({
+const entry = (staff: Staff, approved_by: Origin, node_title: string): FlowPerson => ({
   staff_id: staff.staff_id,
   real_name: staff.real_name,
   avatar: staff.avatar,
@@ -81,13 +81,13 @@ export function planFor(
   applicant: Staff,
   settings: KindSettings,
   condition: Condition,
-): Plan {
+): FlowPlan {
   const way = wayFor(settings, condition)
   const seen = new Set([applicant.staff_id, Number(condition.staff_id) || 0])
   const fresh = (staff: Staff) => !seen.has(staff.staff_id) && seen.add(staff.staff_id)
   const steps = way.steps.map(({ title, method, who }) => ({
     method,
-    people: who.flatMap((one): Entry[] =>
+    people: who.flatMap((one): FlowPerson[] =>
       one.is === 'pick'
         ? [
             {
@@ -115,7 +115,7 @@ export function planFor(
  * The plan with what the applicant has chosen: his list of approvers has those of the plan, the people for its
  * free places and those that he added. What the company has set stays, whatever the list says.
  */
-export function complete(plan: Plan, chosen: Staff[], copied: Staff[]): Plan {
+export function complete(plan: FlowPlan, chosen: Staff[], copied: Staff[]): FlowPlan {
   const set = new Set(plan.steps.flatMap((step) => step.people.map((one) => one.staff_id)))
   const others = chosen.filter((staff) => !set.has(staff.staff_id))
   const steps = plan.steps.map(({ method, people }) => ({

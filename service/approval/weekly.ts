@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
-import { Part } from './codes.ts'
+import { PlaceStatus } from './codes.ts'
 
 /** Every Monday morning, whoever had to do with requests in the week before is told how long they took. */
 export function weeklyStatistics({ service, people, notices, jobs }: House) {
@@ -11,7 +11,7 @@ export function weeklyStatistics({ service, people, notices, jobs }: House) {
     .prepare<[object], number>(
       `SELECT promoter FROM approvals WHERE create_time BETWEEN @from AND @to
        UNION SELECT p.staff_id FROM approval_places p JOIN approvals USING (staff_approval_id)
-         WHERE p.status > ${Part.waiting} AND create_time BETWEEN @from AND @to`,
+         WHERE p.status > ${PlaceStatus.waiting} AND create_time BETWEEN @from AND @to`,
     )
     .pluck()
 

@@ -1,7 +1,7 @@
 import { array, object, pipe, regex, string, transform } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
-import { type Column, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
+import { type SheetColumn, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, json, num, orNum, orText, text } from '../input.ts'
 import { flatMember } from '../people/phone-book.ts'
@@ -188,7 +188,7 @@ export function lineCalls(house: House) {
     const rows = lines
       .staffOn(me, attendance_group_id, day)
       .map(lines.rowsOf(me, attendance_group_id, day)) satisfies Row[]
-    const columns: Column<Row>[] = [
+    const columns: SheetColumn<Row>[] = [
       { title: '员工编号', value: (row) => row.staff_id },
       { title: '姓名', value: (row) => row.real_name },
       { title: '班次类型', value: kindOf },
@@ -274,7 +274,7 @@ export function lineCalls(house: House) {
       )
       if (!rows.length) refuse('没有数据需要导出')
       type Planned = (typeof rows)[number]
-      const columns: Column<Planned>[] = [
+      const columns: SheetColumn<Planned>[] = [
         { title: '日期', value: ({ day }) => day },
         { title: '姓名', value: ({ row }) => row.real_name },
         { title: '岗位', value: ({ row }) => row.post_cn },

@@ -1,7 +1,7 @@
 import { array, object, pipe, regex, transform } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
-import { type Column, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
+import { type SheetColumn, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, json, must, num, orDate, orNum, orText, text } from '../input.ts'
 import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from './groups-plans.ts'
@@ -146,7 +146,7 @@ export function rosterCalls(house: House) {
     const { group } = roster.planned(me, attendance_group_id)
     const rows = roster.rows(me, attendance_group_id, month)
     type Row = (typeof rows)[number]
-    const columns: Column<Row>[] = [
+    const columns: SheetColumn<Row>[] = [
       { title: '员工编号', value: (row) => row.staff_id },
       { title: '姓名', value: (row) => row.real_name },
       ...datesOf(month).map((date) => ({

@@ -4,10 +4,10 @@ import { type Paging, selectPage } from '../ground/pages.ts'
 import { checkSignature } from '../ground/signature.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
-import { type Kind, KINDS } from './kinds.ts'
+import { type BulletinKind, BULLETIN_KINDS } from './kinds.ts'
 
 export interface Bulletin {
-  kind: Kind
+  kind: BulletinKind
   title: string
   type_id: number
   /** Who signs for it. */
@@ -72,7 +72,7 @@ export class Bulletins {
     const { attachments = [], ...rest } = bulletin
     const meant = audienceOf(people, customer_id, range)
     if (!meant.length) refuse('请选择发布范围')
-    if (!KINDS[bulletin.kind].types[bulletin.type_id]) refuse('请选择类型')
+    if (!BULLETIN_KINDS[bulletin.kind].types[bulletin.type_id]) refuse('请选择类型')
     const named = [
       ...people.departments(customer_id).filter(({ depart_id }) => range.departs.includes(depart_id)),
       ...meant.filter(({ staff_id }) => range.staff.includes(staff_id)),
@@ -107,7 +107,7 @@ export class Bulletins {
   }
   /** `readers` have the number of each person's record by his `staff_id`. */
   tell({ kind, title, type_id, signed }: Bulletin, readers: Iterable<[staff_id: number, id: number]>) {
-    const { notice_type, types, name } = KINDS[kind]
+    const { notice_type, types, name } = BULLETIN_KINDS[kind]
     const content = [
       { field: `${name}类型`, value: types[type_id] },
       { field: '发布人', value: signed },
@@ -117,7 +117,11 @@ export class Bulletins {
   }
 
   /** One page of what a person got of a kind, the newest first. */
-  page(me: Reader, kind: Kind, { type_id, title, ...paging }: Paging & { type_id: number; title: string }) {
+  page(
+    me: Reader,
+    kind: BulletinKind,
+    { type_id, title, ...paging }: Paging & { type_id: number; title: string },
+  ) {
     this.#house.service.news.read(me.customer_id, 'bulletins')
     const found = selectPage<Received>(
       this.#house.service.db,
@@ -148,21 +152,21 @@ export class Bulletins {
       { page: 1, page_size },
     )
     const list = data.map(({ kind, recipient_id: id, title, time: relaese_time }) => {
-      const { field, field_type, field_name } = KINDS[kind]
+      const { field, field_type, field_name } = BULLETIN_KINDS[kind]
       return { id, title, field, field_type, field_name, relaese_time }
     })
     return { list, total }
   }
 
   /** One bulletin of the person's own, which is then read. */
-  open(me: Reader, kind: Kind, id: number) {
+  open(me: Reader, kind: BulletinKind, id: number) {
     this.#house.service.news.read(me.customer_id, 'bulletins')
     this.#one(me, kind, id)
     this.#read(me, kind, [id])
     return shown(this.#one(me, kind, id))
   }
 
-  readAll(me: Reader, kind: Kind) {
+  readAll(me: Reader, kind: BulletinKind) {
     const unread = this.#house.service.db
       .prepare<[object], number>(`SELECT recipient_id FROM ${MINE} AND kind = @kind AND read_time IS NULL`)
       .pluck()
@@ -171,9 +175,9 @@ export class Bulletins {
   }
 
   /** The person confirms it. Once is enough: who asks again has perhaps not heard the answer. */
-  receive(me: Reader, kind: Kind, id: number, sign: string) {
+  receive(me: Reader, kind: BulletinKind, id: number, sign: string) {
     const { is_sign_receive, is_hand_sign, is_face_auth, receive_time } = this.#one(me, kind, id)
-    if (!is_sign_receive) refuse(`该${KINDS[kind].name}无需签收`)
+    if (!is_sign_receive) refuse(`该${BULLETIN_KINDS[kind].name}无需签收`)
     if (receive_time) return
     if (is_hand_sign) checkSignature(sign)
     if (is_face_auth && !is_hand_sign) refuse('请在手机APP上进行人脸签收')
@@ -185,17 +189,17 @@ export class Bulletins {
       id,
     )
     news.changed(me.customer_id, 'bulletins', me.staff_id)
-    this.#house.notices.change(KINDS[kind].notice_type, id, {
+    this.#house.notices.change(BULLETIN_KINDS[kind].notice_type, id, {
       card: { read_status: 2, receive_status: 2, remind_status: 3, remind_status_cn: '已查收' },
     })
   }
 
-  #one = (me: Reader, kind: Kind, id: number) =>
+  #one = (me: Reader, kind: BulletinKind, id: number) =>
     this.#house.service.db
       .prepare<[object], Received>(`SELECT ${COLUMNS} FROM ${MINE} AND kind = @kind AND recipient_id = @id`)
-      .get({ staff_id: me.staff_id, kind, id }) ?? refuse(`${KINDS[kind].name}不存在或已被删除`)
+      .get({ staff_id: me.staff_id, kind, id }) ?? refuse(`${BULLETIN_KINDS[kind].name}不存在或已被删除`)
 
-  #read(me: Reader, kind: Kind, these: number[]) {
+  #read(me: Reader, kind: BulletinKind, these: number[]) {
     const { service, notices } = this.#house
     const mark = service.db.prepare(
       'UPDATE bulletin_recipients SET read_time = ? WHERE recipient_id = ? AND read_time IS NULL',
@@ -203,7 +207,7 @@ export class Bulletins {
     for (const id of these) {
       if (mark.run(service.clock.stamp(), id).changes)
         service.news.changed(me.customer_id, 'bulletins', me.staff_id)
-      notices.read(me, KINDS[kind].notice_type, id)
+      notices.read(me, BULLETIN_KINDS[kind].notice_type, id)
     }
   }
 }
@@ -216,7 +220,7 @@ function shown({ kind, recipient_id, bulletin_id, attachments, ...bulletin }: Re
     [`customer_${kind}_staff_id`]: recipient_id,
     [`customer_${kind}_id`]: bulletin_id,
     [`${kind}_title`]: bulletin.title,
-    [`${kind}_type_name`]: KINDS[kind].types[bulletin.type_id] ?? '',
+    [`${kind}_type_name`]: BULLETIN_KINDS[kind].types[bulletin.type_id] ?? '',
     [`${kind}_signed`]: bulletin.signed,
     [`${kind}_range_message`]: bulletin.range,
     [`${kind}_content`]: bulletin.content,

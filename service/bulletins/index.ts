@@ -4,7 +4,7 @@ import { pageSize, paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { must, num, orNum, orText } from '../input.ts'
 import { Bulletins } from './bulletins.ts'
-import { type Kind, KINDS } from './kinds.ts'
+import { type BulletinKind, BULLETIN_KINDS } from './kinds.ts'
 import { seedBulletins } from './seed.ts'
 
 const LONGEST_MESSAGES = 1_000
@@ -15,8 +15,8 @@ export function bulletins(house: House) {
   const { get, post } = service
   const bulletins = new Bulletins(house, (all) => seedBulletins(house, all))
 
-  for (const kind of Object.keys(KINDS) as Kind[]) {
-    const { path, types } = KINDS[kind]
+  for (const kind of Object.keys(BULLETIN_KINDS) as BulletinKind[]) {
+    const { path, types } = BULLETIN_KINDS[kind]
     const key = `customer_${kind}_staff_id`
     const type_list = Object.entries(types).map(([id, name]) => ({
       [`customer_${kind}_type_id`]: Number(id),

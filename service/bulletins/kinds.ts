@@ -1,7 +1,7 @@
 import { NoticeType } from '../notices/kinds.ts'
 
 /** What the company publishes. Calls and their fields carry the kind in their names. */
-export const KINDS = {
+export const BULLETIN_KINDS = {
   notice: {
     name: '公告',
     path: 'desktop/staff.CustomerNotice',
@@ -22,4 +22,4 @@ export const KINDS = {
     types: { 1: '考勤制度', 2: '财务制度', 3: '行政制度', 4: '信息安全' } as Record<number, string>,
   },
 }
-export type Kind = keyof typeof KINDS
+export type BulletinKind = keyof typeof BULLETIN_KINDS

@@ -1,7 +1,7 @@
 import { type Member, refuse, say } from '../frame.ts'
 import { paged, pageSize } from '../ground/pages.ts'
 import type { House } from '../house.ts'
-import { num, orNum, orText, page, text } from '../input.ts'
+import { num, orNum, orText, pageNumber, text } from '../input.ts'
 import type { Account } from '../people/directory.ts'
 import { isMobile } from '../people/profile.ts'
 import { onlineState } from '../people/online.ts'
@@ -81,30 +81,34 @@ export function addressBook(house: House, chats: Chats) {
     return { group_id, chat_id: conversations.membership(group_id, mine)!.chat_id }
   })
 
-  service.get('desktop/mit.chat_books/getFriendList', { page, limit: orNum() }, (me, { page, limit }) => {
-    const mine = me.staff_account_id
-    const all = friends.of(mine)
-    const shown = limit ? all.slice((page - 1) * limit, page * limit) : all
-    const list = shown.map(({ friend_uid: uid, since }) => {
-      const account = find(uid)
-      const group_id = conversations.pair(mine, uid)
-      return {
-        uid,
-        group_id,
-        my_chat_id: conversations.membership(group_id, mine)!.chat_id,
-        real_name: account.real_name,
-        name: account.real_name,
-        avatar: account.avatar,
-        des: work(account),
-        create_time: when(since),
-      }
-    })
-    return { list, total: all.length }
-  })
+  service.get(
+    'desktop/mit.chat_books/getFriendList',
+    { page: pageNumber, limit: orNum() },
+    (me, { page, limit }) => {
+      const mine = me.staff_account_id
+      const all = friends.of(mine)
+      const shown = limit ? all.slice((page - 1) * limit, page * limit) : all
+      const list = shown.map(({ friend_uid: uid, since }) => {
+        const account = find(uid)
+        const group_id = conversations.pair(mine, uid)
+        return {
+          uid,
+          group_id,
+          my_chat_id: conversations.membership(group_id, mine)!.chat_id,
+          real_name: account.real_name,
+          name: account.real_name,
+          avatar: account.avatar,
+          des: work(account),
+          create_time: when(since),
+        }
+      })
+      return { list, total: all.length }
+    },
+  )
 
   service.get(
     'desktop/mit.chat_books/getGroupList',
-    { page, limit: orNum(), type: orText() },
+    { page: pageNumber, limit: orNum(), type: orText() },
     (me, { page, limit, type }) => {
       const uid = me.staff_account_id
       const which = type === 'make' || type === 'join' ? type : ''
@@ -136,7 +140,7 @@ export function addressBook(house: House, chats: Chats) {
 
   service.get(
     'desktop/mit.chat_user/friend_add_flows',
-    { page, limit: pageSize(20) },
+    { page: pageNumber, limit: pageSize(20) },
     (me, { page, limit }) => {
       const mine = me.staff_account_id
       const { data, ...rest } = paged(friends.requests(mine), { page, page_size: limit })
@@ -211,26 +215,29 @@ export function addressBook(house: House, chats: Chats) {
 
   // Requests to come into the person's groups.
 
-  service.get('desktop/mit.chat_user/apply_flows', { page, limit: pageSize(20) }, (me, { page, limit }) =>
-    paged(
-      invitations
-        .waitingFor(me.staff_account_id)
-        .map(({ invitation_id, uid, from_uid, name, group_id, time }) => {
-          const { real_name, avatar } = find(uid)
-          const by = from_uid === uid ? '' : find(from_uid).real_name
-          return {
-            id: invitation_id,
-            uid,
-            group_id,
-            name: real_name,
-            real_name,
-            avatar,
-            des: requestText(name, [real_name], by),
-            create_time: when(time),
-          }
-        }),
-      { page, page_size: limit },
-    ),
+  service.get(
+    'desktop/mit.chat_user/apply_flows',
+    { page: pageNumber, limit: pageSize(20) },
+    (me, { page, limit }) =>
+      paged(
+        invitations
+          .waitingFor(me.staff_account_id)
+          .map(({ invitation_id, uid, from_uid, name, group_id, time }) => {
+            const { real_name, avatar } = find(uid)
+            const by = from_uid === uid ? '' : find(from_uid).real_name
+            return {
+              id: invitation_id,
+              uid,
+              group_id,
+              name: real_name,
+              real_name,
+              avatar,
+              des: requestText(name, [real_name], by),
+              create_time: when(time),
+            }
+          }),
+        { page, page_size: limit },
+      ),
   )
 
   /** `type` 1 decides on a friend request, 2 on a request to come into a group; `state` 1 accepts. */

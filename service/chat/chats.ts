@@ -1,12 +1,12 @@
 import { type Frame, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { onlineState } from '../people/online.ts'
-import { Conversations, GroupType, MAX_MEMBERS, type Membership } from './conversations.ts'
+import { Conversations, ChatGroupType, MAX_MEMBERS, type Membership } from './conversations.ts'
 import { Friends } from './friends.ts'
 import { Invitations } from './invitations.ts'
 import {
-  type Attachment,
-  type Card,
+  type MessageFile,
+  type MessageCard,
   type Message,
   type NewMessage,
   Messages,
@@ -179,9 +179,9 @@ export class Chats {
     }
   }
 
-  #cover = ({ cover }: Card) => cover && `${this.#house.service.origin}/pictures/${cover}.png`
+  #cover = ({ cover }: MessageCard) => cover && `${this.#house.service.origin}/pictures/${cover}.png`
   address = (key: string) => `${this.#house.service.origin}/storage/${key}`
-  attachment = ({ key, ...shown }: Attachment) => ({ ...shown, path: this.address(key) })
+  attachment = ({ key, ...shown }: MessageFile) => ({ ...shown, path: this.address(key) })
 
   /** One reader besides its writer is enough. */
   #isRead = ({ group_id, uid, seq }: Message) =>
@@ -202,7 +202,7 @@ export class Chats {
     const { group_id, chat_id, uid, top_status, notice_status } = me
     const last_seq = this.conversations.lastSeen(me)
     const [last] = last_seq > me.from_seq ? this.messages.range(group_id, last_seq, last_seq) : []
-    const paired = group.group_type === GroupType.pair
+    const paired = group.group_type === ChatGroupType.pair
     const members = paired ? [] : this.faces(this.conversations.members(group_id, 9))
     const peer = paired ? this.peer(group_id, uid) : undefined
     return {
@@ -245,4 +245,4 @@ const covers = (reader: Membership, message: Message) =>
 const onlineOf = (state: number) => ({ online_state: state, online_state_info: onlineState(state) })
 
 /** Shown beside the name. */
-export const TAGS: Record<GroupType, string[]> = { 0: [], 1: ['公司'], 2: ['内部'], 3: [] }
+export const TAGS: Record<ChatGroupType, string[]> = { 0: [], 1: ['公司'], 2: ['内部'], 3: [] }

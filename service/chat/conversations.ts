@@ -3,13 +3,13 @@ import { countFrom } from '../numbers.ts'
 import type { People } from '../people/directory.ts'
 
 /** Two people, the whole company, a department, or whoever somebody brought together. */
-export const GroupType = { pair: 0, company: 1, department: 2, free: 3 } as const
-export type GroupType = (typeof GroupType)[keyof typeof GroupType]
+export const ChatGroupType = { pair: 0, company: 1, department: 2, free: 3 } as const
+export type ChatGroupType = (typeof ChatGroupType)[keyof typeof ChatGroupType]
 
 /** What is said in it belongs to all its members. */
 export interface Conversation {
   group_id: number
-  group_type: GroupType
+  group_type: ChatGroupType
   name: string
   des: string
   /** The group's owner; 0 between two people. */
@@ -187,7 +187,7 @@ export class Conversations {
 
   create(group: Partial<Conversation> & Pick<Conversation, 'name' | 'owner'>): number {
     const settled = Number(!group.depart_id)
-    const row = { group_type: GroupType.free, created: this.#service.clock.seconds(), settled, ...group }
+    const row = { group_type: ChatGroupType.free, created: this.#service.clock.seconds(), settled, ...group }
     const names = Object.keys(row)
     const { lastInsertRowid } = this.#service.db
       .prepare(`INSERT INTO chat_groups (${names.join()}) VALUES (${names.map((name) => `@${name}`).join()})`)
@@ -238,7 +238,7 @@ export class Conversations {
       .all()
     for (const { group_id, group_type, customer_id, depart_id } of groups) {
       const staff =
-        group_type === GroupType.company
+        group_type === ChatGroupType.company
           ? this.#people.colleagues(customer_id)
           : this.#people.membersOf(depart_id, { deep: true })
       const there = new Set(staff.map((one) => one.staff_account_id))

@@ -3,7 +3,7 @@ import type { House } from '../house.ts'
 import { num } from '../input.ts'
 import type { Account, Staff } from '../people/directory.ts'
 import type { Chats } from './chats.ts'
-import { type Card, CardType, MessageType } from './messages.ts'
+import { type MessageCard, CardType, MessageType } from './messages.ts'
 
 const WISHES = {
   /** `{name}` becomes the person's name. */
@@ -68,12 +68,12 @@ export function greetings({ service, people }: House, chats: Chats) {
 }
 
 /** What there is to celebrate about a person on a day. */
-export function cardsFor(day: string, staff: Staff, account: Account, company: string): Card[] {
+export function cardsFor(day: string, staff: Staff, account: Account, company: string): MessageCard[] {
   const { staff_account_id: uid, real_name: user, avatar, entry_date } = staff
   const today = (date: string) => date.slice(5) === day.slice(5)
   const years = Number(day.slice(0, 4)) - Number(entry_date.slice(0, 4))
   const person = { uid, user, avatar, years, entry_date }
-  const cards: Card[] = []
+  const cards: MessageCard[] = []
   if (today(account.birthday))
     cards.push({
       type: CardType.birthday,

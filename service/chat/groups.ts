@@ -2,7 +2,7 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, orText, text } from '../input.ts'
 import { type Chats, TAGS } from './chats.ts'
-import { GroupType, MAX_MEMBERS, type Membership } from './conversations.ts'
+import { ChatGroupType, MAX_MEMBERS, type Membership } from './conversations.ts'
 import { rightsOf } from './rights.ts'
 
 /** Whether somebody may ask to come into a group. */
@@ -70,7 +70,7 @@ export function groups(house: House, chats: Chats) {
       max_users: Math.max(MAX_MEMBERS, members.length),
     }
     if (!inside) {
-      if (group_type !== GroupType.free) refuse('该群仅限内部成员查看')
+      if (group_type !== ChatGroupType.free) refuse('该群仅限内部成员查看')
       return {
         ...card,
         user_list: members.map(({ avatar, real_name }) => ({ avatar, real_name, name: real_name })),

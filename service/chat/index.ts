@@ -5,7 +5,7 @@ import { greetings } from './greetings.ts'
 import { groups } from './groups.ts'
 import { members } from './members.ts'
 import { phrases } from './phrases.ts'
-import { records } from './records.ts'
+import { chatRecords } from './records.ts'
 import { seedChats } from './seed.ts'
 import { sending } from './sending.ts'
 import { stickers } from './stickers.ts'
@@ -16,7 +16,7 @@ export function chat(house: House) {
   const chats = new Chats(house)
   talking(house, chats, greetings(house, chats))
   sending(house, chats)
-  records(house, chats)
+  chatRecords(house, chats)
   groups(house, chats)
   members(house, chats)
   addressBook(house, chats)

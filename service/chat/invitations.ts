@@ -1,7 +1,7 @@
 import type { Service } from '../frame.ts'
 
 /** Somebody would like to come into a group, or a member would like to bring him; the owner decides. */
-export interface Invitation {
+interface Invitation {
   invitation_id: number
   group_id: number
   uid: number

@@ -1,9 +1,9 @@
 import { refuse, say } from '../frame.ts'
 import { paged } from '../ground/pages.ts'
 import type { House } from '../house.ts'
-import { ids, num, orNum, orText, page } from '../input.ts'
+import { ids, num, orNum, orText, pageNumber } from '../input.ts'
 import type { Chats } from './chats.ts'
-import { type Conversation, GroupType, type Membership } from './conversations.ts'
+import { type Conversation, ChatGroupType, type Membership } from './conversations.ts'
 import { CardType, MessageType } from './messages.ts'
 import { rightsOf } from './rights.ts'
 import { requestText } from './wording.ts'
@@ -38,7 +38,7 @@ export function members(house: House, chats: Chats) {
         // Asked with the staff id by some screens, with the account by others; either way for himself.
         if (uids.some((one) => one !== uid && one !== me.staff_id)) refuse('只能为自己申请加入群聊')
         if (conversations.membership(group_id, uid)?.active) refuse('您已在该群聊中')
-        if (group.group_type !== GroupType.free) refuse('该群仅限内部成员加入')
+        if (group.group_type !== ChatGroupType.free) refuse('该群仅限内部成员加入')
         if (group.join_method === 2) {
           askOwner(group, [uid], uid)
           return say('申请已提交，等待群主审核')
@@ -49,7 +49,7 @@ export function members(house: House, chats: Chats) {
 
       seat(me, group_id)
       const owner = group.owner === uid
-      if (group.group_type !== GroupType.free && !owner) refuse('仅限群主邀请成员')
+      if (group.group_type !== ChatGroupType.free && !owner) refuse('仅限群主邀请成员')
       const theirs = acquaintances(uid)
       if (!uids.length || uids.some((one) => !theirs.has(one))) refuse('只能邀请同事或好友')
       const fresh = uids.filter((one) => !conversations.membership(group_id, one)?.active)
@@ -119,7 +119,7 @@ export function members(house: House, chats: Chats) {
   service.post('desktop/mit.chat_group/quit', { group_id: num }, (me, { group_id }) => {
     const group = groupOf(me, group_id)
     const mine = seat(me, group_id)
-    if (group.group_type !== GroupType.free) refuse('公司群和部门群不能退出')
+    if (group.group_type !== ChatGroupType.free) refuse('公司群和部门群不能退出')
     if (group.owner === mine.uid) refuse('群主请先转让群聊，再退出')
     const { name } = chats.face(group_id, mine.uid)
     conversations.leave(group_id, [mine.uid])
@@ -129,7 +129,7 @@ export function members(house: House, chats: Chats) {
 
   service.get(
     'desktop/mit.chat_group/apply_flows',
-    { group_id: num, page, keyword: orText() },
+    { group_id: num, page: pageNumber, keyword: orText() },
     (me, { group_id, page, keyword }) => {
       ownGroup(me, group_id)
       const rows = invitations
@@ -156,7 +156,7 @@ export function members(house: House, chats: Chats) {
     { group_id: num, to_uids: ids, to_group_ids: ids },
     (me, { group_id, to_uids, to_group_ids }) => {
       const group = groupOf(me, group_id)
-      if (group.group_type !== GroupType.free) refuse('公司群和部门群不能分享')
+      if (group.group_type !== ChatGroupType.free) refuse('公司群和部门群不能分享')
       const uid = me.staff_account_id
       const theirs = acquaintances(uid)
       if (to_uids.some((one) => one !== uid && !theirs.has(one))) refuse('只能分享给同事或好友')

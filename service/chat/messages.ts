@@ -6,7 +6,7 @@ import type { Membership } from './conversations.ts'
 export const MessageType = { tip: 0, text: 1, image: 2, file: 3, voice: 4, video: 5, card: 6 } as const
 
 /** An attachment as it is kept; its address is put together when somebody reads it. */
-export interface Attachment {
+export interface MessageFile {
   name: string
   /** Its place in the storage. */
   key: string
@@ -17,7 +17,7 @@ export interface Attachment {
 
 export const CardType = { birthday: 1, welcome: 2, anniversary: 3, group: 4 } as const
 /** What the service itself puts into a conversation: a greeting, or the card of a group. */
-export interface Card {
+export interface MessageCard {
   type: (typeof CardType)[keyof typeof CardType]
   title: string
   des: string
@@ -33,8 +33,8 @@ export interface Message {
   uid: number
   type: number
   content: string
-  file: Attachment | null
-  card: Card | null
+  file: MessageFile | null
+  card: MessageCard | null
   quote_id: number
   call_uids: string
   emoji_id: number
@@ -70,8 +70,8 @@ const BLANK = {
 
 const read = (row: Row): Message => ({
   ...row,
-  file: row.file ? (JSON.parse(row.file) as Attachment) : null,
-  card: row.card ? (JSON.parse(row.card) as Card) : null,
+  file: row.file ? (JSON.parse(row.file) as MessageFile) : null,
+  card: row.card ? (JSON.parse(row.card) as MessageCard) : null,
 })
 
 /** What was said. */

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
-import { num, orText, page } from '../input.ts'
+import { num, orText, pageNumber } from '../input.ts'
 import type { Chats } from './chats.ts'
 import { MessageType, type RecordQuery } from './messages.ts'
 import { rightsOf } from './rights.ts'
@@ -9,7 +9,7 @@ import { rightsOf } from './rights.ts'
 const PAGE = 20
 
 /** The search of what was said and sent. */
-export function records(house: House, chats: Chats) {
+export function chatRecords(house: House, chats: Chats) {
   const { service } = house
   const { conversations, messages } = chats
   const { place } = rightsOf(house, chats)
@@ -17,7 +17,7 @@ export function records(house: House, chats: Chats) {
   service.get(
     'desktop/mit.chat/getGroupMessageRecord',
     {
-      page,
+      page: pageNumber,
       group_id: num,
       time_limit: orText(),
       time_type: orText(),

@@ -1,7 +1,7 @@
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { Chats } from './chats.ts'
-import { type Conversation, GroupType, type Membership } from './conversations.ts'
+import { type Conversation, ChatGroupType, type Membership } from './conversations.ts'
 
 /** Who may do what in a conversation. Every call asks here first. */
 export function rightsOf({ people }: House, { conversations, friends }: Chats) {
@@ -17,7 +17,7 @@ export function rightsOf({ people }: House, { conversations, friends }: Chats) {
   const group = (me: Member, group_id: number): Conversation => {
     seat(me, group_id)
     const found = conversations.get(group_id)!
-    return found.group_type === GroupType.pair ? refuse('群聊不存在') : found
+    return found.group_type === ChatGroupType.pair ? refuse('群聊不存在') : found
   }
 
   const ownGroup = (me: Member, group_id: number): Conversation => {
@@ -28,7 +28,7 @@ export function rightsOf({ people }: House, { conversations, friends }: Chats) {
   /** A group that somebody brought together; the others belong to their department. */
   const ownFreeGroup = (me: Member, group_id: number): Conversation => {
     const found = ownGroup(me, group_id)
-    return found.group_type === GroupType.free ? found : refuse('公司群和部门群随组织架构管理')
+    return found.group_type === ChatGroupType.free ? found : refuse('公司群和部门群随组织架构管理')
   }
 
   const mayRename = (found: Conversation, uid: number) => found.name_edit_method === 1 || found.owner === uid

@@ -3,8 +3,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { House } from '../house.ts'
 import { Chats } from './chats.ts'
-import { GroupType } from './conversations.ts'
-import { type Attachment, MessageType, type NewMessage } from './messages.ts'
+import { ChatGroupType } from './conversations.ts'
+import { type MessageFile, MessageType, type NewMessage } from './messages.ts'
 
 /** How many days ago, when, who (ending of the mobile number), and what he said or sent. */
 type Line = [days: number, time: string, who: number, what: string | Sent]
@@ -152,7 +152,7 @@ export function seedChats({ service, people, files }: House, chats: Chats) {
     const bytes = picture ? readFileSync(join(pictures, name)) : Buffer.from(text)
     const type = picture ? 'image/png' : 'text/plain'
     const { path: key, size } = files.keep('files', { name, type, bytes }, uid)
-    const file: Attachment = { name, key, ext: name.split('.').at(-1)!, size }
+    const file: MessageFile = { name, key, ext: name.split('.').at(-1)!, size }
     return { uid, type: picture ? MessageType.image : MessageType.file, file }
   }
 
@@ -175,7 +175,7 @@ export function seedChats({ service, people, files }: House, chats: Chats) {
       const { depart_id, parent_id } = people
         .departments(customer_id)
         .find((one) => one.depart_name === depart)!
-      const group_type = parent_id ? GroupType.department : GroupType.company
+      const group_type = parent_id ? ChatGroupType.department : ChatGroupType.company
       const owner = people.headOf(depart_id)!.staff_account_id
       const group_id = conversations.create({
         name,

@@ -3,8 +3,8 @@ import { type Member, refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
 import { json, num, orNum, orText } from '../input.ts'
 import type { Chats } from './chats.ts'
-import { GroupType } from './conversations.ts'
-import { type Attachment, type Message, MessageType } from './messages.ts'
+import { ChatGroupType } from './conversations.ts'
+import { type MessageFile, type Message, MessageType } from './messages.ts'
 import { rightsOf } from './rights.ts'
 
 const MAX_TEXT = 5000
@@ -22,7 +22,7 @@ export function sending(house: House, chats: Chats) {
   const { conversations, messages } = chats
   const { seat, mayTalk } = rightsOf(house, chats)
 
-  const attachment = (type: number, info: Record<string, unknown>): Attachment => {
+  const attachment = (type: number, info: Record<string, unknown>): MessageFile => {
     const given = (...names: string[]) => String(names.map((name) => info[name]).find(Boolean) ?? '')
     // Only what lies in the storage travels, so no sender can name a path on somebody's disk.
     const stored = files.find(given('path', 'file_path').replace(/^https?:\/\/[^/]+\//, ''))
@@ -40,7 +40,7 @@ export function sending(house: House, chats: Chats) {
   /** Whom a message may call: members, and everybody (0) if the owner writes it. */
   const called = (me: Member, group_id: number, call_uids: string) => {
     const group = conversations.get(group_id)!
-    if (!call_uids || group.group_type === GroupType.pair) return ''
+    if (!call_uids || group.group_type === ChatGroupType.pair) return ''
     return [...new Set(call_uids.split(',').map(Number))]
       .filter((uid) =>
         uid === 0 ? group.owner === me.staff_account_id : conversations.membership(group_id, uid)?.active,
@@ -69,7 +69,7 @@ export function sending(house: House, chats: Chats) {
       if (earlier) return told(earlier)
 
       const group = conversations.get(group_id)!
-      if (group.group_type === GroupType.pair) {
+      if (group.group_type === ChatGroupType.pair) {
         if (!mayTalk(uid, chats.peer(group_id, uid).uid)) refuse('对方还不是您的好友，无法发送消息')
       }
       if (type === MessageType.text) {

@@ -1,8 +1,8 @@
 import { refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
-import { ids, num, orNum, page } from '../input.ts'
+import { ids, num, orNum, pageNumber } from '../input.ts'
 import { type Chats, RECALL_SECONDS } from './chats.ts'
-import { GroupType } from './conversations.ts'
+import { ChatGroupType } from './conversations.ts'
 import { rightsOf } from './rights.ts'
 import { tipId } from './wording.ts'
 
@@ -46,7 +46,7 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
     const place = placeIn(me, group_id)
     // Who has left learns nothing of who came after him.
     const members = place.active ? chats.faces(conversations.members(group_id)) : []
-    const paired = group.group_type === GroupType.pair
+    const paired = group.group_type === ChatGroupType.pair
     return {
       id: place.chat_id,
       group_id,
@@ -65,16 +65,20 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
     return [people.company(account.customer_id)?.customer_name, post].filter(Boolean).join(' · ')
   }
 
-  service.get('desktop/mit.chat/getMessageList', { page, group_id: num }, (me, { page, group_id }) => {
-    const place = placeIn(me, group_id)
-    const to = conversations.lastSeen(place) - (page - 1) * PAGE
-    const from = Math.max(to - PAGE, place.from_seq) + 1
-    const record = chats.recorder(group_id)
-    return {
-      list: messages.range(group_id, from, to).map((message) => record(message, place)),
-      is_end: Number(from <= place.from_seq + 1),
-    }
-  })
+  service.get(
+    'desktop/mit.chat/getMessageList',
+    { page: pageNumber, group_id: num },
+    (me, { page, group_id }) => {
+      const place = placeIn(me, group_id)
+      const to = conversations.lastSeen(place) - (page - 1) * PAGE
+      const from = Math.max(to - PAGE, place.from_seq) + 1
+      const record = chats.recorder(group_id)
+      return {
+        list: messages.range(group_id, from, to).map((message) => record(message, place)),
+        is_end: Number(from <= place.from_seq + 1),
+      }
+    },
+  )
 
   /** Without `ids` everything that was said so far. */
   service.post('desktop/mit.chat/setRead', { group_id: num, ids }, (me, { group_id, ids }) => {

@@ -56,17 +56,17 @@ const DICTIONARIES = {
 
 export type DictionaryTitle = keyof typeof DICTIONARIES
 
-export interface Choice {
+interface DictionaryEntry {
   id: number
   dictionary_id: number
   /** The choice that it belongs to, or 0. */
   parent_id: number
   title: string
   /** The reasons that belong to it. */
-  dictionary?: Choice[]
+  dictionary?: DictionaryEntry[]
 }
 
-const choices = (titles: Record<number, string>, parent_id = 0): Choice[] =>
+const choices = (titles: Record<number, string>, parent_id = 0): DictionaryEntry[] =>
   Object.entries(titles).map(([key, title]) => {
     const id = Number(key)
     const reasons = REASONS[id] && choices(REASONS[id], id)

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 import { pipe, transform } from 'valibot'
-import { orNum, page } from '../input.ts'
+import { orNum, pageNumber } from '../input.ts'
 
 /** Which page is asked for, from 1, and how long pages are. */
 export interface Paging {
@@ -11,7 +11,7 @@ export interface Paging {
 }
 
 /** A page with what a pager needs to know. Replies carry it as their `data`, as `data.list`, or under another name. */
-export interface Page<T> {
+export interface PagedRows<T> {
   data: T[]
   total: number
   current_page: number
@@ -34,7 +34,7 @@ export const pageSize = (usual = 10) =>
  *     }))
  */
 export const paging = {
-  page,
+  page: pageNumber,
   page_size: pageSize(),
   limit: pipe(
     orNum(),
@@ -44,7 +44,7 @@ export const paging = {
 
 const lengthOf = ({ page_size, limit }: Paging) => limit || page_size
 
-const pageOf = <T>(data: T[], total: number, paging: Paging): Page<T> => ({
+const pageOf = <T>(data: T[], total: number, paging: Paging): PagedRows<T> => ({
   data,
   total,
   current_page: paging.page,
@@ -52,7 +52,7 @@ const pageOf = <T>(data: T[], total: number, paging: Paging): Page<T> => ({
 })
 
 /** One page of rows that are all at hand. */
-export function paged<T>(rows: T[], paging: Paging): Page<T> {
+export function paged<T>(rows: T[], paging: Paging): PagedRows<T> {
   const length = lengthOf(paging)
   return pageOf(rows.slice((paging.page - 1) * length, paging.page * length), rows.length, paging)
 }
@@ -63,7 +63,7 @@ export function pagedOf<O, T>(
   counts: readonly number[],
   rowsOf: (owners: readonly O[]) => readonly T[],
   paging: Paging,
-): Page<T> {
+): PagedRows<T> {
   const length = lengthOf(paging)
   let skipped = (paging.page - 1) * length
   let from = 0
@@ -84,7 +84,7 @@ export function selectPage<T>(
   { rows, from, order }: { rows: string; from: string; order: string },
   values: object,
   paging: Paging,
-): Page<T> {
+): PagedRows<T> {
   const length = lengthOf(paging)
   const total = db.prepare<[object], number>(`SELECT count(*) FROM ${from}`).pluck().get(values)!
   const data = db
@@ -94,7 +94,7 @@ export function selectPage<T>(
 }
 
 /** The same page for lists that grow as they are scrolled. */
-export const growing = <T>({ data, current_page, last_page }: Page<T>) => ({
+export const growing = <T>({ data, current_page, last_page }: PagedRows<T>) => ({
   list: data,
   is_end: Number(current_page >= last_page),
 })

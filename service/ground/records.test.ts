@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { refuse } from '../frame.ts'
 import { ids, must, num, orNum, orText } from '../input.ts'
 import { openTestHouse } from '../testing.ts'
-import type { Page } from './pages.ts'
+import type { PagedRows } from './pages.ts'
 import { records } from './records.ts'
 
 const fields = { staff_id: num, name: must('请填写名称'), price: orNum(), tags: ids, day: orText() }
@@ -30,7 +30,7 @@ it('answers the calls of a record kind from its description', async () => {
   const { house } = openShop()
   const [personnel, other] = [house.as(5), house.as(3)]
   const list = async (query = {}) =>
-    ((await personnel.get('pens/list', query)).data as { list: Page<object> }).list
+    ((await personnel.get('pens/list', query)).data as { list: PagedRows<object> }).list
   const pen = (name: string, day: string, staff_id = other.staff_id) => ({
     staff_id: String(staff_id),
     name,
@@ -157,7 +157,7 @@ it('narrows and shows records of employees by what these are', async () => {
   for (const staff of colleagues)
     cars.add(staff, { staff_id: staff.staff_id, plate: `沪A${staff.mobile.slice(-2)}`, employee_type: 7 })
   const found = async (query: object) => {
-    const { data } = (await house.as(5).get('cars/list', { page_size: 99, ...query })).data as Page<{
+    const { data } = (await house.as(5).get('cars/list', { page_size: 99, ...query })).data as PagedRows<{
       real_name: string
     }>
     return data.map((one) => one.real_name).toReversed()

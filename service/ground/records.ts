@@ -24,7 +24,7 @@ import {
   type EmployeeRow,
   employeesLike,
 } from './employees.ts'
-import { type Page, paging, type Paging, selectPage } from './pages.ts'
+import { type PagedRows, paging, type Paging, selectPage } from './pages.ts'
 
 type Values<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 type Name<E> = keyof E & string
@@ -179,7 +179,7 @@ export function records<
     return db.prepare<[object], Row>(`SELECT ${rows} FROM ${from} ORDER BY +${sorted}`).all(values).map(read)
   }
 
-  const list = (me: Reader, { page, page_size, limit, ...wanted }: Where & Paging): Page<Shown> => {
+  const list = (me: Reader, { page, page_size, limit, ...wanted }: Where & Paging): PagedRows<Shown> => {
     seen(me, (wanted as Where)['staff_id' as B])
     const { from, values } = where(me, wanted as Where)
     const found = selectPage<Row>(db, { rows, from, order: sorted }, values, { page, page_size, limit })

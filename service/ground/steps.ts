@@ -3,7 +3,7 @@ import type { Database } from 'better-sqlite3'
 /** How many steps of each module a state has seen. */
 const SEEN = `CREATE TABLE IF NOT EXISTS schema_steps (module TEXT PRIMARY KEY, seen INTEGER NOT NULL) WITHOUT ROWID`
 
-export type Step = string | (() => void)
+export type SchemaStep = string | (() => void)
 
 /**
  * Brings the tables of a module to where this program expects them, from any earlier state:
@@ -16,7 +16,7 @@ export type Step = string | (() => void)
  * Each step runs once in the life of a state. Never change one that has been in use: add another to the end.
  * A function is for what SQL can't do, such as the records that a new company starts with.
  */
-export function runSteps(db: Database, module: string, steps: readonly Step[]) {
+export function runSteps(db: Database, module: string, steps: readonly SchemaStep[]) {
   db.exec(SEEN)
   const seen = db
     .prepare<[string], { seen: number }>('SELECT seen FROM schema_steps WHERE module = ?')

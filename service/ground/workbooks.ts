@@ -5,10 +5,10 @@ import type Excel from 'exceljs'
 import { type GenericSchema, type InferOutput, safeParse } from 'valibot'
 import { Refusal, refuse, type UploadedFile } from '../frame.ts'
 
-export type Cell = string | number | null | undefined
+export type SheetCell = string | number | null | undefined
 
-export interface Line {
-  cells: Cell[]
+export interface SheetLine {
+  cells: SheetCell[]
   /** Size of its letters, which are then bold. */
   heading?: number
   /** The first and last column that its last cell stretches over. */
@@ -19,13 +19,13 @@ export interface Line {
 interface Sheet {
   name: string
   widths: number[]
-  lines: Iterable<Line[]> | AsyncIterable<Line[]>
+  lines: Iterable<SheetLine[]> | AsyncIterable<SheetLine[]>
   /** People fill it in: what they type stays as it is, a long number, too. */
   isForm?: boolean
 }
 
 /** What the thread that writes is asked, one after the other. */
-type Asked = { sheet: Omit<Sheet, 'lines'> } | { lines: Line[] } | { close: true }
+type Asked = { sheet: Omit<Sheet, 'lines'> } | { lines: SheetLine[] } | { close: true }
 
 /** As many lines as Excel can open. */
 const MOST_LINES = 1_048_576
@@ -55,15 +55,15 @@ export async function writeBook(name: string, sheets: Iterable<Sheet>): Promise<
 }
 
 /** A workbook with one sheet. */
-export const writeLines = (name: string, widths: number[], lines: Line[]) =>
+export const writeLines = (name: string, widths: number[], lines: SheetLine[]) =>
   writeBook(name, [{ name, widths, lines: [lines] }])
 /** The same, for people to fill in and send back. */
-export const writeForm = (name: string, widths: number[], lines: Line[]) =>
+export const writeForm = (name: string, widths: number[], lines: SheetLine[]) =>
   writeBook(name, [{ name, widths, lines: [lines], isForm: true }])
 
-export interface Column<T> {
+export interface SheetColumn<T> {
   title: string
-  value: (row: T) => Cell
+  value: (row: T) => SheetCell
   width?: number
 }
 
@@ -79,13 +79,13 @@ export interface Column<T> {
  *       return files.made(me, () => writeSheet('工作履历', columns, rows))
  *     })
  */
-export const writeSheet = <T>(name: string, columns: readonly Column<T>[], rows: readonly T[]) =>
+export const writeSheet = <T>(name: string, columns: readonly SheetColumn<T>[], rows: readonly T[]) =>
   writeBook(name, [sheetOf({ name, columns, rows: [rows] })])
 
 /** A list that is too long to be made at once. */
 interface LongList<T> {
   name: string
-  columns: readonly Column<T>[]
+  columns: readonly SheetColumn<T>[]
   rows: Iterable<readonly T[]> | AsyncIterable<readonly T[]>
 }
 

@@ -1,5 +1,5 @@
 import { refuse } from '../frame.ts'
-import { type Column, writeSheet } from '../ground/workbooks.ts'
+import { type SheetColumn, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText } from '../input.ts'
 import { textOf } from './fields.ts'
@@ -68,7 +68,7 @@ export function statisticsCalls(
           (!end_time || journal.release_time <= (end_time.length === 10 ? `${end_time} 23:59:59` : end_time)),
       )
       if (!rows.length) refuse('暂无可导出的日志')
-      const columns: Column<Journal>[] = [
+      const columns: SheetColumn<Journal>[] = [
         { title: '提交人', value: ({ staff_id }) => people.staff(staff_id)?.real_name },
         { title: '部门', value: ({ staff_id }) => people.staff(staff_id)?.depart_name },
         { title: '提交时间', value: ({ release_time }) => release_time, width: 20 },

@@ -2,9 +2,9 @@ import { optional, record, string, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { growing } from '../ground/pages.ts'
 import type { House } from '../house.ts'
-import { ids, num, orNum, orText, page, text } from '../input.ts'
+import { ids, num, orNum, orText, pageNumber, text } from '../input.ts'
 import { certificates } from './certificates.ts'
-import { invitations } from './invitations.ts'
+import { archiveInvitations } from './invitations.ts'
 import { LISTS, NoticeType } from './kinds.ts'
 import { seedNotices } from './seed.ts'
 
@@ -13,14 +13,14 @@ export function notices(house: House) {
   const { service, people, notices, badges } = house
   seedNotices(house)
   certificates(house)
-  invitations(house)
+  archiveInvitations(house)
   badges.add('message_num', ({ staff_id }) => {
     const staff = people.staff(staff_id)
     return staff ? notices.unread(staff) : 0
   })
 
   for (const [path, kind] of Object.entries(LISTS))
-    service.get(path, { page, remind_type: orText() }, (me, { page, remind_type }) => {
+    service.get(path, { page: pageNumber, remind_type: orText() }, (me, { page, remind_type }) => {
       const notice_type = typeof kind === 'number' ? kind : kind[remind_type]
       if (notice_type === undefined) refuse('没有这种通知')
       return { list: notices.page(me, notice_type, { page, page_size: 10 }) }
@@ -28,7 +28,7 @@ export function notices(house: House) {
 
   service.get(
     'desktop/mit.chat/getApproveNoticeList',
-    { page, deal_type: orNum(), notice_id: orNum() },
+    { page: pageNumber, deal_type: orNum(), notice_id: orNum() },
     (me, { page, deal_type, notice_id }) => {
       if (notice_id) {
         const found = notices.one(me, NoticeType.approval, notice_id)

@@ -7,7 +7,7 @@ import { NoticeType } from './kinds.ts'
 const State = { asked: 1, handedIn: 2, confirmed: 3 } as const
 
 /** Personnel asks people to complete what the company knows of them; they do so on the page of their file. */
-export function invitations(house: House) {
+export function archiveInvitations(house: House) {
   const { service, people, notices } = house
   const kept = records(house, 'archive_invitations', {
     id: 'complete_archives_id',

@@ -26,7 +26,7 @@ interface Kind {
   about?: string
 }
 
-export const KINDS: Record<NoticeType, Kind> = {
+export const NOTICE_KINDS: Record<NoticeType, Kind> = {
   0: { name: '版本更新', time: 'create_time', own: 'content_id' },
   1: { name: '审批助手', time: 'create_time', about: 'approval_id' },
   2: { name: '工资条', time: 'create_time', own: 'remind_id', about: 'encry_relation_id' },

@@ -2,9 +2,9 @@ import type { Service } from '../frame.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
 import { countFrom } from '../numbers.ts'
 import type { People } from '../people/directory.ts'
-import { KINDS, type NoticeType } from './kinds.ts'
+import { NOTICE_KINDS, type NoticeType } from './kinds.ts'
 
-export interface Notice {
+interface Notice {
   notice_type: NoticeType
   /** Heads the entry, and names the notice in tray and notification. */
   title: string
@@ -223,7 +223,7 @@ export class Notices {
       .prepare<[number], Entry>('SELECT * FROM notices WHERE session_id = ? ORDER BY notice_id DESC LIMIT 1')
       .get(session_id)
     const notices = this.#unread(session_id)
-    const { name } = KINDS[notice_type]
+    const { name } = NOTICE_KINDS[notice_type]
     return {
       id: session_id,
       group_id: session_id,
@@ -321,7 +321,7 @@ export class Notices {
 
   /** The sender's card says most; what it leaves out follows from the notice itself. */
   #entry({ customer_id }: Reader, notice_type: NoticeType, row: Entry) {
-    const { time, own, about } = KINDS[notice_type]
+    const { time, own, about } = NOTICE_KINDS[notice_type]
     return {
       title: row.title,
       content: row.content,

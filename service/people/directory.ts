@@ -1,7 +1,7 @@
 import type { Service } from '../frame.ts'
 import { DEPARTMENTS, PEOPLE } from '../ground/news.ts'
 import { countFrom, NUMBERS_FROM } from '../numbers.ts'
-import { type Right, type Role, roleMay } from './rights.ts'
+import { type Right, type CompanyRole, roleMay } from './rights.ts'
 
 /** A person, the same in every company. */
 export interface Account {
@@ -59,7 +59,7 @@ export interface Staff {
   /** 0 without one. */
   post_id: number
   post_name: string
-  role: Role
+  role: CompanyRole
   /** Codes of the personnel dictionaries: 43 full-time …, 52 on probation, 53 regular … */
   staff_type: number
   staff_status: number
@@ -206,9 +206,9 @@ export class People {
   everybody = () =>
     this.#db.prepare<[], Staff>(`${STAFF} WHERE s.staff_status <> ${LEFT} ORDER BY s.staff_id`).all()
 
-  withRole = (customer_id: number, role: Role) =>
+  withRole = (customer_id: number, role: CompanyRole) =>
     this.#db
-      .prepare<[number, Role], Staff>(
+      .prepare<[number, CompanyRole], Staff>(
         `${STAFF} WHERE s.customer_id = ? AND s.role = ? AND s.staff_status <> ${LEFT} ORDER BY s.staff_id`,
       )
       .all(customer_id, role)

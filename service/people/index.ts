@@ -8,7 +8,7 @@ import { signIn } from './sign-in.ts'
 import { temporaryCodes } from './temporary.ts'
 
 /** Signing in, the person himself, his companies and who else works there. */
-export function people(house: House) {
+export function companyPeople(house: House) {
   for (const part of [signIn, temporaryCodes, profile, companies, applicants, invitations, directory])
     part(house)
 }

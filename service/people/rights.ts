@@ -23,26 +23,26 @@ export const MODULES = {
   company_open: ['company_manage', 'notice_manage', 'approval_manage', 'journal_manage'],
 } as const
 
-export type Module = keyof typeof MODULES
+type Module = keyof typeof MODULES
 /** A module stands for any right in it. */
 export type Right = Module | (typeof MODULES)[Module][number]
 
-export type Role = 'owner' | 'admin' | 'personnel' | 'staff'
+export type CompanyRole = 'owner' | 'admin' | 'personnel' | 'staff'
 
 /** What a role brings along; heading a department needs no right, `headOf` and `leadersOf` tell. */
-export const MODULES_OF: Record<Role, readonly Module[]> = {
+export const MODULES_OF: Record<CompanyRole, readonly Module[]> = {
   owner: ['hr_open', 'attendance_open', 'company_open'],
   admin: ['hr_open', 'attendance_open', 'company_open'],
   personnel: ['hr_open', 'attendance_open'],
   staff: [],
 }
 
-export function roleMay(role: Role, right: Right): boolean {
+export function roleMay(role: CompanyRole, right: Right): boolean {
   return MODULES_OF[role].some(
     (module) => module === right || (MODULES[module] as readonly string[]).includes(right),
   )
 }
 
 /** Of two roles the one that may do more. */
-export const widerRole = (one: Role, other: Role): Role =>
+export const widerRole = (one: CompanyRole, other: CompanyRole): CompanyRole =>
   MODULES_OF[one].length > MODULES_OF[other].length ? one : other

@@ -1,7 +1,7 @@
 import type { Service } from '../frame.ts'
 import type { People } from './directory.ts'
 import { hashPassword } from './password.ts'
-import type { Role } from './rights.ts'
+import type { CompanyRole } from './rights.ts'
 
 export const DEMO_PASSWORD = 'velqa-demo'
 
@@ -20,7 +20,7 @@ const DEPARTMENTS: [name: string, above: string, head: number][] = [
 ]
 
 /** People: ending of the mobile number, name, sex, department, post, role, joined, born. */
-const PEOPLE: [number, string, 1 | 2, string, string, Role, string, string][] = [
+const PEOPLE: [number, string, 1 | 2, string, string, CompanyRole, string, string][] = [
   [1, '周明远', 1, '总经办', '总经理', 'owner', '2016-03-01', '1979-05-18'],
   [2, '林晓峰', 1, '研发中心', '研发总监', 'staff', '2016-09-12', '1984-11-02'],
   [3, '陈思雨', 2, '研发中心', '系统架构师', 'staff', '2019-07-08', '1992-04-27'],
@@ -118,7 +118,7 @@ export function seedPeople(service: Service, people: People, size = PEOPLE.lengt
       staff_account_id: number,
       depart_id: number,
       post_name: string,
-      role: Role,
+      role: CompanyRole,
       entry_date: string,
     ) =>
       people.addStaff({

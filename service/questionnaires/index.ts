@@ -1,7 +1,7 @@
 import { refuse } from '../frame.ts'
 import { paged, paging, type Paging } from '../ground/pages.ts'
 import { regions } from '../ground/regions.ts'
-import { type Column, writeSheet } from '../ground/workbooks.ts'
+import { type SheetColumn, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, num, orDate, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
@@ -209,7 +209,7 @@ export function questionnaires(house: House) {
     if (!rows.length) refuse('暂无可导出的数据')
     const asked = forms.problems(id, true)
     type Submission = (typeof rows)[number]
-    const columns: Column<Submission>[] = [
+    const columns: SheetColumn<Submission>[] = [
       { title: '提交人', value: (row) => answers.who(form, row).real_name },
       { title: '部门', value: (row) => answers.who(form, row).depart_name },
       { title: '提交时间', value: (row) => row.submission_time, width: 20 },

@@ -14,7 +14,7 @@ import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { Service, UploadedFile } from '../frame.ts'
 
-export interface StoredFile {
+interface KeptFile {
   /** Where it is found below `storage/`. */
   key: string
   name: string
@@ -134,7 +134,7 @@ export class Files {
 
   get = (key: string) =>
     this.#service.db
-      .prepare<[string], StoredFile>('SELECT key, name, type, size FROM files WHERE key = ?')
+      .prepare<[string], KeptFile>('SELECT key, name, type, size FROM files WHERE key = ?')
       .get(key)
 
   read = (key: string) => readFile(this.#path(key))
@@ -149,7 +149,7 @@ export class Files {
     return join(this.folder, this.nameOnDisk(key))
   }
 
-  #record({ key, name, type, size }: StoredFile, account: number) {
+  #record({ key, name, type, size }: KeptFile, account: number) {
     this.#service.db
       .prepare(
         'INSERT INTO files (key, name, type, size, staff_account_id, stored) VALUES (?, ?, ?, ?, ?, ?)',

@@ -1,16 +1,11 @@
-import {
-  answerUpdatePrompt,
-  type HostBridge,
-  type UpdatePrompt,
-  updatePrompt,
-} from '../../../bridge/index.ts'
+import { answerUpdatePrompt, type HostBridge, type PromptInfo, updatePrompt } from '../../../bridge/index.ts'
 
 const { messages } = (globalThis as unknown as { hostBridge: HostBridge }).hostBridge
 const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!
 const write = (selector: string, text: string) => void (find(selector).textContent = text)
 const megabytes = (bytes: number) => `${(bytes / 1048576).toFixed(1)} MB`
 
-function draw({ version, releaseNotes, stage, progress, error = '', closable }: UpdatePrompt) {
+function draw({ version, releaseNotes, stage, progress, error = '', closable }: PromptInfo) {
   write('#version', `版本: ${version}`)
   write('#notes', releaseNotes || '问题修复和体验优化')
   const isInstalling = stage === 'installing' || (stage === 'downloading' && progress?.percent === 100)

@@ -39,7 +39,7 @@ interface Answers extends Record<Day, ShiftLookup> {
 type ShiftFilling = Pick<Filling<ShiftChange, Answers>, 'record' | 'answers' | 'settings'>
 
 /** Works another shift, changes with a colleague, or changes two of his own days. */
-export const Change = { shift: 1, colleague: 2, days: 3 } as const
+export const ShiftChangeKind = { shift: 1, colleague: 2, days: 3 } as const
 const CHANGES = ['调班', '换班', '自调'].map((label, index) => ({ value: index + 1, label }))
 const WITH_SHIFTS = 2
 const must = { required: true }
@@ -67,7 +67,7 @@ const lookupShiftForDate = (
   ...types: number[]
 ): Ask<Filling<ShiftChange, Answers>, ShiftLookup> => ({
   of({ record: { applicant, change_type, change_staff_id, [day]: date } }) {
-    const isExchange = change_type === Change.colleague
+    const isExchange = change_type === ShiftChangeKind.colleague
     if (!types.includes(change_type) || !applicant || !date || (isExchange && !change_staff_id)) return
     return { apply_staff_id: applicant, date, ...(isExchange && { change_staff_id }) }
   },
@@ -86,9 +86,9 @@ export function outcome(filling: ShiftFilling, day: Day): string {
   const [shifts, first] = [answers[day], answers.change_date]
   if (!shifts || !first) return ''
   const [mine, theirs] = [nameOf(shifts.apply_list), nameOf(shifts.change_list)]
-  if (change_type === Change.colleague)
+  if (change_type === ShiftChangeKind.colleague)
     return `${who}当日将从“${mine}”换为“${theirs}”，${other}从"${theirs}"换为“${mine}”`
-  if (change_type === Change.days) return `${who}将从"${nameOf(first.apply_list)}"换为"${mine}"`
+  if (change_type === ShiftChangeKind.days) return `${who}将从"${nameOf(first.apply_list)}"换为"${mine}"`
   const chosen = shiftsOf(filling).find((one) => String(one.shift_setting_id) === String(new_shift_id))
   return chosen ? `${who}当日将从“${mine}”换为“${chosen.shift_name}”` : ''
 }
@@ -96,8 +96,8 @@ export function outcome(filling: ShiftFilling, day: Day): string {
 export const shiftChange = requestForm<ShiftChange, Answers>({
   type: ApprovalType.shiftChange,
   name: '调换班',
-  defaults: () => ({ ...aboutMe(), ...cleared, change_type: Change.shift, change_reason: '' }),
-  restore: ({ record }) => void (record.change_type = Number(record.change_type) || Change.shift),
+  defaults: () => ({ ...aboutMe(), ...cleared, change_type: ShiftChangeKind.shift, change_reason: '' }),
+  restore: ({ record }) => void (record.change_type = Number(record.change_type) || ShiftChangeKind.shift),
   asks: {
     who: knownOf(ApprovalType.shiftChange, ({ applicant }) => applicant),
     other: knownOf(ApprovalType.shiftChange, ({ change_staff_id }) => change_staff_id),
@@ -105,9 +105,14 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
       of: ({ record }) => (record.applicant ? { staff_id: record.applicant } : undefined),
       ask: fetchChangeShiftList,
     },
-    change_date: lookupShiftForDate('change_date', Change.shift, Change.colleague, Change.days),
-    back_date: lookupShiftForDate('back_date', Change.colleague),
-    target_date: lookupShiftForDate('target_date', Change.days),
+    change_date: lookupShiftForDate(
+      'change_date',
+      ShiftChangeKind.shift,
+      ShiftChangeKind.colleague,
+      ShiftChangeKind.days,
+    ),
+    back_date: lookupShiftForDate('back_date', ShiftChangeKind.colleague),
+    target_date: lookupShiftForDate('target_date', ShiftChangeKind.days),
   },
   fields(filling) {
     const { record, answers, label } = filling
@@ -118,7 +123,7 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
     const kind = CHANGES[record.change_type - 1]?.label ?? ''
     const today = dayjs().format('YYYY-MM-DD')
     const inTime = (date: Id = '', { change_type }: ShiftChange) =>
-      change_type === Change.days && String(date) < today ? '只能选择今天及以后的日期' : undefined
+      change_type === ShiftChangeKind.days && String(date) < today ? '只能选择今天及以后的日期' : undefined
     const seen = (key: keyof ShiftChange, name: string, text = '', when?: () => boolean) =>
       shown<ShiftChange>(key, name, { show: () => text, when })
     return [
@@ -137,29 +142,29 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
         wide: true,
         named: 'change_name',
         accept: checkSchedulingGroup,
-        when: is(Change.colleague),
+        when: is(ShiftChangeKind.colleague),
       }),
       seen('replace_depart', '部门', answers.other?.depart_cn, () => Boolean(answers.other?.depart_cn)),
       seen('replace_post', '岗位', answers.other?.post_cn, () => Boolean(answers.other?.post_cn)),
-      date('change_date', record.change_type === Change.colleague ? '换班日期' : '调班日期', {
+      date('change_date', record.change_type === ShiftChangeKind.colleague ? '换班日期' : '调班日期', {
         required: '请选择调班日期',
         check: inTime,
-        hint: () => (record.change_type === Change.colleague ? outcome(filling, 'change_date') : ''),
+        hint: () => (record.change_type === ShiftChangeKind.colleague ? outcome(filling, 'change_date') : ''),
       }),
       date('back_date', '还班日期', {
-        when: is(Change.colleague),
+        when: is(ShiftChangeKind.colleague),
         hint: () => outcome(filling, 'back_date') || '班次交换后，如需还班，请选择还班日期',
       }),
       date('target_date', '目标日期', {
         required: '请选择目标日期',
-        when: is(Change.days),
+        when: is(ShiftChangeKind.days),
         check: (date, change) =>
           date && date === change.change_date ? '两个日期不能相同' : inTime(date, change),
         hint: ({ change_date, target_date }) =>
           change_date === target_date ? '' : outcome(filling, 'target_date'),
       }),
       seen('old_shift_id', '原班次', answers.change_date && nameOf(answers.change_date.apply_list), () =>
-        is(Change.shift)(record),
+        is(ShiftChangeKind.shift)(record),
       ),
       choice(
         'new_shift_id',
@@ -170,7 +175,7 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
         })),
         {
           required: `请选择${label('new_shift_id', '新班次')}`,
-          when: is(Change.shift),
+          when: is(ShiftChangeKind.shift),
           hint: () => outcome(filling, 'change_date'),
         },
       ),

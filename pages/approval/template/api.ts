@@ -7,14 +7,14 @@ import type { ApproverEntry } from '../types.ts'
 const base = 'desktop/approval.SelfApproval'
 
 /** A value on which the approvers depend. */
-export interface Condition {
+export interface ConditionValue {
   name: string
   value: unknown
 }
 export interface TemplateForm {
   approval_setting_info: { icon: string; approval_describe: string; approval_name: string }
   fields?: CustomFieldDefinition[]
-  condition_fields?: Condition[]
+  condition_fields?: ConditionValue[]
 }
 export const fetchSelfApprovalForm = (template_id: Id) =>
   httpGet<TemplateForm>(`${base}/getForm`, { template_id, is_preview: 0 })

@@ -6,14 +6,14 @@ import {
 } from '@/kit/custom/definition.ts'
 import { isFormula, resultOf } from '@/kit/custom/formulas.ts'
 import { itemsOf } from '@/kit/form/fields.ts'
-import type { Condition } from './api.ts'
+import type { ConditionValue } from './api.ts'
 
 /** What the approvers depend on, with the values that the form holds now; of several rows the last one counts. */
 export function conditionOf(
-  asked: readonly Condition[],
+  asked: readonly ConditionValue[],
   fields: readonly CustomFieldDefinition[],
   record: CustomValues,
-): Condition[] {
+): ConditionValue[] {
   function valuesOf(among: readonly CustomFieldDefinition[], values: CustomValues): [string, unknown][] {
     return among.flatMap((field): [string, unknown][] => {
       const key = customFieldKey(field)

@@ -9,7 +9,7 @@ import { ApprovalType } from '../kinds.ts'
 import { related } from '../related/related.ts'
 import type { ApprovalFormSettings } from '../types.ts'
 import {
-  type Condition,
+  type ConditionValue,
   fetchSelfApprovalForm,
   fetchSelfApprovalNodeList,
   submitSelfApproval,
@@ -29,7 +29,7 @@ const kinds: Readonly<Record<string, CustomKind>> = {
 
 interface Settings extends ApprovalFormSettings {
   fields?: CustomFieldDefinition[]
-  condition_fields?: Condition[]
+  condition_fields?: ConditionValue[]
 }
 const forms = new WeakMap<object, CustomForm>()
 function formOf({ fields = [] }: Settings): CustomForm {

@@ -12,7 +12,7 @@ import { refuse } from '../../frame.ts'
 import { num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
-import { type Made, type Means, request } from './request.ts'
+import { type RequestContent, type RequestMeans, requestType } from './request.ts'
 
 /** Hours away from the desk, or at it when others have left. */
 const stretch = { start_time: text, end_time: text, remarks: text, self_time: orText() }
@@ -22,13 +22,17 @@ interface Stretch {
 }
 
 /** The length chooses the approvers, and stands among the lines. */
-const made = ({ hour, day }: Duration, before: Made['lines'], after: Made['lines']): Made => ({
+const made = (
+  { hour, day }: Duration,
+  before: RequestContent['lines'],
+  after: RequestContent['lines'],
+): RequestContent => ({
   hours: hour,
   condition: { time: hour, day },
   lines: [...before, ['duration', '时长(小时)', hour], ...after],
 })
 
-export function goingOut(means: Means) {
+export function goingOut(means: RequestMeans) {
   const { absences, attendance } = means
   /** How long it is for somebody; refuses one that ends before it begins. */
   function length({ start_time, end_time }: Stretch, staff: Staff) {
@@ -42,7 +46,7 @@ export function goingOut(means: Means) {
   })
 
   return [
-    request({
+    requestType({
       type: ApprovalType.goingOut,
       call: 'sendOutApproval',
       fields: stretch,
@@ -57,7 +61,7 @@ export function goingOut(means: Means) {
         ),
       ...away('外出中'),
     }),
-    request({
+    requestType({
       type: ApprovalType.businessTrip,
       call: 'senEvectionApproval',
       fields: { ...stretch, out_addrs: text, tool: text },
@@ -79,8 +83,8 @@ export function goingOut(means: Means) {
   ]
 }
 
-export function overtime({ leaves, absences, attendance }: Means) {
-  return request({
+export function overtime({ leaves, absences, attendance }: RequestMeans) {
+  return requestType({
     type: ApprovalType.overtime,
     call: 'senWorkovertimeApproval',
     fields: { ...stretch, calculate: num, overtime_duration_unit: orNum(OvertimeUnit.hours) },

@@ -4,14 +4,14 @@ import { refuse } from '../../frame.ts'
 import { num, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
-import { type Means, request } from './request.ts'
+import { type RequestMeans, requestType } from './request.ts'
 
 const AFTERNOON = '2'
-export function leave({ leaves, absences, attendance }: Means) {
+export function leave({ leaves, absences, attendance }: RequestMeans) {
   const kindFor = (staff: Staff, type: number) =>
     leaves.kindsFor(staff).find((kind) => kind.vacation_setting_id === type) ?? refuse('请选择请假类型')
 
-  return request({
+  return requestType({
     type: ApprovalType.leave,
     call: 'senAskForLeaveApproval',
     fields: {

@@ -3,7 +3,7 @@ import { num, text } from '../../input.ts'
 import { PROBATION } from '../../people/directory.ts'
 import { openTestHouse } from '../../testing.ts'
 import { ApprovalType } from '../codes.ts'
-import { approvers } from './request.ts'
+import { approverFields } from './request.ts'
 
 it('takes kinds of requests from other modules, started by them, with their effects', async () => {
   const house = openTestHouse()
@@ -28,7 +28,7 @@ it('takes kinds of requests from other modules, started by them, with their effe
     .for('become_employee')
     .post(
       'hr/handle',
-      { ...regularisation.fields, ...approvers },
+      { ...regularisation.fields, ...approverFields },
       (me, { approved_by, cc, ...form }, files) =>
         approvals.send(me, regularisation, form, { approved_by, cc, files }),
     )

@@ -9,7 +9,7 @@ import type { ApprovalType } from '../codes.ts'
 import type { Condition } from '../kinds.ts'
 
 /** What requests are made with and have an effect on. */
-export interface Means {
+export interface RequestMeans {
   people: People
   leaves: Leaves
   absences: Absences
@@ -17,7 +17,7 @@ export interface Means {
 }
 
 /** What a filled-in form comes to. */
-export interface Made {
+export interface RequestContent {
   /** The values that choose the approvers, worked out here and never taken from the client. */
   condition?: Condition
   /** Field key, its usual name, and its value as people read it. */
@@ -34,23 +34,23 @@ export interface Made {
 }
 
 /** What every form sends beside its own fields. */
-export const approvers = { approved_by: orText(), cc: ids }
+export const approverFields = { approved_by: orText(), cc: ids }
 /** The same for forms that may do without consent. */
-export const consent = { ...approvers, approval_status: orNum() }
+export const consentFields = { ...approverFields, approval_status: orNum() }
 /** Some forms bring their files along instead of uploading them before. */
-export type Approvers = Input<typeof approvers> & { files?: UploadedFile[] }
+export type Approvers = Input<typeof approverFields> & { files?: UploadedFile[] }
 
 export type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 
 /** A type of request: what its form sends, how that reads, and what it changes. */
-export interface Request<E extends ObjectEntries = ObjectEntries> {
+export interface RequestType<E extends ObjectEntries = ObjectEntries> {
   type: ApprovalType
   /** The call by which its form sends it; without one only modules do. */
   call?: string
   fields: E
   /** Lists and rules that the form needs beside the settings of every kind. */
   settings?(staff: Staff): Record<string, unknown>
-  read(form: Input<E>, staff: Staff, me: Member): Made
+  read(form: Input<E>, staff: Staff, me: Member): RequestContent
   /** It has been sent; may still refuse. */
   sent?(id: number, form: Input<E>, staff: Staff): void
   approved?(id: number, form: Input<E>, staff: Staff): void
@@ -59,4 +59,4 @@ export interface Request<E extends ObjectEntries = ObjectEntries> {
 }
 
 /** Forgets which fields a request has, so that all of them fit in one list; the call checks them. */
-export const request = <E extends ObjectEntries>(one: Request<E>) => one as unknown as Request
+export const requestType = <E extends ObjectEntries>(one: RequestType<E>) => one as unknown as RequestType

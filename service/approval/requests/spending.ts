@@ -2,7 +2,7 @@ import { array, object } from 'valibot'
 import { refuse } from '../../frame.ts'
 import { ids, json, num, orNum, orText, text } from '../../input.ts'
 import { ApprovalType } from '../codes.ts'
-import { request } from './request.ts'
+import { requestType } from './request.ts'
 
 const PURCHASE_TYPES = ['办公用品', '电子设备', '办公家具', '服务采购', '其他'].map((name, index) => ({
   id: index + 1,
@@ -17,7 +17,7 @@ const money = (value: number) => value.toFixed(2)
 const rows = <T>(items: T[]) => (items.length ? items : refuse('请填写明细'))
 const sum = (values: number[]) => Math.round(values.reduce((all, value) => all + value, 0) * 100) / 100
 
-export const purchase = request({
+export const purchase = requestType({
   type: ApprovalType.purchase,
   call: 'sendPurchase',
   fields: {
@@ -58,7 +58,7 @@ export const purchase = request({
   },
 })
 
-export const requisition = request({
+export const requisition = requestType({
   type: ApprovalType.requisition,
   call: 'sendConsuming',
   fields: {
@@ -84,7 +84,7 @@ export const requisition = request({
   }),
 })
 
-export const expense = request({
+export const expense = requestType({
   type: ApprovalType.expense,
   call: 'sendReimburse',
   fields: {
@@ -129,7 +129,7 @@ export const expense = request({
   },
 })
 
-export const payment = request({
+export const payment = requestType({
   type: ApprovalType.payment,
   call: 'sendPaying',
   fields: {

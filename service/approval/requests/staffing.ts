@@ -2,7 +2,7 @@ import { refuse } from '../../frame.ts'
 import { regions } from '../../ground/regions.ts'
 import { must, num, orNum, orText } from '../../input.ts'
 import { ApprovalType } from '../codes.ts'
-import { type Means, request } from './request.ts'
+import { type RequestMeans, requestType } from './request.ts'
 
 const list = (names: string) => names.split(' ').map((name, index) => ({ id: index + 1, name }))
 const NATURES = list('全职 兼职 实习 劳务派遣')
@@ -37,8 +37,8 @@ const between = (from: number, to: number, unit: string) =>
   from || to ? `${from || ''}-${to || ''}${unit}` : ''
 
 /** A department asks for somebody new. */
-export const staffing = ({ people }: Means) =>
-  request({
+export const staffing = ({ people }: RequestMeans) =>
+  requestType({
     type: ApprovalType.staffing,
     call: 'sendEmploymentNeeds',
     fields: {

@@ -2,9 +2,9 @@ import { array, type GenericSchema, lazy, looseObject, nullish, string } from 'v
 import { refuse } from '../../frame.ts'
 import { json } from '../../input.ts'
 import type { Files } from '../../storage/files.ts'
-import type { Condition, FieldDefinition, Kind } from '../kinds.ts'
+import type { Condition, FieldDefinition, ApprovalKind } from '../kinds.ts'
 import { ApprovalType } from '../codes.ts'
-import { request } from './request.ts'
+import { requestType } from './request.ts'
 
 /** A field as the form of a template sends it; sections hold rows of them. */
 interface Filled {
@@ -96,8 +96,8 @@ export function readFields(
 }
 
 /** What a company's own form comes to. */
-export const templateRequest = ({ settings }: Kind, files: Files) =>
-  request({
+export const templateRequest = ({ settings }: ApprovalKind, files: Files) =>
+  requestType({
     type: ApprovalType.template,
     call: '',
     fields: { field: filledFields },

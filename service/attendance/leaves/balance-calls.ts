@@ -3,7 +3,7 @@ import { type Member, refuse } from '../../frame.ts'
 import { audienceOf } from '../../ground/audience.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import { type Column, writeSheet } from '../../ground/workbooks.ts'
+import { type SheetColumn, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
@@ -46,7 +46,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
           (!employee_status || staff.staff_status === employee_status) &&
           staff.real_name.toLowerCase().includes(name),
       )
-      const columns: Column<Staff>[] = [
+      const columns: SheetColumn<Staff>[] = [
         { title: '姓名', value: (staff) => staff.real_name },
         { title: '部门', value: (staff) => staff.depart_name },
         ...leaves.withBalance(me.customer_id).map((kind) => ({
@@ -111,7 +111,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
     }
   }
   type Row = ReturnType<typeof present>
-  const columns: Column<Row>[] = [
+  const columns: SheetColumn<Row>[] = [
     { title: '发放时间', value: (row) => row.issuing_time, width: 20 },
     { title: '发放人', value: (row) => row.issued_by_cn },
     {

@@ -1,6 +1,6 @@
 import { number, optional, pipe, transform } from 'valibot'
 import { refuse } from '../../frame.ts'
-import { type Column, readSheet, takeAll, writeSheet } from '../../ground/workbooks.ts'
+import { type SheetColumn, readSheet, takeAll, writeSheet } from '../../ground/workbooks.ts'
 import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, num, orText } from '../../input.ts'
@@ -32,7 +32,7 @@ export function leaveBalanceSheet({ service, people, leaves, files }: House) {
         .withBalance(me.customer_id)
         .filter((kind) => chosen.includes(kind.vacation_setting_id))
       if (!kinds.length) refuse('请选择假期类型')
-      const columns: Column<Staff>[] = [
+      const columns: SheetColumn<Staff>[] = [
         { title: '员工编号', value: (staff) => staff.staff_id },
         { title: '姓名', value: (staff) => staff.real_name },
         { title: '部门', value: (staff) => staff.depart_name },

@@ -1,5 +1,5 @@
 import type { Member } from '../../frame.ts'
-import type { Column } from '../../ground/workbooks.ts'
+import type { SheetColumn } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../calendar.ts'
@@ -69,7 +69,7 @@ export function clockRecords(house: House, me: Member, span: Span, { clock_way, 
       ),
     )
   type Row = ReturnType<typeof rows>[number]
-  const columns: Column<Row>[] = [
+  const columns: SheetColumn<Row>[] = [
     ...personColumns,
     { title: '日期', value: (row) => row.shift_day },
     ...(is_origin ? [] : [{ title: '应打卡时间', value: (row: Row) => row.attendance_time, width: 18 }]),

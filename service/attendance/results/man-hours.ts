@@ -1,5 +1,5 @@
 import type { Member } from '../../frame.ts'
-import type { Column } from '../../ground/workbooks.ts'
+import type { SheetColumn } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { minutesSince, rounded } from '../calendar.ts'
@@ -60,7 +60,7 @@ export function manHours(house: House, me: Member, span: Span) {
       }
     })
   type Row = ReturnType<typeof rows>[number]
-  const columns: Column<Row>[] = [
+  const columns: SheetColumn<Row>[] = [
     ...personColumns,
     { title: '工作日排班工时', value: (row) => row.workHours },
     { title: '工作日出勤工时', value: (row) => row.staffWorkHours },
@@ -71,7 +71,7 @@ export function manHours(house: House, me: Member, span: Span) {
     { title: '工作日加班工时', value: (row) => row.overTimeHours },
     { title: '休息日加班工时', value: (row) => row.overRestHours },
     { title: '节假日加班工时', value: (row) => row.overHolidayHours },
-    ...header_calendar.flatMap((title, index): Column<Row>[] => [
+    ...header_calendar.flatMap((title, index): SheetColumn<Row>[] => [
       { title: `${title} 排班`, value: ({ calendarData }) => calendarData[index]!.work_hours },
       { title: `${title} 出勤`, value: ({ calendarData }) => calendarData[index]!.staff_work_hours },
     ]),

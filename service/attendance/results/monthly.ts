@@ -1,5 +1,5 @@
 import type { Member } from '../../frame.ts'
-import type { Column } from '../../ground/workbooks.ts'
+import type { SheetColumn } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { minutesSince, minutesWithin, rounded } from '../calendar.ts'
@@ -152,7 +152,7 @@ export function monthly(house: House, me: Member, span: Span) {
       }
     })
   type Row = ReturnType<typeof rows>[number]
-  const columnsOf = (some: Counters): Column<Row>[] =>
+  const columnsOf = (some: Counters): SheetColumn<Row>[] =>
     Object.entries(some).map(([name, [title]]) => ({ title, value: (row) => row.attendance_data[name] }))
   return {
     heads,

@@ -1,7 +1,7 @@
 import type { InferOutput, ObjectSchema } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { paging } from '../../ground/pages.ts'
-import type { Column } from '../../ground/workbooks.ts'
+import type { SheetColumn } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { orNum, orText } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
@@ -51,7 +51,7 @@ export interface Report<R> {
   rows(people: readonly Staff[]): R[]
   /** How many rows each of them has, unless it is one. */
   counts?(people: readonly Staff[]): number[]
-  columns: readonly Column<R>[]
+  columns: readonly SheetColumn<R>[]
 }
 export type MakeReport<R> = (house: House, me: Member, span: Span, query: ReportQuery) => Report<R>
 

@@ -1,7 +1,7 @@
 import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
-import type { Column } from '../../ground/workbooks.ts'
+import type { SheetColumn } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, orNum, orText } from '../../input.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
@@ -93,7 +93,7 @@ export function describePeople(
 type Described = ReturnType<typeof describePeople>[number]
 
 /** Who it is, in the first columns of every workbook. */
-export const personColumns: readonly Column<Described>[] = [
+export const personColumns: readonly SheetColumn<Described>[] = [
   { title: '姓名', value: (row) => row.real_name },
   { title: '手机号', value: (row) => row.mobile, width: 14 },
   { title: '工号', value: (row) => row.code },

@@ -1,5 +1,5 @@
 import { ApprovalType } from '../../approval/codes.ts'
-import { consent, type Input } from '../../approval/requests/request.ts'
+import { consentFields, type Input } from '../../approval/requests/request.ts'
 import { refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
@@ -174,7 +174,7 @@ export function moves(
   const { applicant: _, ...given } = move.fields
   post(
     call('handleAbnormal'),
-    { ...given, ...consent, staff_id: num },
+    { ...given, ...consentFields, staff_id: num },
     (me, { staff_id: applicant, approval_status, approved_by, cc, ...form }, files) => {
       if (!form.change_department) refuse('请选择异动后部门')
       if (!approval_status && approval_switch(me.customer_id).approval_move_require) refuse('异动需要审批')

@@ -1,6 +1,6 @@
 import { array, object } from 'valibot'
 import { ApprovalType } from '../../approval/codes.ts'
-import { consent, type Input } from '../../approval/requests/request.ts'
+import { consentFields, type Input } from '../../approval/requests/request.ts'
 import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
@@ -215,7 +215,7 @@ export function regularising(
     call('handleInduction'),
     {
       ...details,
-      ...consent,
+      ...consentFields,
       work_and_achievement: orText(),
       problems_and_improvement: orText(),
       comments_and_suggestions: orText(),

@@ -2,7 +2,7 @@ import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../../frame.ts'
 import { DAY, DEPARTMENTS, PEOPLE } from '../../ground/news.ts'
 import { employeeQuery } from '../../ground/employees.ts'
-import { type Page, paging } from '../../ground/pages.ts'
+import { type PagedRows, paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, orDate, orNum } from '../../input.ts'
@@ -239,7 +239,7 @@ export function contractLists(
           ...requestOf(staff_id),
         }
       }
-      return { list: { ...page, data: data.map(row) } satisfies Page<unknown>, ...filters(me) }
+      return { list: { ...page, data: data.map(row) } satisfies PagedRows<unknown>, ...filters(me) }
     },
   )
 

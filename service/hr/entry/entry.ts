@@ -1,6 +1,6 @@
 import { type Member, refuse, say } from '../../frame.ts'
-import { ApprovalStatus, STATUS_NAMES } from '../../approval/codes.ts'
-import { consent } from '../../approval/requests/request.ts'
+import { ApprovalStatus, APPROVAL_STATUS_NAMES } from '../../approval/codes.ts'
+import { consentFields } from '../../approval/requests/request.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import { readSheet, takeAll } from '../../ground/workbooks.ts'
@@ -81,7 +81,7 @@ export function entry(
       employee_status_cn: state,
       approval_status: Number(staff_approval_id > 0),
       staffApproval: approval ? { staff_approval_id, approval_status } : null,
-      approval_status_cn: approval_status ? STATUS_NAMES[approval_status] : '',
+      approval_status_cn: approval_status ? APPROVAL_STATUS_NAMES[approval_status] : '',
       adminUser: { username: candidate.added_by || '自助入职' },
       remarks: candidate.give_up_remarks,
     }
@@ -204,7 +204,7 @@ export function entry(
   }))
   post(
     call('induction'),
-    { ...one, ...entryFields, ...consent },
+    { ...one, ...entryFields, ...consentFields },
     (me, { staff_employee_id, approval_status, approved_by, cc, ...settled }, files) => {
       if (!approval_status) withoutApproval(me)
       if (!settled.entry_time) refuse('请选择实际入职日期')

@@ -1,9 +1,9 @@
 import { ApprovalStatus, ApprovalType } from '../../approval/codes.ts'
-import { consent, type Input } from '../../approval/requests/request.ts'
+import { consentFields, type Input } from '../../approval/requests/request.ts'
 import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
-import { type Page, paging } from '../../ground/pages.ts'
+import { type PagedRows, paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
@@ -147,7 +147,7 @@ export function leaving(
   function listed(me: Member, asked: Query, where: object, title: string) {
     const rows = (query: Query) => {
       const page = found(me, query, where)
-      return { ...page, data: page.data.map((one) => resignations.row(me, one)) } satisfies Page<Row>
+      return { ...page, data: page.data.map((one) => resignations.row(me, one)) } satisfies PagedRows<Row>
     }
     if (asked.is_export) {
       const all: Row[] = []
@@ -202,7 +202,7 @@ export function leaving(
   }))
   post(
     call('handleDimission'),
-    { ...resignationFields, ...consent, staff_id: num },
+    { ...resignationFields, ...consentFields, staff_id: num },
     (me, { staff_id: applicant, approval_status, approved_by, cc, ...form }, sent) => {
       if (!form.expect_dimission_date || !form.salary_settlement_date) refuse('请选择日期')
       if (!approval_status && approval_switch(me.customer_id).approval_out_require) refuse('离职需要审批')

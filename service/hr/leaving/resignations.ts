@@ -1,5 +1,5 @@
 import { array, type InferOutput, nullish, object, type ObjectSchema } from 'valibot'
-import { ApprovalStatus, STATUS_NAMES } from '../../approval/codes.ts'
+import { ApprovalStatus, APPROVAL_STATUS_NAMES } from '../../approval/codes.ts'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle, withReasons } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
@@ -262,7 +262,7 @@ export function openResignations(
       is_auto: Number(state === 'leaving'),
       approval_status: Number(staff_approval_id > 0),
       approval_status_type: approval?.approval_status ?? 0,
-      approval_status_name: approval ? STATUS_NAMES[approval.approval_status] : '',
+      approval_status_name: approval ? APPROVAL_STATUS_NAMES[approval.approval_status] : '',
       dimission_reason_type: reasonType(dimission_reason),
       dimission_reason_type_name: choiceTitle('离职原因', reasonType(dimission_reason)),
       dimission_reason_name: choiceTitle('离职原因', dimission_reason),

@@ -1,5 +1,5 @@
 import { ApprovalType } from '../../approval/codes.ts'
-import { consent, type Made, type Request } from '../../approval/requests/request.ts'
+import { consentFields, type RequestContent, type RequestType } from '../../approval/requests/request.ts'
 import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle, dictionaries } from '../../ground/dictionaries.ts'
 import { employeeRow } from '../../ground/employees.ts'
@@ -89,7 +89,12 @@ export function openSalaries(house: House) {
   }
 
   /** What both requests come to; `after` is what their records call the new amounts. */
-  function read(form: Form, me: Staff, after: '' | '_after', lines: (about: Staff) => Made['lines']): Made {
+  function read(
+    form: Form,
+    me: Staff,
+    after: '' | '_after',
+    lines: (about: Staff) => RequestContent['lines'],
+  ): RequestContent {
     const about = employee(me, form.applicant)
     const { staff_id, real_name, staff_status } = about
     if (staff_status !== PROBATION && staff_status !== REGULAR) refuse(`${real_name}正在离职，不能调整薪资`)
@@ -238,11 +243,11 @@ export function openSalaries(house: House) {
   for (const [path, request, done] of [
     [windows.set, setting, '定薪成功'],
     [windows.change, change, '调薪成功'],
-  ] as unknown as [string, Request, string][]) {
+  ] as unknown as [string, RequestType, string][]) {
     const { applicant, ...asked } = request.fields
     post(
       path,
-      { ...asked, staff_id: applicant!, ...consent },
+      { ...asked, staff_id: applicant!, ...consentFields },
       (me, { approval_status, approved_by, cc, staff_id, ...form }, files) => {
         const consent = approval_status ? { approved_by, cc, files } : undefined
         approvals.carryOut(me, request, { ...form, applicant: staff_id }, consent)
