@@ -289,6 +289,8 @@ export class Service {
     const schema = object(fields)
     const key = `${method} ${normalisePath(path)}`
     if (this.routes.has(key)) throw new Error(`${key} is answered twice`)
+    // What anybody may call also signs people in, of which nothing is kept. So these calls say that they take a number.
+    const isNumbered = method === 'POST' && (caller !== 'anybody' || 'call_number' in fields)
     this.routes.set(key, {
       method,
       path: normalisePath(path),
@@ -299,7 +301,7 @@ export class Service {
         // Some calls send nothing but a list.
         const checked = readInput(schema, Array.isArray(input) ? { list: input } : (input ?? {}))
         const ask = () => handler(me, checked, files)
-        const call_number = method === 'POST' && caller !== 'anybody' ? callNumber(input) : undefined
+        const call_number = isNumbered ? callNumber(input) : undefined
         const call = { staff_account_id: me?.staff_account_id ?? 0, path: normalisePath(path) }
         const work = call_number ? () => this.#once({ ...call, call_number }, ask) : ask
         const answer = this.news.follow(me, () => this.transact(work), right)

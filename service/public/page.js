@@ -50,6 +50,27 @@ export async function call(path, input = {}, token = '') {
   throw Object.assign(new Error(reply.msg), { code: reply.code, data: reply.data })
 }
 
+/** What was handed in last, with its number, until it is answered. */
+let unanswered
+
+/** The same for what somebody hands in: it counts once, however often he presses because no answer came. */
+export async function handIn(path, input, token) {
+  const parts = [...(input instanceof FormData ? input : Object.entries(input))]
+  const inWords = ([name, value]) => [name, value instanceof File ? [value.name, value.size] : value]
+  const what = JSON.stringify([path, parts.map(inWords)])
+  if (unanswered?.what !== what) unanswered = { what, call_number: crypto.randomUUID() }
+  const { call_number } = unanswered
+  if (input instanceof FormData) input.set('call_number', call_number)
+  try {
+    const data = await call(path, input instanceof FormData ? input : { ...input, call_number }, token)
+    unanswered = undefined
+    return data
+  } catch (error) {
+    if (error.code) unanswered = undefined
+    throw error
+  }
+}
+
 export function drawPerson(into, { real_name, avatar }, line) {
   const picture = into.querySelector('.avatar')
   picture.textContent = avatar ? '' : real_name.slice(-2)

@@ -241,7 +241,7 @@ export function questionnaires(house: House) {
   service.open(
     'POST',
     'phone/form/answer',
-    { ...linked, answer: given, entry_time: orText() },
+    { ...linked, answer: given, entry_time: orText(), call_number: orText() },
     (me, input) => {
       const form = byLink(input.id, input.key)
       if (form.range === Range.company && !me) refuse('请先登录', -1)

@@ -188,7 +188,9 @@ it('lets whoever has the link answer, if it is for everybody', async () => {
   expect(await call('show', { id, key })).toMatchObject({ result: { questionnaire: { title: '满意度' } } })
   const [one] = problems as [Problem]
   const answer = [{ questionnaire_problem_id: one.questionnaire_problem_id, answer: chosen(one, 0)[0] }]
-  for (let times = 0; times < 2; times++) await call('answer', { id, key, answer })
+  // Whoever presses again because he heard no answer sends the same number.
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  for (const call_number of [first, first, second]) await call('answer', { id, key, answer, call_number })
   const { statis } = await ask<{ statis: object }>(
     maker,
     'AnswerStat',

@@ -125,7 +125,7 @@ export function registrationByPhone(
   service.open(
     'POST',
     'phone/entry.Registration/send',
-    { ...where, voucher: orNum(), answers: json(record(string(), unknown())) },
+    { ...where, voucher: orNum(), answers: json(record(string(), unknown())), call_number: orText() },
     (_, { answers, voucher, ...given }, sent) => {
       const { me, one, depart_id } = find(given)
       const annex: Record<string, string> = { ...one?.annex, ...documents.keep(sent, 0) }

@@ -57,7 +57,7 @@ export function signingByPhone(
   service.open(
     'POST',
     'phone/signing/fill',
-    { ...where, answers: json(record(string(), string())) },
+    { ...where, answers: json(record(string(), string())), call_number: orText() },
     (_, { answers, ...given }) => {
       const task = find(given)
       const blanks = asked(task)
@@ -70,7 +70,7 @@ export function signingByPhone(
   service.open(
     'POST',
     'phone/signing/sign',
-    { ...where, sign: orText(), real_name: orText(), mobile: orText() },
+    { ...where, sign: orText(), real_name: orText(), mobile: orText(), call_number: orText() },
     (_, { sign, real_name, mobile, ...given }) => {
       const task = find(given)
       if (asked(task).length) refuse('请先填写合同内容')

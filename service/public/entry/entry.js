@@ -1,6 +1,6 @@
 import { boxes, choices, placeInput, signaturePad } from '/fields.js'
 import { readMessages } from '/messages.js'
-import { act, call, element, make, show } from '/page.js'
+import { act, call, element, handIn, make, show } from '/page.js'
 
 /** The address says who registers, or at which poster somebody stands. */
 const query = new URLSearchParams(location.search)
@@ -99,7 +99,7 @@ async function open() {
         if (files[0]) body.set(name, files[0])
       const sign = await signature.read()
       if (sign) body.set('sign', sign, 'sign.png')
-      await ask('send', body)
+      await handIn('phone/entry.Registration/send', body)
       show('done')
     })
   })

@@ -1,10 +1,11 @@
 import { boxes, placeInput } from '/fields.js'
-import { act, call, element, make, show } from '/page.js'
+import { act, call, element, handIn, make, show } from '/page.js'
 import { phone } from '/session.js'
 
 /** What stands behind the link and the code of a questionnaire, with no more than it takes to answer. */
 const { id, key } = Object.fromEntries(new URLSearchParams(location.search))
-const ask = (name, input = {}) => call(`phone/form/${name}`, { id, key, ...input }, phone.session?.token)
+const ask = (name, input = {}, send = call) =>
+  send(`phone/form/${name}`, { id, key, ...input }, phone.session?.token)
 
 const Type = { single: 1, multiple: 2, text: 3, pictures: 6, region: 7, date: 8 }
 const WITH_TIME = 2
@@ -83,7 +84,7 @@ async function open() {
         questionnaire_problem_id: problem.questionnaire_problem_id,
         answer: read(),
       }))
-      await ask('answer', { answer, entry_time })
+      await ask('answer', { answer, entry_time }, handIn)
       show('done')
     })
   }

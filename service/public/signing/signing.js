@@ -1,10 +1,10 @@
 import { signaturePad } from '/fields.js'
 import { readMessages } from '/messages.js'
-import { act, call, element, make, show } from '/page.js'
+import { act, call, element, handIn, make, show } from '/page.js'
 
 /** The address says which contract it is, or which template. */
 const { company, key, template } = Object.fromEntries(new URLSearchParams(location.search))
-const ask = (name, input) => call(`phone/signing/${name}`, { company, key, template, ...input })
+const ask = (name, input, send = call) => send(`phone/signing/${name}`, { company, key, template, ...input })
 
 readMessages(ask, {
   title: '电子合同',
@@ -39,7 +39,7 @@ element('answers').addEventListener('submit', (event) => {
   event.preventDefault()
   const answers = JSON.stringify(Object.fromEntries(new FormData(event.target)))
   void act(async () => {
-    await ask('fill', { answers })
+    await ask('fill', { answers }, handIn)
     await open()
   })
 })
@@ -53,7 +53,7 @@ signing.addEventListener('submit', (event) => {
     const sign = (await signature.read()) ? signature.canvas.toDataURL('image/png') : ''
     const { real_name, mobile } = signing
     try {
-      await ask('sign', { sign, real_name: real_name.value, mobile: mobile.value })
+      await ask('sign', { sign, real_name: real_name.value, mobile: mobile.value }, handIn)
       scrollTo(0, 0)
     } finally {
       await open()
