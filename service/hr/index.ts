@@ -16,8 +16,10 @@ import { staffFile } from './file/file.ts'
 import { filePrint } from './file/file-print.ts'
 import { openGrowth } from './file/growth.ts'
 import { openGreetings } from './care/greetings.ts'
+import { departed } from './leaving/departed.ts'
 import { handover } from './leaving/handover.ts'
 import { leaving } from './leaving/leaving.ts'
+import { leavingLists } from './leaving/leaving-lists.ts'
 import { moves } from './changes/moves.ts'
 import { hrOptions } from './options.ts'
 import { openPeopleKnown } from './employees/people-known.ts'
@@ -60,7 +62,9 @@ export function hr(house: House) {
   rosterImport(house, { employees, background, contracts, customFields, resignations })
   moves(house, { employees, known, jobChanges, settings })
   regularising(house, { employees, known, jobChanges, settings })
-  leaving(house, { employees, candidates, known, resignations, settings })
+  leaving(house, { employees, known, resignations, settings })
+  leavingLists(house, { employees, resignations })
+  departed(house, { employees, candidates, resignations })
   handover(house, { employees, resignations })
   contractLists(house, { employees, contracts, jobChanges, resignations, known })
   contractDeals(house, { employees, contracts })

@@ -1,18 +1,13 @@
 import { ApprovalStatus, ApprovalType } from '../../approval/codes.ts'
 import { consentFields, type Input } from '../../approval/requests/request.ts'
 import { type Member, refuse, say } from '../../frame.ts'
-import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
-import { employeeQuery } from '../../ground/employees.ts'
-import { type PagedRows, paging } from '../../ground/pages.ts'
-import { writeSheet } from '../../ground/workbooks.ts'
+import { choiceTitle } from '../../ground/dictionaries.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
-import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
-import { Registration } from '../entry/candidate-fields.ts'
-import type { Candidates } from '../entry/candidates.ts'
+import { LEFT } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
-import { contractEnds, resignationFields, type Resignations } from './resignations.ts'
+import { checkStaying, contractEnds, resignationFields, type Resignations, staying } from './resignations.ts'
 import type { Settings } from '../settings.ts'
 
 const BLACKLIST: Record<number, string> = { 1: '加入黑名单', 2: '不加入黑名单' }
@@ -21,38 +16,22 @@ const INHERITED = '离职生效后，待处理的审批、管理权限、组织�
 /** What becomes of the contracts of those who leave together. */
 const ContractRule = { withThem: 1, onDay: 2, stay: 3 } as const
 
-const query = {
-  ...paging,
-  ...employeeQuery,
-  customer_contract_company_id: orNum(),
-  job_id: orNum(),
-  dimission_start_time: orDate,
-  dimission_end_time: orDate,
-  dimission_reason: orNum(),
-  dimission_is_probation: orText(),
-  is_black: orText(),
-  is_export: orNum(),
-}
-type Query = Input<typeof query>
-
-/** People who leave: from the day on which they say so to the list of those who left. */
+/** People who are leaving: they ask to, or the department writes it down; it is confirmed, or they stay after all. */
 export function leaving(
   house: House,
   {
     employees,
-    candidates,
     known: { about, known },
     resignations,
     settings,
   }: {
     employees: Employees
-    candidates: Candidates
     known: PeopleKnown
     resignations: Resignations
     settings: Settings
   },
 ) {
-  const { service, people, options, files, approvals } = house
+  const { service, options, approvals } = house
   const { store } = resignations
   const today = () => service.clock.today()
 
@@ -129,56 +108,6 @@ export function leaving(
 
   const { get, post } = service.for('resign_employee')
   const call = (name: string) => `desktop/hr.StaffDimission/${name}`
-
-  function found(me: Member, asked: Query, where: object) {
-    const { customer_contract_company_id, job_id, dimission_is_probation, is_black, ...wanted } = asked
-    const { dimission_start_time, dimission_end_time, is_export: _, ...rest } = wanted
-    const status = { 1: [PROBATION], 0: [0, REGULAR, LEAVING] }[dimission_is_probation]
-    return store.list(me, {
-      ...rest,
-      ...where,
-      staff_id: employees.whose(me, { customer_contract_company_id, job_id, is_black }),
-      dimission_reason: rest.dimission_reason || '',
-      dimission_time: { from: dimission_start_time, to: dimission_end_time },
-      status_before: status ?? '',
-    })
-  }
-  type Row = ReturnType<typeof resignations.row>
-  function listed(me: Member, asked: Query, where: object, title: string) {
-    const rows = (query: Query) => {
-      const page = found(me, query, where)
-      return { ...page, data: page.data.map((one) => resignations.row(me, one)) } satisfies PagedRows<Row>
-    }
-    if (asked.is_export) {
-      const all: Row[] = []
-      for (let page = 1, last = 1; page <= last; page++) {
-        const part = rows({ ...asked, page, limit: 500 })
-        all.push(...part.data)
-        last = part.last_page
-      }
-      return files.made(me, () => writeSheet(title, COLUMNS, all))
-    }
-    return {
-      list: rows(asked),
-      open_black_list: 1,
-      ...options.dropDown(
-        me,
-        'depart_list',
-        'dimission_reason_list',
-        'post_list',
-        'job_list',
-        'contract_company_list',
-        'employee_type_list',
-      ),
-    }
-  }
-  get(call('waitList'), query, (me, asked) =>
-    listed(me, asked, { state: ['asked', 'leaving'] }, '待离职员工'),
-  )
-  get(call('list'), query, (me, asked) =>
-    listed(me, asked, { state: 'left', is_latest: 1, employee_status: [LEFT] }, '离职员工'),
-  )
-  get(call('dimissionList'), query, (me, asked) => listed(me, asked, {}, '离职记录'))
 
   const headOf = (me: Member, staff_id: number) => {
     const { real_name, employeeType, employeeStatus, depart_id, is_black } = employees.one(me, staff_id)
@@ -306,10 +235,6 @@ export function leaving(
     },
   )
 
-  /** What somebody can be who stays after all. */
-  const staying = () => dictionary('员工状态').filter(({ id }) => id === PROBATION || id === REGULAR)
-  const checkStaying = (status: number) =>
-    staying().some(({ id }) => id === status) || refuse('请选择员工状态')
   get(call('giveUpDimission'), {}, () => ({ employee_status_list: staying() }))
   post(
     call('giveUpDimission'),
@@ -319,111 +244,4 @@ export function leaving(
       resignations.drop(me, open(me, staff_id).staff_dimission_id, employee_status)
     },
   )
-
-  const departed = (me: Member, staff_id: number) => {
-    const one = store.all(me, { staff_id, state: 'left', is_latest: 1 })[0]
-    return one && people.staff(staff_id)!.staff_status === LEFT ? one : refuse('该员工未离职，请刷新后查看')
-  }
-  get(call('cancelDimission'), { staff_id: num }, (me, { staff_id }) => ({
-    employeeType: departed(me, staff_id).employeeType,
-    employee_status_list: staying(),
-  }))
-  post(
-    call('cancelDimission'),
-    { staff_id: num, employee_status: orNum() },
-    (me, { staff_id, employee_status }) => {
-      checkStaying(employee_status)
-      const { real_name, staff_dimission_id } = departed(me, staff_id)
-      if (candidates.store.all(me, { state: 'pending' }).some(({ worked_as }) => worked_as === staff_id))
-        refuse(`${real_name}已在待入职名单中，请先放弃入职`)
-      resignations.drop(me, staff_dimission_id, employee_status)
-    },
-  )
-  get(call('removeBlack'), { staff_id: num, is_black: orNum() }, (me, { staff_id, is_black }) => {
-    departed(me, staff_id)
-    employees.change(me, staff_id, { is_black: Number(is_black === 1) })
-  })
-
-  get(call('backToJob'), { staff_id: num }, (me, { staff_id }) => {
-    departed(me, staff_id)
-    const info = employees.one(me, staff_id)
-    const blank = { entry_time: '', to_formal_time: '', company_age_start_time: '' }
-    return {
-      info: { ...info, ...blank, employee_status1: PROBATION, is_register: 0 },
-      probation_type_list: dictionary('试用时间'),
-      ...options.dropDown(
-        me,
-        'employee_type_list',
-        'contract_company_list',
-        'job_list',
-        'post_list',
-        'depart_list',
-      ),
-      employee_status_list: staying(),
-    }
-  })
-  post(
-    call('backToJob'),
-    {
-      staff_id: num,
-      real_name: must('请输入姓名'),
-      mobile: must('请输入手机号'),
-      id_card: orText(),
-      sex: orNum(),
-      marriage: orNum(),
-      mailbox: orText(),
-      entry_time: must('请选择入职日期'),
-      probation_type: orNum(),
-      to_formal_time: orDate,
-      company_age_start_time: orDate,
-      employee_status1: orNum(),
-      employee_type: orNum(),
-      customer_contract_company_id: orNum(),
-      job_id: orNum(),
-      depart_id: orNum(),
-      post_id: orNum(),
-      is_register: orNum(),
-    },
-    (me, { staff_id, employee_status1, to_formal_time, id_card, marriage, ...offer }) => {
-      departed(me, staff_id)
-      checkStaying(employee_status1)
-      const { entry_time, is_register } = offer
-      const register_status = is_register ? Registration.sent : Registration.notSent
-      const place = { employee_status: employee_status1, expect_to_formal_time: to_formal_time }
-      const id = candidates.add(me, {
-        ...{ ...offer, ...place, id_card, marriage, register_status },
-        ...{ expect_entry_date: entry_time, worked_as: staff_id, added_by: me.real_name },
-      })
-      employees.change(me, staff_id, { id_card, marriage, sex: offer.sex })
-      candidates.begin(me, id, { entry_time })
-    },
-  )
-
-  // No message leaves this machine, so it is only written down.
-  post(call('sendRecallNotice'), { staff_dimission_id: num }, (me, { staff_dimission_id }) =>
-    store.change(me, { staff_dimission_id, recall_time: service.clock.stamp() }),
-  )
 }
-
-const COLUMNS: { title: string; value(row: ReturnType<Resignations['row']>): string }[] = [
-  { title: '姓名', value: (row) => row.real_name },
-  { title: '手机号', value: (row) => row.mobile },
-  { title: '身份证号', value: (row) => row.id_card },
-  { title: '部门', value: (row) => row.depart_name },
-  { title: '岗位', value: (row) => row.post_name },
-  { title: '职务', value: (row) => row.job.job_name },
-  { title: '员工类型', value: (row) => row.employee_type_cn },
-  { title: '员工状态', value: (row) => row.employee_status_cn },
-  { title: '入职日期', value: (row) => row.entry_time },
-  { title: '司龄', value: (row) => row.si_ling },
-  { title: '离职日期', value: (row) => row.dimission_time },
-  { title: '是否试用期离职', value: (row) => (row.dimission_is_probation ? '是' : '否') },
-  { title: '离职类型', value: (row) => row.dimission_reason_type_name },
-  { title: '离职原因', value: (row) => row.dimission_reason_name },
-  { title: '审批状态', value: (row) => row.approval_status_name },
-  { title: '生效状态', value: (row) => row.effective_status_name },
-  { title: '离职来源', value: (row) => row.dimission_from },
-  { title: '离职备注', value: (row) => row.remarks },
-  { title: '社保停办日期', value: (row) => row.social_security_end_date },
-  { title: '公积金停办日期', value: (row) => row.provident_fund_end_date },
-]

@@ -1,12 +1,12 @@
 import { array, type InferOutput, nullish, object, type ObjectSchema } from 'valibot'
 import { ApprovalStatus, APPROVAL_STATUS_NAMES } from '../../approval/codes.ts'
 import { type Member, refuse } from '../../frame.ts'
-import { choiceTitle, withReasons } from '../../ground/dictionaries.ts'
+import { choiceTitle, dictionary, withReasons } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { json, num, orDate, orNum, orText } from '../../input.ts'
 import type { Duty } from '../../people/departures.ts'
-import { LEAVING, LEFT, PROBATION, type Staff } from '../../people/directory.ts'
+import { LEAVING, LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { type Contracts, ContractState } from '../contracts/contracts.ts'
 import { lengthBetween } from '../dates.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
@@ -44,6 +44,10 @@ export const resignationFields = {
   is_black: orNum(),
   inherit_staff_id: orNum(),
 }
+/** What somebody can be who stays after all. */
+export const staying = () => dictionary('员工状态').filter(({ id }) => id === PROBATION || id === REGULAR)
+export const checkStaying = (status: number) =>
+  staying().some(({ id }) => id === status) || refuse('请选择员工状态')
 /** On which day which contract ends. */
 export const contractEnds = json(array(object({ staff_contract_id: num, contract_dimission_date: orDate })))
 
