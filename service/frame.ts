@@ -2,7 +2,7 @@ import Database from 'better-sqlite3'
 import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
 import { News, type Sources } from './ground/news.ts'
-import { type Numbered, type Outcome, Repeats } from './ground/repeats.ts'
+import { type Numbered, type CallOutcome, Repeats } from './ground/repeats.ts'
 import { runSteps, type SchemaStep } from './ground/steps.ts'
 import type { Right } from './people/rights.ts'
 
@@ -40,7 +40,7 @@ export class Said {
 export const say = (msg: string, data?: unknown, code?: number) => new Said(msg, data, code)
 
 /** What the caller is told of it. */
-export const outcomeOf = (result: unknown): Outcome => {
+export const outcomeOf = (result: unknown): CallOutcome => {
   const { code, msg, data } = result instanceof Said ? result : say('success', result)
   return { code, msg, data }
 }

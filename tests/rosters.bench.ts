@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { cleanUp, people, type Phone, Service } from './client.ts'
 import { inTurns } from './in-turns.ts'
-import { scrolling, workOf } from './work.ts'
+import { scrolling, pageWorkOf } from './work.ts'
 
 /** The largest page of both kinds of rosters beside the usual one. */
 
@@ -40,7 +40,7 @@ async function resize(main: Page, grid: string, size: number) {
 
 /** Over hours or days, and people, and back. */
 const dragging = (main: Page, grid: string) =>
-  workOf(main, async () => {
+  pageWorkOf(main, async () => {
     const { x, y, width, height } = (await main.locator(grid).boundingBox())!
     await main.mouse.move(x + 350, y + 90)
     await main.mouse.down()

@@ -9,7 +9,7 @@ interface TraceEvent {
 }
 
 /** What a page has to do while something happens in it: by the frame, and in its longest task. */
-export async function workOf(page: Page, happens: (view: CDPSession) => Promise<unknown>) {
+export async function pageWorkOf(page: Page, happens: (view: CDPSession) => Promise<unknown>) {
   const [browser, view] = await Promise.all([
     page.context().browser()!.newBrowserCDPSession(),
     page.context().newCDPSession(page),
@@ -40,7 +40,7 @@ export async function workOf(page: Page, happens: (view: CDPSession) => Promise<
 /** The same while somebody turns the wheel over a part of the page; up, unless the distance is negative. */
 export async function scrolling(page: Page, part: string, yDistance: number) {
   const { x, y, width, height } = (await page.locator(part).boundingBox())!
-  return workOf(page, (view) =>
+  return pageWorkOf(page, (view) =>
     view.send('Input.synthesizeScrollGesture', {
       x: x + width / 2,
       y: y + height / 2,

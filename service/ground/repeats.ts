@@ -4,7 +4,7 @@ import type { House } from '../house.ts'
 import { runSteps } from './steps.ts'
 
 /** What a call came to, as its caller is told. */
-export interface Outcome {
+export interface CallOutcome {
   code: number
   msg: string
   data: unknown
@@ -40,7 +40,7 @@ export class Repeats {
   }
 
   /** Without a path, whatever call had the number. */
-  find({ path, ...call }: Omit<Numbered, 'path'> & Partial<Numbered>): Outcome | undefined {
+  find({ path, ...call }: Omit<Numbered, 'path'> & Partial<Numbered>): CallOutcome | undefined {
     const found = this.#db
       .prepare<[object], string>(
         `SELECT outcome FROM answered_calls
@@ -48,10 +48,10 @@ export class Repeats {
       )
       .pluck()
       .get({ ...call, path: path ?? null })
-    return found === undefined ? undefined : (JSON.parse(found) as Outcome)
+    return found === undefined ? undefined : (JSON.parse(found) as CallOutcome)
   }
 
-  keep(call: Numbered, outcome: Outcome) {
+  keep(call: Numbered, outcome: CallOutcome) {
     const time = this.#now()
     this.#db.prepare('DELETE FROM answered_calls WHERE time < ?').run(time - KNOWN_MS)
     this.#db
