@@ -123,7 +123,7 @@ it('gives somebody up and brings her back, and invites several to register', asy
   await more(main, '沈若溪', '放弃入职')
   const dialog = main.getByRole('dialog', { name: '放弃入职' })
   await dialog.getByRole('button', { name: '确定' }).click()
-  await dialog.getByText('请选择放弃入职原因').waitFor()
+  await dialog.getByRole('alert').getByText('请选择放弃入职原因').waitFor()
   await pick(dialog, '放弃入职原因', '个人原因')
   await dialog.getByLabel('备注').fill('家中有事')
   await dialog.getByRole('button', { name: '确定' }).click()

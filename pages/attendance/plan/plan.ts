@@ -91,8 +91,7 @@ export function usePlan<Row, Data, Query extends object, Page extends { cells: P
       if (next === edits.value) return
       steps.value = [...steps.value, edits.value].slice(-MOST_STEPS)
       edits.value = next
-      // Whoever goes on here doesn't want to be taken to what could not be loaded.
-      if (list.error) void list.renew()
+      if (list.error) void list.stay()
     },
     undo() {
       const last = steps.value.at(-1)

@@ -86,6 +86,19 @@ it('shows what was asked for before what is new, also once the service is back',
   await vi.waitFor(() => expect(list.rows).toEqual([4, 5]))
 })
 
+it('stays with whoever goes on, though another page could not be loaded', async () => {
+  load.mockImplementation(numbers(5))
+  const list = await open()
+  load.mockRejectedValue(new Unreachable())
+  await list.goTo(2)
+  await list.stay()
+  load.mockImplementation(numbers(5))
+  serviceIsBack()
+  await vi.waitFor(() => expect(list.error).toBe(''))
+  await list.renew()
+  expect([list.page, list.rows]).toEqual([1, [0, 1]])
+})
+
 it('steps back when the last rows of the last page have gone', async () => {
   load.mockImplementation(numbers(5))
   const list = await open()

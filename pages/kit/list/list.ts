@@ -154,6 +154,12 @@ function pagedList<Row, Query extends object>({
     },
     /** What is shown, as the service has it now, without a sign of loading. */
     renew,
+    /** Gives up what could not be loaded: whoever goes on with what is shown doesn't want to be taken there later. */
+    stay() {
+      newest++
+      missed = undefined
+      return renew()
+    },
     /** The next page of a list that grows. */
     async more() {
       await renewal
