@@ -259,7 +259,7 @@ export function openAttendanceGroups(
   }
 
   /** Who has a new place in the company attends where the people there do, unless he attends by himself. */
-  people.moves(({ staff_id, customer_id, depart_id }, from_depart_id) => {
+  people.moves(({ staff_id, customer_id, depart_id }, from_depart_id, began) => {
     const [last] = memberships(staff_id)
     if (last?.attendance_group_id && !last.depart_id) return
     const all = groups.all({ staff_id, customer_id })
@@ -267,7 +267,11 @@ export function openAttendanceGroups(
     const here = newcomerAt({ departs: departs(depart_id) }, all)
     if (here.depart_id === newcomerAt({ departs: departs(from_depart_id) }, all).depart_id) return
     if (last?.attendance_group_id) leave(staff_id, clock.today(), last.attendance_group_id)
-    if (here.attendance_group_id) attend(staff_id, clock.today(), here.attendance_group_id, here.depart_id)
+    if (!here.attendance_group_id) return
+    // His first day may have been written down late. Who never really left has attended until now.
+    const isLate = began && began < clock.today() && (last?.from_date ?? '') <= began
+    attend(staff_id, isLate ? began : clock.today(), here.attendance_group_id, here.depart_id)
+    if (isLate) opened.changedSince(staff_id, began)
   })
 
   // Who leaves attends in no group any more, and somebody else leads those that were his.
@@ -286,8 +290,12 @@ export function openAttendanceGroups(
     pass: (from, to) => setHeads(from, to.staff_id),
   })
   departures.ends((staff) => {
-    const [last] = memberships(staff.staff_id)
-    if (last?.attendance_group_id) leave(staff.staff_id, clock.today(), last.attendance_group_id)
+    const today = clock.today()
+    const day = departures.dayOf(staff)
+    const isLate = day !== '' && day < today
+    if (memberships(staff.staff_id)[0]?.attendance_group_id)
+      attend(staff.staff_id, isLate ? day : today, 0, 0)
+    if (isLate) opened.changedSince(staff.staff_id, day)
     setHeads(staff)
   })
 
@@ -415,6 +423,8 @@ export function openAttendanceGroups(
     suited,
     /** What was planned or changed for somebody's day by itself; set by who keeps that. */
     changedDay: (_staff_id: number, _date: string): ScheduledDay | undefined => undefined,
+    /** Called when somebody turns out to have begun or left on a day that is over; set by who keeps the punches. */
+    changedSince: (_staff_id: number, _date: string): void => {},
   }
   return opened
 }

@@ -58,16 +58,22 @@ export function openPunches(house: House) {
     const missed = new Set(rows.map(({ staff_id, time }) => `${staff_id} ${time.slice(0, 16)}`))
     const now = clock.stamp()
     const lastMonth = `${dayBefore(`${now.slice(0, 7)}-01`).slice(0, 7)}-01`
-    playPhones(house, lastMonth, now, (staff_id, due) => missed.has(`${staff_id} ${due}`))
+    playPhones(house, lastMonth, now, {
+      forgets: (staff_id, due) => missed.has(`${staff_id} ${due}`),
+    })
     for (const row of rows) if (row.repaired) putIn(row)
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: dayBefore(now) })
   }
 
   /** Every hour phones are played, and every morning people hear of the day before. */
-  const daily = jobs.later('attendance', ({ played, reminded }: { played: string; reminded: string }) => {
+  const daily = jobs.later('attendance', bringUpToNow, { within: HOUR })
+  function bringUpToNow({ played, reminded: heard }: { played: string; reminded: string }) {
     const now = clock.stamp()
-    playPhones(house, played, now)
+    // Where the clock was ahead for a while, people have punched on days to come.
+    if (played > now) results.clockings.forgetPlayed(now)
+    else playPhones(house, played, now)
     const yesterday = dayBefore(now)
+    const reminded = heard < yesterday ? heard : yesterday
     const isMorning = now.slice(11) >= MORNING && reminded < yesterday
     if (isMorning)
       for (const { customer_id } of people.companies())
@@ -79,7 +85,12 @@ export function openPunches(house: House) {
           morningAfter(yesterday),
         )
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
-  })
+  }
+  attendance.groups.changedSince = (staff_id, date) => {
+    const midnight = `${date} 00:00:00`
+    results.clockings.forgetPlayed(midnight, staff_id)
+    playPhones(house, midnight, clock.stamp(), { who: people.staff(staff_id)! })
+  }
 
   const isAsked = (staff_id: number, time: string) =>
     db.prepare('SELECT 1 FROM punch_repairs WHERE staff_id = ? AND time = ?').get(staff_id, time) !==

@@ -4,15 +4,19 @@ import type { House } from '../house.ts'
 import { orNum, orText } from '../input.ts'
 import { DAY } from './news.ts'
 
+/** Once a year the clocks are put back. */
+const LONGEST_DAY = 25 * 3_600_000
+
 /** At midnight, open windows count their days anew. */
 export function turnOfDay({ service, people, jobs }: House) {
   const { clock, news } = service
-  const turning = jobs.later('turn of the day', () => {
+  const turning = jobs.later('turn of the day', turn, { within: LONGEST_DAY })
+  function turn() {
     for (const { customer_id } of people.companies()) news.changed(customer_id, DAY)
     wait()
-  })
+  }
   const wait = () => turning.at(dayjs(clock.now()).add(1, 'day').format('YYYY-MM-DD 00:00:00'), 0)
-  wait()
+  service.steps('turn of the day', [wait])
 }
 
 /** Lets tests move the clock: to a time, or on by days and minutes. What falls due on the way is done. */

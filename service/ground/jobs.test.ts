@@ -52,6 +52,61 @@ it('does what is due once, in order, also after a restart', () => {
   house.close()
 })
 
+it('does what was planned with the clock of its own day, then once what comes regularly', () => {
+  const house = openTestHouse()
+  const { service, jobs } = house
+  const { clock } = service
+  const done: string[] = []
+  const note = (what: string) => done.push(`${what} ${clock.stamp()}`)
+  const every = jobs.later(
+    'every hour',
+    () => {
+      note('hour')
+      every.at(clock.stamp(clock.now() + 3_600_000), 0)
+    },
+    { within: 3_600_000 },
+  )
+  const planned = jobs.later('planned', note)
+  every.at('2026-03-11 11:00:00', 0)
+  planned.at('2026-03-16', 'begins')
+  planned.at('2026-03-13 24:00:00', 'ends')
+  clock.set(Date.parse('2026-03-20T12:30:00'))
+  jobs.catchUp()
+  jobs.catchUp()
+  expect(done).toEqual(['ends 2026-03-14 00:00:00', 'begins 2026-03-16 00:00:00', 'hour 2026-03-20 12:30:00'])
+
+  // The clock was ahead.
+  clock.set(Date.parse('2026-03-11T12:30:00'))
+  jobs.catchUp()
+  jobs.catchUp()
+  expect(done.slice(3)).toEqual(['hour 2026-03-11 12:30:00'])
+  house.close()
+})
+
+it('says once why something can not be done, and outlasts a database that takes nothing', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const house = openTestHouse()
+  const { service, jobs } = house
+  const told: string[] = []
+  const wish = jobs.later('wish', (why: string) => void (why && refuse(why)), {
+    refused: (_, reason) => told.push(reason),
+  })
+  const past = service.clock.stamp()
+  wish.at(past, '没有这个部门')
+  wish.at(past, '')
+  service.db.pragma('query_only = ON')
+  jobs.catchUp()
+  service.db.pragma('query_only = OFF')
+  expect(told).toEqual([])
+  for (let hour = 0; hour < 3; hour++) {
+    service.clock.advance(3_600_000)
+    jobs.catchUp()
+  }
+  expect(told).toEqual(['没有这个部门'])
+  expect(service.db.prepare(`SELECT * FROM due_jobs WHERE name = 'wish'`).all()).toEqual([])
+  house.close()
+})
+
 it('tells how far long work is, and what became of it, to who began it', async () => {
   const house = openTestHouse()
   const [me, other] = [1, 2].map((ending) => {

@@ -1,5 +1,6 @@
+import dayjs from 'dayjs'
 import { unknown } from 'valibot'
-import type { Member } from '../frame.ts'
+import { type Member, Refusal } from '../frame.ts'
 import type { House } from '../house.ts'
 import { orNum, orText } from '../input.ts'
 import type { Paging } from './pages.ts'
@@ -10,6 +11,18 @@ const HOUR = 3_600_000
 interface Due {
   name: string
   about: string
+  due: string
+}
+
+interface Work<A = never> {
+  run(about: A): void
+  /**
+   * It sets itself a next time again and again, at most so many milliseconds ahead. However long the service was off,
+   * it is done once, with the present time, after all that was planned.
+   */
+  within?: number
+  /** It can't be done: says so to whoever planned it. He may plan it anew. */
+  refused?(about: A, reason: string): void
 }
 
 /** What a long work is told about, and how it tells how far it is. */
@@ -21,7 +34,9 @@ export const JobStatus = { running: 0, done: 1, failed: 2 } as const
 /** Work for later, and work that takes long. */
 export class Jobs {
   readonly #service: House['service']
-  readonly #works = new Map<string, (about: never) => void>()
+  readonly #works = new Map<string, Work>()
+  /** What has failed, and when it is tried again. It isn't written down, for the disk may be full. */
+  readonly #failed = new Map<string, number>()
   readonly #running = new Map<number, { done: number; total: number }>()
   readonly #long
   #timer: NodeJS.Timeout | undefined
@@ -49,11 +64,12 @@ export class Jobs {
    *     release.at('2026-03-12 09:00', journal_id) // a second time moves it
    *     release.drop(journal_id)
    *
-   * It is one transaction. What fails is tried again an hour later.
+   * It is one transaction, done in order and with the clock of its time. What the service fails at is tried again an
+   * hour later; a refusal is final.
    */
-  later<A>(name: string, work: (about: A) => void) {
+  later<A>(name: string, run: (about: A) => void, more: Omit<Work<A>, 'run'> = {}) {
     const { db } = this.#service
-    this.#works.set(name, work)
+    this.#works.set(name, { run, ...more })
     return {
       at: (time: string, about: A) =>
         void db
@@ -66,28 +82,71 @@ export class Jobs {
 
   /** Does all that is due, the oldest first. */
   catchUp = () => {
-    const { db, clock, transact } = this.#service
-    const next = db.prepare<[string, string], Due>(
-      `SELECT name, about FROM due_jobs WHERE due <= ? AND name IN (SELECT value FROM json_each(?)) ORDER BY due LIMIT 1`,
+    for (let job = this.#nextPlanned(); job; job = this.#nextPlanned()) this.#do(job)
+    for (const job of this.#regular()) this.#do(job)
+  }
+
+  #names = (isRegular: boolean) =>
+    JSON.stringify(
+      [...this.#works].flatMap(([name, { within }]) => (Boolean(within) === isRegular ? name : [])),
     )
-    const known = JSON.stringify([...this.#works.keys()])
-    for (let job = next.get(clock.stamp(), known); job; job = next.get(clock.stamp(), known)) {
-      const { name, about } = job
+
+  #rests = (key: string) => {
+    const wait = (this.#failed.get(key) ?? 0) - this.#service.clock.now()
+    return wait > 0 && wait <= HOUR
+  }
+
+  #nextPlanned() {
+    const { db, clock } = this.#service
+    const waiting = [...this.#failed.keys()].filter(this.#rests)
+    return db
+      .prepare<[string, string, string], Due>(
+        `SELECT * FROM due_jobs WHERE due <= ? AND name IN (SELECT value FROM json_each(?))
+           AND name || about NOT IN (SELECT value FROM json_each(?)) ORDER BY due LIMIT 1`,
+      )
+      .get(clock.stamp(), this.#names(false), JSON.stringify(waiting))
+  }
+
+  /** What is further ahead than it may be was planned while the clock stood wrong. */
+  #regular() {
+    const { db, clock } = this.#service
+    const now = clock.now()
+    return db
+      .prepare<[string], Due>('SELECT * FROM due_jobs WHERE name IN (SELECT value FROM json_each(?))')
+      .all(this.#names(true))
+      .filter(
+        ({ name, about, due }) =>
+          (due <= clock.stamp(now) || due > clock.stamp(now + this.#works.get(name)!.within!)) &&
+          !this.#rests(name + about),
+      )
+  }
+
+  #do({ name, about: key, due }: Due) {
+    const { db, clock, transact } = this.#service
+    const { run, within, refused } = this.#works.get(name)!
+    const about = JSON.parse(key) as never
+    const work = () => {
+      // Gone before it is done, so that it can set itself a next time.
+      db.prepare('DELETE FROM due_jobs WHERE name = ? AND about = ?').run(name, key)
+      run(about)
+    }
+    const attempt = (work: () => void) => {
       try {
-        transact(() => {
-          // Gone before it is done, so that it can set itself a next time.
-          db.prepare('DELETE FROM due_jobs WHERE name = ? AND about = ?').run(name, about)
-          this.#works.get(name)!(JSON.parse(about) as never)
-        })
+        transact(work)
+        this.#failed.delete(name + key)
       } catch (error) {
+        if (error instanceof Refusal) return error
         console.error(`${name} failed:`, error)
-        db.prepare('UPDATE due_jobs SET due = ? WHERE name = ? AND about = ?').run(
-          clock.stamp(clock.now() + HOUR),
-          name,
-          about,
-        )
+        this.#failed.set(name + key, clock.now() + HOUR)
       }
     }
+    const refusal = attempt(within ? work : () => clock.at(dayjs(due).valueOf(), work))
+    if (!refusal) return
+    attempt(() => {
+      db.prepare('DELETE FROM due_jobs WHERE name = ? AND about = ?').run(name, key)
+      if (refused) refused(about, refusal.msg)
+      else console.error(`${name} was refused:`, refusal.msg)
+    })
   }
 
   /**
@@ -140,7 +199,13 @@ export class Jobs {
 
   /** Looks every second whether something is due. */
   start() {
-    this.#timer = setInterval(this.catchUp, 1_000)
+    this.#timer = setInterval(() => {
+      try {
+        this.catchUp()
+      } catch (error) {
+        console.error('Planned work could not be read:', error)
+      }
+    }, 1_000)
   }
   stop() {
     clearInterval(this.#timer)

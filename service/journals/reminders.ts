@@ -5,6 +5,9 @@ import type { Me } from './journals.ts'
 import { isSkipped, type Statistics } from './statistics.ts'
 import type { Template, Templates } from './templates.ts'
 
+/** Whoever was away isn't asked for each day anew. */
+const YEAR = 366 * 24 * 3_600_000
+
 /** People are asked for the journals that they still owe: at the template's time, or when its owner says so. */
 export function openReminders(
   { service, people, notices, jobs }: House,
@@ -21,6 +24,7 @@ export function openReminders(
       if (owner && !isSkipped(found, cycleAt(clock.stamp(), found))) askMissing(owner, found)
       schedule(found, customer_id)
     },
+    { within: YEAR },
   )
   function schedule(found: Template, customer_id: number) {
     const about = { id: found.journal_setting_id, customer_id }

@@ -2,7 +2,7 @@ import type { Service } from '../frame.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
 import { countFrom } from '../numbers.ts'
 import type { People } from '../people/directory.ts'
-import { NOTICE_KINDS, type NoticeType } from './kinds.ts'
+import { NOTICE_KINDS, NoticeType } from './kinds.ts'
 
 interface Notice {
   notice_type: NoticeType
@@ -93,6 +93,12 @@ export class Notices {
         this.#deliver(reader, notice)
       }
     })
+  }
+
+  /** What he had planned can't be done on its day. He hears of it once, and where he hears of all that waits for him. */
+  notDone(to: number, title: string, reason: string) {
+    const card = { infos: [{ field: '原因', value: reason }] }
+    this.send(to, { notice_type: NoticeType.approval, title, content: reason, card })
   }
 
   #reader(id: number, customer_id?: number): Reader | undefined {

@@ -25,6 +25,8 @@ export class Departures {
   readonly #ends: ((staff: Staff) => void)[] = []
   /** Who takes over which duty, by `staff_id`; set by those who keep the resignations. */
   heirs: (staff: Staff) => Partial<Record<Duty, number>> = () => ({})
+  /** The first day on which he doesn't work there any more, if anybody has written it down; set by the same. */
+  dayOf: (staff: Staff) => string = () => ''
 
   constructor(people: People) {
     this.#people = people

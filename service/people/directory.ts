@@ -111,9 +111,10 @@ export class People {
   leaving: (staff: Staff) => void = () => {}
   /** Whether he is in an attendance group; from the module that knows of them. */
   attends: (staff: Staff) => boolean = () => true
-  readonly #moves: ((staff: Staff, from_depart_id: number) => void)[] = []
-  /** Tells whoever wants to know when somebody is new or has another department than before. */
-  moves = (told: (staff: Staff, from_depart_id: number) => void) => void this.#moves.push(told)
+  readonly #moves: ((staff: Staff, from_depart_id: number, began?: string) => void)[] = []
+  /** Tells whoever wants to know when somebody is new, and since which day, or has another department than before. */
+  moves = (told: (staff: Staff, from_depart_id: number, began?: string) => void) =>
+    void this.#moves.push(told)
 
   constructor(service: Service) {
     this.#db = service.db
@@ -390,12 +391,12 @@ export class People {
   ) => {
     const staff_id = this.#insert('staff', staff)
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
-    this.#moved(this.staff(staff_id)!, 0)
+    this.#moved(this.staff(staff_id)!, 0, staff.entry_date)
     return staff_id
   }
 
-  #moved = (staff: Staff, from_depart_id: number) =>
-    this.#moves.forEach((told) => told(staff, from_depart_id))
+  #moved = (staff: Staff, from_depart_id: number, began?: string) =>
+    this.#moves.forEach((told) => told(staff, from_depart_id, began))
 
   setHead(depart_id: number, staff_id: number) {
     this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id })
@@ -432,7 +433,7 @@ export class People {
     this.#update('staff', 'staff_id', staff_id, change)
     const staff = this.staff(staff_id)!
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
-    if (staff.depart_id !== before) this.#moved(staff, before)
+    if (staff.depart_id !== before) this.#moved(staff, before, before ? undefined : change.entry_date)
   }
 
   /** He has left the company; if he was working in it, he goes on in another of his, if there is one. */

@@ -121,7 +121,10 @@ export function questionnaires(house: House) {
     forms.removeProblem(me, input.questionnaire_list_id, input.questionnaire_problem_id),
   )
   post(`${BASE}/CopyQuestionnaire`, one, (me, { questionnaire_list_id: id }) => forms.copy(me, id))
-  post(`${BASE}/Delete`, one, (me, { questionnaire_list_id: id }) => forms.remove(me, id))
+  post(`${BASE}/Delete`, one, (me, { questionnaire_list_id: id }) => {
+    forms.remove(me, id)
+    end.drop(id)
+  })
 
   const end = jobs.later('end questionnaire', (id: number) => {
     const form = forms.find(id)

@@ -50,6 +50,9 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
   const remove = db.prepare<[number, string, string]>(
     'DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ?',
   )
+  const forget = db.prepare<[{ since: string; staff_id: number | null }]>(
+    'DELETE FROM clockings WHERE played = 1 AND time > @since AND staff_id = ifnull(@staff_id, staff_id)',
+  )
   // Nobody's lists move with every single punch, only with what is put in or taken out later.
   const changed = (staff_id: number) => news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
   type New = Pick<ClockRecord, 'staff_id' | 'time'> & Partial<ClockRecord>
@@ -77,6 +80,8 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
       remove.run(staff_id, from, until)
       changed(staff_id)
     },
+    /** Takes out what phones were played for since a moment, for everybody or for one. */
+    forgetPlayed: (since: string, staff_id: number | null = null) => void forget.run({ since, staff_id }),
     /** What an approved request has put in. */
     takeBack: (staff_approval_id: number) =>
       db

@@ -1,7 +1,9 @@
 import type { House } from '../../house.ts'
+import type { Staff } from '../../people/directory.ts'
 import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
 import type { ResultDay } from './results.ts'
 import { Clocking } from './slots.ts'
+import { peopleIn } from './whom.ts'
 
 /** The same number between 0 and 1 for the same things. */
 function chance(...about: number[]) {
@@ -28,29 +30,34 @@ function punchesOn(staff_id: number, { date, slots }: ResultDay, forgets: (due: 
   })
 }
 
+const everybody = { code: '', ids: [], depart_ids: [], employee_status: 0, search: '' }
+const isForgotten = (staff_id: number, due: string) =>
+  chance(staff_id, minutesSince('2000-01-01', due)) < 0.02
+
 /**
- * Nobody here carries a phone to punch with, so the service plays them: whoever hasn't punched himself on a day comes
- * and leaves as most people do.
+ * Nobody here carries a phone to punch with, so the service plays them: whoever worked there on a day and hasn't punched
+ * himself comes and leaves as most people do. `who` is for one person alone.
  */
 export function playPhones(
-  { people, results }: Pick<House, 'people' | 'results'>,
+  house: House,
   after: string,
   until: string,
-  forgets = (staff_id: number, due: string) => chance(staff_id, minutesSince('2000-01-01', due)) < 0.02,
+  { forgets = isForgotten, who }: { forgets?: typeof isForgotten; who?: Staff } = {},
 ) {
-  const companies = new Map(
-    people.companies().map(({ customer_id }) => [customer_id, results.of({ customer_id, staff_id: 0 })]),
-  )
-  for (const staff of people.everybody()) {
-    const { staff_id } = staff
-    // A night shift may still go on.
-    for (const day of companies.get(staff.customer_id)!(staff).between(
-      dayBefore(after.slice(0, 10)),
-      until.slice(0, 10),
-    )) {
-      if (day.punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)) continue
-      for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due)))
-        if (time > after && time <= until) results.clockings.add({ staff_id, time, played: 1 })
+  const { people, results } = house
+  // A night shift may still go on.
+  const first = dayBefore(after.slice(0, 10))
+  const last = until.slice(0, 10)
+  for (const { customer_id } of who ? [who] : people.companies()) {
+    const me = { customer_id, staff_id: 0 }
+    const of = results.of(me)
+    for (const staff of who ? [who] : peopleIn(house, me, everybody, first, last)) {
+      const { staff_id } = staff
+      for (const day of of(staff).between(first, last)) {
+        if (day.punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)) continue
+        for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due)))
+          if (time > after && time <= until) results.clockings.add({ staff_id, time, played: 1 })
+      }
     }
   }
 }

@@ -24,7 +24,7 @@ export type ScopeQuery = InferOutput<ObjectSchema<typeof scopeQuery, undefined>>
 /** Who worked there on any day of a stretch, and is meant; in the order of their numbers. */
 export function peopleIn(
   { service, people, attendance }: House,
-  me: Member,
+  me: Pick<Member, 'staff_id' | 'customer_id'>,
   { code, ids, depart_ids, employee_status, search }: ScopeQuery,
   first: string,
   last: string,

@@ -8,7 +8,9 @@ import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 
 type Reader = Parameters<Employees['one']>[0]
 
-/** `void`: by its day there was nothing left to change. `over`: it was for a time, which has passed. */
+const NAMES: Record<number, string> = { [LEFT]: '离职', [REGULAR]: '转正' }
+
+/** `void`: by its day there was nothing left to change, or something stood in its way. `over`: it was for a time, which has passed. */
 type State = 'waiting' | 'done' | 'void' | 'over'
 
 /**
@@ -20,7 +22,7 @@ type State = 'waiting' | 'done' | 'void' | 'over'
  *     planned.undo(me, cause)
  */
 export function openPlannedChanges(house: House, employees: Employees) {
-  const { service, people, departures, jobs } = house
+  const { service, people, departures, jobs, notices } = house
   const plans = records(house, 'planned_changes', {
     id: 'planned_change_id',
     fields: {
@@ -46,7 +48,12 @@ export function openPlannedChanges(house: House, employees: Employees) {
   ])
   type Plan = ReturnType<typeof plans.one>
 
-  const due = jobs.later('planned change', ({ id, customer_id }: { id: number; customer_id: number }) => {
+  interface Due {
+    id: number
+    customer_id: number
+  }
+  const due = jobs.later('planned change', turn, { refused: giveUp })
+  function turn({ id, customer_id }: Due) {
     const plan = plans.find({ staff_id: 0, customer_id }, id)
     if (!plan) return
     const me = { staff_id: plan.by, customer_id }
@@ -55,7 +62,16 @@ export function openPlannedChanges(house: House, employees: Employees) {
       takeBack(me, plan)
       plans.change(me, { planned_change_id: id, state: 'over' })
     }
-  })
+  }
+  function giveUp({ id, customer_id }: Due, reason: string) {
+    const me = { staff_id: 0, customer_id }
+    const plan = plans.find(me, id)
+    if (!plan) return
+    const { who, by, change, state } = plan
+    plans.change(me, { planned_change_id: id, state: state === 'waiting' ? 'void' : 'over' })
+    const what = NAMES[(change as EmployeeChanges).employee_status ?? 0] ?? '人事异动'
+    notices.notDone(by, `${people.staff(who)?.real_name ?? ''}的${what}未能按计划生效`, reason)
+  }
   function begin(me: Reader, plan: Plan) {
     const { planned_change_id: id, until } = plan
     const begun = changed(me, plan)

@@ -125,6 +125,8 @@ export const candidateFields = {
   secret: orText(),
   /** 1 when he becomes an employee by himself on his first day. */
   is_auto: orNum(),
+  /** Who has planned that. */
+  planned_by: orNum(),
   /** The employee that he has become, and the one that he was before. */
   hired: orNum(),
   worked_as: orNum(),

@@ -115,6 +115,21 @@ it('finds on his day that somebody has come on another way already', async () =>
   expect(await names('list')).not.toContain('江晚晴')
 })
 
+it('tells who planned his first day what stands in its way, once, and lets him plan another', async () => {
+  const { house, me, found, add, to, depart_id } = open()
+  const { id } = await add()
+  await me.post(call('induction'), { staff_employee_id: id, entry_time: '2026-03-20', depart_id })
+  // The number is somebody else's by then.
+  house.people.changeAccount(house.as(6).staff_account_id, { mobile: '13911112222' })
+  to('2026-03-20')
+  to('2026-03-21')
+  const { data } = await me.get('desktop/mit.chat/getApproveNoticeList')
+  expect(
+    (data as { list: object[] }).list.filter((one) => 'infos' in one && !('action' in one)),
+  ).toMatchObject([{ title: '江晚晴未能按计划入职', infos: [{ value: '该手机号的员工已在花名册中' }] }])
+  expect(await found('江晚晴')).toMatchObject({ is_auto: 0 })
+})
+
 it('puts what somebody has registered into his file, with all that he brings along', async () => {
   const { me, found, to } = open()
   const { staff_employee_id } = await found('陆子谦')

@@ -43,7 +43,7 @@ export function openCandidates(
     documents,
   }: { employees: Employees; background: Background; documents: Documents },
 ) {
-  const { service, people, jobs, approvals } = house
+  const { service, people, jobs, approvals, notices } = house
   const { clock } = service
   const store = records(house, 'candidates', {
     id: 'staff_employee_id',
@@ -159,15 +159,29 @@ export function openCandidates(
     store.remove(me, { staff_employee_id: [id] })
   }
 
-  const due = jobs.later('entry', ({ customer_id, id }: { customer_id: number; id: number }) => {
+  interface Due {
+    customer_id: number
+    id: number
+  }
+  const due = jobs.later('entry', arrive, { refused: stay })
+  function arrive({ customer_id, id }: Due) {
     const me = { customer_id, staff_id: 0 }
     const one = store.find(me, id)
     if (one?.state !== 'pending' || !one.is_auto) return
     // He may have come on another way meanwhile.
     const account = people.accountByMobile(one.mobile)
-    const there = account && people.staffOf(account.staff_account_id, customer_id)
-    hire(me, { ...one, hired: there?.staff_id ?? one.hired })
-  })
+    const isHe = account?.real_name === one.real_name
+    const there = isHe && people.staffOf(account.staff_account_id, customer_id)
+    hire(me, { ...one, hired: there ? there.staff_id : one.hired })
+  }
+  /** The company waits for him as before, until somebody plans his first day anew. */
+  function stay({ customer_id, id }: Due, reason: string) {
+    const me = { customer_id, staff_id: 0 }
+    const one = store.find(me, id)
+    if (!one) return
+    store.change(me, { staff_employee_id: id, is_auto: 0 })
+    notices.notDone(one.planned_by, `${one.real_name}未能按计划入职`, reason)
+  }
 
   /** Refuses who can't begin; who has begun already can have it done once more. */
   function ready(me: Reader, id: number): Candidate {
@@ -198,7 +212,7 @@ export function openCandidates(
     const one = ready(me, id)
     const entry_time = entry.entry_time || one.entry_time || one.expect_entry_date || clock.today()
     const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
-    store.change(me, { ...entry, entry_time, is_auto, staff_employee_id: id })
+    store.change(me, { ...entry, entry_time, is_auto, planned_by: me.staff_id, staff_employee_id: id })
     if (is_auto) due.at(entry_time, { customer_id: me.customer_id, id })
     else hire(me, store.one(me, id))
   }

@@ -153,6 +153,8 @@ export function openResignations(
       Object.entries(RECEIVERS).map(([duty, receiver]) => [duty, chosen?.[receiver] || heir]),
     )
   }
+  departures.dayOf = (staff) =>
+    employees.files.all(staff, { staff_id: staff.staff_id })[0]?.dimission_time ?? ''
   departures.ends(finish)
 
   function write(me: Reader, written: Partial<Fields> & Pick<Fields, 'staff_id'>): number {

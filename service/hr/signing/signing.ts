@@ -208,12 +208,13 @@ export function openSigning(
     archiving.at(clock.stamp(), aboutOf(task))
   }
   /** Set once more until the document is there, so that it also comes after a restart. */
-  const archiving = jobs.later('signed contract', (about: About) => {
+  const archiving = jobs.later('signed contract', printSoon, { within: PRINTED_WITHIN })
+  function printSoon(about: About) {
     const task = find(about)
     if (task?.status !== Signing.sealed) return
     archiving.at(clock.stamp(clock.now() + PRINTED_WITHIN), about)
     service.afterCommit(() => void finish(task))
-  })
+  }
   async function finish(task: Owned) {
     const me = readerOf(task)
     try {

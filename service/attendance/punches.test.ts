@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../testing.ts'
+
+const LEFT = '2026-03-13'
+const BEGAN = '2026-03-16'
+const LAST = 19
+
+/** Somebody leaves and somebody begins while the month goes on; this is what attendance knows of both. */
+async function live(writtenOn: number, daysOn: number[]) {
+  const house = openTestHouse()
+  const me = house.as(5)
+  const leaver = house.as(4).staff_id
+  const { depart_id } = house.people.staff(leaver)!
+  for (const day of [11, ...daysOn, LAST + 1]) {
+    house.to(`2026-03-${day}`)
+    if (day !== writtenOn) continue
+    const offer = { real_name: '江晚晴', mobile: '13911112222', expect_entry_date: BEGAN }
+    const { data } = await me.post('desktop/hr.StaffEmployee/add', offer)
+    const entry = { ...(data as { staff_employee_id: number }), entry_time: BEGAN, depart_id }
+    const begun = await me.post('desktop/hr.StaffEmployee/induction', entry)
+    const dimission = {
+      ...{ staff_id: leaver, expect_dimission_date: LEFT, dimission_reason: 241 },
+      ...{ apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' },
+    }
+    const left = await me.post('desktop/hr.StaffDimission/handleDimission', dimission)
+    expect([begun.code, left.code]).toEqual([200, 200])
+  }
+  const account = house.people.accountByMobile('13911112222')!
+  const newcomer = house.people.staffOf(account.staff_account_id, 1001)!.staff_id
+  const known = [leaver, newcomer].map((staff_id) => {
+    const staff = house.people.staff(staff_id)!
+    return house.results
+      .of(staff)(staff)
+      .between('2026-03-11', `2026-03-${LAST}`)
+      .map(({ date, why, texts, punches }) => ({
+        date,
+        why,
+        texts,
+        punches: punches.map(({ time }) => time),
+      }))
+  })
+  house.close()
+  return known
+}
+
+it('counts who leaves and who begins from that day, also when the service was off or it was written down late', async () => {
+  const [leaver, newcomer] = await live(11, [12, 13, 14, 15, 16, 17, 18, 19])
+  const attended = (days: typeof leaver) =>
+    days!.filter(({ punches }) => punches.length).map(({ date }) => date)
+  expect(attended(leaver)).toEqual(['2026-03-11', '2026-03-12'])
+  expect(attended(newcomer)).toEqual(['2026-03-16', '2026-03-17', '2026-03-18', '2026-03-19'])
+
+  expect(await live(11, [])).toEqual([leaver, newcomer])
+  expect(await live(LAST + 1, [])).toEqual([leaver, newcomer])
+})
+
+it('takes back what people punched while the clock was ahead, and goes on', () => {
+  const house = openTestHouse()
+  const { clock, db } = house.service
+  const punches = (from: string, until: string) =>
+    db.prepare('SELECT count(*) FROM clockings WHERE time BETWEEN ? AND ?').pluck().get(from, until)
+  const now = clock.now()
+  house.to('2026-03-21')
+  clock.set(now)
+  house.jobs.catchUp()
+  expect(punches('2026-03-12', '2026-04')).toBe(0)
+  house.to('2026-03-13')
+  expect(punches('2026-03-12', '2026-03-13')).toBeGreaterThan(0)
+  house.close()
+})
