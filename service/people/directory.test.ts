@@ -65,5 +65,5 @@ it('tells all that want to know when somebody is new somewhere', () => {
   people.changeStaff(staff_id, { depart_id: depart_id + 1 })
   people.changeStaff(staff_id, { staff_type: 44 })
   for (const told of listeners)
-    expect(told.mock.calls).toMatchObject([[{ staff_id, depart_id: depart_id + 1 }, depart_id]])
+    expect(told.mock.calls).toMatchObject([[{ staff_id, depart_id: depart_id + 1 }, depart_id, undefined]])
 })
