@@ -1,6 +1,7 @@
 import type { HrLists } from '@/core/api/records.ts'
 import { choice, type Field, region, text, tree } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
+import { SALARY_TYPES } from '../roster/employee.ts'
 
 /** What somebody works as. Numbers are 0 where there is none. */
 export interface Job {
@@ -17,12 +18,6 @@ export interface Job {
   salary_type: number
   job_id: number
 }
-
-const SALARY_TYPES = [
-  { value: 1, label: '月薪' },
-  { value: 2, label: '日薪' },
-  { value: 3, label: '时薪' },
-]
 
 export function jobFields(lists: HrLists): Field<Job>[] {
   const { companies, departments, posts, jobs } = hrOptions(lists)

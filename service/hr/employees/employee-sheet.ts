@@ -43,10 +43,10 @@ export function employeeCells(house: House, me: Reader, only?: readonly string[]
 }
 
 /** All that the cells of a row say of somebody. */
-export const toldIn = ({ row: _, ...cells }: object & { row: number }) =>
+export const toldIn = ({ row: _, ...cells }: object & { row?: number }) =>
   Object.assign({}, ...Object.values(cells)) as Told & { real_name: string; mobile: string }
 
-/** What is named, by its number. What nobody has heard of is refused, unless `add` takes it down as new. */
+/** What is named, by its number. What nobody has heard of is refused, unless `add` is there to hear that it is new. */
 export function placesOf<T extends Told>(
   { people, options }: House,
   me: Reader,
@@ -55,56 +55,60 @@ export function placesOf<T extends Told>(
 ): Omit<T, 'depart_name' | 'post_name' | 'job_name' | 'company_name' | 'contract_company_name'> {
   const { depart_name, post_name, job_name, company_name, contract_company_name, ...rest } = told
   const { customer_id } = me
+  const { jobs, contractCompanies } = options
+
   function numberOf(
     what: string,
     name: string | undefined,
-    known: () => number | undefined,
-    added: () => number,
+    find: (name: string) => number | undefined,
+    create: (name: string) => number,
   ) {
     if (!name) return undefined
-    const found = known()
-    if (found) return found
+    const known = find(name)
+    if (known) return known
     if (!add) refuse(`${what}“${name}”不存在`)
     add(what, name)
-    return added()
+    return create(name)
   }
-  const company = (name: string | undefined) =>
+  const department = (name?: string) => {
+    const all = people.departments(customer_id)
+    const [{ depart_id: parent_id }] = all as [(typeof all)[0]]
+    return numberOf(
+      '部门',
+      name,
+      (name) => all.find((one) => one.depart_name === name)?.depart_id,
+      (depart_name) => people.addDepartment({ customer_id, parent_id, depart_name }),
+    )
+  }
+  const post = (name?: string) =>
+    numberOf(
+      '岗位',
+      name,
+      (name) => people.posts(customer_id).find((one) => one.post_name === name)?.post_id,
+      (name) => people.post(customer_id, name),
+    )
+  const job = (name?: string) =>
+    numberOf(
+      '职务',
+      name,
+      (name) => jobs.all(me).find((one) => one.job_name === name)?.job_id,
+      (job_name) => jobs.add(me, { job_name }).job_id,
+    )
+  const company = (name?: string) =>
     numberOf(
       '合同公司',
       name,
-      () =>
-        options.contractCompanies.all(me).find((one) => one.company_name === name)
-          ?.customer_contract_company_id,
-      () => options.contractCompanies.add(me, { company_name: name! }).customer_contract_company_id,
+      (name) =>
+        contractCompanies.all(me).find((one) => one.company_name === name)?.customer_contract_company_id,
+      (company_name) => contractCompanies.add(me, { company_name }).customer_contract_company_id,
     )
-  const departments = () => people.departments(customer_id)
   const places: EmployeeChanges = {
-    depart_id: numberOf(
-      '部门',
-      depart_name,
-      () => departments().find((one) => one.depart_name === depart_name)?.depart_id,
-      () =>
-        people.addDepartment({
-          customer_id,
-          parent_id: departments()[0]!.depart_id,
-          depart_name: depart_name!,
-        }),
-    ),
-    post_id: numberOf(
-      '岗位',
-      post_name,
-      () => people.posts(customer_id).find((one) => one.post_name === post_name)?.post_id,
-      () => people.post(customer_id, post_name!),
-    ),
-    job_id: numberOf(
-      '职务',
-      job_name,
-      () => options.jobs.all(me).find((one) => one.job_name === job_name)?.job_id,
-      () => options.jobs.add(me, { job_name: job_name! }).job_id,
-    ),
+    depart_id: department(depart_name),
+    post_id: post(post_name),
+    job_id: job(job_name),
     customer_contract_company_id: company(company_name),
     contract_company_id: company(contract_company_name),
   }
-  const known = Object.entries(places).filter(([, id]) => id)
-  return { ...rest, ...Object.fromEntries(known) }
+  // Of what isn't named, nothing is known.
+  return { ...rest, ...Object.fromEntries(Object.entries(places).filter(([, id]) => id)) }
 }

@@ -17,15 +17,14 @@ import { askedFields, furtherOf } from '../employees/further-fields.ts'
 /** How far the registration of a candidate is, as the dictionary 入职登记状态 numbers it. */
 export const Registration = { notSent: 61, sent: 62, filledIn: 63, confirmed: 64 } as const
 
+const known = object(storedFields)
+
 /** Where he works, and on which terms. */
 const place = {
   depart_id: orNum(),
   post_id: orNum(),
-  job_id: orNum(),
   employee_type: orNum(),
-  customer_contract_company_id: orNum(),
-  salary_type: orNum(),
-  work_location: orText(),
+  ...pick(known, ['job_id', 'customer_contract_company_id', 'salary_type', 'work_location']).entries,
 }
 
 /** What the personnel department writes down of somebody who is to come. */
@@ -56,7 +55,6 @@ export const entryFields = {
   remarks: orText(),
 }
 
-const known = object(storedFields)
 const further = (part: Parameters<typeof furtherOf>[0]) => furtherOf(part, askedFields)
 
 /** What he tells of himself, by the part of the form that it stands in. */

@@ -129,7 +129,11 @@ export function rosterImport(
       const added: Record<string, Set<string>> = {}
       for (const [at, cells] of rows.entries()) {
         const answers = Object.keys(own).flatMap((name) => cells[name] ?? [])
-        const told = { ...toldIn(cells), ...(answers.length && { custom: JSON.stringify(answers) }) }
+        const known = Object.entries(cells).filter(([name]) => !(name in own))
+        const told = {
+          ...toldIn(Object.fromEntries(known)),
+          ...(answers.length && { custom: JSON.stringify(answers) }),
+        }
         const fresh: [what: string, name: string][] = []
         tryRow(faults, cells.row, () => {
           service.transact(() => take(me, told, (...one) => fresh.push(one)))
