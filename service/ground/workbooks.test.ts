@@ -1,4 +1,5 @@
 import { type BookType, utils, write } from '@e965/xlsx'
+import Excel from 'exceljs'
 import { expect, it } from 'vitest'
 import { must, num, orDate, text } from '../input.ts'
 import { readLines, readSheet, writeLines, writeSheet } from './workbooks.ts'
@@ -87,6 +88,28 @@ it('refuses cells that nobody can use, and names columns that nobody asked for',
   })
   expect(others).toEqual(['姓名', '星座'])
   await expect(readLines(file)).rejects.toMatchObject({ msg: expect.stringContaining('第2行') })
+})
+
+it('writes lists of which all can be read, sorted and printed', async () => {
+  const list = [{ name: '周明远', id: '110101197905180011', born: '1979-05-18', why: `第一行\n${'很长的理由'.repeat(20)}` }] // prettier-ignore
+  const columns = [
+    { title: '编号', value: () => '00021' },
+    { title: '姓名', value: (one: (typeof list)[0]) => one.name },
+    { title: '证件', value: (one: (typeof list)[0]) => one.id },
+    { title: '生日', value: (one: (typeof list)[0]) => one.born },
+    { title: '理由', value: (one: (typeof list)[0]) => one.why, width: 30 },
+  ]
+  const { bytes } = await writeSheet('名单', columns, list)
+  const book = new Excel.Workbook()
+  await book.xlsx.load(bytes as never)
+  const [sheet] = book.worksheets
+  expect(sheet!.views).toMatchObject([{ state: 'frozen', xSplit: 2, ySplit: 1 }])
+  expect(sheet!.pageSetup).toMatchObject({ printTitlesRow: '1:1', printTitlesColumn: 'A:B' })
+  expect(sheet!.getColumn(3).width).toBeGreaterThanOrEqual(18)
+  const row = sheet!.getRow(2)
+  expect([row.getCell(1).value, row.getCell(4).value]).toEqual(['00021', new Date('1979-05-18T00:00:00Z')])
+  expect(row.height).toBeGreaterThanOrEqual(8 * 15)
+  expect((await readLines({ name: '', type: '', bytes }))[1]![4]).toBe(list[0]!.why)
 })
 
 it('keeps answering while thousands of rows are written', async () => {

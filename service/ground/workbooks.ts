@@ -18,10 +18,13 @@ export interface SheetLine {
 /** A sheet whose lines come in parts, so that none has to wait in memory for the last. */
 interface Sheet {
   name: string
+  /** 0 where a column is as wide as what stands in its first lines. */
   widths: number[]
   lines: Iterable<SheetLine[]> | AsyncIterable<SheetLine[]>
   /** People fill it in: what they type stays as it is, a long number, too. */
   isForm?: boolean
+  /** Of a list, its first line and so many columns stay in sight. */
+  fixed?: number
 }
 
 /** What the thread that writes is asked, one after the other. */
@@ -92,12 +95,20 @@ interface LongList<T> {
 /** For `writeBook('考勤报表', [sheetOf({ name: '月度汇总', columns, rows })])`, where each list is a sheet. */
 export function sheetOf<T>({ name, columns, rows }: LongList<T>): Sheet {
   async function* lines() {
-    yield [{ cells: columns.map(({ title }) => title), heading: 11 }]
-    for await (const some of rows)
-      yield some.map((row) => ({ cells: columns.map(({ value }) => value(row)) }))
+    let heading: Line[] = [{ cells: columns.map(({ title }) => title), heading: 11 }]
+    for await (const some of rows) {
+      yield [...heading, ...some.map((row) => ({ cells: columns.map(({ value }) => value(row)) }))]
+      heading = []
+    }
+    if (heading.length) yield heading
   }
-  const widths = columns.map(({ title, width }) => width ?? Math.max(12, title.length * 2 + 4))
-  return { name, widths, lines: lines() }
+  const names = columns.findIndex(({ title }) => title.endsWith('姓名')) + 1
+  return {
+    name,
+    widths: columns.map(({ width }) => width ?? 0),
+    lines: lines(),
+    fixed: names > 3 ? 0 : names,
+  }
 }
 
 /** What a cell holds, and how it looks where that isn't the same; or why nobody can use it. */
@@ -330,32 +341,79 @@ function write({ stream }: typeof Excel) {
   const { PassThrough } = process.getBuiltinModule('node:stream')
   const parts: Uint8Array[] = []
   const out = new PassThrough().on('data', (part: Uint8Array) => parts.push(part))
-  let book: Excel.stream.xlsx.WorkbookWriter | undefined
+  const book = new stream.xlsx.WorkbookWriter({ stream: out, useStyles: true })
   let sheet: Excel.Worksheet | undefined
+  let begun: Omit<Sheet, 'lines'> | undefined
+
+  /** In letters; those of Chinese are twice as wide. */
+  const lengthOf = (text: string) => text.length + (text.match(/[\u2e80-\uffe6]/g)?.length ?? 0)
+  const linesOf = (cell: Cell) => String(cell ?? '').split('\n')
+
+  /** A sheet takes its shape from its first lines. */
+  function begin({ name, widths, isForm, fixed }: Omit<Sheet, 'lines'>, first: Line[]) {
+    const fitting = widths.map((width, at) => {
+      const longest = first.flatMap(({ cells }) => linesOf(cells[at]).map(lengthOf))
+      return width || Math.min(40, Math.max(10, ...longest) + 2)
+    })
+    const total = fitting.reduce((sum, width) => sum + width, 0)
+    const isList = fixed !== undefined
+    // Excel forbids some characters in the names of sheets, and longer ones.
+    sheet = book.addWorksheet(name.replace(/[*?:\\/[\]]/g, ' ').slice(0, 31), {
+      pageSetup: {
+        paperSize: 9,
+        orientation: total > 100 ? 'landscape' : 'portrait',
+        // Letters of a wider sheet would be too small to read; its further columns go on pages of their own.
+        ...(total > 200 ? { fitToPage: false } : { fitToPage: true, fitToHeight: 0 }),
+        ...(isList && { printTitlesRow: '1:1' }),
+        ...(fixed && { printTitlesColumn: `A:${'ABC'[fixed - 1]}` }),
+      },
+      ...(isList && { views: [{ state: 'frozen', xSplit: fixed, ySplit: 1 }] }),
+    })
+    sheet.columns = fitting.map((width) => ({ width, ...(isForm && { style: { numFmt: '@' } }) }))
+  }
+
+  function add({ cells, heading, across }: Line, isList: boolean) {
+    // Only rich text keeps its line breaks.
+    const row = sheet!.addRow(
+      cells.map((cell) => (linesOf(cell).length > 1 ? { richText: [{ text: String(cell) }] } : cell)),
+    )
+    if (across) sheet!.mergeCells(row.number, across[0], row.number, across[1])
+    row.alignment = { wrapText: true, vertical: heading ? 'middle' : 'top' }
+    const widthAt = (at: number) => {
+      const [from, to] = across && at === cells.length - 1 ? across : [at + 1, at + 1]
+      let width = 0
+      for (let column = from; column <= to; column++) width += sheet!.getColumn(column).width ?? 9
+      return width
+    }
+    const heights = cells.map((cell, at) =>
+      linesOf(cell).reduce((sum, text) => sum + Math.max(1, Math.ceil(lengthOf(text) / widthAt(at))), 0),
+    )
+    const lines = Math.max(1, ...heights)
+    if (heading) {
+      row.font = { bold: true, size: heading }
+      row.height = heading * 2 * lines
+    } else if (lines > 1) row.height = Math.min(409, lines * 15)
+    // In a list people look for days, and count them.
+    if (isList && !heading)
+      cells.forEach((cell, at) => {
+        if (typeof cell !== 'string' || !/^[12]\d{3}-\d\d-\d\d$/.test(cell)) return
+        const day = new Date(`${cell}T00:00:00Z`)
+        if (!Number.isNaN(day.getTime()))
+          Object.assign(row.getCell(at + 1), { value: day, numFmt: 'yyyy-mm-dd' })
+      })
+    row.commit()
+  }
 
   return async (asked: Asked): Promise<unknown> => {
-    book ??= new stream.xlsx.WorkbookWriter({ stream: out, useStyles: true })
     if ('sheet' in asked) {
-      const { name, widths, isForm } = asked.sheet
       sheet?.commit()
-      // Excel forbids some characters in the names of sheets, and longer ones.
-      sheet = book.addWorksheet(name.replace(/[*?:\\/[\]]/g, ' ').slice(0, 31), {
-        pageSetup: { paperSize: 9, fitToPage: true, fitToHeight: 0 },
-      })
-      sheet.columns = widths.map((width) => ({ width, ...(isForm && { style: { numFmt: '@' } }) }))
+      sheet = undefined
+      begun = asked.sheet
       return
     }
     if ('lines' in asked) {
-      for (const { cells, heading, across } of asked.lines) {
-        const row = sheet!.addRow(cells)
-        if (across) sheet!.mergeCells(row.number, across[0], row.number, across[1])
-        row.alignment = { wrapText: true, vertical: heading ? 'middle' : 'top' }
-        if (heading) {
-          row.font = { bold: true, size: heading }
-          row.height = heading * 2
-        }
-        row.commit()
-      }
+      if (!sheet) begin(begun!, asked.lines)
+      for (const line of asked.lines) add(line, begun!.fixed !== undefined)
       return
     }
     await book.commit()
