@@ -95,7 +95,7 @@ interface LongList<T> {
 /** For `writeBook('考勤报表', [sheetOf({ name: '月度汇总', columns, rows })])`, where each list is a sheet. */
 export function sheetOf<T>({ name, columns, rows }: LongList<T>): Sheet {
   async function* lines() {
-    let heading: Line[] = [{ cells: columns.map(({ title }) => title), heading: 11 }]
+    let heading: SheetLine[] = [{ cells: columns.map(({ title }) => title), heading: 11 }]
     for await (const some of rows) {
       yield [...heading, ...some.map((row) => ({ cells: columns.map(({ value }) => value(row)) }))]
       heading = []
@@ -347,10 +347,10 @@ function write({ stream }: typeof Excel) {
 
   /** In letters; those of Chinese are twice as wide. */
   const lengthOf = (text: string) => text.length + (text.match(/[\u2e80-\uffe6]/g)?.length ?? 0)
-  const linesOf = (cell: Cell) => String(cell ?? '').split('\n')
+  const linesOf = (cell: SheetCell) => String(cell ?? '').split('\n')
 
   /** A sheet takes its shape from its first lines. */
-  function begin({ name, widths, isForm, fixed }: Omit<Sheet, 'lines'>, first: Line[]) {
+  function begin({ name, widths, isForm, fixed }: Omit<Sheet, 'lines'>, first: SheetLine[]) {
     const fitting = widths.map((width, at) => {
       const longest = first.flatMap(({ cells }) => linesOf(cells[at]).map(lengthOf))
       return width || Math.min(40, Math.max(10, ...longest) + 2)
@@ -372,7 +372,7 @@ function write({ stream }: typeof Excel) {
     sheet.columns = fitting.map((width) => ({ width, ...(isForm && { style: { numFmt: '@' } }) }))
   }
 
-  function add({ cells, heading, across }: Line, isList: boolean) {
+  function add({ cells, heading, across }: SheetLine, isList: boolean) {
     // Only rich text keeps its line breaks.
     const row = sheet!.addRow(
       cells.map((cell) => (linesOf(cell).length > 1 ? { richText: [{ text: String(cell) }] } : cell)),
