@@ -14,7 +14,7 @@ import type { TaxLists } from './file/income-tax.ts'
 import type { Person } from './file/person.ts'
 import type { Reward, RewardCategory } from './file/rewards.ts'
 import type { Salary, SalaryCard, SocialInsurance } from './file/wages.ts'
-import type { ResignRisk } from './leaving/handover.ts'
+import type { ResignRiskReport } from './leaving/handover.ts'
 import type { Period } from './file/work-history.ts'
 import type { Archive } from './print/archive.ts'
 
@@ -22,7 +22,7 @@ import type { Archive } from './print/archive.ts'
 export const fetchStaffInfo = <T = Overview>(query: { type: number; staff_id: Id }) =>
   httpGet<T>('/desktop/hr.Staff/info', query)
 export const fetchResignRisk = (query: { staff_id: Id }) =>
-  httpGet<ResignRisk>('/desktop/hr.Workbenches/resignRisk', query)
+  httpGet<ResignRiskReport>('/desktop/hr.Workbenches/resignRisk', query)
 /** `method` names what is changed. */
 export const modifyStaff = (body: { method: number; staff_id: Id } | FormData) =>
   httpPost('/desktop/hr.Staff/modify', body)

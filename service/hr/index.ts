@@ -37,7 +37,7 @@ import { openSigning } from './signing/signing.ts'
 import { signingByPhone } from './signing/signing-by-phone.ts'
 import { signingList } from './signing/signing-list.ts'
 import { signingSends } from './signing/signing-sends.ts'
-import { openTemplates } from './signing/signing-templates.ts'
+import { openContractTemplates } from './signing/signing-templates.ts'
 import { rewards } from './file/rewards.ts'
 import { taxes } from './file/tax.ts'
 import { workHistory } from './file/work-history.ts'
@@ -88,7 +88,7 @@ export function hr(house: House) {
   entry(house, { employees, candidates, request, settings })
   registration(house, { candidates, customFields, documents })
   registrationByPhone(house, { candidates, customFields, documents, form, settings })
-  const templates = openTemplates(house)
+  const templates = openContractTemplates(house)
   const signing = openSigning(house, { employees, contracts, templates })
   signingList(house, { employees, contracts, templates, signing })
   signingSends(house, { employees, templates, signing })

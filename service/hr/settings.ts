@@ -30,4 +30,4 @@ export function openSettings({ service }: House) {
     },
   }
 }
-export type Settings = ReturnType<typeof openSettings>
+export type PersonnelSettings = ReturnType<typeof openSettings>

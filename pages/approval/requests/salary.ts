@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
-import { choice, date, type Field, isEmpty, itemsOf, notes, own, radio, shown } from '@/kit/form/fields.ts'
+import { choice, date, dayOf, type Field, itemsOf, notes, own, radio, shown } from '@/kit/form/fields.ts'
 import { StaffStatus } from '@/kit/form/hr-options.ts'
 import {
   getStaffChangeSalaryInfo,
@@ -39,7 +39,6 @@ const STATES: Record<string, { key: 'probation' | 'regular'; name: string }> = {
   [StaffStatus.regular]: { key: 'regular', name: '转正后' },
 }
 const must = { required: true }
-const dayOf = (day = '') => (isEmpty(day) ? '' : day)
 const amounts = own(AmountsInput)
 const templateOf = ({ record, answers }: SalaryFilling) =>
   answers.pay?.template_list.find(

@@ -2,10 +2,16 @@ import type { ServiceReply } from '@/core/http.ts'
 import { choice, departments, type Field, text } from '@/kit/form/fields.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import type { PageQuery } from '@/kit/list/list.ts'
-import { type Counts, fetchBirthList, fetchBirthStatis, fetchEntryList, fetchEntryStatis } from './api.ts'
+import {
+  type CareStatistics,
+  fetchBirthList,
+  fetchBirthStatis,
+  fetchEntryList,
+  fetchEntryStatis,
+} from './api.ts'
 
 /** Somebody whose day comes. */
-export interface Greeted {
+export interface CareListEntry {
   staff_id: number
   real_name: string
   avatar: string
@@ -20,15 +26,20 @@ export interface Greeted {
   left_days: number | string
 }
 
-export interface GreetedQuery {
+export interface CareListQuery {
   search_value: string
   /** "week", "month", or within how many days. */
   expire_days: string | number
   birth_month: string
   depart_id: number[]
 }
-export const all = (): GreetedQuery => ({ search_value: '', expire_days: 0, birth_month: '', depart_id: [] })
-export const search = [text<GreetedQuery>('search_value', '姓名/手机号码')]
+export const allCareEntries = (): CareListQuery => ({
+  search_value: '',
+  expire_days: 0,
+  birth_month: '',
+  depart_id: [],
+})
+export const careSearch = [text<CareListQuery>('search_value', '姓名/手机号码')]
 
 /** What people are greeted for. */
 export interface Occasion {
@@ -38,17 +49,19 @@ export interface Occasion {
   greeting: string
   log: string
   empty: string
-  load(query: GreetedQuery & PageQuery): Promise<ServiceReply<{ list: { data: Greeted[]; total: number } }>>
-  count(): Promise<ServiceReply<Counts>>
-  columns: readonly Column<Greeted>[]
-  more: readonly Field<GreetedQuery>[]
+  load(
+    query: CareListQuery & PageQuery,
+  ): Promise<ServiceReply<{ list: { data: CareListEntry[]; total: number } }>>
+  count(): Promise<ServiceReply<CareStatistics>>
+  columns: readonly Column<CareListEntry>[]
+  more: readonly Field<CareListQuery>[]
   /** Where the words begin on the picture of a template, by its place in the list. */
   places: readonly string[]
 }
 
 const further = (day: string) => [
-  departments<GreetedQuery>('depart_id', '部门'),
-  choice<GreetedQuery>(
+  departments<CareListQuery>('depart_id', '部门'),
+  choice<CareListQuery>(
     'expire_days',
     '选择天数',
     [
@@ -62,7 +75,7 @@ const further = (day: string) => [
 const MONTHS = Array.from({ length: 12 }, (_, at) => ({ value: String(at + 1), label: `${at + 1}月` }))
 
 /** Whose day it is, and how far away, is in view in every window. */
-const person: Column<Greeted>[] = [
+const person: Column<CareListEntry>[] = [
   { key: 'real_name', label: '员工姓名', minWidth: 110, fixed: 'left' },
   { key: 'mobile', label: '手机号', width: 130 },
   { key: 'depart_name', label: '部门', minWidth: 130 },

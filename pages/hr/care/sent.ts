@@ -4,7 +4,7 @@ import type { Column } from '@/kit/list/columns.ts'
 import type { Occasion } from './occasions.ts'
 
 /** A greeting that was sent, or will be. */
-export interface Sent {
+export interface CareSendRecord {
   greeting_id: number
   real_name: string
   mobile: string
@@ -19,7 +19,7 @@ export interface Sent {
   template_name: string
   release_time: string
 }
-export interface SentQuery {
+export interface CareSendLogQuery {
   search_value: string
   send_type: string
   /** The first and the last day. */
@@ -29,7 +29,7 @@ export interface SentQuery {
 const WAYS: Record<string, string> = { 1: '公众号', 2: '短信' }
 const RELEASES: Record<string, string> = { 1: '立即发布', 2: '定时发布' }
 
-export const filters = ({ day }: Occasion): Field<SentQuery>[] => [
+export const careLogFilters = ({ day }: Occasion): Field<CareSendLogQuery>[] => [
   text('search_value', '请输入姓名或手机号码'),
   choice(
     'send_type',
@@ -39,7 +39,7 @@ export const filters = ({ day }: Occasion): Field<SentQuery>[] => [
   dates('release_time', `${day}开始日期`),
 ]
 
-export const columns = ({ care_type }: Occasion): Column<Sent>[] => [
+export const careLogColumns = ({ care_type }: Occasion): Column<CareSendRecord>[] => [
   { key: 'real_name', label: '姓名', width: 90, fixed: 'left' },
   ...(care_type === 2 ? [{ key: 'entry_time', label: '入职日期', width: 110 } as const] : []),
   { key: 'mobile', label: '手机号', width: 130 },
@@ -52,7 +52,7 @@ export const columns = ({ care_type }: Occasion): Column<Sent>[] => [
           key: 'birth',
           label: '生日',
           width: 70,
-          text: ({ birth }: Sent) => (isEmpty(birth) ? '' : birth.slice(5, 10)),
+          text: ({ birth }: CareSendRecord) => (isEmpty(birth) ? '' : birth.slice(5, 10)),
         } as const,
       ]
     : []),

@@ -2,11 +2,11 @@ import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
 import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
-import type { ChangeQuery, ChangeRow } from './changes.ts'
+import type { AbnormalListQuery, ChangeRow } from './changes.ts'
 
 const base = '/desktop/hr.StaffAbnormalRecord'
 
-export const fetchAbnormalRecordList = (query: ChangeQuery) =>
+export const fetchAbnormalRecordList = (query: AbnormalListQuery) =>
   httpGet<{ data: ChangeRow[]; total: number }>(`${base}/list`, query)
 
 /** Where somebody works, as far as it is known. */

@@ -21,7 +21,7 @@ export const SECONDMENT = 385
 const OFFERED = ['调岗', '晋升', '降级', '借调']
 
 /** A change as its form holds it. */
-export interface Change {
+export interface HandleAbnormalForm {
   abnormal_type: Id
   abnormal_reason: Id
   change_department: Id
@@ -47,7 +47,7 @@ export const newChange = ({
   post,
   job,
   customerContractCompany,
-}: Workplace): Partial<Change> => ({
+}: Workplace): Partial<HandleAbnormalForm> => ({
   abnormal_type: TRANSFER,
   change_department: department?.depart_id ?? '',
   change_post: post?.post_id ?? '',
@@ -56,24 +56,29 @@ export const newChange = ({
 })
 
 const today = () => dayjs().format('YYYY-MM-DD')
-const isPast = ({ date }: Change) => date !== '' && date < today()
-const isSecondment = ({ abnormal_type }: Change) => Number(abnormal_type) === SECONDMENT
+const isPast = ({ date }: HandleAbnormalForm) => date !== '' && date < today()
+const isSecondment = ({ abnormal_type }: HandleAbnormalForm) => Number(abnormal_type) === SECONDMENT
 
-export function changeFields(options: HrOptions, staff_id: Id, now: Workplace): Field<Change>[] {
+export function changeFields(options: HrOptions, staff_id: Id, now: Workplace): Field<HandleAbnormalForm>[] {
   const types: Option[] = options.dictionary('异动类型').filter(({ label }) => OFFERED.includes(label))
-  const was = (key: keyof Change, label: string, name: string | undefined) =>
-    shown<Change>(key, label, { show: () => name || '未选择' })
+  const was = (key: keyof HandleAbnormalForm, label: string, name: string | undefined) =>
+    shown<HandleAbnormalForm>(key, label, { show: () => name || '未选择' })
   return [
-    radio<Change>('abnormal_type', '异动类型', types, {
+    radio<HandleAbnormalForm>('abnormal_type', '异动类型', types, {
       required: '请选择异动类型',
       wide: true,
       changed: (change) => void (change.abnormal_reason = ''),
       hint: () => '用人单位与劳动者协商一致，方可以变更劳动合同，建议采用书面形式进行确认',
     }),
-    choice<Change>('abnormal_reason', '异动原因', (change) => reasonsFor(options, change.abnormal_type), {
-      when: (change) => !isSecondment(change),
-      wide: true,
-    }),
+    choice<HandleAbnormalForm>(
+      'abnormal_reason',
+      '异动原因',
+      (change) => reasonsFor(options, change.abnormal_type),
+      {
+        when: (change) => !isSecondment(change),
+        wide: true,
+      },
+    ),
     was('old_department', '原部门', now.department?.depart_name),
     tree('change_department', '异动后部门', options.departments, { required: '请选择异动后部门' }),
     was('old_post', '原岗位', now.post?.post_name),
@@ -82,21 +87,21 @@ export function changeFields(options: HrOptions, staff_id: Id, now: Workplace): 
     choice('change_job', '异动后职务', options.jobs),
     was('old_company', '原合同公司', now.customerContractCompany?.company_name),
     choice('change_customer_contract_company_id', '异动后合同公司', options.companies),
-    date<Change>('date', '生效日期', {
+    date<HandleAbnormalForm>('date', '生效日期', {
       required: '请选择生效日期',
       placeholder: '请选择生效日期',
       // What is past is usually in his file already.
       changed: (change) => void (change.is_sync = isPast(change) ? 1 : 0),
     }),
-    date<Change>('end_date', '借调结束日期', {
+    date<HandleAbnormalForm>('end_date', '借调结束日期', {
       required: '请选择借调结束日期',
       placeholder: '请选择借调结束日期',
       when: isSecondment,
       check: (_, { date, end_date }) => (date > end_date ? '借调截止日期必须大于等于生效日期' : undefined),
     }),
-    yesNo<Change>('is_sync', '同步修改变更后的信息至员工在职信息', { when: isPast, wide: true }),
+    yesNo<HandleAbnormalForm>('is_sync', '同步修改变更后的信息至员工在职信息', { when: isPast, wide: true }),
     notes('abnormal_remarks', '备注'),
-    person<Change>('shift_transfer_staff_id', '排班权限转让', {
+    person<HandleAbnormalForm>('shift_transfer_staff_id', '排班权限转让', {
       title: '选择转让人员',
       placeholder: '选择转让人员',
       named: 'shift_transfer_staff_name',

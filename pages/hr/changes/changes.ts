@@ -38,7 +38,7 @@ const OVER = [185, 342]
 export const isOver = ({ abnormal_status }: ChangeRow) => OVER.includes(Number(abnormal_status))
 export const isWaiting = ({ abnormalStatus }: ChangeRow) => abnormalStatus?.title === '待生效'
 
-export interface ChangeQuery extends PlaceQuery {
+export interface AbnormalListQuery extends PlaceQuery {
   search_value: string
   employee_type: Id
   employee_status: Id
@@ -47,7 +47,7 @@ export interface ChangeQuery extends PlaceQuery {
   start_date: string
   end_date: string
 }
-export const all = (): ChangeQuery => ({
+export const allChanges = (): AbnormalListQuery => ({
   ...anywhere(),
   search_value: '',
   employee_type: '',
@@ -58,24 +58,24 @@ export const all = (): ChangeQuery => ({
   end_date: '',
 })
 
-export const search: Field<ChangeQuery>[] = [text('search_value', '姓名/手机号')]
+export const changeSearch: Field<AbnormalListQuery>[] = [text('search_value', '姓名/手机号')]
 /** The reasons that belong to a kind of change. */
 export const reasonsFor = (options: HrOptions, abnormal_type: Id) =>
   options.reasons('异动类型').find(({ value }) => value === Number(abnormal_type))?.children ?? []
-export const furtherFilters = (options: HrOptions): Field<ChangeQuery>[] => [
-  ...placeFilters<ChangeQuery>(options),
+export const changeFilters = (options: HrOptions): Field<AbnormalListQuery>[] => [
+  ...placeFilters<AbnormalListQuery>(options),
   choice('employee_type', '员工类型', options.dictionary('员工类型')),
   choice('employee_status', '员工状态', options.dictionary('员工状态')),
-  choice<ChangeQuery>('abnormal_type', '异动类型', options.dictionary('异动类型'), {
+  choice<AbnormalListQuery>('abnormal_type', '异动类型', options.dictionary('异动类型'), {
     changed: (query) => void (query.abnormal_reason = ''),
   }),
-  choice<ChangeQuery>('abnormal_reason', '异动原因', ({ abnormal_type }) =>
+  choice<AbnormalListQuery>('abnormal_reason', '异动原因', ({ abnormal_type }) =>
     abnormal_type ? reasonsFor(options, abnormal_type) : options.dictionary('异动原因'),
   ),
   dates('start_date', '异动日期', { until: 'end_date' }),
 ]
 
-export const columns: Column<ChangeRow>[] = [
+export const changeColumns: Column<ChangeRow>[] = [
   { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
   { key: 'depart_name', label: '部门', width: 140 },
   { key: 'post', label: '岗位', width: 120, text: ({ post }) => post?.post_name ?? '' },

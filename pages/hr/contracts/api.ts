@@ -6,7 +6,7 @@ import type { Contract } from '../file/contract.ts'
 import type { ContractRecord, RecordsQuery } from './records.ts'
 import type { SignedContract, SignedQuery } from './signed.ts'
 import type { Term } from './questions.ts'
-import type { Unsigned, UnsignedQuery } from './unsigned.ts'
+import type { Unsigned, UnsignedContractQuery } from './unsigned.ts'
 
 const base = '/desktop/hr.StaffContract'
 
@@ -35,7 +35,7 @@ export const processContract = (body: { staff_contract_id: Id; is_renew: Id; is_
   httpPost(`${base}/processContract`, body)
 
 export type UnsignedReply = HrLists & { list: { data: Unsigned[]; total: number } }
-export const fetchUnsignedContractList = (query: UnsignedQuery) =>
+export const fetchUnsignedContractList = (query: UnsignedContractQuery) =>
   httpGet<UnsignedReply>(`${base}/unsignedContractList`, query)
 
 /** How many people of a department have a contract, and how many contracts end soon. */

@@ -135,7 +135,7 @@ export function enterContract() {
     ok: '新增成功',
   })
 }
-export function editContract(staff_contract_id: Id) {
+export function askContract(staff_contract_id: Id) {
   const lists = shallowRef<HrLists>()
   return askFields({
     title: '编辑合同信息',

@@ -1,17 +1,10 @@
 import type { Id } from '@bridge'
-import { choice, dates, type Field, text } from '@/kit/form/fields.ts'
+import { choice, dates, dayOf, type Field, text } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import { ContractStatus } from '../file/contract.ts'
 import type { RecordsReply } from './api.ts'
-import {
-  all as allSigned,
-  columns as signedColumns,
-  dayOf,
-  peopleFilters,
-  type SignedContract,
-  type SignedQuery,
-} from './signed.ts'
+import { allSigned, peopleFilters, signedColumns, type SignedContract, type SignedQuery } from './signed.ts'
 
 /** A contract that was signed at some time. */
 export interface ContractRecord extends SignedContract {
@@ -35,14 +28,14 @@ export interface RecordsQuery extends SignedQuery {
   is_processed: Id
   template_id: string
 }
-export const all = (): RecordsQuery => ({
+export const allRecords = (): RecordsQuery => ({
   ...allSigned(),
   contract_status: '',
   is_processed: '',
   template_id: '',
 })
-export const search: Field<RecordsQuery>[] = [text('search_value', '姓名/手机号/证件号')]
-export function furtherFilters(lists: RecordsReply | undefined): Field<RecordsQuery>[] {
+export const recordSearch: Field<RecordsQuery>[] = [text('search_value', '姓名/手机号/证件号')]
+export function recordFilters(lists: RecordsReply | undefined): Field<RecordsQuery>[] {
   const options = hrOptions(lists)
   const { admin_user_list: senders = [], contract_template_list: templates = [] } = lists ?? {}
   return [
@@ -73,7 +66,7 @@ export function furtherFilters(lists: RecordsReply | undefined): Field<RecordsQu
 const known = new Map(signedColumns.map((column) => [column.key, column]))
 const like = (key: keyof SignedContract & string, label?: string) =>
   ({ ...known.get(key)!, ...(label && { label }) }) as Column<ContractRecord>
-export const columns: Column<ContractRecord>[] = [
+export const recordColumns: Column<ContractRecord>[] = [
   like('real_name'),
   like('mobile'),
   like('id_card', '证件号'),

@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { openChildWindow } from '@/core/windows.ts'
 import { saveFileAs } from '@/kit/files/files.ts'
-import { choice, city, dates, type Field, isEmpty, text, trees, YES_NO } from '@/kit/form/fields.ts'
+import { choice, city, dates, dayOf, type Field, text, trees, YES_NO } from '@/kit/form/fields.ts'
 import { type HrOptions, hrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import type { Hire } from '../entry/hires.ts'
@@ -37,7 +37,7 @@ export const isOnline = ({ contract_create_type }: Pick<SignedContract, 'contrac
   Number(contract_create_type) === 1
 
 /** Each document has a window of its own. */
-export const viewContract = ({ viewpdf_url: url }: SignedContract) =>
+export const showSignedContract = ({ viewpdf_url: url }: SignedContract) =>
   openChildWindow({ type: 'ext-web', url, w: 920, h: 700, winId: `chat_file_${url}` })
 export const downloadContract = ({ download_url = '', contract_no }: SignedContract) =>
   saveFileAs(download_url, `${contract_no || `vqz_file_${Date.now()}`}.pdf`)
@@ -54,7 +54,7 @@ export interface PeopleQuery {
   entry_start_time: string
   entry_end_time: string
 }
-export const everybody = (): PeopleQuery => ({
+export const allPeople = (): PeopleQuery => ({
   search_value: '',
   customer_contract_company_id: '',
   city_id: [],
@@ -65,7 +65,9 @@ export const everybody = (): PeopleQuery => ({
   entry_start_time: '',
   entry_end_time: '',
 })
-export const search = <Q extends PeopleQuery>(): Field<Q>[] => [text<Q>('search_value', '姓名/手机号码')]
+export const contractSearch = <Q extends PeopleQuery>(): Field<Q>[] => [
+  text<Q>('search_value', '姓名/手机号码'),
+]
 export const peopleFilters = <Q extends PeopleQuery>(options: HrOptions): Field<Q>[] => [
   choice<Q>('customer_contract_company_id', '合同公司', options.companies),
   city<Q>('city_id', '工作城市', { placeholder: '请选择省市' }),
@@ -89,8 +91,8 @@ export interface SignedQuery extends PeopleQuery {
   sign_date_start: string
   sign_date_end: string
 }
-export const all = (): SignedQuery => ({
-  ...everybody(),
+export const allSigned = (): SignedQuery => ({
+  ...allPeople(),
   contract_no: '',
   contract_type: '',
   contract_sign_times: '',
@@ -103,7 +105,7 @@ export const all = (): SignedQuery => ({
   sign_date_start: '',
   sign_date_end: '',
 })
-export function furtherFilters(lists: SignedReply | undefined): Field<SignedQuery>[] {
+export function signedFilters(lists: SignedReply | undefined): Field<SignedQuery>[] {
   const options = hrOptions(lists)
   const senders = lists?.admin_user_list ?? []
   return [
@@ -123,9 +125,8 @@ export function furtherFilters(lists: SignedReply | undefined): Field<SignedQuer
   ]
 }
 
-export const dayOf = (day: string | null | undefined) => (isEmpty(day) ? '' : day!)
 type Row = SignedContract
-export const columns: Column<Row>[] = [
+export const signedColumns: Column<Row>[] = [
   { key: 'real_name', label: '姓名', width: 130, fixed: 'left' },
   { key: 'mobile', label: '手机号', width: 130 },
   { key: 'id_card', label: '身份证', width: 200 },

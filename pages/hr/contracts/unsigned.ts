@@ -1,9 +1,9 @@
 import type { Id } from '@bridge'
-import { choice, type Field } from '@/kit/form/fields.ts'
+import { choice, dayOf, type Field } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import { cityOf } from './records.ts'
-import { dayOf, everybody, peopleFilters, type PeopleQuery, type SignedContract } from './signed.ts'
+import { allPeople, peopleFilters, type PeopleQuery, type SignedContract } from './signed.ts'
 
 /** An employee without a contract that holds, and the last one that he had, if any. */
 export interface Unsigned extends Pick<
@@ -35,12 +35,12 @@ export interface Unsigned extends Pick<
 }
 export const hasSigned = ({ contract_sign_situation }: Unsigned) => Number(contract_sign_situation) === 2
 
-export interface UnsignedQuery extends PeopleQuery {
+export interface UnsignedContractQuery extends PeopleQuery {
   contract_sign_situation: Id
 }
-export const all = (): UnsignedQuery => ({ ...everybody(), contract_sign_situation: '' })
-export const furtherFilters = (options: HrOptions): Field<UnsignedQuery>[] => [
-  ...peopleFilters<UnsignedQuery>(options),
+export const allUnsigned = (): UnsignedContractQuery => ({ ...allPeople(), contract_sign_situation: '' })
+export const unsignedFilters = (options: HrOptions): Field<UnsignedContractQuery>[] => [
+  ...peopleFilters<UnsignedContractQuery>(options),
   choice('contract_sign_situation', '合同签订情况', [
     { value: 1, label: '从未签订' },
     { value: 2, label: '未续签' },
@@ -48,7 +48,7 @@ export const furtherFilters = (options: HrOptions): Field<UnsignedQuery>[] => [
 ]
 
 const company = ({ lastContract }: Unsigned) => lastContract?.customerContractCompany?.company_name ?? ''
-export const columns: Column<Unsigned>[] = [
+export const unsignedColumns: Column<Unsigned>[] = [
   { key: 'real_name', label: '姓名', width: 130, fixed: 'left' },
   { key: 'code', label: '工号', width: 90 },
   { key: 'department', label: '部门', width: 130, text: (row) => row.department?.depart_name ?? '' },

@@ -3,12 +3,12 @@ import type { HrLists } from '@/core/api/records.ts'
 import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { PageQuery } from '@/kit/list/list.ts'
 import type { Rules } from '../roster/formal-date.ts'
-import type { Entry } from './entry.ts'
-import type { Hire, HireQuery, NewHire, RecentHire } from './hires.ts'
+import type { Induction } from './entry.ts'
+import type { Hire, HireListQuery, NewHire, RecentHire } from './hires.ts'
 
 const base = '/desktop/hr.StaffEmployee'
 type Hires<Row> = { list: { data: Row[]; total: number } }
-type Asked = HireQuery & PageQuery
+type Asked = HireListQuery & PageQuery
 interface One {
   staff_employee_id: Id
 }
@@ -36,7 +36,7 @@ export const importStaffEmployee = (body: FormData) =>
   httpCreate('/desktop/excel.Excel/importStaffEmployee', body)
 
 export interface InductionForm extends HrLists {
-  info: Entry & { real_name: string; approval_status?: Id }
+  info: Induction & { real_name: string; approval_status?: Id }
   personnel_rules_setting?: Rules
   approval_switch?: { approval_in_require?: Id }
 }

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { hrOptions } from '@/kit/form/hr-options.ts'
-import { type Entry, entryFields, withUsual } from './entry.ts'
+import { type Induction, inductionFields, withUsual } from './entry.ts'
 
 vi.mock('../companies.ts', () => ({ contractCompany: () => ({ key: 'customer_contract_company_id' }) }))
 
@@ -11,11 +11,11 @@ const options = hrOptions({
     { dictionary_id: 72, title: '三个月' },
   ],
 })
-const blank = Object.fromEntries(entryFields(options).map(({ key }) => [key, ''])) as unknown as Entry
+const blank = Object.fromEntries(inductionFields(options).map(({ key }) => [key, ''])) as unknown as Induction
 
 /** What the form holds after somebody has changed these, one after another. */
-function after(changes: Partial<Entry>[], employment_rules?: number) {
-  const fields = entryFields(options, { employment_rules })
+function after(changes: Partial<Induction>[], employment_rules?: number) {
+  const fields = inductionFields(options, { employment_rules })
   const entry = { ...blank }
   for (const change of changes) {
     Object.assign(entry, change)
@@ -26,7 +26,7 @@ function after(changes: Partial<Entry>[], employment_rules?: number) {
 const begins = { entry_time: '2026-03-20' }
 const onProbation = { probation_type: 72 }
 
-it.each<[string, Partial<Entry>[], number | undefined, Partial<Entry>]>([
+it.each<[string, Partial<Induction>[], number | undefined, Partial<Induction>]>([
   ['the first day comes first', [begins, onProbation], undefined, { expect_to_formal_time: '2026-06-20' }],
   ['the probation comes first', [onProbation, begins], 1, { expect_to_formal_time: '2026-06-19' }],
   [

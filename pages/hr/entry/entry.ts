@@ -6,7 +6,7 @@ import { SALARY_TYPES } from '../roster/employee.ts'
 import { formalDateSteps, hasProbation, type Rules } from '../roster/formal-date.ts'
 
 /** What is settled when somebody begins. */
-export interface Entry {
+export interface Induction {
   entry_time: string
   probation_type: number | ''
   expect_to_formal_time: string
@@ -28,7 +28,7 @@ export interface Entry {
 
 const FULL_TIME = 43
 /** What is usual, where nothing has been settled yet. */
-export const withUsual = (entry: Entry, { companies }: Pick<HrOptions, 'companies'>): Entry => ({
+export const withUsual = (entry: Induction, { companies }: Pick<HrOptions, 'companies'>): Induction => ({
   ...entry,
   employee_status: entry.employee_status || StaffStatus.probation,
   employee_type: entry.employee_type || FULL_TIME,
@@ -42,15 +42,18 @@ const RULES: Record<number, string> = {
   3: '试用期满次日转正',
 }
 
-export function entryFields(options: HrOptions, { employment_rules = 2 }: Rules = {}): Field<Entry>[] {
+export function inductionFields(
+  options: HrOptions,
+  { employment_rules = 2 }: Rules = {},
+): Field<Induction>[] {
   const probations = options.dictionary('试用时间')
   const { entryChanged, propose } = formalDateSteps(probations, { employment_rules }, 'expect_to_formal_time')
   return [
-    date<Entry>('entry_time', '实际入职日期', { required: '请选择实际入职日期', changed: entryChanged }),
+    date<Induction>('entry_time', '实际入职日期', { required: '请选择实际入职日期', changed: entryChanged }),
     choice('probation_type', '试用期', probations, {
       changed: (entry) => hasProbation(entry) && propose(entry),
     }),
-    date<Entry>('expect_to_formal_time', '预计转正日期', {
+    date<Induction>('expect_to_formal_time', '预计转正日期', {
       disabled: hasProbation,
       hint: (entry) => (hasProbation(entry) ? `转正规则：${RULES[employment_rules] ?? RULES[2]}` : ''),
     }),
@@ -70,4 +73,4 @@ export function entryFields(options: HrOptions, { employment_rules = 2 }: Rules 
   ]
 }
 /** Those who agree to it want to know what he will do. */
-export const duties: Field<Entry>[] = [notes('remarks', '岗位职责')]
+export const dutyFields: Field<Induction>[] = [notes('remarks', '岗位职责')]

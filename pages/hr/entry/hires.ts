@@ -51,7 +51,7 @@ export type RecentHire = Pick<
 
 const is = (value: Id | undefined, code: number) => value !== undefined && Number(value) === code
 /** Nothing about him changes while others decide whether he comes. */
-export const isLocked = ({
+export const isBeingDecided = ({
   approval_status,
   staffApproval,
 }: Pick<Hire, 'approval_status' | 'staffApproval'>) =>
@@ -65,7 +65,7 @@ export const hasRegistered = ({ registerStatus }: Pick<Hire, 'registerStatus'>, 
   ['已发送', '已登记', ...(kind === 'wait' ? [] : ['已确认'])].includes(registerStatus?.title ?? '')
 
 /** What lists of hires are narrowed to. */
-export interface HireQuery {
+export interface HireListQuery {
   search_value: string
   post_id: Id
   start_date: string
@@ -73,7 +73,7 @@ export interface HireQuery {
   register_status: Id
   employee_type: Id
 }
-export const everybody = (): HireQuery => ({
+export const allHires = (): HireListQuery => ({
   search_value: '',
   post_id: '',
   start_date: '',
@@ -82,14 +82,17 @@ export const everybody = (): HireQuery => ({
   employee_type: '',
 })
 /** One of the lists; who comes from elsewhere may have somebody, or a stretch of days, in mind. */
-export function useHires<Row>(load: PagedListOptions<Row, HireQuery>['load'], wanted: Partial<HireQuery>) {
-  const list = usePagedList<Row, HireQuery>({ load, query: everybody(), size: 10, immediate: false })
-  void list.searchFor({ ...everybody(), ...wanted })
+export function useHires<Row>(
+  load: PagedListOptions<Row, HireListQuery>['load'],
+  wanted: Partial<HireListQuery>,
+) {
+  const list = usePagedList<Row, HireListQuery>({ load, query: allHires(), size: 10, immediate: false })
+  void list.searchFor({ ...allHires(), ...wanted })
   return list
 }
 
-export const search: Field<HireQuery>[] = [text('search_value', '姓名/手机号码')]
-export const furtherFilters = (options: HrOptions): Field<HireQuery>[] => [
+export const hireSearch: Field<HireListQuery>[] = [text('search_value', '姓名/手机号码')]
+export const hireFilters = (options: HrOptions): Field<HireListQuery>[] => [
   choice('post_id', '岗位', options.posts),
   choice('employee_type', '员工类型', options.dictionary('员工类型')),
   dates('start_date', '预计入职日期', { until: 'end_date' }),
@@ -150,14 +153,14 @@ export const newHire = (): NewHire => ({
   work_location: '',
   is_register: 0,
 })
-export const invitations = [
+export const hireInvitations = [
   {
     key: 'is_register',
     label: '发送入职登记',
     note: '通过短信和邮件给员工发送入职登记邀请(邀请待入职人员填写入职登记，提高入职效率)',
   },
 ] as const
-export const personFields: Field<NewHire>[] = [
+export const hirePersonFields: Field<NewHire>[] = [
   text('real_name', '员工姓名', { required: '员工姓名不能为空', placeholder: '请输入员工姓名' }),
   text('mailbox', '个人邮箱'),
   choice('sex', '性别', SEXES),

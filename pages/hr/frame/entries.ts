@@ -1,6 +1,6 @@
 import type { SideMenuEntry } from '@/kit/tabs/side-menu.ts'
 
-export const entries: readonly SideMenuEntry[] = [
+export const hrEntries: readonly SideMenuEntry[] = [
   ['花名册', 'roster', 'staff_roster', 'icon_left_01_.png', 'icon_left_01.png'],
   ['入职管理', 'entry', 'entry_employee', 'icon_left_02_.png', 'icon_left_02.png'],
   ['转正管理', 'straight', 'become_employee', 'icon_left_3_.png', 'icon_left_03.png'],

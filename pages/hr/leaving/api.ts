@@ -4,15 +4,15 @@ import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
 import type { Handover } from './handover.ts'
-import type { ReHire } from './re-hire.ts'
-import type { Confirmation, LeavingContract, Resignation } from './resignation.ts'
-import type { Resigned, ResignedQuery } from './resigned.ts'
+import type { BackToJobForm } from './re-hire.ts'
+import type { Confirmation, HandleDimissionForm, LeavingContract } from './resignation.ts'
+import type { DimissionListQuery, Resigned } from './resigned.ts'
 
 const base = '/desktop/hr.StaffDimission'
 
 export type ResignedReply = HrLists &
   MadeFile & { list: { data: Resigned[]; total: number }; open_black_list?: Id }
-type Query = ResignedQuery & { is_export?: 1 }
+type Query = DimissionListQuery & { is_export?: 1 }
 export const fetchDimissionWaitList = (query: Query) => httpGet<ResignedReply>(`${base}/waitList`, query)
 export const fetchStaffDimissionList = (query: Query) => httpGet<ResignedReply>(`${base}/list`, query)
 export const fetchDimissionList = (query: Query) => httpGet<ResignedReply>(`${base}/dimissionList`, query)
@@ -31,11 +31,12 @@ export const fetchHandleDimissionForm = (query: About) =>
 export const handleDimission = (form: object) => httpCreate(`${base}/handleDimission`, form)
 
 export const fetchEditDimissionForm = (query: About) =>
-  httpGet<HrLists & { info: EmployeeKnown; dimission_info: Resignation & { approval_status: Id } }>(
+  httpGet<HrLists & { info: EmployeeKnown; dimission_info: HandleDimissionForm & { approval_status: Id } }>(
     `${base}/editDimission`,
     query,
   )
-export const editDimission = (body: Partial<Resignation> & About) => httpPost(`${base}/editDimission`, body)
+export const editDimission = (body: Partial<HandleDimissionForm> & About) =>
+  httpPost(`${base}/editDimission`, body)
 
 export const fetchConfirmDimissionForm = (query: About) =>
   httpGet<
@@ -67,8 +68,8 @@ export const cancelDimission = (body: About & { employee_status: Id }) =>
 
 export const removeBlack = (query: About & { is_black?: 1 }) => httpGet(`${base}/removeBlack`, query)
 export const fetchBackToJobForm = (query: About) =>
-  httpGet<HrLists & { info: ReHire }>(`${base}/backToJob`, query)
-export const backToJob = (body: ReHire & About) => httpCreate(`${base}/backToJob`, body)
+  httpGet<HrLists & { info: BackToJobForm }>(`${base}/backToJob`, query)
+export const backToJob = (body: BackToJobForm & About) => httpCreate(`${base}/backToJob`, body)
 export const sendRecallNotice = (body: { staff_dimission_id: Id }) =>
   httpPost(`${base}/sendRecallNotice`, body)
 

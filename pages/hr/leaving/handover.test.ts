@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { givenTo, heirsOf, heldDuties, orphan, type ResignRisk, usualHeirs } from './handover.ts'
+import { givenTo, heirsOf, heldDuties, orphan, type ResignRiskReport, usualHeirs } from './handover.ts'
 
 const head = { staff_id: 7, real_name: '周明远' }
-const risk: ResignRisk = {
+const risk: ResignRiskReport = {
   approval: { total: 2, list: [], handover_staff_id: 5 },
   manage_power: 0,
   department_head: { total: 1, list: [] },

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 
-export interface Heir {
+export interface HandoverPerson {
   staff_id: Id
   real_name: string
   avatar?: string
@@ -9,25 +9,25 @@ interface Held {
   total: number
   list?: { approval_title?: string }[]
   handover_staff_id?: Id | null
-  handover_staff_info?: Heir | null
+  handover_staff_info?: HandoverPerson | null
 }
 /** What somebody who leaves still holds, and who gets it as far as that is known. */
-export interface ResignRisk {
-  employee_info?: Heir
+export interface ResignRiskReport {
+  employee_info?: HandoverPerson
   approval?: Held
   manage_power?: number
   manage_power_receive_staff_id?: Id | null
-  manage_power_receive_staff_info?: Heir | null
+  manage_power_receive_staff_info?: HandoverPerson | null
   attendance_group_head?: Held
   attendance_group_head_receive_staff_id?: Id | null
-  attendance_group_head_receive_staff_info?: Heir | null
+  attendance_group_head_receive_staff_info?: HandoverPerson | null
   department_head?: Held
   department_head_receive_staff_id?: Id | null
-  department_head_receive_staff_info?: Heir | null
+  department_head_receive_staff_info?: HandoverPerson | null
   journal?: Held
   /** What was chosen the last time, by the names below. */
   last_setting?: Record<string, unknown> | null
-  department_leader_head_info?: { head?: Heir | null; leader?: Heir[] | null }
+  department_leader_head_info?: { head?: HandoverPerson | null; leader?: HandoverPerson[] | null }
 }
 
 type Receiver =
@@ -37,18 +37,18 @@ export type Heirs = Record<Receiver, Id>
 export type Handover = Partial<Heirs> & { resign_staff_id: Id }
 
 /** A kind of duty: what it is called, who gets it, and what is said of it. */
-export interface Duty {
+export interface HandoverItem {
   title: string
   heir: string
   receiver: Receiver
-  held(risk: ResignRisk): number
+  held(risk: ResignRiskReport): number
   /** What the report says of who gets it. */
-  known(risk: ResignRisk): Id | null | undefined
+  known(risk: ResignRiskReport): Id | null | undefined
   some(count: number): string
   none: string
 }
 const VOID = '如未设置交接人，权限将自动失效。'
-export const duties: readonly Duty[] = [
+export const handoverItems: readonly HandoverItem[] = [
   {
     title: '审批',
     heir: '审批交接人',
@@ -99,22 +99,22 @@ export const duties: readonly Duty[] = [
 ]
 
 /** Who gets what as it stands: what was chosen the last time goes before what the company knows itself. */
-export const heirsOf = (risk: ResignRisk): Heirs =>
+export const heirsOf = (risk: ResignRiskReport): Heirs =>
   Object.fromEntries(
-    duties.map(({ receiver, known }) => [
+    handoverItems.map(({ receiver, known }) => [
       receiver,
       Number(risk.last_setting?.[receiver]) || Number(known(risk)) || '',
     ]),
   ) as Heirs
 
-export const heldDuties = (risk: ResignRisk) => duties.filter(({ held }) => held(risk) > 0)
+export const heldDuties = (risk: ResignRiskReport) => handoverItems.filter(({ held }) => held(risk) > 0)
 
 /** The first duty that nobody gets yet. */
-export const orphan = (risk: ResignRisk, heirs: Heirs) =>
+export const orphan = (risk: ResignRiskReport, heirs: Heirs) =>
   heldDuties(risk).find(({ receiver }) => !Number(heirs[receiver]))
 
 /** Who usually takes over: the head of the department, or somebody above him. */
-export function usualHeirs({ department_leader_head_info: leaders }: ResignRisk) {
+export function usualHeirs({ department_leader_head_info: leaders }: ResignRiskReport) {
   const { head, leader } = leaders ?? {}
   const options = [
     ...(head ? [{ role: '部门主管', heir: head }] : []),
@@ -123,7 +123,7 @@ export function usualHeirs({ department_leader_head_info: leaders }: ResignRisk)
   return options.filter(({ heir }) => Number(heir.staff_id))
 }
 /** He gets what nobody gets yet. */
-export const givenTo = (risk: ResignRisk, heirs: Heirs, { staff_id }: Heir): Heirs => ({
+export const givenTo = (risk: ResignRiskReport, heirs: Heirs, { staff_id }: HandoverPerson): Heirs => ({
   ...heirs,
   ...Object.fromEntries(
     heldDuties(risk).flatMap(({ receiver }) => (Number(heirs[receiver]) ? [] : [[receiver, staff_id]])),

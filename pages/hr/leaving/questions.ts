@@ -9,9 +9,14 @@ import { mapReply } from '@/kit/form/record.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
 import * as api from './api.ts'
 import ContractEnds from './ContractEnds.vue'
-import { type Confirmation, kindOf, type Resignation, resignationFields } from './resignation.ts'
+import {
+  type Confirmation,
+  type HandleDimissionForm,
+  reasonTypeOf,
+  resignationFields,
+} from './resignation.ts'
 import type { Resigned } from './resigned.ts'
-import { type ReHire, reHireFields } from './re-hire.ts'
+import { type BackToJobForm, reHireFields } from './re-hire.ts'
 
 /** What is asked about people who leave, each in a dialog that answers once the service has taken it. */
 
@@ -31,7 +36,7 @@ const whom = <R extends { employee?: undefined }>({ info }: { info?: EmployeeKno
 type DataOf<T> = T extends (...args: never[]) => Promise<ServiceReply<infer D>> ? D : never
 
 export function editResignation({ staff_id }: Resigned) {
-  type Form = Resignation & { employee?: undefined }
+  type Form = HandleDimissionForm & { employee?: undefined }
   const known = shallowRef<DataOf<typeof api.fetchEditDimissionForm>>()
   const options = computed(() => hrOptions(known.value))
   return askFields({
@@ -52,7 +57,7 @@ export function editResignation({ staff_id }: Resigned) {
     send: ({ employee: _, ...values }: Form) =>
       api.editDimission({
         ...values,
-        dimission_reason_type: kindOf(options.value.reasons('离职原因'), values.dimission_reason),
+        dimission_reason_type: reasonTypeOf(options.value.reasons('离职原因'), values.dimission_reason),
         staff_id,
       }),
     ok: '修改成功',
@@ -112,7 +117,7 @@ export function confirmResignation(staff_id: Id) {
       api.confirmDimission({
         ...values,
         staff_id,
-        dimission_reason_type: kindOf(options.value.reasons('离职原因'), values.dimission_reason),
+        dimission_reason_type: reasonTypeOf(options.value.reasons('离职原因'), values.dimission_reason),
         contract_dimission: JSON.stringify(
           (contracts || []).map(({ staff_contract_id, contract_dimission_date }) => ({
             staff_contract_id,
@@ -210,7 +215,7 @@ export function hireAgain({ staff_id }: Resigned) {
         lists.value = others
         return info
       }),
-    send: (reHire: ReHire) => api.backToJob({ ...reHire, staff_id }),
+    send: (reHire: BackToJobForm) => api.backToJob({ ...reHire, staff_id }),
     ok: '保存成功',
     button: ({ is_register }) => (Number(is_register) ? '发送邀请' : '保存'),
   })

@@ -6,7 +6,7 @@ import { SEXES } from '../roster/employee.ts'
 import { formalDateSteps, hasProbation } from '../roster/formal-date.ts'
 
 /** Somebody who comes back, as the form holds him. */
-export interface ReHire {
+export interface BackToJobForm {
   real_name: string
   id_card: string
   sex: Id
@@ -28,7 +28,7 @@ export interface ReHire {
   is_register: Id
 }
 
-export function reHireFields(options: HrOptions): Field<ReHire>[] {
+export function reHireFields(options: HrOptions): Field<BackToJobForm>[] {
   const probations = options.dictionary('试用时间')
   const { propose, probationChanged } = formalDateSteps(probations)
   return [
@@ -37,9 +37,9 @@ export function reHireFields(options: HrOptions): Field<ReHire>[] {
     choice('sex', '性别', SEXES),
     mobile(),
     text('mailbox', '个人邮箱', { placeholder: '请输入邮箱' }),
-    date<ReHire>('entry_time', '入职日期', { required: '请选择入职日期', changed: propose }),
-    choice<ReHire>('probation_type', '试用期', probations, { changed: probationChanged }),
-    date<ReHire>('to_formal_time', '转正日期', { disabled: hasProbation }),
+    date<BackToJobForm>('entry_time', '入职日期', { required: '请选择入职日期', changed: propose }),
+    choice<BackToJobForm>('probation_type', '试用期', probations, { changed: probationChanged }),
+    date<BackToJobForm>('to_formal_time', '转正日期', { disabled: hasProbation }),
     date('company_age_start_time', '司龄开始日期'),
     choice('employee_status1', '员工状态', options.dictionary('员工状态'), { required: '请选择员工状态' }),
     choice('employee_type', '员工类型', options.dictionary('员工类型'), { required: '请选择员工类型' }),

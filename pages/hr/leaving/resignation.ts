@@ -14,7 +14,7 @@ import {
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 
 /** What is written down when somebody is to leave. */
-export interface Resignation {
+export interface HandleDimissionForm {
   expect_dimission_date: string
   apply_date: string
   salary_settlement_date: string
@@ -34,11 +34,11 @@ const must = { required: '请选择日期' }
 const BLACKLIST = '员工加入离职黑名单后，再次办理入职时，将不能办理入职，如需办理入职，需解除黑名单。'
 
 /** The kind that a reason belongs to. */
-export const kindOf = (reasons: readonly Option[], reason: Id): Id =>
+export const reasonTypeOf = (reasons: readonly Option[], reason: Id): Id =>
   (reasons.find(({ children = [] }) => findOption(children, reason))?.value as Id | undefined) ?? ''
 
 /** The fields by what they are about; each form has those that it needs. */
-export function resignationFields<R extends Resignation>(
+export function resignationFields<R extends HandleDimissionForm>(
   staff_id: Id,
   options: HrOptions,
   { hasBlacklist = false, inherited = '' }: { hasBlacklist?: boolean; inherited?: string } = {},
@@ -56,7 +56,7 @@ export function resignationFields<R extends Resignation>(
       tree<R>('dimission_reason', '离职原因', reasons, {
         required: '请选择离职原因',
         changed: (resignation) =>
-          void (resignation.dimission_reason_type = kindOf(reasons, resignation.dimission_reason)),
+          void (resignation.dimission_reason_type = reasonTypeOf(reasons, resignation.dimission_reason)),
       }),
       text<R>('dimission_remarks', '离职原因说明', { placeholder: '记录离职原因的补充说明' }),
     ],
@@ -76,7 +76,9 @@ export function resignationFields<R extends Resignation>(
     }),
   } satisfies Record<string, Field<R> | Field<R>[]>
 }
-export const newResignation = (): Partial<Resignation> => ({ apply_date: dayjs().format('YYYY-MM-DD') })
+export const newResignation = (): Partial<HandleDimissionForm> => ({
+  apply_date: dayjs().format('YYYY-MM-DD'),
+})
 
 /** A contract that ends with him, and on which day. */
 export interface LeavingContract {
@@ -90,7 +92,7 @@ export interface LeavingContract {
   contract_dimission_date: string
 }
 /** What is settled when he really goes. */
-export interface Confirmation extends Resignation {
+export interface Confirmation extends HandleDimissionForm {
   dimission_time: string
   contracts: LeavingContract[]
 }

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import { ApprovalStatus } from '@/approval/open.ts'
-import { choice, dates, type Field, isEmpty, text, tree } from '@/kit/form/fields.ts'
+import { choice, dates, dayOf, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import { anywhere, placeFilters, type PlaceQuery } from '../places.ts'
@@ -43,7 +43,7 @@ export interface Resigned {
 export const awaitsConsent = ({ approval_status_type }: Resigned) =>
   Number(approval_status_type) === ApprovalStatus.running
 
-export interface ResignedQuery extends PlaceQuery {
+export interface DimissionListQuery extends PlaceQuery {
   search_value: string
   employee_type: Id
   entry_start_time: string
@@ -54,7 +54,7 @@ export interface ResignedQuery extends PlaceQuery {
   dimission_is_probation: string
   is_black: string
 }
-export const all = (): ResignedQuery => ({
+export const allResigned = (): DimissionListQuery => ({
   ...anywhere(),
   search_value: '',
   employee_type: '',
@@ -71,30 +71,29 @@ const YES_NO = [
   { value: '1', label: '是' },
   { value: '0', label: '否' },
 ]
-const name = text<ResignedQuery>('search_value', '姓名/手机号')
+const name = text<DimissionListQuery>('search_value', '姓名/手机号')
 /** Whether somebody isn't to come back interests only of those who left. */
 export const searches = {
   waiting: [name],
-  departed: [name, choice<ResignedQuery>('is_black', '是否离职黑名单', YES_NO)],
+  departed: [name, choice<DimissionListQuery>('is_black', '是否离职黑名单', YES_NO)],
   records: [name],
 }
-export type Kind = keyof typeof searches
+export type ResignedKind = keyof typeof searches
 
-export function furtherFilters(options: HrOptions, kind: Kind): Field<ResignedQuery>[] {
+export function resignedFilters(options: HrOptions, kind: ResignedKind): Field<DimissionListQuery>[] {
   const expected = kind === 'departed' ? '离职日期' : '预计离职日期'
   return [
-    ...placeFilters<ResignedQuery>(options),
+    ...placeFilters<DimissionListQuery>(options),
     choice('employee_type', '员工性质', options.dictionary('员工类型')),
     dates('entry_start_time', '入职日期', { until: 'entry_end_time' }),
     dates('dimission_start_time', expected, { until: 'dimission_end_time' }),
     tree('dimission_reason', '离职原因', options.reasons('离职原因')),
     ...(kind === 'departed'
-      ? [choice<ResignedQuery>('dimission_is_probation', '是否试用期离职', YES_NO)]
+      ? [choice<DimissionListQuery>('dimission_is_probation', '是否试用期离职', YES_NO)]
       : []),
   ]
 }
 
-const dayOf = (day: string) => (isEmpty(day) ? '' : day)
 const person: Column<Resigned>[] = [
   { key: 'real_name', label: '姓名', width: 150, fixed: 'left' },
   { key: 'mobile', label: '手机号', width: 130 },
@@ -145,7 +144,7 @@ const ofResignations: Column<Resigned>[] = [
   { key: 'dimission_from', label: '离职来源', width: 100 },
   ...ends('社保停办日期'),
 ]
-export const columns: Record<Kind, Column<Resigned>[]> = {
+export const resignedColumns: Record<ResignedKind, Column<Resigned>[]> = {
   waiting: ofResignations,
   departed: [
     ...person,

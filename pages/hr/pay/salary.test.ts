@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OfferedTemplate } from './api.ts'
-import { applyLevel, type Salary, sentSalary } from './salary.ts'
+import { applyLevel, type SalaryChangeRecord, sentSalary } from './salary.ts'
 import { tickedIn, withChosen } from './template.ts'
 
 const item = (field_id: number) => ({ field_id, name: `项目${field_id}` })
@@ -8,7 +8,7 @@ const templates: OfferedTemplate[] = [
   { pay_confirm_template_id: 1, template_name: '标准', template_item: [item(1), item(2), item(3)] },
   { pay_confirm_template_id: 2, template_name: '销售', template_item: [item(1), item(4)] },
 ]
-const salary = (more: Partial<Salary>): Salary => ({
+const salary = (more: Partial<SalaryChangeRecord>): SalaryChangeRecord => ({
   pay_confirm_template_id: '1',
   level_id: '',
   probation: {},

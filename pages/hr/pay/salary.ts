@@ -9,7 +9,7 @@ import TemplateInput from './TemplateInput.vue'
 
 type Amounts = Record<string, Id>
 /** What somebody is to earn, as its form holds it: amounts by pay item. */
-export interface Salary {
+export interface SalaryChangeRecord {
   pay_confirm_template_id: Id
   level_id: Id
   probation: Amounts
@@ -24,13 +24,16 @@ export interface Salary {
 export const FIRST_SALARY = 172
 
 /** By the state of the employee: in the others nothing is set. */
-export const stateOf = (employee_status: Id) =>
+export const payStateOf = (employee_status: Id) =>
   (({ [StaffStatus.probation]: 'probation', [StaffStatus.regular]: 'regular' }) as const)[
     Number(employee_status)
   ]
 
 /** Nothing is written yet; a date counts only where one is asked for. */
-export const newSalary = (templates: readonly OfferedTemplate[], before?: PresentSalary): Salary => ({
+export const newSalary = (
+  templates: readonly OfferedTemplate[],
+  before?: PresentSalary,
+): SalaryChangeRecord => ({
   pay_confirm_template_id: (before ?? templates[0])?.pay_confirm_template_id ?? '',
   level_id: '',
   probation: {},
@@ -41,11 +44,13 @@ export const newSalary = (templates: readonly OfferedTemplate[], before?: Presen
 })
 
 const same = (a: Id, b: Id) => String(a) === String(b)
-const itemsIn = (templates: readonly OfferedTemplate[], { pay_confirm_template_id: chosen }: Salary) =>
-  templates.find((one) => same(one.pay_confirm_template_id, chosen))?.template_item ?? []
+const itemsIn = (
+  templates: readonly OfferedTemplate[],
+  { pay_confirm_template_id: chosen }: SalaryChangeRecord,
+) => templates.find((one) => same(one.pay_confirm_template_id, chosen))?.template_item ?? []
 
 /** All that a level says, as long as it says something; the rest stays as it was written. */
-export function applyLevel(salary: Salary, levels: readonly SalaryLevel[]) {
+export function applyLevel(salary: SalaryChangeRecord, levels: readonly SalaryLevel[]) {
   const { content = [] } = levels.find(({ level_id }) => same(level_id, salary.level_id)) ?? {}
   const given = Object.fromEntries(
     content.filter((item) => Number(item.salary)).map((item) => [item.field_id, item.salary]),
@@ -59,12 +64,12 @@ const amountIn = (list: readonly ItemAmount[], field_id: Id) =>
 
 /** What is sent of a salary. What nobody has written stays as it was `before`, in the total too. */
 export function sentSalary(
-  { probation, regular, level_id, note: _, ...salary }: Salary,
+  { probation, regular, level_id, note: _, ...salary }: SalaryChangeRecord,
   templates: readonly OfferedTemplate[],
-  state: ReturnType<typeof stateOf>,
+  state: ReturnType<typeof payStateOf>,
   before?: Pick<PresentSalary, 'probation_item' | 'regular_item'>,
 ) {
-  const items = itemsIn(templates, salary as Salary)
+  const items = itemsIn(templates, salary as SalaryChangeRecord)
   const listOf = (amounts: Amounts = {}, old: ItemAmount[] = []) =>
     items.map(({ field_id }) => ({
       field_id,
@@ -96,13 +101,13 @@ export function salaryFields(
   word: '定薪' | '调薪',
   templates: readonly OfferedTemplate[],
   levels: readonly SalaryLevel[],
-  { state, before, hint }: { state: ReturnType<typeof stateOf>; before?: PresentSalary; hint: string },
-): Field<Salary>[] {
+  { state, before, hint }: { state: ReturnType<typeof payStateOf>; before?: PresentSalary; hint: string },
+): Field<SalaryChangeRecord>[] {
   const earned = state && before?.[`${state}_item`]
   const heads = earned
     ? ['调薪前(单位：元)', '调薪后(单位：元)']
     : [`${state === 'probation' ? '试用期' : '转正后'}工资(单位：元)`]
-  const options = (salary: Salary) =>
+  const options = (salary: SalaryChangeRecord) =>
     itemsIn(templates, salary).map(({ field_id: value, name: label }) => ({
       value,
       label,
@@ -124,7 +129,7 @@ export function salaryFields(
     ),
     ...(state
       ? [
-          amounts<Salary>(state, '调薪明细', {
+          amounts<SalaryChangeRecord>(state, '调薪明细', {
             options,
             items: [`${word}项目`, ...heads].map((head) => shown(head, head)),
             when: (salary) => itemsIn(templates, salary).length > 0,

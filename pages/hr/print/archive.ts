@@ -1,7 +1,7 @@
 import type { HrLists } from '@/core/api/records.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import { findOption } from '@/kit/form/fields.ts'
-import { list, type Part, row } from './sheet.ts'
+import { sheetList, type SheetPart, sheetRow } from './sheet.ts'
 
 type Code = number | string | null
 type Entry = Partial<Record<string, string>>
@@ -46,7 +46,7 @@ const isUnknown = (code: Code | undefined) => code == null || code === ''
 const yesNo = (code: Code) => (isUnknown(code) ? '' : Number(code) === 1 ? '是' : '否')
 
 /** What is printed of it. Parts without anything are left out. */
-export function archiveParts(archive: Archive, lists: HrLists | undefined): Part[] {
+export function archiveParts(archive: Archive, lists: HrLists | undefined): SheetPart[] {
   const { dictionary } = hrOptions(lists)
   function named(title: string, code: Code) {
     const options = dictionary(title)
@@ -59,8 +59,8 @@ export function archiveParts(archive: Archive, lists: HrLists | undefined): Part
     archive.census_register_area_cn,
   ]
   /** The photo stands beside these. */
-  const narrow = (...entries: Parameters<typeof row>[0]) => row(entries, 6)
-  const parts: Part[] = [
+  const narrow = (...entries: Parameters<typeof sheetRow>[0]) => sheetRow(entries, 6)
+  const parts: SheetPart[] = [
     {
       title: '基本信息',
       rows: [
@@ -84,22 +84,22 @@ export function archiveParts(archive: Archive, lists: HrLists | undefined): Part
           ['户口性质', named('户口性质', archive.census_register)],
           ['户籍城市', city.filter(Boolean).join(' '), true],
         ),
-        row([['户籍地址', archive.permanent_address, true]]),
+        sheetRow([['户籍地址', archive.permanent_address, true]]),
       ],
     },
     {
       title: '工资卡信息',
       note: '（请填写本人本市开户的银行卡信息）',
       rows: [
-        row([['银行名称', card?.bank_name], ['工资卡开户行', card?.bank_card_deposit_bank]]), // prettier-ignore
-        row([['工资卡卡号', card?.bank_card_no, true]]),
+        sheetRow([['银行名称', card?.bank_name], ['工资卡开户行', card?.bank_card_deposit_bank]]), // prettier-ignore
+        sheetRow([['工资卡卡号', card?.bank_card_no, true]]),
       ],
     },
     {
       title: '社保公积金信息',
       note: '（请填写本人本市社保账号和公积金账号）',
       rows: [
-        row([
+        sheetRow([
           ['个人社保账号', social?.personal_social_security_account],
           ['个人公积金账号', social?.personal_provident_fund_account],
         ]),
@@ -108,10 +108,10 @@ export function archiveParts(archive: Archive, lists: HrLists | undefined): Part
     {
       title: '联系信息',
       rows: [
-        row([['手机号码', archive.mobile], ['个人邮箱', archive.mailbox]]), // prettier-ignore
-        row([['QQ号', archive.qq], ['微信号', archive.wechat_number]]), // prettier-ignore
-        row([['现居住地', archive.current_address, true]]),
-        row([['紧急联系人', archive.urgent_contact], ['紧急联系人联系方式', archive.urgent_contact_number]]), // prettier-ignore
+        sheetRow([['手机号码', archive.mobile], ['个人邮箱', archive.mailbox]]), // prettier-ignore
+        sheetRow([['QQ号', archive.qq], ['微信号', archive.wechat_number]]), // prettier-ignore
+        sheetRow([['现居住地', archive.current_address, true]]),
+        sheetRow([['紧急联系人', archive.urgent_contact], ['紧急联系人联系方式', archive.urgent_contact_number]]), // prettier-ignore
       ],
     },
   ]
@@ -150,10 +150,10 @@ export function archiveParts(archive: Archive, lists: HrLists | undefined): Part
   ]
 }
 
-type Column = Parameters<typeof list<Entry>>[0][number]
+type Column = Parameters<typeof sheetList<Entry>>[0][number]
 const records = (
   title: string,
   note: string,
   entries: readonly Entry[] = [],
   columns: readonly Column[],
-): Part[] => (entries.length ? [{ title, note, rows: list(columns, entries) }] : [])
+): SheetPart[] => (entries.length ? [{ title, note, rows: sheetList(columns, entries) }] : [])

@@ -1,10 +1,10 @@
 /** A printed form: parts with a title, each a few rows of cells that share eight columns. */
-export interface Part {
+export interface SheetPart {
   title: string
   note?: string
-  rows: Cell[][]
+  rows: SheetCell[][]
 }
-export interface Cell {
+export interface SheetCell {
   text: string
   /** It says what the next one holds. */
   isLabel?: boolean
@@ -15,22 +15,22 @@ export interface Cell {
 export const COLUMNS = 8
 
 type Value = string | number | null | undefined
-export const textOf = (value: Value) => (value === '0000-00-00' ? '' : String(value ?? ''))
+export const printed = (value: Value) => (value === '0000-00-00' ? '' : String(value ?? ''))
 
 /**
  * A row of labels with their values, which share the columns that are left.
  *
- *     row([['姓名', info.real_name], ['民族', nation]])
+ *     sheetRow([['姓名', info.real_name], ['民族', nation]])
  */
-export function row(
+export function sheetRow(
   entries: readonly [label: string, value: Value, left?: boolean][],
   columns = COLUMNS,
-): Cell[] {
+): SheetCell[] {
   const share = Math.floor(columns / entries.length) - 1
   return entries.flatMap(([label, value, left], at) => [
     { text: label, isLabel: true },
     {
-      text: textOf(value),
+      text: printed(value),
       left,
       span: at < entries.length - 1 ? share : columns - (entries.length - 1) * (share + 1) - 1,
     },
@@ -38,16 +38,16 @@ export function row(
 }
 
 /** A list with its headings; the later columns are the wider ones. */
-export function list<R>(
+export function sheetList<R>(
   columns: readonly (readonly [heading: string, value: (one: R) => Value])[],
   records: readonly R[],
 ) {
   const wide = COLUMNS - columns.length
   const span = (at: number) => (at >= columns.length - wide ? 2 : 1)
   return [
-    columns.map(([text], at): Cell => ({ text, isLabel: true, span: span(at) })),
+    columns.map(([text], at): SheetCell => ({ text, isLabel: true, span: span(at) })),
     ...records.map((one) =>
-      columns.map(([, value], at): Cell => ({ text: textOf(value(one)), span: span(at) })),
+      columns.map(([, value], at): SheetCell => ({ text: printed(value(one)), span: span(at) })),
     ),
   ]
 }

@@ -2,7 +2,7 @@ import type { Id } from '@bridge'
 import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { DepartmentEntry, HrLists } from '@/core/api/records.ts'
 import type { Configuration } from './configuration.ts'
-import type { Rules } from './poster.ts'
+import type { PosterRules } from './poster.ts'
 import type { Registration } from './record.ts'
 
 const base = '/desktop/hr.StaffEmployee'
@@ -34,7 +34,7 @@ export const fetchEmployeeDepartmentList = () =>
   httpGet<{ department_list: DepartmentEntry[] }>(`${base}/getDepartmentList`)
 /** Where those register who scan the poster of a department. */
 export const fetchEmployeeQrcodeUrl = (query: { qr_depart_id: Id }) =>
-  httpGet<{ url: string; rules: Rules; depart_name: string }>(`${base}/getQrcodeUrl`, query)
+  httpGet<{ url: string; rules: PosterRules; depart_name: string }>(`${base}/getQrcodeUrl`, query)
 
 const configuration = '/desktop/hr.StaffEmployeeConfig/edit'
 export const fetchStaffEmployeeConfigEditForm = () => httpGet<Configuration>(configuration)

@@ -2,7 +2,7 @@ import { choice, type Field, own, text } from '@/kit/form/fields.ts'
 import ChoicesInput from './ChoicesInput.vue'
 
 /** What is asked of those who register, and how. Its properties have names of one letter on the wire. */
-export interface AskedField {
+export interface EntryConfigField {
   /** Identifies it; "custom" for those that the company added. */
   f: string
   /** What it is called. */
@@ -15,7 +15,7 @@ export interface AskedField {
   [more: string]: unknown
 }
 /** A field that the company added. */
-export interface OwnField extends AskedField {
+export interface OwnField extends EntryConfigField {
   /** Its number, once it is stored. */
   k: number | string
   /** The part of the record to which it belongs. */
@@ -27,21 +27,21 @@ export interface OwnField extends AskedField {
 }
 export interface Configuration {
   header: Record<string, string>
-  config: Record<string, AskedField[]> & { custom: OwnField[] }
+  config: Record<string, EntryConfigField[]> & { custom: OwnField[] }
 }
 
 const LOCKED = ['id_card', 'real_name', 'id_card_type']
 /** Nobody is taken on without these. */
-export const isLocked = ({ f }: AskedField) => LOCKED.includes(f)
+export const isAlwaysAsked = ({ f }: EntryConfigField) => LOCKED.includes(f)
 
 /** What isn't shown can't be required. */
-export function show(field: AskedField, isShown: boolean) {
+export function show(field: EntryConfigField, isShown: boolean) {
   field.h = Number(isShown)
   if (!isShown) field.r = 0
 }
 
 /** Each part travels as a text of its own. */
-export const bodyOf = (config: Configuration['config']) =>
+export const configurationBody = (config: Configuration['config']) =>
   Object.fromEntries(Object.entries(config).map(([part, fields]) => [part, JSON.stringify(fields)]))
 
 export const newField = (): OwnField => ({

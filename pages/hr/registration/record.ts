@@ -49,12 +49,12 @@ interface Part {
   required?: boolean
   fields: Field<Told>[]
 }
-export interface Section extends Part {
+export interface RegistrationSection extends Part {
   of(told: Registration): Told
   /** Belongs to it, though nobody sees it here, and is stored with it. */
   unseen?: readonly string[]
 }
-export interface Lines extends Part {
+export interface RegistrationLines extends Part {
   list: 'staffEducation' | 'staffWork' | 'staffFamily' | 'staffTraining'
   remove: Id
 }
@@ -108,11 +108,11 @@ const placed = (names: string) => ({
 })
 
 /** What can be told once, in the order in which it is read. */
-export const sections = (
+export const registrationSections = (
   { departments, posts, dictionary }: HrOptions,
   lists: { marriage_list?: Named[]; bred_list?: Named[] } = {},
-): Section[] =>
-  worded<Section>([
+): RegistrationSection[] =>
+  worded<RegistrationSection>([
     {
       title: '在职信息',
       own: 'post',
@@ -209,8 +209,8 @@ export const sections = (
   ])
 
 /** What is told in any number of lines. */
-export const lists = ({ dictionary }: HrOptions): Lines[] =>
-  worded<Lines>([
+export const registrationLists = ({ dictionary }: HrOptions): RegistrationLines[] =>
+  worded<RegistrationLines>([
     {
       title: '教育经历',
       own: 'education',
@@ -286,7 +286,7 @@ export const lists = ({ dictionary }: HrOptions): Lines[] =>
   ])
 
 /** What has to be photographed, by the field in which it is sent. */
-export const papers = Object.entries({
+export const registrationPapers = Object.entries({
   front_id_card: ['证件正面', '请上传证件正面照片或复印件'],
   back_id_card: ['证件反面', '请上传证件反面照片或复印件'],
   diploma: ['毕业证', '请上传个人获得的学历学位证件照片或复印件'],

@@ -1,5 +1,5 @@
 import type { Id } from '@bridge'
-import { choice, dates, type Field, isEmpty, text } from '@/kit/form/fields.ts'
+import { choice, dates, dayOf, type Field, text } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
@@ -43,7 +43,7 @@ export interface BeginnerQuery extends PlaceQuery {
   expect_to_formal_start_date: string
   expect_to_formal_end_date: string
 }
-export const all = (): BeginnerQuery => ({
+export const allBeginners = (): BeginnerQuery => ({
   ...anywhere(),
   search_value: '',
   employee_type: '',
@@ -53,8 +53,8 @@ export const all = (): BeginnerQuery => ({
   expect_to_formal_start_date: '',
   expect_to_formal_end_date: '',
 })
-export const search: Field<BeginnerQuery>[] = [text('search_value', '姓名/手机号')]
-export const furtherFilters = (options: HrOptions): Field<BeginnerQuery>[] => [
+export const beginnerSearch: Field<BeginnerQuery>[] = [text('search_value', '姓名/手机号')]
+export const beginnerFilters = (options: HrOptions): Field<BeginnerQuery>[] => [
   ...placeFilters<BeginnerQuery>(options),
   choice('employee_type', '员工类型', options.dictionary('员工类型')),
   choice('probation_type', '试用期', options.dictionary('试用时间')),
@@ -62,8 +62,7 @@ export const furtherFilters = (options: HrOptions): Field<BeginnerQuery>[] => [
   dates('expect_to_formal_start_date', '预计转正日期', { until: 'expect_to_formal_end_date' }),
 ]
 
-export const dayOf = (day: string) => (isEmpty(day) ? '' : day)
-export const columns: Column<Beginner>[] = [
+export const beginnerColumns: Column<Beginner>[] = [
   { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
   { key: 'code', label: '工号', width: 90 },
   { key: 'department', label: '部门', minWidth: 130, text: (row) => row.department?.depart_name ?? '' },

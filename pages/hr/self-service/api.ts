@@ -1,7 +1,7 @@
 import { httpPost } from '@/core/http.ts'
 
 /** How people are invited to use the client. */
-export interface Invitation {
+export interface ClientInvitation {
   customer_invitation_code: string
   expires_time: string
   /** The picture of the code that leads to the link. */
@@ -9,7 +9,7 @@ export interface Invitation {
   short_ink: string
 }
 export const getIdentifyingCode = (body: { reset: 0 | 1 }) =>
-  httpPost<Invitation>('/desktop/hr.Staff/GetIdentifyingCode', body)
+  httpPost<ClientInvitation>('/desktop/hr.Staff/GetIdentifyingCode', body)
 
 export interface OpeningStatistics {
   is_open: number

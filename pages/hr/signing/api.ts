@@ -2,44 +2,45 @@ import type { Id } from '@bridge'
 import type { ContractCompany, HrLists } from '@/core/api/records.ts'
 import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
-import type { Send, SendQuery } from './sends.ts'
-import type { Task, TaskQuery } from './tasks.ts'
-import type { FillKey, FillSheet, Template, TemplateQuery } from './templates.ts'
+import type { EsignSendLog, EsignSendLogQuery } from './sends.ts'
+import type { ContractSignTask, ContractSignTaskQuery } from './tasks.ts'
+import type { ContractFillKey, ContractTemplate, ContractTemplateQuery, EsignFillSheet } from './templates.ts'
 
 const base = '/desktop/esign.ContractTemplate'
 type Page<Row> = { info: { data: Row[]; total: number } }
 
-export const fetchContractTemplateList = (query: TemplateQuery) =>
-  httpGet<Page<Template> & { contract_company_list: ContractCompany[] }>(`${base}/getList`, query)
+export const fetchContractTemplateList = (query: ContractTemplateQuery) =>
+  httpGet<Page<ContractTemplate> & { contract_company_list: ContractCompany[] }>(`${base}/getList`, query)
 export const fetchContractFillKeys = (query: { template_id: string }) =>
   httpGet<{
     contract_no: string
     doc_title: string
     initiator_auto_sign: string
     participants_in_type: Id
-    keys: FillKey[]
+    keys: ContractFillKey[]
   }>(`${base}/getFillKeys`, query)
 export const fillKeys = (contract: object) => httpCreate(`${base}/fillKeys`, { ...contract, is_view: '' })
 /** The contract as it would be sent. */
 export const previewContract = (contract: object) =>
   httpPost<{ viewpdf_url: string }>(`${base}/fillKeys`, { ...contract, is_view: 1 })
 export const exportEsignUploadTemplate = (body: {
-  keys: readonly FillKey[]
+  keys: readonly ContractFillKey[]
   staff_ids: readonly Id[]
   doc_title: string
 }) => httpPost<MadeFile>('/desktop/excel.Excel/exportEsignUploadTemplate', body)
 export const checkEsignStaffMobile = (form: FormData) =>
-  httpPost<FillSheet & { unknown?: number }>('/desktop/excel.Excel/checkEsignStaffMobile', form)
+  httpPost<EsignFillSheet & { unknown?: number }>('/desktop/excel.Excel/checkEsignStaffMobile', form)
 export const mutilFillKeys = (contracts: object) => httpCreate(`${base}/mutilFillKeys`, contracts)
 
 export type TasksReply = HrLists &
-  Page<Task> & {
+  Page<ContractSignTask> & {
     contract_template_list: { template_id: string; template_name: string }[]
     sign_status_list: { id: number; name: string; value: string }[]
     can_customer_mark: string
   }
-export const fetchDealSignList = (query: TaskQuery) => httpPost<TasksReply>(`${base}/dealSignList`, query)
-export const exportDealSignList = (query: TaskQuery) =>
+export const fetchDealSignList = (query: ContractSignTaskQuery) =>
+  httpPost<TasksReply>(`${base}/dealSignList`, query)
+export const exportDealSignList = (query: ContractSignTaskQuery) =>
   httpGet<MadeFile>(`${base}/dealSignList`, { ...query, excel: 1 })
 export const viewContract = (body: { contract_no: string }) =>
   httpPost<{ url: string }>(`${base}/viewContract`, body)
@@ -60,8 +61,8 @@ export const initiatorGoSign = (body: Numbers) => httpPost(`${base}/initiatorGoS
 export const batchDownloadContract = (body: Numbers) =>
   httpPost<MadeFile>(`${base}/batchDownloadContract`, body)
 
-export const fetchSendLogList = (query: SendQuery) =>
-  httpPost<Page<Send> & { admin_user_list: { admin_user_id: number; name: string }[] }>(
+export const fetchSendLogList = (query: EsignSendLogQuery) =>
+  httpPost<Page<EsignSendLog> & { admin_user_list: { admin_user_id: number; name: string }[] }>(
     `${base}/sendLogList`,
     query,
   )

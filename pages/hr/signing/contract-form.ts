@@ -3,9 +3,9 @@ import { type FunctionalComponent, h } from 'vue'
 import { date, type Field, own, people, person, shown, text, yesNo } from '@/kit/form/fields.ts'
 import { isOpenEnded } from '../file/contract.ts'
 import SheetInput from './SheetInput.vue'
-import type { FillKey, FillSheet, Template } from './templates.ts'
+import type { ContractFillKey, ContractTemplate, EsignFillSheet } from './templates.ts'
 
-type ContractType = Template['contract_type']
+type ContractType = ContractTemplate['contract_type']
 
 /** What is settled for a contract, or for all that go out together. */
 export interface ContractForm {
@@ -14,7 +14,7 @@ export interface ContractForm {
   contract_start_time: string
   contract_end_time: string
   is_expiration_reminder: Id
-  sheet: FillSheet | ''
+  sheet: EsignFillSheet | ''
 }
 
 const title = <F extends ContractForm>(more: Partial<Field<F>>) =>
@@ -35,9 +35,9 @@ const period = <F extends ContractForm>(contract_type: ContractType, until: stri
 
 /** What a sheet is made and read for. */
 export interface SheetAbout<F> {
-  template: Pick<Template, 'template_id' | 'customer_contract_company_id'>
+  template: Pick<ContractTemplate, 'template_id' | 'customer_contract_company_id'>
   /** With what stands in them so far. */
-  keys(form: F): FillKey[]
+  keys(form: F): ContractFillKey[]
   staff_ids(form: F): readonly Id[]
   note: string
 }
@@ -61,7 +61,7 @@ export const batchFields = (
 ]
 
 /** What the window holds, in which one contract is filled in, or many are with a sheet. */
-export interface WindowForm extends ContractForm {
+export interface TemplateContractForm extends ContractForm {
   participants_in_type: Id
   is_disable_download: Id
   is_check: Id
@@ -74,22 +74,22 @@ export interface WindowForm extends ContractForm {
   /** What stands in the blanks, each below a name of its own. */
   [blank: `key_${string}`]: string
 }
-export const isSignedOnly = ({ participants_in_type }: Pick<WindowForm, 'participants_in_type'>) =>
+export const isSignedOnly = ({ participants_in_type }: Pick<TemplateContractForm, 'participants_in_type'>) =>
   Number(participants_in_type) === 1
 
-export const basicFields = (contract_type: ContractType): Field<WindowForm>[] => [
-  title<WindowForm>({
+export const basicFields = (contract_type: ContractType): Field<TemplateContractForm>[] => [
+  title<TemplateContractForm>({
     check: (value) => (String(value).length > 20 ? '标题长度在 1 到 20 个字符' : undefined),
   }),
-  type<WindowForm>(),
-  ...period<WindowForm>(contract_type, '合同截止日期'),
-  shown<WindowForm>('participants_in_type', '乙方签署类型', {
+  type<TemplateContractForm>(),
+  ...period<TemplateContractForm>(contract_type, '合同截止日期'),
+  shown<TemplateContractForm>('participants_in_type', '乙方签署类型', {
     show: (form) => (isSignedOnly(form) ? '仅签署' : '填写和签署'),
   }),
   shown('company', '发起方（企业）'),
   yesNo('is_expiration_reminder', '是否到期提醒', { disabled: () => true }),
   yesNo('is_disable_download', '是否关闭员工下载合同'),
-  yesNo<WindowForm>('is_check', '审核后发送短信', {
+  yesNo<TemplateContractForm>('is_check', '审核后发送短信', {
     when: isSignedOnly,
     wide: true,
     hint: () => '开启状态：发起合同暂不发送短信给员工，审核后点击发送按钮，发送短信',
@@ -100,20 +100,22 @@ export const basicFields = (contract_type: ContractType): Field<WindowForm>[] =>
   }),
 ]
 
-const blankOf = ({ key }: FillKey) => `key_${key}` as const
-export const filled = (keys: readonly FillKey[], form: WindowForm): FillKey[] =>
+const blankOf = ({ key }: ContractFillKey) => `key_${key}` as const
+export const filled = (keys: readonly ContractFillKey[], form: TemplateContractForm): ContractFillKey[] =>
   keys.map((one) => ({ ...one, value: form[blankOf(one)] ?? '' }))
 
-export const oneFields = (keys: readonly FillKey[]): Field<WindowForm>[] => [
+export const oneFields = (keys: readonly ContractFillKey[]): Field<TemplateContractForm>[] => [
   person('staff_id', '参与方', { named: 'depart_name', title: '选择参与方', required: '请选择参与方' }),
-  ...keys.map((one, at) => text<WindowForm>(blankOf(one), one.name, at ? {} : { heading: '填充合同内容' })),
+  ...keys.map((one, at) =>
+    text<TemplateContractForm>(blankOf(one), one.name, at ? {} : { heading: '填充合同内容' }),
+  ),
 ]
 export const manyFields = (
-  template: SheetAbout<WindowForm>['template'],
-  keys: readonly FillKey[],
-): Field<WindowForm>[] => [
+  template: SheetAbout<TemplateContractForm>['template'],
+  keys: readonly ContractFillKey[],
+): Field<TemplateContractForm>[] => [
   people('staff_ids', '参与方(员工)', { named: 'staff_names', title: '选择参与方', wide: true }),
-  sheet<WindowForm>(
+  sheet<TemplateContractForm>(
     {
       template,
       keys: (form) => filled(keys, form),

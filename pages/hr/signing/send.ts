@@ -7,11 +7,11 @@ import { showOver } from '@/kit/dialogs/overlay.ts'
 import { saveReply } from '@/kit/files/save-reply.ts'
 import { batchDownloadContract, fetchContractFillKeys, mutilFillKeys } from './api.ts'
 import { batchFields, type ContractForm } from './contract-form.ts'
-import type { Template } from './templates.ts'
+import type { ContractTemplate } from './templates.ts'
 
 /** What the window is told in which contracts are made from a template. */
 export type UsedTemplate = Pick<
-  Template,
+  ContractTemplate,
   | 'template_id'
   | 'customer_contract_company_name'
   | 'customer_contract_company_id'
@@ -71,7 +71,7 @@ export const sendContracts = (people: readonly Person[], title: string, missing:
     if (sent) toast.success(sent.msg)
   })
 
-const chooseTemplate = (title: string, use: (template: Template) => Promise<unknown>) =>
+const chooseTemplate = (title: string, use: (template: ContractTemplate) => Promise<unknown>) =>
   showOver(() => import('./TemplateChoice.vue'), { title, use })
 
 /** Saves the documents of contracts as one archive. */

@@ -3,7 +3,7 @@ import { choice, dates, type Field } from '@/kit/form/fields.ts'
 import type { Column } from '@/kit/list/columns.ts'
 
 /** Contracts that went out together. */
-export interface Send {
+export interface EsignSendLog {
   send_log_id: number
   doc_title: string
   real_name: string
@@ -15,22 +15,22 @@ export interface Send {
   error_num: number
   remark: string
 }
-export interface SendQuery {
+export interface EsignSendLogQuery {
   create_time_start: string
   create_time_end: string
   admin_user_id: Id
   status: string
 }
-export const allSends = (): SendQuery => ({
+export const allSends = (): EsignSendLogQuery => ({
   create_time_start: '',
   create_time_end: '',
   admin_user_id: '',
   status: '',
 })
 
-export const filtersOf = (
+export const sendFilters = (
   senders: readonly { admin_user_id: number; name: string }[],
-): Field<SendQuery>[] => [
+): Field<EsignSendLogQuery>[] => [
   dates('create_time_start', '发起日期', { until: 'create_time_end' }),
   choice(
     'admin_user_id',
@@ -39,7 +39,7 @@ export const filtersOf = (
   ),
 ]
 
-export const columns: Column<Send>[] = [
+export const sendColumns: Column<EsignSendLog>[] = [
   { key: 'doc_title', label: '合同标题', minWidth: 160 },
   { key: 'real_name', label: '发起客服', width: 100 },
   { key: 'create_time', label: '发送时间', width: 180 },

@@ -5,7 +5,7 @@ import type { Column } from '@/kit/list/columns.ts'
 import type { TasksReply } from './api.ts'
 
 /** A contract on its way between the company and an employee. */
-export interface Task {
+export interface ContractSignTask {
   contract_sign_id: number
   contract_no: string
   doc_title: string
@@ -29,7 +29,7 @@ export interface Task {
   send_url_again: Id
 }
 
-export interface TaskQuery {
+export interface ContractSignTaskQuery {
   doc_title: string
   customer_contract_company_id: Id
   depart_id: number[]
@@ -42,7 +42,7 @@ export interface TaskQuery {
   template_id: string
   employee_status: string
 }
-export const allTasks = (): TaskQuery => ({
+export const allTasks = (): ContractSignTaskQuery => ({
   doc_title: '',
   customer_contract_company_id: '',
   depart_id: [],
@@ -69,15 +69,15 @@ export const STATES: Record<number, [text: string, tone: Tone]> = {
   7: ['合同归档失败', 'danger'],
   8: ['乙方填写成功', 'warning'],
 }
-export const stateOf = ({ status }: Task) => STATES[Number(status)] ?? ['', 'info']
+export const signingStateOf = ({ status }: ContractSignTask) => STATES[Number(status)] ?? ['', 'info']
 /** Green where he is who the company knows, red where he isn't. */
 export const toneOf = (same: Id) => ({ 1: 'success', 2: 'danger' })[Number(same)]
 
-export const search = [text<TaskQuery>('doc_title', '合同标题')]
-export const furtherFilters = (
+export const taskSearch = [text<ContractSignTaskQuery>('doc_title', '合同标题')]
+export const taskFilters = (
   options: ReturnType<typeof hrOptions>,
   { contract_template_list = [], sign_status_list = [] }: Partial<TasksReply>,
-): Field<TaskQuery>[] => [
+): Field<ContractSignTaskQuery>[] => [
   choice('customer_contract_company_id', '合同公司', options.companies),
   trees('depart_id', '部门', options.departments),
   text('real_name', '参与人'),
@@ -96,7 +96,7 @@ export const furtherFilters = (
   ),
 ]
 
-export const columns: Column<Task>[] = [
+export const taskColumns: Column<ContractSignTask>[] = [
   { key: 'contract_sign_id', label: 'ID', width: 110, fixed: 'left' },
   { key: 'doc_title', label: '合同标题', width: 136, fixed: 'left' },
   { key: 'real_name', label: '参与人', width: 80, fixed: 'left' },

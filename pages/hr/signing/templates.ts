@@ -3,7 +3,7 @@ import { openChildWindow } from '@/core/windows.ts'
 import { toast } from '@/core/message.ts'
 
 /** What contracts are made from; the documents themselves are kept in the web console. */
-export interface Template {
+export interface ContractTemplate {
   contract_template_id: number
   template_id: string
   template_name: string
@@ -15,20 +15,20 @@ export interface Template {
   create_time: string
   local_file: string
 }
-export interface TemplateQuery {
+export interface ContractTemplateQuery {
   customer_contract_company_id: Id
   template_name: string
 }
 
 /** A place in a template that is filled in for each contract. */
-export interface FillKey {
+export interface ContractFillKey {
   key: string
   name: string
   value: string
 }
 
 /** What the service has read in a filled sheet. */
-export interface FillSheet {
+export interface EsignFillSheet {
   /** Goes back as it came. */
   fill_data: unknown
   /** How many can be sent. */

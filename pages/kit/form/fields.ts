@@ -233,6 +233,8 @@ export const isWide = <R>({ kind, wide }: Field<R>) => wide ?? ['notes', 'rows',
 
 export const isEmpty = (value: unknown) =>
   value == null || value === '' || value === '0000-00-00' || (Array.isArray(value) && value.length === 0)
+/** A day as it is read: nothing where none is kept. */
+export const dayOf = (day: string | null | undefined) => (isEmpty(day) ? '' : day!)
 
 /** What is wrong with the field of the record, if anything. */
 export function fault<R extends object>(field: Field<R>, record: R): string | undefined {

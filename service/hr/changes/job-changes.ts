@@ -7,7 +7,7 @@ import type { House } from '../../house.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
-import type { Planned } from './planned-changes.ts'
+import type { PlannedChanges } from './planned-changes.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -60,7 +60,7 @@ type Written = Pick<Fields, 'staff_id' | 'abnormal_type' | 'date'> &
  */
 export function openJobChanges(
   house: House,
-  { employees, known, planned }: { employees: Employees; known: PeopleKnown; planned: Planned },
+  { employees, known, planned }: { employees: Employees; known: PeopleKnown; planned: PlannedChanges },
 ) {
   const { service, approvals } = house
   const store = records(house, 'personnel_changes', {

@@ -10,7 +10,7 @@ import { LEFT } from '../../people/directory.ts'
 import { ChangeStatus, type JobChanges, SECONDMENT } from './job-changes.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
-import type { Settings } from '../settings.ts'
+import type { PersonnelSettings } from '../settings.ts'
 
 const TRANSFER = 81
 /** Some forms call a demotion by an older number. */
@@ -25,7 +25,7 @@ export function moves(
     known: { about, lists, named, known, placeOf },
     jobChanges,
     settings,
-  }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: Settings },
+  }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: PersonnelSettings },
 ) {
   const { service, options, approvals } = house
 

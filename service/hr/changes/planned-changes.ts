@@ -143,4 +143,4 @@ export function openPlannedChanges(house: House, employees: Employees) {
     },
   }
 }
-export type Planned = ReturnType<typeof openPlannedChanges>
+export type PlannedChanges = ReturnType<typeof openPlannedChanges>

@@ -12,7 +12,7 @@ import { BECOMES_REGULAR, ChangeStatus, type JobChanges } from './job-changes.ts
 import { isDay, lengthBetween } from '../dates.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
-import type { Settings } from '../settings.ts'
+import type { PersonnelSettings } from '../settings.ts'
 
 /** People on probation, and how they become regular employees. */
 export function regularising(
@@ -22,7 +22,7 @@ export function regularising(
     known: { about, known, named, placeOf },
     jobChanges,
     settings,
-  }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: Settings },
+  }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: PersonnelSettings },
 ) {
   const { service, options, approvals } = house
   const today = () => service.clock.today()

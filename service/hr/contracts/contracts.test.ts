@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
-import { ContractState, stateOf } from './contracts.ts'
+import { ContractState, contractStateOn } from './contracts.ts'
 
 const paper = (name: string) => ({
   field: 'contract_annex',
@@ -20,7 +20,7 @@ it.each([
   ['2025-03-11', '', ContractState.notBegun, ContractState.running],
 ])('knows how a contract from %s to %s stands', (start_date, end_date, contract_status, expected) => {
   const contract = { contract_type: 101, contract_status, start_date, end_date, contract_dimission_date: '' }
-  expect(stateOf(contract, '2026-03-11')).toBe(expected)
+  expect(contractStateOn(contract, '2026-03-11')).toBe(expected)
 })
 
 it('keeps the contracts of an employee, and follows the calendar', async () => {

@@ -26,7 +26,7 @@ const lastDay = ({ end_date, contract_dimission_date: ended }: Dates) =>
   [ended, end_date].filter(Boolean).toSorted()[0] ?? ''
 
 /** What the dates don't tell, because there is no last day or it is today, is as the department has it. */
-export function stateOf(contract: Dates, today: string) {
+export function contractStateOn(contract: Dates, today: string) {
   const last = lastDay(contract)
   if (last && last < today) return ContractState.expired
   if (contract.contract_status === ContractState.expired && !(last > today)) return ContractState.expired
@@ -171,7 +171,7 @@ export function openContracts(house: House, employees: Employees) {
   function settle({ customer_id, staff_id }: Reader) {
     const me = { customer_id, staff_id }
     const all = store.all(me, { staff_id }).toReversed()
-    const states = all.map((contract) => stateOf(contract, clock.today()))
+    const states = all.map((contract) => contractStateOn(contract, clock.today()))
     const last = states.findLastIndex((state) => state !== ContractState.expired)
     for (const [at, contract] of all.entries()) {
       const is_present = Number(at === (last < 0 ? all.length - 1 : last))
@@ -239,7 +239,7 @@ export function openContracts(house: House, employees: Employees) {
             ...{ contract_signing_date, customer_contract_company_id, contract_status: 0 },
             ...{ contract_dimission_date: '', num: 1, is_present: 1, is_expiration_reminder: 1 },
           }
-          const contract_status = stateOf(contract, clock.today())
+          const contract_status = contractStateOn(contract, clock.today())
           store.add({ customer_id, staff_id }, parse(whole, { ...contract, contract_status }))
           watch({ customer_id, staff_id }, contract)
         }

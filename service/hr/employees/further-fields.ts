@@ -1,5 +1,5 @@
 import { type GenericSchema, optional } from 'valibot'
-import { answersIn, type Part } from '../registration/custom-fields.ts'
+import { answersIn, type FilePart } from '../registration/custom-fields.ts'
 import { fieldCell } from './employee-columns.ts'
 import { choicesOf, type FurtherField, furtherFields } from './employee-fields.ts'
 import type { Employee, EmployeeChanges } from './employees.ts'
@@ -11,7 +11,7 @@ const all = Object.entries(furtherFields as Record<string, FurtherField>) as [Na
 export const askedFields = all.filter(([, { byDepartment }]) => !byDepartment)
 
 /** Those of a part of the file, as calls carry them; what a call leaves out stays as it is. */
-export const furtherOf = (part: Part, fields = all) =>
+export const furtherOf = (part: FilePart, fields = all) =>
   Object.fromEntries(
     fields.flatMap(([name, one]) => (one.part === part ? [[name, optional(one.schema)]] : [])),
   ) as Record<never, GenericSchema>
@@ -33,7 +33,7 @@ export const furtherEntries = (record: object, fields = all) =>
   })
 
 /** What a form of a part says in them, among its answers to the company's own fields. */
-export const furtherIn = (custom: string, part: Part): EmployeeChanges =>
+export const furtherIn = (custom: string, part: FilePart): EmployeeChanges =>
   Object.assign(
     {},
     ...answersIn(custom).map(({ k, l, v }) =>

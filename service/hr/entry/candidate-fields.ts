@@ -15,7 +15,7 @@ import { fileParts, schemasOf, storedFields } from '../employees/employee-fields
 import { askedFields, furtherOf } from '../employees/further-fields.ts'
 
 /** How far the registration of a candidate is, as the dictionary 入职登记状态 numbers it. */
-export const Registration = { notSent: 61, sent: 62, filledIn: 63, confirmed: 64 } as const
+export const RegistrationState = { notSent: 61, sent: 62, filledIn: 63, confirmed: 64 } as const
 
 const known = object(storedFields)
 
@@ -118,7 +118,7 @@ export const candidateFields = {
   auth_type: orNum(),
 
   state: optional(picklist(['pending', 'hired', 'given up']), 'pending'),
-  register_status: orNum(Registration.notSent),
+  register_status: orNum(RegistrationState.notSent),
   /** Stands in the address under which he registers; nobody can guess it. */
   secret: orText(),
   /** 1 when he becomes an employee by himself on his first day. */
@@ -180,7 +180,7 @@ export const broughtFields = {
 type Values<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 export type Brought = keyof typeof broughtFields
 /** The lists as they were written down. */
-export type Told = {
+export type ToldLists = {
   [part in Brought]: Values<(typeof broughtFields)[part]>[]
 }
 

@@ -12,11 +12,11 @@ import {
   broughtFields,
   candidateFields,
   type entryFields,
-  only,
   type offerFields,
-  Registration,
+  only,
   registrationFields,
-  type Told,
+  RegistrationState,
+  type ToldLists,
 } from './candidate-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
@@ -24,7 +24,7 @@ import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 type Reader = Parameters<Employees['one']>[0]
 type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
 /** What is settled when somebody begins: his place, his pay, and the days that count. */
-export type Entry = Partial<InferOutput<ObjectSchema<typeof entryFields, undefined>>>
+export type Induction = Partial<InferOutput<ObjectSchema<typeof entryFields, undefined>>>
 
 const FULL_TIME = 43
 const blank = parse(object(candidateFields), { real_name: '-', mobile: '-' })
@@ -112,7 +112,7 @@ export function openCandidates(
     if (known?.state !== 'hired') check(me, { ...(known ?? blank), ...told }, known?.staff_employee_id)
     const id = known?.staff_employee_id ?? add(me, told)
     const expect_entry_date = told.expect_entry_date || clock.today()
-    const register_status = Registration.filledIn
+    const register_status = RegistrationState.filledIn
     store.change(me, { ...told, expect_entry_date, register_status, staff_employee_id: id })
     brought.all(me, { staff_employee_id: id }).forEach((line) => strike(me, id, line.id))
     for (const [part, line] of lines) write(me, id, part, line)
@@ -123,8 +123,8 @@ export function openCandidates(
     if (!ids.length) refuse('请先选择员工')
     for (const id of ids) {
       const { register_status } = open(me, id)
-      const sent = { register_status: Registration.sent, is_register: 1 }
-      if (register_status <= Registration.sent) store.change(me, { ...sent, staff_employee_id: id })
+      const sent = { register_status: RegistrationState.sent, is_register: 1 }
+      if (register_status <= RegistrationState.sent) store.change(me, { ...sent, staff_employee_id: id })
     }
   }
 
@@ -208,7 +208,7 @@ export function openCandidates(
    * He begins on his day, which may be today or past: then he is an employee at once. What he has registered is
    * confirmed with it and goes into his file, also when he has been an employee for a while.
    */
-  function begin(me: Reader, id: number, entry: Entry) {
+  function begin(me: Reader, id: number, entry: Induction) {
     const one = ready(me, id)
     const entry_time = entry.entry_time || one.entry_time || one.expect_entry_date || clock.today()
     const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
@@ -218,7 +218,7 @@ export function openCandidates(
   }
 
   function hire(me: Reader, one: Candidate) {
-    const isRegistered = one.register_status === Registration.filledIn
+    const isRegistered = one.register_status === RegistrationState.filledIn
     const changes = { ...placeOf(one), ...(isRegistered && told(one)) }
     const staff_id =
       one.hired ||
@@ -235,14 +235,14 @@ export function openCandidates(
       state: 'hired',
       is_auto: 0,
       hired: staff_id,
-      ...(isRegistered && { register_status: Registration.confirmed }),
+      ...(isRegistered && { register_status: RegistrationState.confirmed }),
     })
   }
 
   const broughtBy = (me: Reader, { staff_employee_id }: Pick<Candidate, 'staff_employee_id'>) => {
     const rows = brought.all(me, { staff_employee_id })
     const of = <P extends Brought>(part: P) =>
-      rows.filter((one) => one.part === part).map(({ id, row }) => ({ ...(row as Told[P][number]), id }))
+      rows.filter((one) => one.part === part).map(({ id, row }) => ({ ...(row as ToldLists[P][number]), id }))
     return {
       staffEducation: of('staffEducation'),
       staffWork: of('staffWork'),

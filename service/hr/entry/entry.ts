@@ -1,5 +1,5 @@
 import { type Member, refuse, say } from '../../frame.ts'
-import { ApprovalStatus, APPROVAL_STATUS_NAMES } from '../../approval/codes.ts'
+import { APPROVAL_STATUS_NAMES, ApprovalStatus } from '../../approval/codes.ts'
 import { consentFields } from '../../approval/requests/request.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
@@ -8,14 +8,14 @@ import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { entryFields, offerFields, Registration } from './candidate-fields.ts'
+import { entryFields, offerFields, RegistrationState } from './candidate-fields.ts'
 import type { Candidate, Candidates } from './candidates.ts'
 import { addDays, isDay } from '../dates.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import type { Employees } from '../employees/employees.ts'
 import { askedFor, type EntryRequest } from './entry-request.ts'
 import { firstCandidates } from './first-candidates.ts'
-import type { Settings } from '../settings.ts'
+import type { PersonnelSettings } from '../settings.ts'
 
 /** Who came within so many days is new. */
 const NEW_FOR = 90
@@ -42,7 +42,7 @@ export function entry(
     candidates,
     request,
     settings,
-  }: { employees: Employees; candidates: Candidates; request: EntryRequest; settings: Settings },
+  }: { employees: Employees; candidates: Candidates; request: EntryRequest; settings: PersonnelSettings },
 ) {
   const { service, people, options, approvals } = house
   const { get, post } = service.for('entry_employee')
@@ -117,7 +117,7 @@ export function entry(
         })
         .filter((employee) => employee.employee_status !== LEFT)
         .map((employee) => {
-          const status = candidates.of(me, employee.staff_id)?.register_status ?? Registration.notSent
+          const status = candidates.of(me, employee.staff_id)?.register_status ?? RegistrationState.notSent
           return {
             ...employee,
             registerStatus: { dictionary_id: status, title: choiceTitle('入职登记状态', status) },
@@ -133,7 +133,7 @@ export function entry(
   service.for('hr_open').get(call('add'), {}, lists)
 
   post(call('add'), offerFields, (me, offer) => {
-    const register_status = offer.is_register ? Registration.sent : Registration.notSent
+    const register_status = offer.is_register ? RegistrationState.sent : RegistrationState.notSent
     const staff_employee_id = candidates.add(me, { ...offer, register_status, added_by: me.real_name })
     return { staff_employee_id }
   })

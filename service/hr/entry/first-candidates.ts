@@ -1,5 +1,5 @@
 import type { House } from '../../house.ts'
-import { type Brought, Registration } from './candidate-fields.ts'
+import { type Brought, RegistrationState } from './candidate-fields.ts'
 import type { Candidate, Candidates } from './candidates.ts'
 import { addDays } from '../dates.ts'
 
@@ -117,7 +117,7 @@ export function firstCandidates({ service, people, options }: House, candidates:
     ...(REGISTERED as Partial<Candidate>),
     staff_employee_id: registered,
     is_register: 1,
-    register_status: Registration.filledIn,
+    register_status: RegistrationState.filledIn,
   })
   for (const [part, rows] of Object.entries(BROUGHT))
     for (const row of rows) candidates.write(me, registered, part as Brought, row)

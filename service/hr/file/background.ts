@@ -4,7 +4,7 @@ import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, num, orDate, orNum, orText } from '../../input.ts'
-import type { Told } from '../entry/candidate-fields.ts'
+import type { ToldLists } from '../entry/candidate-fields.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import { type FileChange, fileChange } from './file-change.ts'
 import { logged } from './file-log.ts'
@@ -205,7 +205,7 @@ export function openBackground(house: House, employees: Employees) {
   const [saveTraining, removeTraining] = ways('培训经历', 'staff_training_id', training)
 
   /** What somebody brings along on his first day, as he wrote it down before. */
-  function begin(me: Reader, staff_id: number, told: Told) {
+  function begin(me: Reader, staff_id: number, told: ToldLists) {
     const highest = Math.max(...told.staffEducation.map((one) => one.education))
     for (const one of told.staffEducation)
       education.add(me, {

@@ -4,7 +4,7 @@ import type { House } from '../../house.ts'
 import { must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT, PROBATION } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
-import { Registration } from '../entry/candidate-fields.ts'
+import { RegistrationState } from '../entry/candidate-fields.ts'
 import type { Candidates } from '../entry/candidates.ts'
 import { checkStaying, type Resignations, staying } from './resignations.ts'
 
@@ -89,7 +89,7 @@ export function departed(
       whoLeft(me, staff_id)
       checkStaying(employee_status1)
       const { entry_time, is_register } = offer
-      const register_status = is_register ? Registration.sent : Registration.notSent
+      const register_status = is_register ? RegistrationState.sent : RegistrationState.notSent
       const place = { employee_status: employee_status1, expect_to_formal_time: to_formal_time }
       const id = candidates.add(me, {
         ...{ ...offer, ...place, id_card, marriage, register_status },

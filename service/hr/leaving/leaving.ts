@@ -7,8 +7,8 @@ import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
-import { checkStaying, contractEnds, resignationFields, type Resignations, staying } from './resignations.ts'
-import type { Settings } from '../settings.ts'
+import { checkStaying, contractEnds, type Resignations, staying, writtenResignation } from './resignations.ts'
+import type { PersonnelSettings } from '../settings.ts'
 
 const BLACKLIST: Record<number, string> = { 1: '加入黑名单', 2: '不加入黑名单' }
 const INHERITED = '离职生效后，待处理的审批、管理权限、组织负责人、考勤负责人及排班等由继承人接手'
@@ -28,7 +28,7 @@ export function leaving(
     employees: Employees
     known: PeopleKnown
     resignations: Resignations
-    settings: Settings
+    settings: PersonnelSettings
   },
 ) {
   const { service, options, approvals } = house
@@ -39,7 +39,7 @@ export function leaving(
     type: ApprovalType.resignation,
     call: 'sendDimissionApproval',
     fields: {
-      ...resignationFields,
+      ...writtenResignation,
       applicant: num,
       mobile: orText(),
       expect_dimission_date: must('请选择计划离职日期'),
@@ -131,7 +131,7 @@ export function leaving(
   }))
   post(
     call('handleDimission'),
-    { ...resignationFields, ...consentFields, staff_id: num },
+    { ...writtenResignation, ...consentFields, staff_id: num },
     (me, { staff_id: applicant, approval_status, approved_by, cc, ...form }, sent) => {
       if (!form.expect_dimission_date || !form.salary_settlement_date) refuse('请选择日期')
       if (!approval_status && approval_switch(me.customer_id).approval_out_require) refuse('离职需要审批')
@@ -150,7 +150,7 @@ export function leaving(
     dimission_info: resignations.row(me, open(me, staff_id)),
     ...reasons(me),
   }))
-  const { is_black: _black, inherit_staff_id: _heir, ...edited } = resignationFields
+  const { is_black: _black, inherit_staff_id: _heir, ...edited } = writtenResignation
   const { social_security_end_date: _social, provident_fund_end_date: _fund, ...dates } = edited
   post(call('editDimission'), { ...dates, staff_id: num }, (me, { staff_id, ...changes }) => {
     const { staff_dimission_id, staff_approval_id, expect_dimission_date } = open(me, staff_id)
@@ -192,7 +192,7 @@ export function leaving(
   post(
     call('confirmDimission'),
     {
-      ...resignationFields,
+      ...writtenResignation,
       staff_id: num,
       dimission_time: must('请选择日期'),
       apply_date: must('请选择日期'),

@@ -1,5 +1,5 @@
 import { array, type InferOutput, nullish, object, type ObjectSchema } from 'valibot'
-import { ApprovalStatus, APPROVAL_STATUS_NAMES } from '../../approval/codes.ts'
+import { APPROVAL_STATUS_NAMES, ApprovalStatus } from '../../approval/codes.ts'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle, dictionary, withReasons } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
@@ -11,7 +11,7 @@ import { type Contracts, ContractState } from '../contracts/contracts.ts'
 import { lengthBetween } from '../dates.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
-import type { Planned } from '../changes/planned-changes.ts'
+import type { PlannedChanges } from '../changes/planned-changes.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -32,7 +32,7 @@ export const receivers = {
 }
 
 /** What the department writes down when somebody is to leave. */
-export const resignationFields = {
+export const writtenResignation = {
   expect_dimission_date: orDate,
   apply_date: orDate,
   salary_settlement_date: orDate,
@@ -52,7 +52,7 @@ export const checkStaying = (status: number) =>
 export const contractEnds = json(array(object({ staff_contract_id: num, contract_dimission_date: orDate })))
 
 const fields = {
-  ...resignationFields,
+  ...writtenResignation,
   staff_id: num,
   staff_approval_id: orNum(),
   state: orText('asked'),
@@ -116,7 +116,7 @@ export function openResignations(
     contracts,
     planned,
     known,
-  }: { employees: Employees; contracts: Contracts; planned: Planned; known: PeopleKnown },
+  }: { employees: Employees; contracts: Contracts; planned: PlannedChanges; known: PeopleKnown },
 ) {
   const { service, people, approvals, departures } = house
   const today = () => service.clock.today()

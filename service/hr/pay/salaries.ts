@@ -9,7 +9,7 @@ import { must, num, orNum, orText } from '../../input.ts'
 import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { type Amount, amountIn, amounts, itemName, LEVELS, totalOf, yuan } from './items.ts'
 import { isDay } from '../dates.ts'
-import { openTemplates } from './templates.ts'
+import { openSalaryTemplates } from './templates.ts'
 
 /** The reason for what somebody begins with. */
 const FIRST_SALARY = 172
@@ -19,7 +19,7 @@ export function openSalaries(house: House) {
   const { service, people, approvals } = house
   type Reader = Pick<Member, 'staff_id' | 'customer_id'>
   const { clock } = service
-  const templates = openTemplates(house)
+  const templates = openSalaryTemplates(house)
 
   const salaries = records(house, 'salaries', {
     id: 'staff_change_salary_id',

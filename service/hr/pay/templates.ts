@@ -21,7 +21,7 @@ const withNames = (items: readonly { field_id: number }[]) =>
   items.map(({ field_id }) => ({ id: field_id, field_id, name: itemName(field_id) }))
 
 /** Which pay items are set together when somebody's salary is. */
-export function openTemplates(house: House) {
+export function openSalaryTemplates(house: House) {
   const { service } = house
   const stored = records(house, 'salary_templates', {
     id: 'pay_confirm_template_id',

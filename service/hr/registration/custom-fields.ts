@@ -5,10 +5,10 @@ import { json, must, orNum, orText } from '../../input.ts'
 import { array, object, optional, string } from 'valibot'
 
 /** The parts of an employee's file to which a company adds fields of its own. */
-export type Part =
+export type FilePart =
   'post' | 'base' | 'contact' | 'work' | 'education' | 'family' | 'training' | 'card' | 'social'
 
-const FIRST: [part: Part, name: string, kind: string, options?: string[]][] = [
+const FIRST: [part: FilePart, name: string, kind: string, options?: string[]][] = [
   ['post', '工位号', 'input'],
   ['base', '工服尺码', 'select', ['S', 'M', 'L', 'XL', 'XXL']],
   ['contact', '通勤方式', 'checkbox', ['地铁', '公交', '自驾', '骑行', '步行']],
@@ -82,7 +82,7 @@ export function openCustomFields(house: House) {
       return parts
     },
     /** Forms send the answers of all parts, but change those of their own alone. */
-    merge(stored: string, given: string, part: Part) {
+    merge(stored: string, given: string, part: FilePart) {
       if (given === stored) return stored
       const others = answersIn(stored).filter(({ l }) => l !== part)
       // The others that look like them have their own place in the record.

@@ -4,12 +4,12 @@ import { type Member, readInput, refuse, say } from '../../frame.ts'
 import { regionNames, regions } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
-import { type Brought, only, Registration, registrationFields } from '../entry/candidate-fields.ts'
+import { type Brought, only, registrationFields, RegistrationState } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
 import { answersIn, type CustomFields } from './custom-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import type { RegistrationForm } from './registration-form.ts'
-import type { Settings } from '../settings.ts'
+import type { PersonnelSettings } from '../settings.ts'
 
 const { person, card, social, contact, job } = registrationFields
 const told = object({
@@ -40,7 +40,7 @@ export function registrationByPhone(
     customFields: CustomFields
     documents: Documents
     form: RegistrationForm
-    settings: Settings
+    settings: PersonnelSettings
   },
 ) {
   const { service, people, options, files, sms } = house
@@ -86,7 +86,8 @@ export function registrationByPhone(
     const isPoster =
       !key && people.department(depart)?.customer_id === customer_id && code === posterCode(customer_id)
     if ((!one && !isPoster) || one?.state === 'given up') refuse('该链接已失效，请联系人事部门')
-    if (one?.register_status === Registration.confirmed) refuse('您的入职登记已确认，如需修改请联系人事部门')
+    if (one?.register_status === RegistrationState.confirmed)
+      refuse('您的入职登记已确认，如需修改请联系人事部门')
     return { me, one, depart_id: one?.depart_id ?? depart }
   }
 

@@ -13,7 +13,7 @@ import { askedFields } from '../employees/further-fields.ts'
 import type { Brought } from '../entry/candidate-fields.ts'
 import type { CustomFields } from './custom-fields.ts'
 import { DOCUMENTS } from '../file/documents.ts'
-import type { Settings } from '../settings.ts'
+import type { PersonnelSettings } from '../settings.ts'
 
 /** How something is asked for. */
 type Kind = Form | 'picture'
@@ -154,7 +154,7 @@ const SETTING = 'registration form'
  */
 export function openRegistrationForm(
   { service }: House,
-  { settings, customFields }: { settings: Settings; customFields: CustomFields },
+  { settings, customFields }: { settings: PersonnelSettings; customFields: CustomFields },
 ) {
   const { get, post } = service.for('entry_employee')
 

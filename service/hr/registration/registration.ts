@@ -7,7 +7,7 @@ import { ids, must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { askedFields, furtherEntries, furtherIn } from '../employees/further-fields.ts'
 import { type Brought, broughtFields, only, registrationFields } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
-import type { CustomFields, Part } from './custom-fields.ts'
+import type { CustomFields, FilePart } from './custom-fields.ts'
 import { DOCUMENTS, type Documents } from '../file/documents.ts'
 import { changesByMethod, type FileChange, fileChange } from '../file/file-change.ts'
 
@@ -75,7 +75,13 @@ export function registration(
   const custom = optional(text)
   const save = (me: Member, staff_employee_id: number, changes: Partial<Candidate>) =>
     store.change(me, { ...changes, staff_employee_id })
-  const companyParts: Record<number, Part> = { 1: 'post', 2: 'base', 3: 'card', 4: 'social', 5: 'contact' }
+  const companyParts: Record<number, FilePart> = {
+    1: 'post',
+    2: 'base',
+    3: 'card',
+    4: 'social',
+    5: 'contact',
+  }
   const line = (part: Brought): FileChange =>
     fileChange(
       { id: orNum(), isNew: optional(unknown()), ...broughtFields[part] },

@@ -14,7 +14,7 @@ import type { CustomFields } from '../registration/custom-fields.ts'
 import { employeeColumns, type Value } from '../employees/employee-columns.ts'
 import { furtherFields, storedFields } from '../employees/employee-fields.ts'
 import type { Employee, EmployeeChanges, Employees } from '../employees/employees.ts'
-import type { Settings } from '../settings.ts'
+import type { PersonnelSettings } from '../settings.ts'
 import { rosterCounts } from './roster-counts.ts'
 
 /** Columns beside those that every roster has, which a company can add. */
@@ -79,7 +79,7 @@ export function roster(
     candidates: Candidates
     jobChanges: JobChanges
     customFields: CustomFields
-    settings: Settings
+    settings: PersonnelSettings
   },
 ) {
   const { service, options, files } = house

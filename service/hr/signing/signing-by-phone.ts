@@ -4,27 +4,31 @@ import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orText, text } from '../../input.ts'
 import type { Employees } from '../employees/employees.ts'
-import { Signing, type SigningTasks, type Task } from './signing.ts'
+import { type ContractSignTask, Signing, type SigningTasks } from './signing.ts'
 import { paperOf } from './signing-paper.ts'
-import type { Templates } from './signing-templates.ts'
+import type { ContractTemplates } from './signing-templates.ts'
 
 /** Employees read, fill in and sign their contracts on the phone, with the link that an SMS brought. */
 export function signingByPhone(
   { service, people, sms }: House,
-  { employees, templates, signing }: { employees: Employees; templates: Templates; signing: SigningTasks },
+  {
+    employees,
+    templates,
+    signing,
+  }: { employees: Employees; templates: ContractTemplates; signing: SigningTasks },
 ) {
   const { store } = signing
   const readerOf = (customer_id: number) => ({ customer_id, staff_id: 0 })
 
   const where = { company: num, key: text }
-  function find({ company, key }: { company: number; key: string }): Task {
+  function find({ company, key }: { company: number; key: string }): ContractSignTask {
     const [task] = key ? store.all(readerOf(company), { secret: key }) : []
     if (!task || task.status === Signing.held) refuse('该链接已失效，请联系人事部门')
     return signing.owned(task)
   }
-  const templateOf = (task: Task) => templates.find(readerOf(task.customer_id), task.template_id)
+  const templateOf = (task: ContractSignTask) => templates.find(readerOf(task.customer_id), task.template_id)
   /** What he still has to fill in before he can sign. */
-  const asked = (task: Task) => (task.status === Signing.waiting ? templateOf(task).answers : [])
+  const asked = (task: ContractSignTask) => (task.status === Signing.waiting ? templateOf(task).answers : [])
 
   service.open('POST', 'phone/signing/open', where, (_, given) => {
     const task = find(given)

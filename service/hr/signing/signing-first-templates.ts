@@ -5,7 +5,7 @@ export interface Blank {
   /** What usually stands there. */
   value: string
 }
-export interface Template {
+export interface FirstTemplate {
   template_name: string
   contract_type: number
   /** Clauses, one a line; what begins with "#" is a heading, and `{post}` the place of a blank. */
@@ -32,7 +32,7 @@ const DUTIES = `# 工作时间和休息休假
 甲乙双方按照国家和地方有关规定参加社会保险，缴纳社会保险费。`
 
 /** What a company begins with, the oldest first. */
-export const firstTemplates: Template[] = [
+export const firstTemplates: FirstTemplate[] = [
   {
     template_name: '劳务合同',
     contract_type: 105,

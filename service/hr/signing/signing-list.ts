@@ -7,8 +7,8 @@ import type { House } from '../../house.ts'
 import { ids, must, orDate, orNum, orText, text } from '../../input.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import type { Employees } from '../employees/employees.ts'
-import { Signing, type SigningTasks, type Task } from './signing.ts'
-import type { Templates } from './signing-templates.ts'
+import { type ContractSignTask, Signing, type SigningTasks } from './signing.ts'
+import type { ContractTemplates } from './signing-templates.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -32,7 +32,7 @@ export function signingList(
     contracts,
     templates,
     signing,
-  }: { employees: Employees; contracts: Contracts; templates: Templates; signing: SigningTasks },
+  }: { employees: Employees; contracts: Contracts; templates: ContractTemplates; signing: SigningTasks },
 ) {
   const { service, people, options, files } = house
   const { store } = signing
@@ -135,7 +135,7 @@ export function signingList(
     return files.made(me, () => signing.print(me, templates.find(me, task.template_id), task))
   })
 
-  const chosen = (me: Reader, those: number[]): Task[] => {
+  const chosen = (me: Reader, those: number[]): ContractSignTask[] => {
     if (!those.length) refuse('请先选择合同记录')
     return those.map((id) => signing.one(me, id))
   }

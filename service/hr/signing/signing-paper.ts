@@ -3,7 +3,7 @@ import { isOpenEnded } from '../contracts/contracts.ts'
 import type { KnownTemplate } from './signing-templates.ts'
 
 /** Whom a contract is between, and what was filled in. */
-export interface Signing {
+export interface SigningFacts {
   contract_no: string
   doc_title: string
   company: string
@@ -13,7 +13,7 @@ export interface Signing {
   values: Record<string, string>
 }
 
-export interface Paper {
+export interface ContractPaper {
   title: string
   facts: [name: string, value: string][]
   clauses: { text: string; isHeading: boolean }[]
@@ -26,7 +26,7 @@ const inWords = (day: string) => {
 }
 
 /** A contract as people read it; of a template alone, with its blanks. */
-export function paperOf(template: KnownTemplate, signing?: Signing): Paper {
+export function paperOf(template: KnownTemplate, signing?: SigningFacts): ContractPaper {
   const { template_name, contract_type, content } = template
   const { doc_title, contract_no, company, employee, values = {} } = signing ?? {}
   const { contract_start_time: from, contract_end_time: to } = signing ?? {}
@@ -74,7 +74,7 @@ const seal = (company: string) => `<svg viewBox="0 0 160 160">
 
 /** The same as markup to print, with what both sides have put below it so far. */
 export function markupOf(
-  { title, facts, clauses }: Paper,
+  { title, facts, clauses }: ContractPaper,
   {
     company,
     sign = '',

@@ -10,7 +10,7 @@ import { LEFT } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 import type { SigningTasks } from './signing.ts'
-import type { Templates } from './signing-templates.ts'
+import type { ContractTemplates } from './signing-templates.ts'
 
 /** In a sheet the blanks of the template follow these, in their order: two of them may have the same title. */
 const PERSON = ['姓名', '手机号']
@@ -36,7 +36,11 @@ const settled = {
 /** Sends contracts out to be signed: to one employee, or to many from a filled sheet, of which a log remains. */
 export function signingSends(
   house: House,
-  { employees, templates, signing }: { employees: Employees; templates: Templates; signing: SigningTasks },
+  {
+    employees,
+    templates,
+    signing,
+  }: { employees: Employees; templates: ContractTemplates; signing: SigningTasks },
 ) {
   const { service, people, files } = house
   const { post } = service.for('contract_manage')

@@ -13,7 +13,7 @@ type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 const blanks = array(object({ key: string(), name: string(), value: string() }))
 
 /** What a company's contracts are made from: clauses with blanks that are filled in for each employee. */
-export function openTemplates(house: House) {
+export function openContractTemplates(house: House) {
   const { service, people, options } = house
 
   const store = records(house, 'contract_templates', {
@@ -94,6 +94,6 @@ export function openTemplates(house: House) {
 
   return { store, find, newNumber }
 }
-export type Templates = ReturnType<typeof openTemplates>
+export type ContractTemplates = ReturnType<typeof openContractTemplates>
 /** A template with its clauses and blanks. */
-export type KnownTemplate = ReturnType<Templates['find']>
+export type KnownTemplate = ReturnType<ContractTemplates['find']>

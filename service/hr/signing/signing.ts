@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { record, string } from 'valibot'
-import { type Member, refuse, Refusal } from '../../frame.ts'
+import { type Member, Refusal, refuse } from '../../frame.ts'
 import { printPdf } from '../../ground/print.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
@@ -11,7 +11,7 @@ import { type Contracts, ContractState, isOpenEnded } from '../contracts/contrac
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
 import { markupOf, paperOf } from './signing-paper.ts'
-import type { Templates } from './signing-templates.ts'
+import type { ContractTemplates } from './signing-templates.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -46,7 +46,11 @@ const PRINTED_WITHIN = 90_000
  */
 export function openSigning(
   house: House,
-  { employees, contracts, templates }: { employees: Employees; contracts: Contracts; templates: Templates },
+  {
+    employees,
+    contracts,
+    templates,
+  }: { employees: Employees; contracts: Contracts; templates: ContractTemplates },
 ) {
   const { service, people, options, files, jobs } = house
   const { clock } = service
@@ -113,7 +117,7 @@ export function openSigning(
     contract_end_time: string
     values: Record<string, string>
   }
-  type Template = ReturnType<Templates['find']>
+  type Template = ReturnType<ContractTemplates['find']>
   /** The document as it stands, with what was signed so far. */
   async function print(me: Reader, template: Template, draft: Draft & Partial<Task>) {
     const company = companyOf(me, template.customer_contract_company_id)
@@ -313,6 +317,6 @@ export function openSigning(
   }
 }
 export type SigningTasks = ReturnType<typeof openSigning>
-export type Task = ReturnType<SigningTasks['one']>
+export type ContractSignTask = ReturnType<SigningTasks['one']>
 
 const newSecret = () => randomBytes(12).toString('base64url')
