@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 
 /**
  * The clocks of programs and pages under test. Whatever day it is, journeys happen in the morning of an ordinary working
- * day, unless they are about the calendar.
+ * day, unless they are about the calendar. Those are tried on another day with `faketime '2028-02-29 09:30' npm test`.
  */
 
 /** A Wednesday, far from holidays and from both ends of its month. */
