@@ -1,6 +1,6 @@
 import { choice, date, type Field, isEmpty, shown, tree, yesNo } from '@/kit/form/fields.ts'
 import { hrOptions, StaffStatus } from '@/kit/form/hr-options.ts'
-import type { StaffForm } from '../roster/api.ts'
+import type { StaffFormOptions } from '../roster/api.ts'
 import { formalDateSteps } from '../roster/formal-date.ts'
 
 /** How somebody is employed, from his first to his last day. */
@@ -21,7 +21,7 @@ export interface Employment {
 }
 const hasLeft = ({ employee_status }: Employment) => Number(employee_status) === StaffStatus.left
 
-export function employmentFields(form: StaffForm | undefined): Field<Employment>[] {
+export function employmentFields(form: StaffFormOptions | undefined): Field<Employment>[] {
   const options = hrOptions(form)
   const probations = options.dictionary('试用时间')
   const { entryChanged, probationChanged } = formalDateSteps(probations, form?.personnel_rules_setting)

@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import Contact from './Contact.vue'
-import Contracts from './Contracts.vue'
+import StaffContracts from './StaffContracts.vue'
 import Moves from './Moves.vue'
 import OnJob from './OnJob.vue'
 import OperationLog from './OperationLog.vue'
@@ -21,7 +21,7 @@ export const tabs = [
   { name: '3', label: '联系信息', part: Contact as Component },
   { name: '4', label: '工资社保', part: Wages as Component },
   { name: '9', label: '个税信息', part: Tax as Component },
-  { name: '5', label: '合同信息', part: Contracts as Component },
+  { name: '5', label: '合同信息', part: StaffContracts as Component },
   { name: '6', label: '材料附件', part: Papers as Component },
   { name: '7', label: '异动记录', part: Moves as Component },
   { name: '8', label: '操作记录', part: OperationLog as Component },

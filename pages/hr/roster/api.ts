@@ -3,10 +3,10 @@ import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { ImportState } from '@/kit/files/imports.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { Rules } from './formal-date.ts'
-import type { RosterQuery } from './query.ts'
+import type { StaffListQuery } from './query.ts'
 
 /** An employee in the list. Codes come in words; further columns are under the names that the service gives them. */
-export interface RosterRow {
+export interface StaffRow {
   staff_id: number
   real_name: string
   avatar: string
@@ -36,7 +36,7 @@ export interface Reminder {
   end_date: string
 }
 export interface RosterReply extends MadeFile {
-  list: { data: RosterRow[]; total: number }
+  list: { data: StaffRow[]; total: number }
   /** The company's own fields. */
   custom_search: FieldTitle[]
   /** Columns that the company chose, and the others. */
@@ -47,7 +47,7 @@ export interface RosterReply extends MadeFile {
   retire_count: number
   expiration_reminder_list: { list: Reminder[] }
 }
-export const queryStaffList = (body: RosterQuery & { is_export?: 1; field?: string }) =>
+export const queryStaffList = (body: StaffListQuery & { is_export?: 1; field?: string }) =>
   httpPost<RosterReply>('/desktop/hr.Staff/list', body)
 export const saveStaffHeader = (body: { header_key: string }) =>
   httpPost('/desktop/hr.Staff/saveHeader', body)
@@ -56,8 +56,8 @@ export interface Named {
   id: number
   name: string
 }
-export type StaffForm = HrLists & { id_card_types: Named[]; personnel_rules_setting?: Rules }
-export const fetchStaffAddForm = () => httpGet<StaffForm>('/desktop/hr.Staff/add')
+export type StaffFormOptions = HrLists & { id_card_types: Named[]; personnel_rules_setting?: Rules }
+export const fetchStaffAddForm = () => httpGet<StaffFormOptions>('/desktop/hr.Staff/add')
 export const fetchStaffDictionary = () =>
   httpGet<{ marriage_list: Named[]; bred_list: Named[] }>('/desktop/hr.Staff/getDictionary')
 

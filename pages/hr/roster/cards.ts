@@ -1,6 +1,6 @@
 import { StaffStatus } from '@/kit/form/hr-options.ts'
 import type { Reminder, RosterReply } from './api.ts'
-import { everybody, type RosterQuery } from './query.ts'
+import { everybody, type StaffListQuery } from './query.ts'
 
 /** A number of employees, with what shows just them. */
 export interface Card {
@@ -8,7 +8,7 @@ export interface Card {
   count: number
   /** For what is coming: how far ahead it looks. */
   days?: number
-  wanted?: Partial<RosterQuery>
+  wanted?: Partial<StaffListQuery>
   /** Another page that knows more of it. */
   page?: { path: string; query?: { start_date: string; end_date: string } }
 }
@@ -70,12 +70,12 @@ export function cardsOf({
 }
 
 /** Whether the list shows what the card counts, perhaps narrowed further. "在职" is what is shown without another. */
-export function isShown({ wanted }: Card, query: RosterQuery): boolean {
+export function isShown({ wanted }: Card, query: StaffListQuery): boolean {
   if (!wanted) return false
   const { mode: _, ...fields } = wanted
   const chosen = Object.entries(fields)
   if (chosen.length)
-    return chosen.every(([key, value]) => String(query[key as keyof RosterQuery]) === String(value))
+    return chosen.every(([key, value]) => String(query[key as keyof StaffListQuery]) === String(value))
   const none = everybody()
   const decisive = [
     'employee_type',

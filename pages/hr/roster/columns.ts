@@ -1,8 +1,8 @@
 import type { Column } from '@/kit/list/columns.ts'
-import type { FieldTitle, Named, RosterRow } from './api.ts'
+import type { FieldTitle, Named, StaffRow } from './api.ts'
 
 /** What the roster shows of everybody. */
-export const fixed: Column<RosterRow>[] = [
+export const fixed: Column<StaffRow>[] = [
   { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
   { key: 'code', label: '工号', width: 100 },
   { key: 'id_card', label: '身份证号', width: 192 },
@@ -30,7 +30,7 @@ export function cellText(field: string, value: unknown, names: Record<string, re
 
 export const columnFor =
   (names: Record<string, readonly Named[] | undefined>) =>
-  ({ field, title }: FieldTitle): Column<RosterRow> => ({
+  ({ field, title }: FieldTitle): Column<StaffRow> => ({
     key: field,
     label: title,
     width: Math.max(110, title.length * 16 + 24),

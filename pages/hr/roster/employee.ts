@@ -2,7 +2,7 @@ import { choice, date, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 import { contractCompany } from '../companies.ts'
 import { mobile } from '../mobile.ts'
-import type { Named, StaffForm } from './api.ts'
+import type { Named, StaffFormOptions } from './api.ts'
 import { formalDateSteps, hasProbation } from './formal-date.ts'
 
 /** A new employee, as the form holds him. */
@@ -98,7 +98,7 @@ export const invitations = [
 /** Who he is, and what he begins as. */
 export function newEmployeeFields(
   options: Options,
-  form: StaffForm | undefined,
+  form: StaffFormOptions | undefined,
   marriages: readonly Named[] = [],
 ) {
   const probations = options.dictionary('试用时间')
@@ -139,7 +139,7 @@ export function newEmployeeFields(
   ]
 }
 
-export const quickFields = (options: Options, form: StaffForm | undefined): Field<QuickEdit>[] => [
+export const quickFields = (options: Options, form: StaffFormOptions | undefined): Field<QuickEdit>[] => [
   text('real_name', '姓名', { required: '请输入姓名' }),
   text('code', '工号'),
   choice('id_card_type', '证件类型', named(form?.id_card_types), { required: '请选择证件类型' }),

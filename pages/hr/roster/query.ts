@@ -2,7 +2,7 @@ import { choice, choices, dates, type Field, text, trees } from '@/kit/form/fiel
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 
 /** What the roster is narrowed to. */
-export interface RosterQuery {
+export interface StaffListQuery {
   /** The kind of employees that a card stands for. */
   mode: string
   search_value: string
@@ -27,7 +27,7 @@ export interface RosterQuery {
   expire_retire_days: number | ''
   is_retire: 1 | ''
 }
-export const everybody = (): RosterQuery => ({
+export const everybody = (): StaffListQuery => ({
   mode: '',
   search_value: '',
   customer_contract_company_id: '',
@@ -56,8 +56,8 @@ export const SEXES = [
   { value: '2', label: '女' },
 ]
 
-export const search: Field<RosterQuery>[] = [text('search_value', '姓名/手机号/员工编号')]
-export const furtherFilters = (options: ReturnType<typeof hrOptions>): Field<RosterQuery>[] => [
+export const search: Field<StaffListQuery>[] = [text('search_value', '姓名/手机号/员工编号')]
+export const furtherFilters = (options: ReturnType<typeof hrOptions>): Field<StaffListQuery>[] => [
   choice('customer_contract_company_id', '公司名称', options.companies),
   trees('depart_id', '部门', options.departments),
   choice('post_id', '岗位', options.posts),
