@@ -2,7 +2,7 @@
 import { clearTray, diagnosticEvent, signedOut, stopFlash } from '@bridge'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { alert, toast } from './message.ts'
-import { failureText, httpCreate, httpGet, httpPost } from './http.ts'
+import { failureText, httpCreate, httpGet, httpPost, sessionIn } from './http.ts'
 import { currentStaff, isSessionKicked, keepSession, resetKickState, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
 import { fakeHost } from './testing.ts'
@@ -77,16 +77,18 @@ describe('replies', () => {
     expect(failureText(reason)).toBe('')
   })
 
-  it('takes over a renewed session, keeps the company when none comes, and still rejects', async () => {
-    const refreshed = vi.fn()
-    window.addEventListener('global-refresh', refreshed)
-    keepSession({ customer: { customer_id: 3, customer_name: '旧', logo: '' } })
+  it('stays in the company that was begun in when another device has switched, and tells of it', async () => {
+    const told = vi.fn()
+    window.addEventListener('global-refresh', told)
+    keepSession({ staff: { staff_id: 3 } as never })
     const data = { new_token_data: { 'X-Token': 'new', staff: { staff_id: 7 } } }
     serve({ code: '1001', msg: '', data })
-    await expect(httpGet('x')).rejects.toEqual(data)
-    expect([sessionToken(), currentStaff()?.staff_id]).toEqual(['new', 7])
-    expect(secureStorage.get('customer', { decrypt: true })).toMatchObject({ customer_id: 3 })
-    expect(refreshed.mock.lastCall![0].detail).toEqual({ source: 'join' })
+    await expect(httpPost('save')).rejects.toEqual(data)
+    await expect(httpPost('save')).rejects.toEqual(data)
+    expect(request.init.headers.get('X-Token')).toBe('secret')
+    expect([sessionToken(), currentStaff()?.staff_id]).toEqual(['secret', 3])
+    expect(told.mock.lastCall![0].detail).toEqual({ source: 'join', elsewhere: true })
+    expect(sessionIn(data)).toMatchObject({ token: 'new', staff: { staff_id: 7 } })
   })
 
   it('hands files over unread', async () => {

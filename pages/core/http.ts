@@ -4,7 +4,7 @@ import type { Sources } from './news.ts'
 import { isOffline, isOutOfReach, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
 import { carriedOut, numbered } from './repeats.ts'
-import { handleKickedOut, handleLeft, keepSession, sessionDebugLog, sessionToken } from './session.ts'
+import { handleKickedOut, handleLeft, sessionDebugLog, type SessionKeys, sessionToken } from './session.ts'
 
 /** Every answer of the service. Code 200 is success; 422 is a refusal whose `msg` the caller shows. */
 export interface ServiceReply<T = unknown> {
@@ -204,6 +204,12 @@ interface Renewal {
   new_token_data: { 'X-Token': string; staff?: StaffRecord; customer?: Company }
 }
 const isRenewal = (data: unknown): data is Renewal => Boolean((data as Renewal | null)?.new_token_data)
+/** The session of the company that the person works in now, where a call failed since another device had switched. */
+export function sessionIn(reason: unknown): Partial<SessionKeys> | undefined {
+  if (!isRenewal(reason)) return
+  const { 'X-Token': token, staff, customer } = reason.new_token_data
+  return { token, staff, customer }
+}
 /** The person thought better of it. */
 const isAbort = (reason: unknown) => reason instanceof DOMException && reason.name === 'AbortError'
 /** The service has answered, though not as one wished. */
@@ -211,14 +217,16 @@ export const isReply = (reason: unknown): reason is ServiceReply =>
   typeof (reason as ServiceReply | null)?.code === 'number' && !(reason instanceof Error)
 const isKick = (reply: ServiceReply) => reply.code === -1 && String(reply.mode_type) === '0'
 
-/** Acts on every other code and gives what the call rejects with. */
+/**
+ * Acts on every other code and gives what the call rejects with. The session of another company is only told of: all
+ * windows share what is kept, and what was begun in one company must not be saved in the other.
+ */
 function refuse(call: Call, reply: ServiceReply): unknown {
   const { code, msg, mode_type, data } = reply ?? {}
   if (Number(code) === 1001 && isRenewal(data)) {
-    const { 'X-Token': token, staff, customer } = data.new_token_data
-    keepSession({ token, staff, customer })
-    if (!staff) void handleLeft()
-    else window.dispatchEvent(new CustomEvent('global-refresh', { detail: { source: 'join' } }))
+    if (!data.new_token_data.staff) void handleLeft()
+    else
+      window.dispatchEvent(new CustomEvent('global-refresh', { detail: { source: 'join', elsewhere: true } }))
     sessionDebugLog('api-token-refresh-1001', { ...summary(call), code, msg })
     return data
   }

@@ -1,7 +1,8 @@
 import { companySwitched, signedIn, type SessionIdentity } from '@bridge'
-import type { SessionReply } from './api/account.ts'
+import { GetMyCompany, type SessionReply } from './api/account.ts'
 import type { SignInReply, StaffRecord } from './api/records.ts'
-import { tell } from './host.ts'
+import { hasHost, tell } from './host.ts'
+import { sessionIn } from './http.ts'
 import { alert } from './message.ts'
 import { keepSession, resetKickState } from './session.ts'
 import { secureStorage } from './storage.ts'
@@ -35,9 +36,26 @@ export function enterCompany(session: SessionReply, pendingTrayJump?: Record<str
   tell(companySwitched, { ...identityOf(staff), pendingTrayJump })
 }
 
-/** What is open belongs to the company before. Stays until the person has read it, and saved what he wants to keep. */
-export const tellOfSwitch = () =>
-  alert('企业已在其他设备切换？', { title: '系统通知', ok: '确认操作', type: 'warning', mustAnswer: true })
+let following = false
+/**
+ * Another device has switched the company. What is open belongs to the one before, so this window stays in it until the
+ * person has read that. If he is back there by then, or the service can't be asked, nothing changes: the next call tells.
+ */
+export async function followSwitch() {
+  if (following) return
+  following = true
+  try {
+    const words = { title: '系统通知', ok: '确认操作', mustAnswer: true }
+    await alert('企业已在其他设备切换？', { ...words, type: 'warning' })
+    const session = await GetMyCompany().then(() => undefined, sessionIn)
+    if (!session?.staff) return
+    keepSession(session)
+    if (hasHost()) tell(companySwitched, identityOf(session.staff))
+    else location.reload()
+  } finally {
+    following = false
+  }
+}
 
 /** Marks a switch of company as this client's own, so that the news of it isn't taken for another device's. */
 export function markSwitch() {

@@ -1,5 +1,4 @@
 import {
-  companySwitched,
   jump,
   type JumpRequest,
   notificationClicked,
@@ -12,10 +11,10 @@ import {
 import { onBeforeUnmount, reactive } from 'vue'
 import { type LocationQueryRaw, useRouter } from 'vue-router'
 import { cacheEmojiGroups } from '@/chat/open.ts'
-import { fetchNoticeNum, GetMyCompany, GetMyinfo } from '@/core/api/account.ts'
+import { fetchNoticeNum, GetMyinfo } from '@/core/api/account.ts'
 import { refreshCompanyList } from '@/core/companies.ts'
 import { sessionDebugLog } from '@/core/diagnostics.ts'
-import { hasHost, hear, tell } from '@/core/host.ts'
+import { hear, tell } from '@/core/host.ts'
 import { currentStaff, handleKickedOut, handleLeft, isSessionKicked, keepSession } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
@@ -23,7 +22,7 @@ import { debounce } from '@/core/timing.ts'
 import { jumpToModule } from '@/core/windows.ts'
 import { toast } from '@/core/message.ts'
 import { alertTray, jumpOf, requestsDecided } from '@/tray/open.ts'
-import { identityOf, tellOfSwitch } from '@/core/sign-in.ts'
+import { followSwitch } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
 import { catchUp } from '../modules.ts'
@@ -36,6 +35,7 @@ declare global {
   }
 }
 
+const OWN_SWITCH_MS = 1000
 const SWITCHING = 'velqx_company_switch_loading'
 /** The cover of `index.html`, which stands over the reload that follows. */
 const cover = () => document.getElementById('company-switch-loading')
@@ -97,20 +97,11 @@ export function useShell(refreshView: () => unknown) {
     catchUp()
   }
 
-  // Another company, chosen here or on another device.
-  let following = false
-  async function followSwitch() {
-    if (following) return
-    following = true
-    await tellOfSwitch()
-    coverReload()
-    // The service answers the next call with the new session, which the client keeps.
-    await GetMyCompany().catch(() => {})
-    if (hasHost()) tell(companySwitched, identityOf(currentStaff()))
-    else location.reload()
-  }
-  async function startOver() {
-    if (following) return
+  /** He has joined a company here, or the service says that another device has switched. */
+  async function startOver(event: Event) {
+    // Where a window of this client has switched, its answer is on the way, and the host starts this one anew.
+    if ((event as CustomEvent<{ elsewhere?: boolean }>).detail?.elsewhere)
+      return setTimeout(followSwitch, OWN_SWITCH_MS)
     coverReload()
     try {
       const { code, data } = await GetMyinfo()

@@ -118,6 +118,14 @@ it('lets the remembered person go on without any connection if he wants to', asy
   expect(host.toldOf(signedIn)).toMatchObject([{ staff_id: 7, staff_account_id: 10007 }])
 })
 
+it('begins in the company that the remembered person has changed to on the phone', async () => {
+  const moved = { ...staff, staff_id: 8, customer_id: 4 }
+  const data = { new_token_data: { 'X-Token': 'next', staff: moved } }
+  await comeBack(() => (asked.length < 2 ? { code: 1001, data } : { code: 200, data: { staff: moved } }))
+  expect(sessionToken()).toBe('next')
+  expect(host.toldOf(signedIn)).toMatchObject([{ staff_id: 8, customer_id: 4 }])
+})
+
 it('takes only three addresses of the right kinds for another service', () => {
   expect(readEndpoints('http://dev.a/ , ws://a/ws,https://b')).toEqual({
     dev_api_url: 'http://dev.a/',
