@@ -1,11 +1,13 @@
 import './styles/theme.css'
 import { createApp } from 'vue'
 import App from './shell/App.vue'
+import { limitFields } from './core/lengths.ts'
 import { printElement } from './core/print.ts'
 import { applyUiTheme } from './core/settings.ts'
 import { router } from './shell/router.ts'
 
 applyUiTheme()
+limitFields()
 const app = createApp(App).use(router)
 app.config.globalProperties.$print = printElement
 app.mount('#app')

@@ -1,4 +1,5 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
+import { answer } from './reply.ts'
 import { openTestHouse, type TestHouse } from './testing.ts'
 
 let house: TestHouse
@@ -29,3 +30,33 @@ it('keeps everybody without rights out of what personnel and attendance are run 
     'hr.staffemployee/getdepartmentlist',
   ])
 })
+
+/** An input in which every field holds the same. */
+const filledWith = (value: unknown) =>
+  new Proxy({}, { has: () => true, get: (_, name) => (typeof name === 'string' ? value : undefined) })
+
+it.each([
+  ['nothing', null],
+  ['a number', 1],
+  ['a huge number', 1e18],
+  ['a fraction', 1.5],
+  ['a day that no calendar has', '2027-02-30'],
+  ['what every object has', '__proto__'],
+  ['an object that is no text', { toString: 1 }],
+  ['a list of such', [{ toString: 1 }, null]],
+])(
+  'answers every call, also when all that it gets is %s',
+  async (_, value) => {
+    house = openTestHouse({ people: 8 })
+    const { people } = house
+    const { staff_id, staff_account_id } = house.as(1)
+    const { customer_id, real_name } = people.staff(staff_id)!
+    const me = { staff_id, staff_account_id, customer_id, real_name, session_id: 1 }
+    const failed: unknown[] = []
+    vi.spyOn(console, 'error').mockImplementation((...what) => failed.push(what))
+    for (const route of callsOf(house)) await answer(route, me, filledWith(value))
+    expect(failed).toEqual([])
+    // Many of them answer with a workbook, which takes a while.
+  },
+  300_000,
+)

@@ -44,7 +44,7 @@ export async function handleCall(
 }
 
 /** Runs a call and puts what comes of it into the form that every client reads. */
-async function answer(
+export async function answer(
   route: Route,
   me: Member | null,
   input: unknown,

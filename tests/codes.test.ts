@@ -17,6 +17,7 @@ import { bulletinKinds as bulletins } from '@/bulletins/kinds.ts'
 import { JoinState } from '@/chat/groups/qr-card.ts'
 import { CardType } from '@/chat/message/cards.ts'
 import { MessageType } from '@/chat/types.ts'
+import { LONGEST_TEXT } from '@/core/lengths.ts'
 import { NoticeType } from '@/core/socket-event.ts'
 import { ContractStatus } from '@/hr/file/contract.ts'
 import * as signing from '@/hr/signing/tasks.ts'
@@ -42,6 +43,7 @@ import * as groups from '../service/chat/groups.ts'
 import * as messages from '../service/chat/messages.ts'
 import { ContractState } from '../service/hr/contracts/contracts.ts'
 import { Signing } from '../service/hr/signing/signing.ts'
+import * as inputs from '../service/input.ts'
 import * as journalCycles from '../service/journals/cycles.ts'
 import * as journalFields from '../service/journals/fields.ts'
 import * as noticeKinds from '../service/notices/kinds.ts'
@@ -114,3 +116,5 @@ it('knows notices and institutions by the same fields', () => {
     institution: { field: bulletins.institution.field },
   })
 })
+
+it('lets people type as much as the service takes', () => expect(LONGEST_TEXT).toBe(inputs.LONGEST_TEXT))

@@ -28,6 +28,16 @@ export const envConfig = {
   getCurrentEnvironment: () => override('dev_env') || 'production',
 }
 
+/** Whether showing a picture tells nobody but the company's service or this machine that somebody looks at it. */
+export function isHeldByUs(address: string): boolean {
+  if (!address || !URL.canParse(address, document.baseURI)) return false
+  const { protocol, host } = new URL(address, document.baseURI)
+  if (protocol === 'data:' || protocol === 'blob:') return true
+  const { getBaseApiUrl, getSiteUrl, getBaseBUrl } = envConfig
+  const places = [document.baseURI, getBaseApiUrl(), getSiteUrl(), getBaseBUrl()]
+  return places.some((place) => URL.canParse(place) && new URL(place).host === host)
+}
+
 const endpoint = (key: string, name: keyof Endpoints) =>
   override(key) || host()?.endpoints?.[name] || shipped[name]
 

@@ -17,6 +17,17 @@ it.each([
   ],
 ])('makes %s harmless', (given, shown) => expect(sanitizeHtml(given)).toBe(shown))
 
+it('shows pictures from elsewhere only where the company has published them', () => {
+  const elsewhere = ['https://a.example/a.png', '//a.example/a.png', '/\\a.example/a.png']
+  for (const src of elsewhere) {
+    expect(sanitizeHtml(`<img src="${src}" srcset="${src} 2x">`)).toBe('<img>')
+    expect(sanitizeHtml(`<img src="${src}">`, true)).toBe(`<img src="${src}">`)
+  }
+  localStorage.setItem('dev_api_url', 'https://api.example/')
+  for (const src of ['https://api.example/storage/a.png', 'data:image/png;base64,AA=='])
+    expect(sanitizeHtml(`<img src="${src}">`)).toBe(`<img src="${src}">`)
+})
+
 it('shows nothing for what is no text', () => {
   for (const value of [null, undefined, 1, {}, ['<b>']]) expect(sanitizeHtml(value)).toBe('')
 })

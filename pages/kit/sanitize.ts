@@ -1,4 +1,5 @@
 import DOMPurify, { type Config } from 'dompurify'
+import { isHeldByUs } from '@/core/endpoints.ts'
 
 /** Formatting that text may carry. Position, size of the screen and anything that loads stay out. */
 const STYLES = [
@@ -34,13 +35,12 @@ const allowed: Config = {
   // With what they hold; of other tags that go, the content stays.
   FORBID_TAGS: ['form', 'style', 'iframe', 'object', 'embed', 'input', 'textarea', 'select', 'button'],
   ADD_FORBID_CONTENTS: ['form', 'object', 'embed'],
-  FORBID_ATTR: ['id', 'name'],
+  FORBID_ATTR: ['id', 'name', 'background', 'poster', 'srcset'],
   ADD_ATTR: ['contenteditable'],
   ALLOWED_URI_REGEXP: /^(?:https?:|blob:|mailto:|tel:|data:image\/|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
 }
 
-const cleaner = DOMPurify(window)
-cleaner.addHook('afterSanitizeAttributes', (element) => {
+function cleanStyle(element: Element) {
   const style = element.getAttribute('style')
   if (style === null) return
   const kept = readStyle(style).filter(
@@ -48,7 +48,7 @@ cleaner.addHook('afterSanitizeAttributes', (element) => {
   )
   if (kept.length) element.setAttribute('style', kept.map((rule) => rule.join(':')).join(';'))
   else element.removeAttribute('style')
-})
+}
 const readStyle = (text: string) =>
   text.split(';').flatMap((rule) => {
     const colon = rule.indexOf(':')
@@ -57,6 +57,18 @@ const readStyle = (text: string) =>
       : [[rule.slice(0, colon).trim().toLowerCase(), rule.slice(colon + 1).trim()] as const]
   })
 
-/** Markup from others, reduced to what may be shown. Anything but text gives none. */
-export const sanitizeHtml = (markup: unknown) =>
-  typeof markup === 'string' && markup ? cleaner.sanitize(markup, allowed) : ''
+const published = DOMPurify(window)
+published.addHook('afterSanitizeAttributes', cleanStyle)
+const written = DOMPurify(window)
+written.addHook('afterSanitizeAttributes', (element) => {
+  cleanStyle(element)
+  // Whoever holds a picture learns who looks at it, and when.
+  if (!isHeldByUs(element.getAttribute('src') ?? '')) element.removeAttribute('src')
+})
+
+/**
+ * Markup from others, reduced to what may be shown. Anything but text gives none. What the company has published may
+ * hold pictures from anywhere, what a colleague writes only those that the company or this machine holds.
+ */
+export const sanitizeHtml = (markup: unknown, isPublished = false) =>
+  typeof markup === 'string' && markup ? (isPublished ? published : written).sanitize(markup, allowed) : ''

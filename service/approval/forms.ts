@@ -3,7 +3,7 @@ import { overtimeOf } from '../attendance/overtime.ts'
 import { record, string, unknown } from 'valibot'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
-import { json, num, orNum, orText, text } from '../input.ts'
+import { json, moment, num, orNum, orText } from '../input.ts'
 import type { Approvals } from './approvals.ts'
 import { ApprovalType } from './codes.ts'
 import type { Condition } from './kinds.ts'
@@ -69,8 +69,8 @@ export function forms({ service, people, leaves, attendance }: House, approvals:
   service.post(
     'desktop/approval.StaffApproval/CalculateDuration',
     {
-      start_time: text,
-      end_time: text,
+      start_time: moment,
+      end_time: moment,
       type: num,
       ask_type: orNum(),
       start_action: orText(),

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { refuse, say } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
-import { must, num, orNum, orText } from '../input.ts'
+import { must, mustDate, num, orNum, orText } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
@@ -32,8 +32,8 @@ export function attendanceConfirmations(house: House) {
     id: 'confirm_id',
     fields: {
       title: must('请输入标题'),
-      start: must('请选择开始日期'),
-      end: must('请选择结束日期'),
+      start: mustDate('请选择开始日期'),
+      end: mustDate('请选择结束日期'),
       notice_content: orText(),
       is_set_feedback: orNum(1),
       is_staff_confirm: orNum(1),

@@ -3,7 +3,7 @@ import { type Member, refuse } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
 import { type SheetColumn, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
-import { ids, json, num, orNum, orText, text } from '../input.ts'
+import { date, ids, json, num, orNum, orText, realDate, text } from '../input.ts'
 import { flatMember } from '../people/phone-book.ts'
 import type { Staff } from '../people/directory.ts'
 import { datesBetween } from './calendar.ts'
@@ -13,12 +13,10 @@ import { clockFields } from './lines-clock.ts'
 import { dayIn, type LineRow, openLines, Wage } from './lines.ts'
 import { TIME, timeOfDay } from './shift.ts'
 
-const DATE = /^\d{4}-\d\d-\d\d$/
-const date = pipe(text, regex(DATE))
 const dates = pipe(
   orText(),
   transform((value) => [...new Set(value.split(',').filter(Boolean))]),
-  array(pipe(string(), regex(DATE))),
+  array(pipe(string(), transform(realDate))),
 )
 const sentRows = json(
   array(

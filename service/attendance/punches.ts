@@ -1,6 +1,6 @@
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
-import { must, orText } from '../input.ts'
+import { mustDate, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
@@ -130,7 +130,7 @@ export function openPunches(house: House) {
       .between(`${month}-01`, datesOf(month.replace('-', '')).at(-1)!)
       .filter(({ kind }) => isFault(kind)).length
 
-  service.control('punches', { date: must('请选择日期'), times: orText() }, (me, { date, times }) => {
+  service.control('punches', { date: mustDate('请选择日期'), times: orText() }, (me, { date, times }) => {
     const staff = people.staff(me.staff_id)!
     const { opens, missing } = of(staff)
     results.clockings.remove(staff.staff_id, opens(date), opens(dayAfter(date)))

@@ -1,7 +1,8 @@
+import { pipe, transform } from 'valibot'
 import { ApprovalType } from '../approval/codes.ts'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
-import { must, num, orDate, orNum } from '../input.ts'
+import { must, mustDate, num, orDate, orNum, realMoment } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { AttendanceType } from './groups-plans.ts'
 import { openPunches } from './punches.ts'
@@ -21,7 +22,10 @@ export function attendanceRequests(house: House) {
   approvals.register({
     type: ApprovalType.cardRepair,
     call: 'senRepairApproval',
-    fields: { repair_time: must('请选择补卡时间'), remarks: must('请填写补卡理由') },
+    fields: {
+      repair_time: pipe(must('请选择补卡时间'), transform(realMoment)),
+      remarks: must('请填写补卡理由'),
+    },
     settings: (staff) => ({ info: { card_replacement_rule_describe: punches.rule(staff) } }),
     read: ({ repair_time, remarks }) => ({
       condition: { card_time: repair_time },
@@ -54,7 +58,7 @@ export function attendanceRequests(house: House) {
   service.get(`${base}/getChangeShiftList`, { staff_id: num }, (me) => ({ list: settings.all(me) }))
   service.get(
     `${base}/getChangeShiftInfo`,
-    { apply_staff_id: num, change_staff_id: orNum(), date: must('请选择日期') },
+    { apply_staff_id: num, change_staff_id: orNum(), date: mustDate('请选择日期') },
     (me, { apply_staff_id, change_staff_id, date }) => {
       const on = (staff_id: number, missing: string) => turns.on(scheduled(me, staff_id, missing), date) ?? []
       return {

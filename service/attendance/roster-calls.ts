@@ -3,7 +3,7 @@ import { type Member, refuse } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
 import { type SheetColumn, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
-import { ids, json, must, num, orDate, orNum, orText, text } from '../input.ts'
+import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../input.ts'
 import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from './groups-plans.ts'
 import { datesOf, rosters, shiftRecord } from './roster.ts'
 
@@ -128,7 +128,7 @@ export function rosterCalls(house: House) {
   )
   post(
     `${base}/batchSetStaffCycleAutoShift`,
-    { ...own, staff_ids: ids, shift_cycle_id: num, start_date: must('请选择排班开始日期') },
+    { ...own, staff_ids: ids, shift_cycle_id: num, start_date: mustDate('请选择排班开始日期') },
     (me, { attendance_group_id, staff_ids, shift_cycle_id, start_date }) => {
       if (!staff_ids.length) refuse('请选择排班人员')
       roster.begin(me, attendance_group_id, staff_ids, shift_cycle_id, start_date)

@@ -2,7 +2,7 @@ import { picklist } from 'valibot'
 import { audience } from '../ground/audience.ts'
 import { pageSize, paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
-import { must, num, orNum, orText } from '../input.ts'
+import { must, num, orMade, orNum, orText } from '../input.ts'
 import { Bulletins } from './bulletins.ts'
 import { type BulletinKind, BULLETIN_KINDS } from './kinds.ts'
 import { seedBulletins } from './seed.ts'
@@ -39,7 +39,7 @@ export function bulletins(house: House) {
         customer: { customer_name, customer_invitation_code: identify_code },
       }
     })
-    post(`${path}/Receive`, { [key]: num, sign: orText() }, (me, { sign, ...input }) =>
+    post(`${path}/Receive`, { [key]: num, sign: orMade }, (me, { sign, ...input }) =>
       bulletins.receive(me, kind, Number(input[key]), String(sign)),
     )
     post(`${path}/ReadAll`, {}, (me) => bulletins.readAll(me, kind))

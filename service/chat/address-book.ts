@@ -1,7 +1,7 @@
 import { type Member, refuse, say } from '../frame.ts'
-import { paged, pageSize } from '../ground/pages.ts'
+import { paged, pageSize, paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
-import { num, orNum, orText, pageNumber, text } from '../input.ts'
+import { num, orText, pageNumber, text } from '../input.ts'
 import type { Account } from '../people/directory.ts'
 import { isMobile } from '../people/profile.ts'
 import { onlineState } from '../people/online.ts'
@@ -83,7 +83,7 @@ export function addressBook(house: House, chats: Chats) {
 
   service.get(
     'desktop/mit.chat_books/getFriendList',
-    { page: pageNumber, limit: orNum() },
+    { page: pageNumber, limit: paging.limit },
     (me, { page, limit }) => {
       const mine = me.staff_account_id
       const all = friends.of(mine)
@@ -108,7 +108,7 @@ export function addressBook(house: House, chats: Chats) {
 
   service.get(
     'desktop/mit.chat_books/getGroupList',
-    { page: pageNumber, limit: orNum(), type: orText() },
+    { page: pageNumber, limit: paging.limit, type: orText() },
     (me, { page, limit, type }) => {
       const uid = me.staff_account_id
       const which = type === 'make' || type === 'join' ? type : ''

@@ -1,7 +1,7 @@
 import { optional, pipe, record, string, transform, unknown } from 'valibot'
 import { type Member, refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
-import { json, num, orNum, orText } from '../input.ts'
+import { json, num, orMade, orNum, orText } from '../input.ts'
 import type { Chats } from './chats.ts'
 import { ChatGroupType } from './conversations.ts'
 import { type MessageFile, type Message, MessageType } from './messages.ts'
@@ -53,8 +53,8 @@ export function sending(house: House, chats: Chats) {
     {
       group_id: num,
       type: num,
-      content: orText(),
-      call_uids: orText(),
+      content: orMade,
+      call_uids: orMade,
       file_info: FILE_INFO,
       quote_id: orNum(),
       emoji_id: orNum(),

@@ -1,3 +1,17 @@
+import {
+  array,
+  type InferOutput,
+  looseObject,
+  nullish,
+  number,
+  object,
+  optional,
+  safeParse,
+  string,
+  union,
+} from 'valibot'
+import { json, num, orText, text } from '../input.ts'
+
 /** What a template asks for; the kinds are numbers from 1 to 10. */
 export const JournalFieldType = {
   text: 1,
@@ -11,15 +25,40 @@ export const JournalFieldType = {
   department: 9,
   member: 10,
 } as const
-export interface FormField {
-  key: string
-  name: string
-  type: number
-  required?: number
-  value?: unknown
-  values?: { depart_name?: string; real_name?: string }[]
-  [more: string]: unknown
+
+const words = nullish(string())
+const id = nullish(union([number(), string()]))
+const file = object({
+  name: words,
+  path: words,
+  full_file_path: words,
+  file_name: words,
+  file_path: words,
+  size: id,
+})
+/** What was written into a field; departments and people stand in `values`. */
+const answer = {
+  value: optional(nullish(union([string(), number(), array(union([string(), number(), file]))]), '')),
+  values: optional(
+    nullish(array(object({ depart_id: id, depart_name: words, staff_id: id, real_name: words })), []),
+  ),
 }
+const field = looseObject({
+  key: orText(),
+  name: orText(),
+  type: num,
+  item: optional(array(text)),
+  ...answer,
+})
+export const form = json(array(field))
+export type FormField = InferOutput<typeof field>
+
+/** A stored form. Answers of a shape that nobody can read were stored before shapes were checked; they are left out. */
+export const readForm = (stored: string) =>
+  (JSON.parse(stored) as FormField[]).map((one) => {
+    const { success, output } = safeParse(object(answer), one)
+    return { ...one, ...(success ? output : { value: '', values: [] }) }
+  })
 
 /** A value in words, for cards and workbooks. */
 export function textOf({ type, value, values }: FormField): string {

@@ -77,6 +77,7 @@ describe('a weekly report', () => {
     expect(await write(chen, ' ')).toMatchObject({ code: 422, msg: '成果 必填' })
     expect(await write(chen, '新版本', { recipient_staff_id: '' })).toMatchObject({ msg: '请选择汇报人' })
     expect(await write(house.as(5), '新版本')).toMatchObject({ msg: '该模板已停用，或您不在提交人范围内' })
+    expect(await write(chen, '长'.repeat(10_001))).toMatchObject({ msg: '内容不能超过10000个字符' })
     const { journal_id } = (await write(chen, '新版本')).data as Row
     expect(await write(chen, '再来一份')).toMatchObject({ msg: '本周期已提交过日志，不能重复提交' })
     expect(await write(chen, '新版本上线', { journal_id }, 'journalEdit')).toMatchObject({ code: 200 })
@@ -120,6 +121,32 @@ describe('a weekly report', () => {
       },
     )
     expect((await ask<{ path: string }>(head, 'exportJournal', { journal_setting_id })).path).toMatch(/xlsx$/)
+  })
+
+  it('takes no field of a shape that nobody can read, and shows the others of those that were stored', async () => {
+    const { house, head, chen, write, got } = await open()
+    const { journal_id } = (await write(chen, '新版本')).data as Row
+    const broken = [
+      { key: 'a', name: '成果', type: 2, value: { toString: 1 } },
+      { key: 'b', name: '部门', type: 9, values: 5 },
+      { key: 'c', name: '附件', type: 7, value: [null] },
+    ]
+    for (const field of broken)
+      expect(await write(chen, '', { journal_id, form: [field] }, 'journalEdit')).toMatchObject({ code: 400 })
+    const elsewhere = { key: 'd', name: '签名', type: 8, value: 'https://a.example/seen.png' }
+    expect(await write(chen, '', { journal_id, form: [elsewhere] }, 'journalEdit')).toMatchObject({
+      msg: '签名无效，请重新签名',
+    })
+
+    const form = JSON.stringify([...broken, { key: 'd', name: '计划', type: 1, value: '发布' }])
+    house.service.db.prepare('UPDATE journals SET form = ? WHERE journal_id = ?').run(form, journal_id)
+    expect((await got())[0]!.content).toEqual([
+      { name: '成果', value: '' },
+      { name: '部门', value: '' },
+      { name: '附件', value: '' },
+      { name: '计划', value: '发布' },
+    ])
+    expect(await head.post(path('journalDetail'), { journal_id })).toMatchObject({ code: 200 })
   })
 
   it('waits for its time, also when the service was off then', async () => {

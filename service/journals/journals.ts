@@ -2,7 +2,7 @@ import { type Member, refuse } from '../frame.ts'
 import { PEOPLE } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
-import type { FormField } from './fields.ts'
+import { type FormField, readForm } from './fields.ts'
 import { numbers } from './templates.ts'
 
 /** Where all calls about journals stand. */
@@ -24,7 +24,7 @@ export interface Journal {
   release_time: string
 }
 type Row = Omit<Journal, 'form'> & { form: string }
-const read = (row: Row): Journal => ({ ...row, form: JSON.parse(row.form) as FormField[] })
+const read = (row: Row): Journal => ({ ...row, form: readForm(row.form) })
 
 export interface Reader {
   staff_id: number

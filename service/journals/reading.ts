@@ -2,7 +2,7 @@ import { refuse } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
 import { asText } from '../ground/print.ts'
 import type { House } from '../house.ts'
-import { ids, num, orDate, orNum, orText } from '../input.ts'
+import { checkLength, ids, num, orDate, orMade, orNum, orText } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { textOf } from './fields.ts'
 import { BASE, type Journals, type Me, Role } from './journals.ts'
@@ -121,25 +121,20 @@ export function readingCalls({ service, notices }: House, templates: Templates, 
     `${BASE}/discuss`,
     {
       ...which,
-      content: orText(),
+      content: orMade,
       notice_submit_staff: orNum(),
       at_staff_ids: ids,
       parent_journal_discuss_id: orNum(),
     },
     (me, { journal_id: id, content, notice_submit_staff, at_staff_ids, parent_journal_discuss_id }) => {
       const journal = shown(me, id)
-      if (!content.replace(/<(?!img)[^>]*>|&nbsp;/g, '').trim()) refuse('请输入评论')
+      const words = content.replace(/<[^>]*>/g, '').replaceAll('&nbsp;', ' ')
+      if (!checkLength(words).trim() && !content.includes('<img')) refuse('请输入评论')
       journals.comment(me, id, content, parent_journal_discuss_id)
       const known = new Set(related(me, id))
       const told = new Set(at_staff_ids.filter((one) => known.has(one)))
       if (notice_submit_staff) told.add(journal.staff_id)
       told.delete(me.staff_id)
-      const words = asText(
-        content
-          .replace(/<[^>]*>/g, '')
-          .replaceAll('&nbsp;', ' ')
-          .slice(0, 200),
-      )
       notices.send(told, {
         notice_type: NoticeType.journal,
         title: `${me.real_name}评论了日志`,
@@ -147,7 +142,7 @@ export function readingCalls({ service, notices }: House, templates: Templates, 
         card: {
           type: 3,
           journal_id: id,
-          content: [{ name: `<p>${asText(me.real_name)}：${words}</p>` }],
+          content: [{ name: `<p>${asText(me.real_name)}：${asText(words.slice(0, 200))}</p>` }],
         },
       })
     },

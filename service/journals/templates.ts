@@ -1,22 +1,21 @@
-import { array, type InferOutput, looseObject, object } from 'valibot'
+import { type InferOutput, object } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { type Audience, audienceOf, isMeant } from '../ground/audience.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
-import { json, must, num, orNum, orText } from '../input.ts'
+import { must, num, orMade, orNum, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { CycleType } from './cycles.ts'
-
-const form = json(array(looseObject({ key: orText(), name: orText(), type: num })))
+import { form } from './fields.ts'
 
 export const template = {
   name: must('请填写日志标题'),
   sub_name: orText(),
   form,
-  written_by_staff_id: orText(),
-  written_by_depart_id_for_front_end: orText(),
-  white_list_for_staff_id: orText(),
-  white_list_for_depart_id_for_front_end: orText(),
+  written_by_staff_id: orMade,
+  written_by_depart_id_for_front_end: orMade,
+  white_list_for_staff_id: orMade,
+  white_list_for_depart_id_for_front_end: orMade,
   type: orNum(CycleType.daily),
   end_time_type: orNum(1),
   end_time_day: orText('1'),
@@ -30,8 +29,8 @@ export const template = {
   is_modify: orNum(1),
   is_notice: orNum(1),
   icon: orText(),
-  recipient_staff_id: orText(),
-  cc_staff_id: orText(),
+  recipient_staff_id: orMade,
+  cc_staff_id: orMade,
 }
 
 export const numbers = (text: string) => [...new Set(text.split(',').map(Number).filter(Boolean))]

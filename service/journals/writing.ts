@@ -1,9 +1,10 @@
 import { refuse } from '../frame.ts'
+import { checkSignature } from '../ground/signature.ts'
 import type { House } from '../house.ts'
-import { num, orNum, orText } from '../input.ts'
+import { checkLength, isMoment, num, orMade, orNum, orText } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { cycleAt } from './cycles.ts'
-import { type FormField, isMissing, textOf } from './fields.ts'
+import { JournalFieldType, type FormField, isMissing, textOf } from './fields.ts'
 import { BASE, type Journal, type Journals, type Me } from './journals.ts'
 import { numbers, template, type Templates } from './templates.ts'
 
@@ -47,8 +48,8 @@ export function writingCalls(
 
   const fields = {
     ...one,
-    recipient_staff_id: orText(),
-    recipient_cc_staff_id: orText(),
+    recipient_staff_id: orMade,
+    recipient_cc_staff_id: orMade,
     form: template.form,
     is_release: orNum(1),
     reservation_release_time: orText(),
@@ -62,9 +63,14 @@ export function writingCalls(
     if (!numbers(given.recipient_staff_id).length) refuse('请选择汇报人')
     const missing = given.form.find((field) => field.required && isMissing(field))
     if (missing) refuse(`${missing.name} 必填`)
+    for (const field of given.form) {
+      checkLength(textOf(field))
+      if (field.type === JournalFieldType.signature && field.value) checkSignature(String(field.value))
+    }
     if (given.is_release) return
-    if (!/^\d{4}-\d\d-\d\d \d\d:\d\d$/.test(given.reservation_release_time)) refuse('请选择定时发送时间')
-    if (given.reservation_release_time <= clock.stamp().slice(0, 16)) refuse('定时发送时间需晚于当前时间')
+    const { reservation_release_time: time } = given
+    if (time.length !== 'YYYY-MM-DD HH:mm'.length || !isMoment(time)) refuse('请选择定时发送时间')
+    if (time <= clock.stamp().slice(0, 16)) refuse('定时发送时间需晚于当前时间')
   }
   function settle(me: Me, journal: Journal, isNew: boolean) {
     if (!journal.release_status) release.at(`${journal.reservation_release_time}:00`, journal.journal_id)

@@ -20,7 +20,7 @@ export function notices(house: House) {
   })
 
   for (const [path, kind] of Object.entries(LISTS))
-    service.get(path, { page: pageNumber, remind_type: orText() }, (me, { page, remind_type }) => {
+    service.get(path, { page: pageNumber, remind_type: orNum() }, (me, { page, remind_type }) => {
       const notice_type = typeof kind === 'number' ? kind : kind[remind_type]
       if (notice_type === undefined) refuse('没有这种通知')
       return { list: notices.page(me, notice_type, { page, page_size: 10 }) }

@@ -79,14 +79,14 @@ const phoneBookEntry = (staff: Staff, department: Department | undefined, parent
 })
 
 /** Whom the organisation picker asks for; anything else means everybody. */
-const CHOICES: Record<string, (staff: Staff, people: People) => boolean> = {
-  probation_period: (staff) => staff.staff_status === PROBATION,
-  not_induction_wage: (staff, people) => !people.isPaid(staff),
-}
+const CHOICES = new Map<string, (staff: Staff, people: People) => boolean>([
+  ['probation_period', (staff) => staff.staff_status === PROBATION],
+  ['not_induction_wage', (staff, people) => !people.isPaid(staff)],
+])
 
 export function directory({ service, people, options }: House) {
   service.get('desktop/staff.Company/PhoneBook', { get_user_type: orText() }, (me, { get_user_type }) =>
-    phoneBook(people, me.customer_id, (staff) => CHOICES[get_user_type]?.(staff, people) ?? true),
+    phoneBook(people, me.customer_id, (staff) => CHOICES.get(get_user_type)?.(staff, people) ?? true),
   )
 
   service.get('api/staff.Company/departmentList', {}, (me) => options.dropDown(me, 'depart_list').depart_list)

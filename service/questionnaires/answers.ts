@@ -1,14 +1,26 @@
-import { array, type InferOutput, object, unknown } from 'valibot'
+import { array, type InferOutput, nullish, number, object, optional, safeParse, string, union } from 'valibot'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
-import { json, num } from '../input.ts'
+import { checkLength, json, num } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import type { Form, QuestionnaireItem, QuestionnaireProblem, Questionnaires } from './definitions.ts'
 import { whoIsAsked } from './definitions.ts'
 import { audienceOf } from '../ground/audience.ts'
 import { offersChoices, QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
 
-export const given = json(array(object({ questionnaire_problem_id: num, answer: unknown() })))
+const one = union([string(), number()])
+const part = optional(one)
+const region = object({
+  province: one,
+  province_cn: part,
+  city: part,
+  city_cn: part,
+  area: part,
+  area_cn: part,
+})
+/** Choices and pictures come as lists. */
+const answer = nullish(union([one, array(one), region]))
+export const given = json(array(object({ questionnaire_problem_id: num, answer })))
 type Given = InferOutput<typeof given>
 
 /** By the number of the question, as it was sent. */
@@ -23,7 +35,16 @@ interface Submission {
   submission_time: string
 }
 type Row = Omit<Submission, 'answers'> & { answers: string }
-const read = (row: Row): Submission => ({ ...row, answers: JSON.parse(row.answers) as Values })
+/** Answers of a shape that nobody can read were stored before shapes were checked; they count as none. */
+const read = (row: Row): Submission => ({
+  ...row,
+  answers: Object.fromEntries(
+    Object.entries(JSON.parse(row.answers) as Values).map(([id, value]) => {
+      const { success, output } = safeParse(answer, value)
+      return [id, success ? output : '']
+    }),
+  ),
+})
 
 interface RegionAnswer {
   province_cn?: string
@@ -147,6 +168,7 @@ export class Submissions {
       const answer = sent.find((one) => one.questionnaire_problem_id === id)?.answer
       const fault = objection(problem, answer)
       if (fault) refuse(fault === '必填' ? `${name} 必填` : `${name}：${fault}`)
+      checkLength(textOf(problem, answer))
       answers[id] = answer ?? ''
     }
     const { service } = this.#house

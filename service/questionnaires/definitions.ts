@@ -3,7 +3,7 @@ import { array, type InferOutput, object, optional, parse, pipe, transform, unkn
 import { type Member, refuse } from '../frame.ts'
 import { type Audience, isMeant } from '../ground/audience.ts'
 import type { House } from '../house.ts'
-import { json, num, orDate, orNum, orText } from '../input.ts'
+import { json, num, orDate, orMade, orNum, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
 import { offersChoices, QuestionnaireStatus, Range } from './kinds.ts'
 
@@ -13,8 +13,8 @@ type QuestionnaireBasics = { title: string; describe: string; banner: string }
 export const settings = object({
   range: orNum(1),
   all_staff: orNum(),
-  staff_ids: orText(),
-  depart_ids: orText(),
+  staff_ids: orMade,
+  depart_ids: orMade,
   platform_push: orNum(),
   internal_push: orNum(),
   write_limit: orNum(),
@@ -22,8 +22,8 @@ export const settings = object({
   expiration_time: orDate,
   is_modify: orNum(),
   is_anonymous: orNum(),
-  visible_staff_ids: orText(),
-  visible_depart_ids: orText(),
+  visible_staff_ids: orMade,
+  visible_depart_ids: orMade,
 })
 export type QuestionnairePublishSettings = InferOutput<typeof settings>
 

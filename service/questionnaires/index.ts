@@ -3,7 +3,7 @@ import { paged, paging, type Paging } from '../ground/pages.ts'
 import { regions } from '../ground/regions.ts'
 import { type SheetColumn, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
-import { ids, num, orDate, orNum, orText, text } from '../input.ts'
+import { ids, num, orDate, orMade, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { given, Submissions } from './answers.ts'
 import { basics, type Form, problems, Questionnaires, settings } from './definitions.ts'
@@ -154,7 +154,7 @@ export function questionnaires(house: House) {
     if (status === QuestionnaireStatus.draft) refuse('表单尚未发布，请先发布')
     return { url: `${service.origin}/form/?id=${id}&key=${link_key}` }
   })
-  post(`${BASE}/SetShare`, { ...one, visible_staff_ids: orText() }, (me, input) =>
+  post(`${BASE}/SetShare`, { ...one, visible_staff_ids: orMade }, (me, input) =>
     forms.share(me, input.questionnaire_list_id, input.visible_staff_ids),
   )
 

@@ -200,6 +200,21 @@ it('lets whoever has the link answer, if it is for everybody', async () => {
   expect(statis).toEqual({ complete: 2, wait: 0, count: 2 })
 })
 
+it('takes no answer that nobody can read, and counts what was stored of such as none', async () => {
+  const { house, maker, chen, ask, make, answer, chosen } = open()
+  const { id, problems } = await make({ is_modify: 1 })
+  for (const given of [{ toString: 1 }, [{ toString: 1 }]])
+    expect(await answer(chen, id, problems, [given])).toMatchObject({ code: 400 })
+  const [one] = problems as [Problem]
+  await answer(chen, id, problems, chosen(one, 0))
+  const stored = Object.fromEntries(
+    problems.map(({ questionnaire_problem_id }) => [questionnaire_problem_id, [{ toString: 1 }]]),
+  )
+  house.service.db.prepare('UPDATE questionnaire_answers SET answers = ?').run(JSON.stringify(stored))
+  for (const type of ['left', 'right'])
+    await ask(maker, 'AnswerStat', { questionnaire_list_id: id, type }, 'get')
+})
+
 it('knows a colleague behind the link of a questionnaire that is for the company only', async () => {
   const { house, maker, chen, ask, make, chosen } = open()
   const { id, problems } = await make()

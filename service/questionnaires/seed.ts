@@ -70,7 +70,7 @@ export function seedQuestionnaires({ service, people }: House, forms: Questionna
         .forEach(({ staff_id }, nth) => {
           const sent = asked.map(({ questionnaire_type: type, questionnaire_problem_id, item }, at) => {
             const ids = item.map((one) => one.questionnaire_problem_item_id)
-            const chosen = ids[(nth * nth + at) % ids.length]
+            const chosen = ids[(nth * nth + at) % ids.length]!
             const answer =
               type === Type.multiple ? [chosen] : offersChoices(type) ? chosen : SUGGESTIONS[nth % 6]
             return { questionnaire_problem_id, answer }

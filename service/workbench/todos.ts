@@ -2,25 +2,24 @@ import { refuse } from '../frame.ts'
 import { paged } from '../ground/pages.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
-import { must, orNum, orText } from '../input.ts'
+import { isMoment, must, orNum, orText } from '../input.ts'
 
 const LONGEST = 2_000
-const MOMENT = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
+const MOMENT = 'YYYY-MM-DD HH:mm:ss'
 
 /** What people have to do, each his own, in the order in which it is due. */
 export function todos(house: House) {
   const { service } = house
   const todos = records(house, 'todos', {
     id: 'agency_matters_id',
-    fields: { content: must('请输入内容'), date: must('请选择日期'), is_complete: orNum() },
+    fields: { content: must('请输入内容', LONGEST), date: must('请选择日期'), is_complete: orNum() },
     by: ['is_complete'],
     search: ['content'],
     order: 'date',
     own: true,
     quiet: true,
-    check({ content, date }) {
-      if (!MOMENT.test(date)) refuse('日期格式不正确')
-      if (content.length > LONGEST) refuse(`内容不能超过${LONGEST}个字符`)
+    check({ date }) {
+      if (date.length !== MOMENT.length || !isMoment(date)) refuse('日期格式不正确')
     },
   })
   const { get, post } = service

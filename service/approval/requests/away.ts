@@ -9,13 +9,13 @@ import {
   worthOf,
 } from '../../attendance/overtime.ts'
 import { refuse } from '../../frame.ts'
-import { num, orNum, orText, text } from '../../input.ts'
+import { moment, num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
 import { type RequestContent, type RequestMeans, requestType } from './request.ts'
 
 /** Hours away from the desk, or at it when others have left. */
-const stretch = { start_time: text, end_time: text, remarks: text, self_time: orText() }
+const stretch = { start_time: moment, end_time: moment, remarks: text, self_time: orText() }
 interface Stretch {
   start_time: string
   end_time: string

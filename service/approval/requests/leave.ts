@@ -1,7 +1,7 @@
 import { halvesOn, momentAt } from '../../attendance/calendar.ts'
 import { LeaveUnit } from '../../attendance/leaves/kinds.ts'
 import { refuse } from '../../frame.ts'
-import { num, orText, text } from '../../input.ts'
+import { moment, num, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
 import { type RequestMeans, requestType } from './request.ts'
@@ -16,8 +16,8 @@ export function leave({ leaves, absences, attendance }: RequestMeans) {
     call: 'senAskForLeaveApproval',
     fields: {
       type: num,
-      start_time: text,
-      end_time: text,
+      start_time: moment,
+      end_time: moment,
       start_action: orText(),
       end_action: orText(),
       remarks: text,

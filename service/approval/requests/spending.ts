@@ -1,6 +1,6 @@
 import { array, object } from 'valibot'
 import { refuse } from '../../frame.ts'
-import { ids, json, num, orNum, orText, text } from '../../input.ts'
+import { ids, json, moment, num, orNum, orText, text } from '../../input.ts'
 import { ApprovalType } from '../codes.ts'
 import { requestType } from './request.ts'
 
@@ -23,7 +23,7 @@ export const purchase = requestType({
   fields: {
     purchase_reason: text,
     purchase_code: text,
-    use_time: text,
+    use_time: moment,
     purchase_type: text,
     remarks: orText(),
     items: json(array(object({ name: text, number: num, unit: text, price: num }))),
@@ -140,7 +140,7 @@ export const payment = requestType({
     is_invoice: num,
     advance_money: orNum(),
     all_money: num,
-    pay_time: text,
+    pay_time: moment,
     pay_type: num,
     pay_way: num,
     account: text,

@@ -1,6 +1,6 @@
 import { refuse } from '../../frame.ts'
 import { regions } from '../../ground/regions.ts'
-import { must, num, orNum, orText } from '../../input.ts'
+import { must, num, orDate, orNum, orText } from '../../input.ts'
 import { ApprovalType } from '../codes.ts'
 import { type RequestMeans, requestType } from './request.ts'
 
@@ -61,7 +61,7 @@ export const staffing = ({ people }: RequestMeans) =>
       recruit_num: orNum(),
       min_age: orNum(),
       max_age: orNum(),
-      report_date: orText(),
+      report_date: orDate,
       position_describe: must('请输入职位描述'),
       reasons: orText(),
     },

@@ -3,7 +3,7 @@ import { type Member, refuse } from '../../frame.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import { sheetOf, writeBook } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
-import { json, num, orNum, orText, text } from '../../input.ts'
+import { json, num, orNum, orText, realDate, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../calendar.ts'
 import { type AttendancePlan, AttendanceType, type PlannedDay, shiftsInPlan } from '../groups-plans.ts'
@@ -40,7 +40,7 @@ const month = pipe(text, regex(/^\d{4}-(0[1-9]|1[0-2])$/))
 const day = pipe(
   text,
   transform((value) => value.replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')),
-  regex(/^\d{4}-\d\d-\d\d$/),
+  transform(realDate),
 )
 const query = { ...scopeQuery, month }
 const MANY = { page: 1, page_size: 1_000 }

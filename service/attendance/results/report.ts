@@ -3,7 +3,7 @@ import { type Member, refuse } from '../../frame.ts'
 import { paging } from '../../ground/pages.ts'
 import type { SheetColumn } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
-import { orNum, orText } from '../../input.ts'
+import { isDate, orNum, orText } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { datesBetween, rounded } from '../calendar.ts'
 import { describePeople, scopeQuery } from './whom.ts'
@@ -36,8 +36,7 @@ const MOST_DAYS = 366
 export function spanOf({ start_date, end_date }: ReportQuery, today: string): Span {
   const day = (value: string) => value.replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
   const [first, last] = [day(start_date) || `${today.slice(0, 7)}-01`, day(end_date) || today]
-  if (![first, last].every((date) => /^\d{4}-\d\d-\d\d$/.test(date) && Date.parse(date)))
-    refuse('请选择日期范围')
+  if (![first, last].every(isDate)) refuse('请选择日期范围')
   if (last < first) refuse('结束日期不能早于开始日期')
   const dates = [...datesBetween(first, last)]
   if (dates.length > MOST_DAYS) refuse('日期范围不能超过一年，请缩小后重试')

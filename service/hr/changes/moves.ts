@@ -5,7 +5,7 @@ import { choiceTitle } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { ChangeStatus, type JobChanges, SECONDMENT } from './job-changes.ts'
 import type { Employees } from '../employees/employees.ts'
@@ -45,7 +45,7 @@ export function moves(
       change_post: orNum(),
       change_job: orNum(),
       change_customer_contract_company_id: orNum(),
-      date: must('请选择生效日期'),
+      date: mustDate('请选择生效日期'),
       end_date: orDate,
       is_sync: orNum(1),
       shift_transfer_staff_id: orNum(),

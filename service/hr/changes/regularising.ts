@@ -6,7 +6,7 @@ import { choiceTitle } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { PROBATION, REGULAR } from '../../people/directory.ts'
 import { BECOMES_REGULAR, ChangeStatus, type JobChanges } from './job-changes.ts'
 import { isDay, lengthBetween } from '../dates.ts'
@@ -41,7 +41,7 @@ export function regularising(
     call: 'sendFormalApproval',
     fields: {
       applicant: num,
-      to_formal_time: must('请选择实际转正日期'),
+      to_formal_time: mustDate('请选择实际转正日期'),
       depart_id: orNum(),
       post_id: orNum(),
       job_id: orNum(),
@@ -250,7 +250,7 @@ export function regularising(
   })
   get(
     call('batchModifyToFormalDate'),
-    { staff_id: ids, expect_to_formal_time: must('请选择日期') },
+    { staff_id: ids, expect_to_formal_time: mustDate('请选择日期') },
     (me, { staff_id: chosen, expect_to_formal_time: to_formal_time }) => {
       if (!chosen.length) refuse('请先选择员工')
       for (const staff_id of chosen) {

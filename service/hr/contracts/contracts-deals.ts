@@ -4,7 +4,7 @@ import { dictionary } from '../../ground/dictionaries.ts'
 import { readSheet, takeAll } from '../../ground/workbooks.ts'
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { type Contracts, ContractState, isOpenEnded, SHEET, written } from './contracts.ts'
 import { addDays, addMonths } from '../dates.ts'
@@ -105,7 +105,7 @@ export function contractDeals(
 
   post(
     call('batchDimissionContract'),
-    { staff_contract_id: ids, contract_dimission_date: must('请选择日期') },
+    { staff_contract_id: ids, contract_dimission_date: mustDate('请选择日期') },
     (me, { staff_contract_id: those, contract_dimission_date: day }) => {
       for (const { staff_contract_id, staff_id, ...contract } of chosen(me, those)) {
         const { contract_no, real_name, contract_status, start_date, end_date } = contract

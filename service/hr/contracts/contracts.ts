@@ -3,7 +3,7 @@ import { type Member, refuse, type UploadedFile } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { must, num, orDate, orNum, orText } from '../../input.ts'
+import { must, num, orDate, orMade, orNum, orText } from '../../input.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
 
@@ -265,7 +265,7 @@ export function openContracts(house: House, employees: Employees) {
   )
   const kept = (me: Member, sent: UploadedFile[]) =>
     sent.map((file) => files.keep('contracts', file, me.staff_account_id).path)
-  const form = { ...written, contract_no: must('请输入合同编号'), contract_annex: orText() }
+  const form = { ...written, contract_no: must('请输入合同编号'), contract_annex: orMade }
   /** A file is to say more of a contract than is known of some old ones. */
   function checkWhole(
     contract: Pick<Whole, keyof Dates & keyof typeof written> & { customer_contract_company_id: number },

@@ -12,7 +12,7 @@ import {
   union,
 } from 'valibot'
 import { choiceTitle, type DictionaryTitle, withReasons } from '../../ground/dictionaries.ts'
-import { orDate, orNum, orText } from '../../input.ts'
+import { orDate, orMade, orNum, orText } from '../../input.ts'
 
 const texts = pipe(
   nullish(array(union([string(), number()])), []),
@@ -163,7 +163,7 @@ export const fileParts = {
     invite_time: unseen(orText()),
     register_time: unseen(orText()),
     /** His answers to the company's own fields, as JSON. */
-    custom: unseen(orText()),
+    custom: unseen(orMade),
   },
 }
 

@@ -10,7 +10,7 @@ import {
   record,
   string,
 } from 'valibot'
-import { json, must, orDate, orNum, orText } from '../../input.ts'
+import { json, must, orDate, orMade, orNum, orText } from '../../input.ts'
 import { fileParts, schemasOf, storedFields } from '../employees/employee-fields.ts'
 import { askedFields, furtherOf } from '../employees/further-fields.ts'
 
@@ -108,7 +108,7 @@ export const candidateFields = {
   employee_remark: orText(),
   social_risk_info: orText(),
   /** His answers to the company's own fields, as JSON. */
-  custom: orText(),
+  custom: orMade,
   /** His documents as stored files, by what they are. */
   annex: nullish(json(record(string(), string())), {}),
   sign: orText(),
@@ -145,7 +145,7 @@ export const broughtFields = {
     scholar: orNum(),
     ...period,
     remarks: orText(),
-    custom: orText(),
+    custom: orMade,
   },
   staffWork: {
     work_unit: must('请填写工作单位'),
@@ -156,7 +156,7 @@ export const broughtFields = {
     quit_reason: orText(),
     quit_amount: orText(),
     remarks: orText(),
-    custom: orText(),
+    custom: orMade,
   },
   staffFamily: {
     full_name: must('请填写成员姓名'),
@@ -164,7 +164,7 @@ export const broughtFields = {
     telephone: orText(),
     work_unit: orText(),
     take_office: orText(),
-    custom: orText(),
+    custom: orMade,
   },
   staffTraining: {
     training_name: must('请填写培训名称'),
@@ -174,7 +174,7 @@ export const broughtFields = {
     training_score: orText(),
     training_certificate_name: orText(),
     remarks: orText(),
-    custom: orText(),
+    custom: orMade,
   },
 }
 type Values<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>

@@ -3,7 +3,7 @@ import { ApprovalType } from '../../approval/codes.ts'
 import { refuse } from '../../frame.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import type { House } from '../../house.ts'
-import { must, num, orDate, orNum, orText } from '../../input.ts'
+import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { entryFields } from './candidate-fields.ts'
 import type { Candidate, Candidates } from './candidates.ts'
 import type { Employees } from '../employees/employees.ts'
@@ -33,7 +33,7 @@ export function entryRequest(
       depart_id: orNum(),
       post_id: orNum(),
       employee_type: orNum(),
-      entry_date: must('请选择入职日期'),
+      entry_date: mustDate('请选择入职日期'),
       probation_type: orNum(),
       expect_to_formal_time: orDate,
       customer_contract_company_id: orNum(),

@@ -3,7 +3,7 @@ import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { must, num, orDate, orNum, orText } from '../../input.ts'
+import { must, num, orDate, orMade, orNum, orText } from '../../input.ts'
 import type { ToldLists } from '../entry/candidate-fields.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import { type FileChange, fileChange } from './file-change.ts'
@@ -12,7 +12,7 @@ import { firstBackground } from './first-background.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
-const about = { staff_id: num, custom: orText() }
+const about = { staff_id: num, custom: orMade }
 const period = { start_date: orDate, end_date: orDate }
 const inOrder = ({ start_date, end_date }: { start_date: string; end_date: string }) =>
   void (start_date && end_date && start_date > end_date && refuse('开始时间不能大于结束时间'))

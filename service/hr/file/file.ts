@@ -2,7 +2,7 @@ import { optional } from 'valibot'
 import type { House } from '../../house.ts'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
-import { ids, must, num, orDate, orNum, text } from '../../input.ts'
+import { ids, must, num, orDate, orMade, orNum } from '../../input.ts'
 import { LEAVING, LEFT } from '../../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from '../contracts/contracts.ts'
@@ -203,7 +203,7 @@ export function staffFile(
     card: schemasOf(fileParts.card),
     social: schemasOf(fileParts.social),
   }
-  const custom = optional(text)
+  const custom = optional(orMade)
   const { work_city_ids: _, ...job } = of.job
   const changes: Record<number, FileChange> = {
     1: fileChange(

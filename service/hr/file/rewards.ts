@@ -3,7 +3,7 @@ import { refuse } from '../../frame.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { must, num, orNum, orText, text } from '../../input.ts'
+import { mustDate, num, orNum, orText, text } from '../../input.ts'
 import type { Employees } from '../employees/employees.ts'
 import { logged } from './file-log.ts'
 
@@ -28,7 +28,7 @@ export function rewards({ service, people, approvals }: House, { log }: Employee
       staff_id: num,
       category_type: num,
       category_id: num,
-      time: must('请选奖惩日期'),
+      time: mustDate('请选奖惩日期'),
       content: orText(),
       money: orText(),
       reason: orText(),

@@ -1,7 +1,7 @@
 import { type Member, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { must, num, orDate, orNum, orText } from '../../input.ts'
+import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 
 /** Choices of the tax office: lists are chosen from by position, the others by code. */
@@ -59,7 +59,7 @@ export function taxes(house: House, employees: Employees) {
       taxpayer_identification_number: orText(),
       customer_pay_withholding_agent_id: orNum(),
       employment_type: orText(),
-      employment_date: must('请选择任职受雇从业日期'),
+      employment_date: mustDate('请选择任职受雇从业日期'),
       dimission_date: orDate,
       /** 1 normal. */
       personnel_status: orNum(1),

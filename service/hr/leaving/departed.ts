@@ -1,7 +1,7 @@
 import { type Member, refuse } from '../../frame.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import type { House } from '../../house.ts'
-import { must, num, orDate, orNum, orText } from '../../input.ts'
+import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT, PROBATION } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
 import { RegistrationState } from '../entry/candidate-fields.ts'
@@ -73,7 +73,7 @@ export function departed(
       sex: orNum(),
       marriage: orNum(),
       mailbox: orText(),
-      entry_time: must('请选择入职日期'),
+      entry_time: mustDate('请选择入职日期'),
       probation_type: orNum(),
       to_formal_time: orDate,
       company_age_start_time: orDate,

@@ -3,7 +3,7 @@ import { consentFields, type Input } from '../../approval/requests/request.ts'
 import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
@@ -42,7 +42,7 @@ export function leaving(
       ...writtenResignation,
       applicant: num,
       mobile: orText(),
-      expect_dimission_date: must('请选择计划离职日期'),
+      expect_dimission_date: mustDate('请选择计划离职日期'),
       dimission_reason: num,
     },
     settings: (me) => ({
@@ -194,9 +194,9 @@ export function leaving(
     {
       ...writtenResignation,
       staff_id: num,
-      dimission_time: must('请选择日期'),
-      apply_date: must('请选择日期'),
-      salary_settlement_date: must('请选择日期'),
+      dimission_time: mustDate('请选择日期'),
+      apply_date: mustDate('请选择日期'),
+      salary_settlement_date: mustDate('请选择日期'),
       contract_dimission: contractEnds,
     },
     (me, { staff_id, ...confirmed }) => {

@@ -5,7 +5,7 @@ import { choiceTitle, dictionaries } from '../../ground/dictionaries.ts'
 import { employeeRow } from '../../ground/employees.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { must, num, orNum, orText } from '../../input.ts'
+import { mustDate, num, orNum, orText } from '../../input.ts'
 import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { type Amount, amountIn, amounts, itemName, LEVELS, totalOf, yuan } from './items.ts'
 import { isDay } from '../dates.ts'
@@ -171,7 +171,7 @@ export function openSalaries(house: House) {
     fields: {
       ...fields,
       change_salary_reason: num,
-      change_salary_date: must('请选择生效日期'),
+      change_salary_date: mustDate('请选择生效日期'),
     },
     settings: () => ({ dictionary_list: dictionaries() }),
     read: (form, me) =>

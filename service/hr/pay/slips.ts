@@ -5,7 +5,7 @@ import { type Member, refuse, say } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
-import { must, num, orNum, orText, text } from '../../input.ts'
+import { must, num, orMade, orNum, orText, text } from '../../input.ts'
 import { NoticeType } from '../../notices/kinds.ts'
 import type { Staff } from '../../people/directory.ts'
 import { paid } from './items.ts'
@@ -193,7 +193,7 @@ export function paySlips(house: House, salaries: Salaries) {
       }))
       .toSorted((a, b) => b.month.localeCompare(a.month)),
   }))
-  service.post(call('receive'), { ...seen, sign: orText() }, (me, { staff_pay_slip_id, token, sign }) => {
+  service.post(call('receive'), { ...seen, sign: orMade }, (me, { staff_pay_slip_id, token, sign }) => {
     passwords.check(me, token)
     const { number, receive_time, staff_pay_sheet_id } = one(me, staff_pay_slip_id)
     // Who asks again has perhaps not heard the answer.

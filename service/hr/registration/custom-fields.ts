@@ -2,7 +2,7 @@ import { type Member, readInput, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { json, must, orNum, orText } from '../../input.ts'
-import { array, object, optional, string } from 'valibot'
+import { array, type InferOutput, is, looseObject, number, object, optional, string, union } from 'valibot'
 
 /** The parts of an employee's file to which a company adds fields of its own. */
 export type FilePart =
@@ -14,12 +14,13 @@ const FIRST: [part: FilePart, name: string, kind: string, options?: string[]][] 
   ['contact', '通勤方式', 'checkbox', ['地铁', '公交', '自驾', '骑行', '步行']],
 ]
 
-interface Answer {
-  k: number | string
+const answer = looseObject({
+  k: union([number(), string()]),
   /** The part that its field belongs to. */
-  l?: string
-  v?: string | string[]
-}
+  l: optional(string()),
+  v: optional(union([string(), number(), array(string())])),
+})
+type Answer = InferOutput<typeof answer>
 
 /** Fields that a company added to its employees' files; clients know their properties by single letters. */
 export function openCustomFields(house: House) {
@@ -106,7 +107,8 @@ export type CustomFields = ReturnType<typeof openCustomFields>
 /** Answers to the company's fields as files keep them; none where they can't be read. */
 export function answersIn(custom: string): Answer[] {
   try {
-    return JSON.parse(custom || '[]') as Answer[]
+    const answers: unknown = JSON.parse(custom || '[]')
+    return Array.isArray(answers) ? answers.filter((one) => is(answer, one)) : []
   } catch {
     return []
   }

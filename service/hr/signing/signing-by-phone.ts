@@ -2,7 +2,7 @@ import { record, string } from 'valibot'
 import { refuse, say } from '../../frame.ts'
 import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
-import { json, must, num, orText, text } from '../../input.ts'
+import { json, must, num, orMade, orText, text } from '../../input.ts'
 import type { Employees } from '../employees/employees.ts'
 import { type ContractSignTask, Signing, type SigningTasks } from './signing.ts'
 import { paperOf } from './signing-paper.ts'
@@ -74,7 +74,7 @@ export function signingByPhone(
   service.open(
     'POST',
     'phone/signing/sign',
-    { ...where, sign: orText(), real_name: orText(), mobile: orText(), call_number: orText() },
+    { ...where, sign: orMade, real_name: orText(), mobile: orText(), call_number: orText() },
     (_, { sign, real_name, mobile, ...given }) => {
       const task = find(given)
       if (asked(task).length) refuse('请先填写合同内容')

@@ -1,0 +1,22 @@
+import { toast } from './message.ts'
+
+/** The most characters that the service takes from one field. */
+export const LONGEST_TEXT = 10_000
+
+type TextField = HTMLInputElement | HTMLTextAreaElement
+const isTextField = (target: EventTarget | null): target is TextField =>
+  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+
+/** No field of any page takes more than the service does; whoever pastes more hears that the end is missing. */
+export function limitFields() {
+  document.addEventListener('focusin', ({ target }) => {
+    if (isTextField(target) && target.maxLength < 0) target.maxLength = LONGEST_TEXT
+  })
+  document.addEventListener('paste', ({ target, clipboardData }) => {
+    if (!isTextField(target) || target.maxLength !== LONGEST_TEXT) return
+    const { value, selectionStart, selectionEnd } = target
+    const kept = value.length - (selectionEnd ?? 0) + (selectionStart ?? 0)
+    if (kept + (clipboardData?.getData('text').length ?? 0) > LONGEST_TEXT)
+      toast.warning(`最多可输入${LONGEST_TEXT}个字符，超出的部分没有粘贴`)
+  })
+}
