@@ -10,7 +10,7 @@ import { filledFields, readFields } from './requests/template.ts'
 import { approverFields, type Approvers, type Input, type RequestType } from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
 import { type Event, Telling } from './telling.ts'
-import { complete, planFor } from './ways.ts'
+import { complete, decidersAbout, mayDecide, planFor } from './ways.ts'
 
 /** What windows that show them are told when something has happened to one. */
 export const APPROVALS = 'approvals'
@@ -150,11 +150,14 @@ export class Approvals {
     // A place that is still free has no id yet.
     const chosen = approved_by.split(',').map(Number).filter(Boolean)
     if (chosen.includes(me.staff_id)) refuse('审批人不能是发起人本人，请重新选择')
-    const plan = complete(
-      planFor(people, staff, kind.settings, made.condition ?? {}),
-      this.#colleagues(me, chosen),
-      this.#colleagues(me, cc),
-    )
+    const parties = { promoter: me.staff_id, staff_id: about.staff_id }
+    if (chosen.some((one) => !mayDecide(people.staff(one) ?? staff, parties)))
+      refuse(`${about.real_name}不能审批关于自己的申请，请重新选择审批人`)
+    const set = planFor(people, staff, kind.settings, made.condition ?? {})
+    // What he adds himself can't stand in for those whom the company has set.
+    if (staff.role !== 'owner' && set.steps.length && !set.steps.some((step) => step.people.length))
+      refuse('企业内没有可以审批该申请的人，请先设置部门负责人')
+    const plan = complete(set, this.#colleagues(me, chosen), this.#colleagues(me, cc))
     if (plan.steps.some((step) => step.people.some((one) => !one.staff_id))) refuse('请选择自选审批人')
 
     const id = this.store.add(
@@ -263,6 +266,8 @@ export class Approvals {
   decide(me: Member, id: number, agrees: boolean, opinion: string) {
     const approval = this.forViewer(me, id)
     if (approval.approval_status !== ApprovalStatus.running) refuse('该审批已结束，无需处理')
+    if (this.turnOf(me, approval) && !mayDecide(this.#house.people.staff(me.staff_id)!, approval))
+      refuse('您不能审批关于自己的申请，请转交给他人')
     this.#go(id, agrees ? 'agreed' : 'refused', me, (steps) => {
       const place = turnOf(steps, me.staff_id) ?? refuse('您不是当前审批人，无法处理')
       place.approval_opinion = opinion
@@ -280,6 +285,7 @@ export class Approvals {
     const heir = this.#colleagues(me, [new_staff_id])[0]!
     if (heir.staff_id === me.staff_id) refuse('不能转交给自己')
     if (heir.staff_id === approval.promoter) refuse('不能转交给发起人')
+    if (!mayDecide(heir, approval)) refuse(`${heir.real_name}不能审批关于自己的申请`)
     const steps = this.store.steps(approval.flow_id)
     const there = steps.find((step) => step.step_id === place.step_id)!
     if (there.people.some((one) => one.staff_id === heir.staff_id && isOpen(one)))

@@ -35,47 +35,40 @@ const entry = (staff: Staff, approved_by: Origin, node_title: string): FlowPerso
   node_title,
 })
 
-/** Who leads those that a request is about: a department or somebody else if it names one, the applicant if not. */
-function leadersFor(people: People, applicant: Staff, { staff_id, depart_id }: Condition): Staff[] {
-  const leaders: Staff[] = []
-  let place = people.department(Number(depart_id) || 0)
-  if (place?.customer_id !== applicant.customer_id) {
-    const about = people.staff(Number(staff_id) || 0)
-    return people.leadersOf(
-      about?.customer_id === applicant.customer_id ? about.staff_id : applicant.staff_id,
-    )
-  }
-  for (; place; place = people.department(place.parent_id)) {
-    const head = people.headOf(place.depart_id)
-    if (head) leaders.push(head)
-  }
-  return leaders
+/** Whom a request comes from, and whom it is about. */
+interface Parties {
+  promoter: number
+  staff_id: number
 }
 
-function find(people: People, applicant: Staff, condition: Condition, who: Who): Staff[] {
-  switch (who.is) {
-    case 'leader': {
-      // Who leads those that it is about can't grant it to himself.
-      const leaders = leadersFor(people, applicant, condition).filter(
-        (one) => one.staff_id !== applicant.staff_id,
-      )
-      const leader = leaders[who.level - 1] ?? leaders.at(-1)
-      return leader ? [leader] : people.withRole(applicant.customer_id, 'owner')
-    }
-    case 'owner':
-      return people.withRole(applicant.customer_id, 'owner')
-    case 'personnel':
-      return people.withRole(applicant.customer_id, 'personnel')
-    case 'staff': {
-      const staff = people.staff(who.staff_id)
-      return staff && people.staffOf(staff.staff_account_id, applicant.customer_id) ? [staff] : []
-    }
-    case 'pick':
-      return []
-  }
+/** Nobody grants what he has asked for, nor decides about himself; only the owner has nobody above him. */
+export const mayDecide = (one: Staff, { promoter, staff_id }: Parties) =>
+  one.staff_id !== promoter && (one.staff_id !== staff_id || one.role === 'owner')
+
+/** These leaders, and at last the owner, as far as they may decide. */
+function upToOwner(people: People, leaders: Staff[], customer_id: number, parties: Parties): Staff[] {
+  const all = [...leaders, ...people.withRole(customer_id, 'owner')].filter((one) => mayDecide(one, parties))
+  return [...new Map(all.map((one) => [one.staff_id, one])).values()]
+}
+/** Who can decide about somebody, the nearest first. About the owner nobody else can. */
+export const decidersAbout = (people: People, about: Staff, parties: Parties) =>
+  upToOwner(
+    people,
+    about.role === 'owner' ? [] : people.leadersOf(about.staff_id),
+    about.customer_id,
+    parties,
+  )
+
+function find(people: People, customer_id: number, who: Exclude<Who, { is: 'leader' | 'pick' }>): Staff[] {
+  if (who.is !== 'staff') return people.withRole(customer_id, who.is)
+  const staff = people.staff(who.staff_id)
+  return staff && people.staffOf(staff.staff_account_id, customer_id) ? [staff] : []
 }
 
-/** Who decides on this applicant's request, each only once, and who hears of it. Nobody decides on his own. */
+/**
+ * Who decides on this applicant's request, each only once, and who hears of it. The condition may name somebody else
+ * whom it is about, and a department: that of a newcomer, or the one to which a colleague is to move.
+ */
 export function planFor(
   people: People,
   applicant: Staff,
@@ -83,8 +76,29 @@ export function planFor(
   condition: Condition,
 ): FlowPlan {
   const way = wayFor(settings, condition)
-  const seen = new Set([applicant.staff_id, Number(condition.staff_id) || 0])
-  const fresh = (staff: Staff) => !seen.has(staff.staff_id) && seen.add(staff.staff_id)
+  const { customer_id } = applicant
+  const ours = <T extends { customer_id: number }>(one: T | undefined) =>
+    one?.customer_id === customer_id ? one : undefined
+  const colleague = ours(people.staff(Number(condition.staff_id) || 0))
+  const department = ours(people.department(Number(condition.depart_id) || 0))
+  const about = colleague ?? applicant
+  const parties = { promoter: applicant.staff_id, staff_id: about.staff_id }
+  const present = decidersAbout(people, about, parties)
+  const there = department && upToOwner(people, people.headsFrom(department.depart_id), customer_id, parties)
+  const leaders = (!colleague && there) || present
+
+  function decidersFor(who: Exclude<Who, { is: 'pick' }>): Staff[] {
+    if (who.is === 'leader') return [leaders[who.level - 1] ?? leaders.at(-1)].filter((one) => !!one)
+    const found = find(people, customer_id, who).filter((one) => mayDecide(one, parties))
+    // Whoever can't decide on this one leaves it to the next leader, but nobody has to agree with the owner instead.
+    return found.length || applicant.role === 'owner' ? found : leaders.slice(0, 1)
+  }
+  const seen = new Set<number>()
+  const entries = (found: Staff[], origin: Origin, title: string) =>
+    found
+      .filter(({ staff_id }) => !seen.has(staff_id) && seen.add(staff_id))
+      .map((staff) => entry(staff, origin, title))
+
   const steps = way.steps.map(({ title, method, who }) => ({
     method,
     people: who.flatMap((one): FlowPerson[] =>
@@ -98,14 +112,21 @@ export function planFor(
               node_title: title,
             },
           ]
-        : find(people, applicant, condition, one)
-            .filter(fresh)
-            .map((staff) => entry(staff, one.is === 'leader' ? Origin.leader : Origin.named, title)),
+        : entries(decidersFor(one), one.is === 'leader' ? Origin.leader : Origin.named, title),
     ),
   }))
+  // His present leader lets him go, and the new one takes him.
+  const isLed = way.steps.some(({ who }) => who.some((one) => one.is === 'leader'))
+  if (colleague && there && isLed && department.depart_id !== colleague.depart_id) {
+    const receiving = entries(there.slice(0, 1), Origin.leader, '新部门负责人')
+    if (receiving.length) steps.push({ method: Method.inTurn, people: receiving })
+  }
+
   const told = new Set([applicant.staff_id])
   const copies = way.copies
-    .flatMap((who) => find(people, applicant, condition, who))
+    .flatMap((who) =>
+      who.is === 'leader' ? decidersFor(who) : who.is === 'pick' ? [] : find(people, customer_id, who),
+    )
     .filter((staff) => !told.has(staff.staff_id) && told.add(staff.staff_id))
     .map((staff) => entry(staff, Origin.named, '抄送人'))
   return { steps, copies }

@@ -351,17 +351,21 @@ export class People {
     return head?.staff_status === LEFT ? undefined : head
   }
 
-  /** The head of his department, then those of the departments above it; himself left out. */
-  leadersOf(staff_id: number): Staff[] {
-    const leaders = new Map<number, Staff>()
-    let place = this.department(this.staff(staff_id)?.depart_id ?? 0)
+  /** The head of a department, then those of the departments above it. */
+  headsFrom(depart_id: number): Staff[] {
+    const heads = new Map<number, Staff>()
+    let place = this.department(depart_id)
     while (place) {
       const head = this.headOf(place.depart_id)
-      if (head && head.staff_id !== staff_id) leaders.set(head.staff_id, head)
+      if (head) heads.set(head.staff_id, head)
       place = this.department(place.parent_id)
     }
-    return [...leaders.values()]
+    return [...heads.values()]
   }
+
+  /** The head of his department, then those of the departments above it; himself left out. */
+  leadersOf = (staff_id: number): Staff[] =>
+    this.headsFrom(this.staff(staff_id)?.depart_id ?? 0).filter((head) => head.staff_id !== staff_id)
 
   /** A company in which both work, or nothing. */
   sharedCompany(accountA: number, accountB: number): Company | undefined {

@@ -77,8 +77,10 @@ export const jobChange = requestForm<JobChange, { who: StaffInfo }>({
     depart_id: change_department || undefined,
     abnormal_type: abnormal_type || undefined,
   }),
-  leaders: ({ record: { applicant: staff_id, change_department: depart_id } }) =>
-    depart_id ? { depart_id } : { staff_id },
+  leaders: ({ record: { applicant: staff_id, change_department } }) => ({
+    staff_id,
+    depart_id: change_department || undefined,
+  }),
   payload: ({ record }) => ({ ...record, shift_transfer_staff_name: '', shift_transfer_staff_id: '' }),
   send: sendAbnormalApproval,
 })
