@@ -74,8 +74,9 @@ it('lends somebody to another department and back, until the request is taken ba
   expect((await send('')).msg).toBe('请选择借调结束日期')
   expect((await send('2026-03-11')).msg).toBe('借调截止日期必须大于等于生效日期')
   const id = idOf(await send('2026-03-20'))
-  // The head of the new department.
-  expect((await agree(head, id)).code).toBe(422)
+  // His head lets him go before that of the new department takes him.
+  expect((await agree(house.as(2), id)).code).toBe(422)
+  await agree(head, id)
   await agree(house.as(2), id)
   expect(about(xiao.staff_id)!.depart_id).toBe(home)
   to('2026-03-12')
@@ -84,11 +85,11 @@ it('lends somebody to another department and back, until the request is taken ba
   expect(about(xiao.staff_id)!.depart_id).toBe(home)
 
   const second = idOf(await send('2026-04-20'))
-  await agree(house.as(2), second)
+  for (const leader of [head, house.as(2)]) await agree(leader, second)
   to('2026-03-22')
   expect(about(xiao.staff_id)!.depart_id).toBe(change_department)
   await xiao.post(call('revoke'), { staff_approval_id: second, remarks: '项目取消' })
-  await agree(house.as(2), second)
+  for (const leader of [head, house.as(2)]) await agree(leader, second)
   expect(about(xiao.staff_id)!.depart_id).toBe(home)
 })
 

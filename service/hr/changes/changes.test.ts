@@ -87,8 +87,8 @@ it('moves people on their day, lends them for a time, and takes back what has no
   // With consent it waits for that first, and doesn't come without.
   await move({ change_department: home, date: '2026-03-21', approval_status: 1 })
   expect(await state()).toBe('审批中')
-  const [request] = house.approvals.store.running(about(25).staff_id)
-  await house.as(25).post('desktop/approval.StaffApproval/approvalAction', {
+  const request = house.approvals.store.running(about(2).staff_id).at(-1)
+  await house.as(2).post('desktop/approval.StaffApproval/approvalAction', {
     staff_approval_id: request,
     type: 2,
   })

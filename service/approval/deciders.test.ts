@@ -1,0 +1,133 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { openTestHouse, type TestHouse } from '../testing.ts'
+import { ApprovalType as Type } from './codes.ts'
+
+const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+const OWNER = 1
+const OTHER_HEAD = 2
+const OTHER = 3
+const HEAD = 25
+const MATE = 26
+const APPLICANT = 27
+
+let house: TestHouse
+beforeEach(() => void (house = openTestHouse()))
+const idOf = (ending: number) => house.as(ending).staff_id
+const departOf = (ending: number) => house.people.staff(idOf(ending))!.depart_id
+
+/** What each form about somebody sends. */
+const forms: [name: string, call: string, form: (applicant: number) => Promise<object>][] = [
+  [
+    '奖惩',
+    'sendRewardPunishment',
+    async () => ({ category_type: 1, category_id: 1, mode_type: 1, time: '2026-03-11' }),
+  ],
+  ['异动', 'sendAbnormalApproval', async () => ({ abnormal_type: 83, date: '2026-04-01' })],
+  [
+    '调薪',
+    'sendChangeSalaryApprovalV2',
+    async (staff_id) => {
+      const { data } = await house.as(APPLICANT).post(call('GetStaffChangeSalaryInfo'), { staff_id })
+      const [template] = (data as { template_list: { pay_confirm_template_id: number }[] }).template_list
+      const { pay_confirm_template_id } = template!
+      const amounts = { probation_item: '[]', regular_item: '[{"field_id":1,"salary":1}]' }
+      const why = { change_salary_reason: 172, change_salary_date: '2026-04-01' }
+      return { pay_confirm_template_id, ...amounts, ...why }
+    },
+  ],
+]
+
+/** The names of those who are asked, in their order; or why nobody is. */
+async function sent(by: number, name: string, form: object) {
+  const { data, msg } = await house.as(by).post(call(name), form)
+  if (!data) return msg
+  const { flow_id } = house.approvals.store.get((data as { staff_approval_id: number }).staff_approval_id)!
+  const places = house.approvals.store.steps(flow_id).flatMap((step) => step.people)
+  return places.map(({ staff_id }) => house.people.staff(staff_id)!.real_name).join()
+}
+const shown = async (by: number, approval_type: number, about: object) => {
+  const { data } = await house.as(by).get(call('getApprovalHeaderList'), { approval_type, ...about })
+  return (data as { real_name: string }[]).map(({ real_name }) => real_name).join()
+}
+
+describe.each([
+  // Who asks, about whom, and who decides where departments have heads and where they have none.
+  ['himself', APPLICANT, APPLICANT, '冯建国', '周明远'],
+  ['himself, as a head', HEAD, HEAD, '周明远', '周明远'],
+  ['himself, as the owner', OWNER, OWNER, '', ''],
+  ['his leader', APPLICANT, HEAD, '周明远', '周明远'],
+  ['one of his people', HEAD, APPLICANT, '周明远', '周明远'],
+  ['the owner', APPLICANT, OWNER, '周明远', '周明远'],
+  ['somebody of another department', APPLICANT, OTHER, '林晓峰', '周明远'],
+  ['an employee, as the owner', OWNER, APPLICANT, '冯建国', ''],
+])('who decides when somebody asks about %s', (_, by, about, led, unled) => {
+  it.each([
+    ['with leaders', led],
+    ['without leaders', unled],
+  ])('in a company %s', async (company, expected) => {
+    const { people, approvals } = house
+    if (company === 'without leaders')
+      people.departments(1001).forEach(({ depart_id }) => people.setHead(depart_id, 0))
+    const applicant = idOf(about)
+    for (const [name, path, form] of forms)
+      expect([name, await sent(by, path, { applicant, ...(await form(applicant)) })]).toEqual([
+        name,
+        expected,
+      ])
+    // The forms show those who are really asked, of every kind.
+    for (const { approval_type, approval_name } of approvals.offered(1001))
+      if (approval_type)
+        expect([approval_name, await shown(by, approval_type, { staff_id: applicant })]).toEqual([
+          approval_name,
+          expected,
+        ])
+  })
+})
+
+it('asks the present and the new leader about a move, and the new one alone about a newcomer', async () => {
+  const to = (ending: number) => ({ depart_id: departOf(ending) })
+  const move = (by: number, about: number, where: number) =>
+    sent(by, 'sendAbnormalApproval', {
+      ...{ applicant: idOf(about), abnormal_type: 81, date: '2026-04-01' },
+      change_department: departOf(where),
+    })
+  for (const [by, about, where, expected] of [
+    [APPLICANT, APPLICANT, OTHER, '冯建国,林晓峰'],
+    [OTHER_HEAD, APPLICANT, OTHER, '冯建国,周明远'],
+    [APPLICANT, HEAD, OTHER, '周明远,林晓峰'],
+    [APPLICANT, OTHER, APPLICANT, '林晓峰,冯建国'],
+    [APPLICANT, MATE, APPLICANT, '冯建国'],
+  ] as const) {
+    expect(await move(by, about, where)).toBe(expected)
+    expect(await shown(by, Type.jobChange, { staff_id: idOf(about), ...to(where) })).toBe(expected)
+  }
+  for (const kind of [Type.onboarding, Type.staffing]) {
+    expect(await shown(APPLICANT, kind, to(OTHER))).toBe('林晓峰')
+    expect(await shown(OTHER_HEAD, kind, to(OTHER))).toBe('周明远')
+  }
+})
+
+it('lets nobody decide about himself, however he came to it', async () => {
+  const [, path, form] = forms[0]!
+  const reward = { applicant: idOf(MATE), ...(await form(0)) }
+  const ask = async (more = {}) => house.as(APPLICANT).post(call(path), { ...reward, ...more })
+  expect((await ask({ approved_by: String(idOf(MATE)) })).msg).toBe(
+    '董晓燕不能审批关于自己的申请，请重新选择审批人',
+  )
+  const { staff_approval_id } = (await ask()).data as { staff_approval_id: number }
+  const { data } = await house.as(HEAD).get(call('details'), { staff_approval_id })
+  const [, place] = (data as { by_list: { staff_approval_cc_by_id: number }[] }).by_list
+  const hand = { ...place, new_staff_id: idOf(MATE), change_remarks: '你来定' }
+  expect((await house.as(HEAD).post(call('transmitApprover'), hand)).msg).toBe('董晓燕不能审批关于自己的申请')
+})
+
+it('refuses what nobody can decide on, whomever the applicant adds', async () => {
+  const { people } = house
+  people.departments(1001).forEach(({ depart_id }) => people.setHead(depart_id, 0))
+  people.changeStaff(idOf(OWNER), { role: 'staff' })
+  const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
+  for (const approved_by of ['', String(idOf(MATE))])
+    expect(await sent(APPLICANT, 'sendOutApproval', { ...trip, approved_by })).toBe(
+      '企业内没有可以审批该申请的人，请先设置部门负责人',
+    )
+})
