@@ -32,7 +32,7 @@ async function begin() {
   return { service, client, main, boss, idOf, fileOf, day: service.day }
 }
 
-it('moves somebody once his new head has agreed, and makes two people regular at once', async () => {
+it('moves somebody once his old and his new head have agreed, and makes two people regular at once', async () => {
   const { service, client, main, boss, fileOf, day } = await begin()
   for (const name of ['谢佳琪', '曹雪莹'])
     await boss.post('desktop/hr.Staff/modify', { ...(await fileOf(name)), method: 2, employee_status: 52 })
@@ -49,13 +49,15 @@ it('moves somebody once his new head has agreed, and makes two people regular at
   await transfer.getByText('高若曦').waitFor()
   await transfer.getByRole('button', { name: '确认发起审批' }).click()
   await row(main, '韩冬阳').getByText('审批中').waitFor()
-  const head = await service.phone('13800000017')
   const [asked] = (
     await boss.get<{ data: { staffApproval: { staff_approval_id: number } }[] }>(
       'desktop/hr.StaffAbnormalRecord/list',
     )
   ).data
-  await head.post('desktop/approval.StaffApproval/approvalAction', { ...asked!.staffApproval, type: 1 })
+  for (const mobile of ['13800000021', '13800000017']) {
+    const head = await service.phone(mobile)
+    await head.post('desktop/approval.StaffApproval/approvalAction', { ...asked!.staffApproval, type: 1 })
+  }
   await row(main, '韩冬阳').getByText('已生效').waitFor()
   expect(await fileOf('韩冬阳')).toMatchObject({ depart_cn: '产品设计部' })
 

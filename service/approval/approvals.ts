@@ -1,7 +1,7 @@
 import { type ObjectEntries, optional, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
-import type { Staff } from '../people/directory.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
 import { ApprovalStatus, type ApprovalType, PlaceStatus, StepStatus } from './codes.ts'
 import { advance, decideStep, turnOf, type FlowOutcome, type FlowPlace, stop } from './flow.ts'
@@ -157,7 +157,11 @@ export class Approvals {
     // What he adds himself can't stand in for those whom the company has set.
     if (staff.role !== 'owner' && set.steps.length && !set.steps.some((step) => step.people.length))
       refuse('企业内没有可以审批该申请的人，请先设置部门负责人')
-    const plan = complete(set, this.#colleagues(me, chosen), this.#colleagues(me, cc))
+    const plan = complete(
+      set,
+      this.#colleagues(me, chosen),
+      this.#colleagues(me, [...cc, ...(made.informed ?? [])]),
+    )
     if (plan.steps.some((step) => step.people.some((one) => !one.staff_id))) refuse('请选择自选审批人')
 
     const id = this.store.add(
@@ -243,9 +247,10 @@ export class Approvals {
       : revoking
         ? ApprovalStatus.revoked
         : ApprovalStatus.refused
-    this.#end(id, status)
     const request = this.#requests.get(approval_type)
     const staff = this.#house.people.staff(approval.promoter)!
+    if (revoking && !approved) request?.revoking?.(id, staff)
+    this.#end(id, status)
     if (!approved) request?.undone?.(id, staff)
     else if (!revoking) request?.approved?.(id, approval.content, staff)
   }
@@ -311,33 +316,44 @@ export class Approvals {
   titlesFor = (viewer: Viewer) => this.#openTo(viewer).map(({ approval }) => approval.approval_title)
 
   /**
-   * What somebody who leaves had to decide on is his heir's. Whoever asked for it can't be the one who grants it: then
-   * his leader does. Who has a part in it anyway gets no second one.
+   * Who decides in place of somebody who has left: his heir, unless he has asked for it or it is about him; else who
+   * leads the one whom it is about now, and at last the owner.
    */
-  inherit(leaver: Staff, heir: Staff) {
+  #standIn({ promoter, staff_id }: Approval, leaver: Staff, heir?: Staff): Staff | undefined {
     const { people } = this.#house
-    const candidates = [
-      heir,
-      ...people.leadersOf(heir.staff_id),
-      ...people.withRole(heir.customer_id, 'owner'),
-    ]
+    const parties = { promoter, staff_id }
+    if (heir && mayDecide(heir, parties)) return heir
+    return decidersAbout(people, people.staff(staff_id)!, parties).find(
+      (one) => one.staff_id !== leaver.staff_id,
+    )
+  }
+
+  /** Who has once decided on it, or who does so now that he has left. */
+  #present(approval: Approval, staff_id: number): number {
+    const staff = this.#house.people.staff(staff_id)!
+    if (staff.staff_status !== LEFT) return staff_id
+    const heir = this.#house.departures.heirOf('approval', staff)
+    return this.#standIn(approval, staff, heir)?.staff_id ?? 0
+  }
+
+  /** What somebody who leaves had to decide on is for others now. Who has a part in it anyway gets no second one. */
+  handOn(leaver: Staff, heir?: Staff) {
     for (const { approval, steps, there } of this.#openTo(leaver)) {
-      const next = candidates.find(
-        ({ staff_id }) => staff_id !== approval.promoter && staff_id !== leaver.staff_id,
-      )
-      if (!next) continue
+      const next = this.#standIn(approval, leaver, heir)
+      // Only the owner's own requests pass without anybody.
+      if (!next && this.#house.people.staff(approval.promoter)!.role !== 'owner') continue
       const takesPart = steps.some(({ people }) =>
         people.some(
-          (one) => one.staff_id === next.staff_id && (isOpen(one) || one.status === PlaceStatus.agreed),
+          (one) => one.staff_id === next?.staff_id && (isOpen(one) || one.status === PlaceStatus.agreed),
         ),
       )
       for (const place of there) {
         place.status = PlaceStatus.transferred
-        place.approval_opinion = `离职交接给${next.real_name}`
+        place.approval_opinion = next ? `离职交接给${next.real_name}` : '已离职'
       }
       this.store.saveSteps(steps)
-      if (!takesPart) this.store.addPlaceBeside(there[0]!, next.staff_id)
-      this.#go(approval.staff_approval_id, 'transferred', leaver, advance)
+      if (next && !takesPart) this.store.addPlaceBeside(there[0]!, next.staff_id)
+      this.#go(approval.staff_approval_id, next ? 'transferred' : 'agreed', leaver, advance)
     }
   }
 
@@ -359,10 +375,15 @@ export class Approvals {
     const { approval_status } = approval
     if (approval_status === ApprovalStatus.approved) {
       const reason = checkedText(remarks, '填写撤销理由')
+      this.#requests.get(approval.approval_type)?.revoking?.(id, this.#house.people.staff(me.staff_id)!)
       const [first] = this.store.flows(id)
+      const asked = new Set<number>()
       const road = this.store.steps(first!.flow_id).map(({ method, people }) => ({
         method,
-        people: people.filter((one) => one.status !== PlaceStatus.transferred),
+        people: people
+          .filter((one) => one.status !== PlaceStatus.transferred)
+          .map((one) => ({ ...one, staff_id: this.#present(approval, one.staff_id) }))
+          .filter(({ staff_id }) => staff_id && !asked.has(staff_id) && asked.add(staff_id)),
       }))
       this.store.addFlow(id, road, { revokes: 1, reason })
       this.store.change(id, { approval_status: ApprovalStatus.running, finish_time: '' })

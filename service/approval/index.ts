@@ -15,7 +15,11 @@ import { weeklyStatistics } from './weekly.ts'
 export function approval(house: House) {
   const { approvals, people, absences, departures } = house
   people.away = absences.now
-  departures.duty('approval', { held: approvals.titlesFor, pass: (from, to) => approvals.inherit(from, to) })
+  departures.duty('approval', {
+    held: approvals.titlesFor,
+    pass: (from, to) => approvals.handOn(from, to),
+    lapse: (from) => approvals.handOn(from),
+  })
   for (const request of allRequests(house)) approvals.register(request)
   house.badges.add('approval_num', ({ staff_id }) => countWaiting(house.service, staff_id))
   forms(house, approvals)

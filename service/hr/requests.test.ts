@@ -41,6 +41,9 @@ it('takes somebody on for the day on which he begins', async () => {
     staff_status: PROBATION,
     entry_date: '2026-03-20',
   })
+  // From then on he leaves by a resignation only.
+  const back = await personnel.post(call('revoke'), { staff_approval_id: id, remarks: '填错了' })
+  expect(back.msg).toBe('沈一舟已入职，不能撤销，请办理离职')
 })
 
 it('makes somebody regular on his day, and only who is on probation', async () => {

@@ -8,6 +8,8 @@ interface Rules {
   /** What somebody holds of it, a title for each. */
   held(staff: Staff): string[]
   pass(from: Staff, to: Staff): void
+  /** What becomes of it when nobody takes it over; without this it lapses. */
+  lapse?(from: Staff): void
 }
 
 /**
@@ -61,9 +63,23 @@ export class Departures {
       this.#duties.get(name)!.pass(from, to)
   }
 
+  /** Who takes something over; if he has left as well, the one after him. */
+  heirOf(name: Duty, staff: Staff): Staff | undefined {
+    const passed = new Set<number>()
+    let heir: Staff | undefined = staff
+    do {
+      passed.add(heir.staff_id)
+      heir = this.#people.staff(this.heirs(heir)[name] ?? 0)
+    } while (heir?.staff_status === LEFT && !passed.has(heir.staff_id))
+    return heir && !passed.has(heir.staff_id) ? heir : undefined
+  }
+
   /** Gives each duty to its heir. */
   passOn(staff: Staff) {
-    for (const [name, heir] of Object.entries(this.heirs(staff)) as [Duty, number][])
-      this.give(name, staff, heir)
+    for (const name of Object.keys(this.heirs(staff)) as Duty[]) {
+      const heir = this.heirOf(name, staff)
+      if (heir) this.give(name, staff, heir.staff_id)
+      else if (this.held(name, staff).length) this.#duties.get(name)!.lapse?.(staff)
+    }
   }
 }

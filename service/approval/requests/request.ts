@@ -27,6 +27,8 @@ export interface RequestContent {
   /** Whom it is about, when that isn't the applicant; only by name while he is still to come. */
   staff_id?: number
   newcomer?: string
+  /** Who gets a copy in any case. */
+  informed?: number[]
   /** What the record shows beside its lines, under the client's names. */
   details?: Record<string, unknown>
   /** Earlier approvals that belong to it. */
@@ -54,6 +56,8 @@ export interface RequestType<E extends ObjectEntries = ObjectEntries> {
   /** It has been sent; may still refuse. */
   sent?(id: number, form: Input<E>, staff: Staff): void
   approved?(id: number, form: Input<E>, staff: Staff): void
+  /** It is to be taken back after it was approved; refuses what can't be undone any more. */
+  revoking?(id: number, staff: Staff): void
   /** It was refused or revoked, also after it had been approved. */
   undone?(id: number, staff: Staff): void
 }

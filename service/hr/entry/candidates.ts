@@ -5,7 +5,7 @@ import { readInput, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, text } from '../../input.ts'
-import { LEFT, PROBATION } from '../../people/directory.ts'
+import { PROBATION } from '../../people/directory.ts'
 import type { Background } from '../file/background.ts'
 import {
   type Brought,
@@ -195,12 +195,16 @@ export function openCandidates(
     due.drop({ customer_id: me.customer_id, id })
     store.change(me, { staff_employee_id: id, staff_approval_id, is_auto: 0 })
   }
-  /** They have said no, or it was taken back: the company waits for him as before. */
+  /** Nobody is dismissed by taking back the request that brought him. */
+  function checkAwaited(me: Reader, staff_approval_id: number) {
+    const begun = store.all(me, { staff_approval_id }).find(({ hired }) => hired)
+    if (begun) refuse(`${begun.real_name}已入职，不能撤销，请办理离职`)
+  }
+  /** They have said no, or it was taken back: the company waits for him as before, unless he works there already. */
   function undo(me: Reader, staff_approval_id: number) {
-    for (const { staff_employee_id, hired } of store.all(me, { staff_approval_id })) {
+    for (const { staff_employee_id } of store.all(me, { staff_approval_id })) {
       due.drop({ customer_id: me.customer_id, id: staff_employee_id })
-      if (hired) employees.change(me, hired, { employee_status: LEFT })
-      store.change(me, { staff_employee_id, is_auto: 0, ...(hired && { state: 'pending', hired: 0 }) })
+      store.change(me, { staff_employee_id, is_auto: 0 })
     }
   }
 
@@ -291,6 +295,7 @@ export function openCandidates(
     remove,
     ready,
     ask,
+    checkAwaited,
     undo,
     begin,
     /** The one with this number whom the company waits for. */

@@ -89,6 +89,7 @@ export function entryRequest(
       candidates.ask(me, who, id)
       candidates.begin(me, who, { ...place, entry_time, remarks })
     },
+    revoking: (id, me) => candidates.checkAwaited(me, id),
     undone: (id, me) => candidates.undo(me, id),
   })
 }

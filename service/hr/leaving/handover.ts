@@ -27,7 +27,7 @@ export function handover(
     }
     const receiver = { handover_staff_id: heir?.staff_id ?? 0, handover_staff_info: personOf(heir) ?? null }
     const received = Object.fromEntries(
-      (['manage_power', 'attendance_group_head', 'department_head'] as const).flatMap((name) => [
+      (['attendance_group_head', 'department_head'] as const).flatMap((name) => [
         [`${name}_receive_staff_id`, receiver.handover_staff_id],
         [`${name}_receive_staff_info`, receiver.handover_staff_info],
       ]),
@@ -40,6 +40,9 @@ export function handover(
       attendance_group_head: duty('attendance_group_head'),
       department_head: duty('department_head'),
       journal: { ...duty('journal'), ...receiver },
+      // Rights pass only to whom the department names here.
+      manage_power_receive_staff_id: 0,
+      manage_power_receive_staff_info: null,
       ...received,
       last_setting: Object.fromEntries(
         Object.values(RECEIVERS).flatMap((field) => {

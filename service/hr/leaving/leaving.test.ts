@@ -198,3 +198,53 @@ it('hands on the management of the company and of attendance groups, also when s
     [rights, groups],
   ])
 })
+
+const resignFor = (by: Person, applicant: number, form = {}) =>
+  by.post('desktop/approval.StaffApproval/sendDimissionApproval', {
+    ...{ applicant, expect_dimission_date: '2026-03-12', dimission_reason: 241, is_black: '2', ...form },
+  })
+const agree = async (person: Person, staff_approval_id: number) =>
+  (await person.post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 1 })).code
+
+it('gives no rights to whom a colleague has named as the heir of a personnel officer', async () => {
+  const { house, to } = open()
+  const [officer, mate] = [house.as(5).staff_id, house.as(27)]
+  const { data } = await resignFor(mate, officer, { inherit_staff_id: mate.staff_id })
+  expect(await agree(house.as(1), (data as { staff_approval_id: number }).staff_approval_id)).toBe(200)
+  to('2026-03-12')
+  expect(house.people.staff(officer)!.staff_status).toBe(55)
+  // What he was responsible for passes on, but not what he was allowed to.
+  expect(house.departures.held('department_head', house.people.staff(mate.staff_id)!)).toEqual(['人力资源部'])
+  expect(house.people.staff(mate.staff_id)!.role).toBe('staff')
+  expect((await mate.get('desktop/hr.Staff/info', { staff_id: house.as(1).staff_id })).code).toBe(422)
+})
+
+it("asks the applicant's present leader in place of who has left without an heir, also to take it back", async () => {
+  const { house } = open()
+  const [boss, head, applicant] = [house.as(1), house.as(25), house.as(27)]
+  const [waiting, granted] = [await ask(applicant), await ask(applicant)]
+  const ofOwner = (await resignFor(boss, applicant.staff_id)).data as { staff_approval_id: number }
+  expect(await agree(head, granted)).toBe(200)
+  house.people.leave(head.staff_id)
+  expect(await agree(boss, waiting)).toBe(200)
+  const revoke = { staff_approval_id: granted, remarks: '行程取消' }
+  expect((await applicant.post('desktop/approval.StaffApproval/revoke', revoke)).code).toBe(200)
+  expect(await agree(boss, granted)).toBe(200)
+  const status = (id: number) => house.approvals.store.get(id)!.approval_status
+  expect([waiting, granted, ofOwner.staff_approval_id].map(status)).toEqual([330, 332, 330])
+})
+
+it('lets somebody see the resignation that a colleague has filed for him, and replace it by his own', async () => {
+  const { house } = open()
+  const [mate, applicant] = [house.as(26), house.as(27)]
+  const file = async (by: Person) =>
+    ((await resignFor(by, applicant.staff_id)).data as { staff_approval_id: number } | null)
+      ?.staff_approval_id
+  const theirs = (await file(mate))!
+  const see = await applicant.get('desktop/approval.StaffApproval/details', { staff_approval_id: theirs })
+  expect(see.data).toMatchObject({ approval_title: '萧逸辰的离职申请' })
+  const own = (await file(applicant))!
+  expect([theirs, own].map((id) => house.approvals.store.get(id)!.approval_status)).toEqual([332, 329])
+  // Once is enough, and nobody else's takes its place.
+  for (const by of [applicant, mate]) expect(await file(by)).toBeUndefined()
+})

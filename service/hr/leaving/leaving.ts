@@ -10,8 +10,11 @@ import type { PeopleKnown } from '../employees/people-known.ts'
 import { checkStaying, contractEnds, type Resignations, staying, writtenResignation } from './resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
+/** Where a resignation comes from that somebody has asked for himself. */
+const OWN = '员工申请'
 const BLACKLIST: Record<number, string> = { 1: '加入黑名单', 2: '不加入黑名单' }
-const INHERITED = '离职生效后，待处理的审批、管理权限、组织负责人、考勤负责人及排班等由继承人接手'
+const INHERITED =
+  '离职生效后，待处理的审批、组织负责人、考勤负责人及排班等由继承人接手；管理权限只转交给离职安全检测中指定的交接人'
 
 /** What becomes of the contracts of those who leave together. */
 const ContractRule = { withThem: 1, onDay: 2, stay: 3 } as const
@@ -56,6 +59,8 @@ export function leaving(
       return {
         staff_id: staff.staff_id,
         condition: { staff_id: staff.staff_id },
+        // Nobody is made to leave without knowing of it.
+        informed: staff.staff_id === me.staff_id ? [] : [staff.staff_id],
         lines: [
           ['applicant', '申请人', staff.real_name],
           ['depart_cn', '所在部门', staff.depart_name],
@@ -72,7 +77,11 @@ export function leaving(
         ],
       }
     },
-    sent: (id, form, me) => void write(id, form, me),
+    sent(id, form, me) {
+      const open = resignations.pending(me, form.applicant)
+      if (open) resignations.drop(me, open.staff_dimission_id)
+      write(id, form, me)
+    },
     approved: (id, form, me) =>
       resignations.settle(me, resignations.find(me, id)?.staff_dimission_id ?? write(id, form, me)),
     undone: resignations.undone,
@@ -81,7 +90,10 @@ export function leaving(
     const staff = about(me, staff_id)
     if (staff.role === 'owner') refuse('超级管理员不能离职，请先转让企业')
     if (staff.staff_status === LEFT) refuse(`${staff.real_name}已离职`)
-    if (resignations.pending(me, staff_id)) refuse(`${staff.real_name}的离职正在办理中`)
+    const open = resignations.pending(me, staff_id)
+    // What others have asked for him gives way to his own request, until it is granted.
+    if (open && !(me.staff_id === staff_id && open.state === 'asked' && open.dimission_from !== OWN))
+      refuse(`${staff.real_name}的离职正在办理中`)
     return staff
   }
   /** Nobody inherits from himself. */
@@ -94,7 +106,7 @@ export function leaving(
     { applicant: staff_id, mobile: _, ...form }: Input<typeof resignation.fields>,
     me: Parameters<typeof about>[0],
   ) {
-    const dimission_from = me.staff_id === staff_id ? '员工申请' : '人事办理'
+    const dimission_from = me.staff_id === staff_id ? OWN : '人事办理'
     return resignations.write(me, {
       ...form,
       staff_id,

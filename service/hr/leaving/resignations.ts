@@ -150,7 +150,11 @@ export function openResignations(
     const heir = heirOf(staff, staff.staff_id)
     const chosen = handoverOf(staff, staff.staff_id)
     return Object.fromEntries(
-      Object.entries(RECEIVERS).map(([duty, receiver]) => [duty, chosen?.[receiver] || heir]),
+      Object.entries(RECEIVERS).map(([duty, receiver]) => [
+        duty,
+        // Anybody can file a resignation and name an heir in it, but rights are for the personnel department to give.
+        chosen?.[receiver] || (duty === 'manage_power' ? 0 : heir),
+      ]),
     )
   }
   departures.dayOf = (staff) =>
