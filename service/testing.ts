@@ -5,7 +5,7 @@ import type { Device } from './people/sessions.ts'
 import { handleCall, type Reply } from './reply.ts'
 
 /** Somebody who is signed in, with one open window. */
-export interface Person {
+export interface TestPerson {
   staff_id: number
   staff_account_id: number
   get(path: string, input?: object): Promise<Reply>
@@ -17,11 +17,11 @@ export interface Person {
 
 export interface TestHouse extends House {
   /** The demo account 138000000xx at its desktop; always the same session. */
-  as(ending: number): Person
+  as(ending: number): TestPerson
   /** Morning of that day: what fell due until then is done. */
   to(day: string): void
   /** A new sign-in of that account. */
-  signIn(ending: number, device?: Device): Person
+  signIn(ending: number, device?: Device): TestPerson
 }
 
 /** A whole service in memory, with people who call it and hear its pushes, and a clock that stands still. */
@@ -31,7 +31,7 @@ export function openTestHouse(options: HouseOptions = {}): TestHouse {
   service.clock.set(Date.parse('2026-03-11T10:00:00+08:00'))
   modules.forEach((module) => module(house))
 
-  function signIn(ending: number, device: Device = 'desktop'): Person {
+  function signIn(ending: number, device: Device = 'desktop'): TestPerson {
     const { staff_account_id, customer_id } = people.accountByMobile(String(13_800_000_000 + ending))!
     let token = service.transact(() => sessions.begin(staff_account_id, device, customer_id))
     const pushed: Frame[] = []
@@ -61,7 +61,7 @@ export function openTestHouse(options: HouseOptions = {}): TestHouse {
     }
   }
 
-  const desktops = new Map<number, Person>()
+  const desktops = new Map<number, TestPerson>()
   return {
     ...house,
     signIn,

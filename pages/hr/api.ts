@@ -3,7 +3,7 @@ import type { HrLists } from '@/core/api/records.ts'
 import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import { formOf, heldIn } from '@/kit/files/upload.ts'
 import type { Certificate, SelfEvaluation } from './file/abilities.ts'
-import type { Background } from './file/background.ts'
+import type { BackgroundLists } from './file/background.ts'
 import type { CompanyFields, Definitions } from './file/company-fields.ts'
 import type { Contact } from './file/contact.ts'
 import { type Contract, WRITTEN } from './file/contract.ts'
@@ -11,9 +11,9 @@ import type { Employment, Retirement } from './file/employment.ts'
 import type { Job } from './file/job.ts'
 import type { Overview } from './file/overview.ts'
 import type { TaxLists } from './file/income-tax.ts'
-import type { Person } from './file/person.ts'
+import type { PersonalDetails } from './file/person.ts'
 import type { Reward, RewardCategory } from './file/rewards.ts'
-import type { Salary, SalaryCard, SocialInsurance } from './file/wages.ts'
+import type { MonthlySalary, SalaryCard, SocialInsurance } from './file/wages.ts'
 import type { ResignRiskReport } from './leaving/handover.ts'
 import type { Period } from './file/work-history.ts'
 import type { Archive } from './print/archive.ts'
@@ -43,11 +43,11 @@ export interface ContactReply {
   custom?: Definitions
 }
 export type PersonReply = HrLists & {
-  info: Person & Background & { staffJob?: { custom: string } }
+  info: PersonalDetails & BackgroundLists & { staffJob?: { custom: string } }
   custom?: Definitions
 }
 export interface WagesReply {
-  info: Salary & {
+  info: MonthlySalary & {
     staffBankCard: SalaryCard | null
     staffSocialSecurityAccount: SocialInsurance | null
     custom: string

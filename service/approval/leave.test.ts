@@ -1,17 +1,17 @@
 import { expect, it } from 'vitest'
 import type { Frame } from '../frame.ts'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 type Entry = { real_name: string }
 const names = (list: unknown) => (list as Entry[]).map((one) => one.real_name)
-const heard = (person: Person) =>
+const heard = (person: TestPerson) =>
   person.pushed.map((frame: Frame) => (frame.notice_data as { content?: string }).content ?? frame.action)
 
 it('leads a leave from the form through the company and takes it off the balance', async () => {
   const house = openTestHouse()
   const [boss, head, dong, personnel] = [house.as(1), house.as(25), house.as(26), house.as(5)]
-  const waiting = (person: Person) => house.badges.of(person).approval_num
+  const waiting = (person: TestPerson) => house.badges.of(person).approval_num
   const others = waiting(boss)
 
   const kinds = (await dong.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
@@ -48,7 +48,7 @@ it('leads a leave from the form through the company and takes it off the balance
   expect(heard(personnel)).toEqual(['董晓燕的请假申请抄送给您'])
   expect([waiting(head), waiting(boss)]).toEqual([1, others])
 
-  const decide = (person: Person, type: 1 | 2, approval_opinion = '') =>
+  const decide = (person: TestPerson, type: 1 | 2, approval_opinion = '') =>
     person.post(call('approvalAction'), { staff_approval_id, type, approval_opinion })
   // Nobody decides before his turn, and only who has to.
   for (const person of [boss, dong, personnel, house.as(4)]) expect((await decide(person, 1)).code).toBe(422)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 interface List {
@@ -9,7 +9,7 @@ interface List {
 }
 
 /** Somebody goes out, once a day. */
-async function goOut(person: Person, day: string, remarks: string) {
+async function goOut(person: TestPerson, day: string, remarks: string) {
   const times = { start_time: `${day} 14:00`, end_time: `${day} 16:30` }
   const { data } = await person.post(call('sendOutApproval'), { ...times, remarks, sen_addrs: '' })
   return (data as { staff_approval_id: number }).staff_approval_id
@@ -18,7 +18,7 @@ async function goOut(person: Person, day: string, remarks: string) {
 it('finds requests by text, type, state and time, page by page', async () => {
   const house = openTestHouse()
   const [head, mate] = [house.as(25), house.as(26)]
-  const list = async (person: Person, name: string, query: object) =>
+  const list = async (person: TestPerson, name: string, query: object) =>
     (await person.get(call(name), query)).data as List
   const sent = (query: object) =>
     list(mate, 'myInitiateApproval', { type: 0, approval_type: '345', ...query })
@@ -75,7 +75,7 @@ it('takes files along that were uploaded, once, and from nobody else', async () 
     (await mate.post('api/approval.StaffApproval/annexUpload', {}, [{ name, type, bytes: Buffer.from('x') }]))
       .data as { file_path: string }
   const staff_approval_id = await goOut(mate, '2026-03-16', '提交标书')
-  const save = (person: Person, file: object[], file_img: object[] = []) =>
+  const save = (person: TestPerson, file: object[], file_img: object[] = []) =>
     person.post(call('annexSave'), {
       staff_approval_id,
       staff_id: person.staff_id,

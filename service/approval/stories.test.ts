@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person, type TestHouse } from '../testing.ts'
+import { openTestHouse, type TestPerson, type TestHouse } from '../testing.ts'
 import { Method } from './codes.ts'
 import type { KindSettings, Way, Who } from './kinds.ts'
 
@@ -37,7 +37,7 @@ function withWay(house: TestHouse, way: Partial<Way>, more: Partial<KindSettings
 const named = (house: TestHouse, ...endings: number[]): Who[] =>
   endings.map((ending) => ({ is: 'staff', staff_id: house.as(ending).staff_id }))
 
-async function ask(person: Person, more: Record<string, unknown> = {}) {
+async function ask(person: TestPerson, more: Record<string, unknown> = {}) {
   const kinds = (await person.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
   const type = kinds.find((kind) => kind.vacation_name === '年假')!.vacation_setting_id
   const reply = await person.post(call('senAskForLeaveApproval'), {
@@ -51,13 +51,13 @@ async function ask(person: Person, more: Record<string, unknown> = {}) {
   })
   return { ...reply, id: (reply.data as { staff_approval_id: number } | null)?.staff_approval_id ?? 0 }
 }
-const decide = async (person: Person, staff_approval_id: number, type: 1 | 2, approval_opinion = '') =>
+const decide = async (person: TestPerson, staff_approval_id: number, type: 1 | 2, approval_opinion = '') =>
   (await person.post(call('approvalAction'), { staff_approval_id, type, approval_opinion })).code
-const see = async (person: Person, staff_approval_id: number) =>
+const see = async (person: TestPerson, staff_approval_id: number) =>
   (await person.get(call('details'), { staff_approval_id })).data as Details
-const balance = async (person: Person) =>
+const balance = async (person: TestPerson) =>
   ((await person.get(call('getAskForLeaveApprovalType'))).data as { surplus: number }[])[0]!.surplus
-const waiting = async (person: Person) =>
+const waiting = async (person: TestPerson) =>
   ((await person.get(call('myApproval'), { type: 1 })).data as { total: number }).total
 
 it('gives back what a refused request took, and keeps it to be made again', async () => {
@@ -73,7 +73,7 @@ it('gives back what a refused request took, and keeps it to be made again', asyn
     node_List: [{ node_status: 3, list: [{ approval_status: 3, approval_opinion: '月底请错开' }] }, {}],
   })
   expect(await balance(applicant)).toBe(before)
-  const again = (person: Person) => person.get(call('getNewApproval'), { staff_approval_id: id })
+  const again = (person: TestPerson) => person.get(call('getNewApproval'), { staff_approval_id: id })
   expect((await again(applicant)).data).toMatchObject({
     init_post: { remarks: '搬家', start_time: '2026-03-16' },
   })
@@ -117,10 +117,14 @@ it('lets one or all of a step decide, as the company has it', async () => {
 
 it('hands a decision over to somebody else', async () => {
   const house = openTestHouse()
-  const [head, mate, applicant] = [HEAD, MATE, APPLICANT].map(house.as) as [Person, Person, Person]
+  const [head, mate, applicant] = [HEAD, MATE, APPLICANT].map(house.as) as [
+    TestPerson,
+    TestPerson,
+    TestPerson,
+  ]
   const { id } = await ask(applicant)
   const place = (await see(head, id)).node_List[0]!.list[0]!.staff_approval_cc_by_id
-  const hand = (by: Person, new_staff_id: number, change_remarks = '我在出差') =>
+  const hand = (by: TestPerson, new_staff_id: number, change_remarks = '我在出差') =>
     by.post(call('transmitApprover'), { staff_approval_cc_by_id: place, new_staff_id, change_remarks })
 
   for (const [by, to, remark, msg] of [
@@ -194,7 +198,11 @@ it('takes requests back: at once while they run, by the same road once they are 
 
 it('leaves places to the applicant, takes the people he adds, and drops nobody silently', async () => {
   const house = openTestHouse()
-  const [head, mate, applicant] = [HEAD, MATE, APPLICANT].map(house.as) as [Person, Person, Person]
+  const [head, mate, applicant] = [HEAD, MATE, APPLICANT].map(house.as) as [
+    TestPerson,
+    TestPerson,
+    TestPerson,
+  ]
   const outsider = house.as(41).staff_id
   withWay(house, {
     steps: [
@@ -227,9 +235,9 @@ it('leaves places to the applicant, takes the people he adds, and drops nobody s
 
 it('shows an approval and takes comments only from those it concerns', async () => {
   const house = openTestHouse()
-  const [head, mate, applicant, copied] = [HEAD, MATE, APPLICANT, PERSONNEL].map(house.as) as Person[]
+  const [head, mate, applicant, copied] = [HEAD, MATE, APPLICANT, PERSONNEL].map(house.as) as TestPerson[]
   const { id } = await ask(applicant!)
-  const comment = (by: Person, content: string) =>
+  const comment = (by: TestPerson, content: string) =>
     by.post(call('Discuss'), {
       staff_approval_id: id,
       content,
@@ -253,7 +261,7 @@ it('shows an approval and takes comments only from those it concerns', async () 
   expect(discuss).toMatchObject([{ content: '请补充交接安排', is_revokable: 1 }])
   expect(await unread()).toBe(before - 1)
 
-  const withdraw = (by: Person) =>
+  const withdraw = (by: TestPerson) =>
     by.post(call('UnDiscuss'), { staff_approval_discuss_id: discuss[0]!.staff_approval_discuss_id })
   expect((await see(head!, id)).discuss[0]!.is_revokable).toBe(0)
   expect((await withdraw(head!)).code).toBe(422)
@@ -267,7 +275,7 @@ it('shows an approval and takes comments only from those it concerns', async () 
 
 it('takes the notices of copies for read together with them, and leaves those to decide', async () => {
   const house = openTestHouse()
-  const [applicant, both] = [APPLICANT, PERSONNEL].map(house.as) as [Person, Person]
+  const [applicant, both] = [APPLICANT, PERSONNEL].map(house.as) as [TestPerson, TestPerson]
   await decide(house.as(HEAD), (await ask(applicant, { approved_by: String(both.staff_id) })).id, 1)
   const unread = async () => {
     const { data } = await both.get('desktop/mit.chat/getApproveNoticeList')
@@ -294,7 +302,7 @@ it('reminds the deciders once an hour, and their notices show what became of it'
   house.service.clock.advance(3_600_000)
   expect((await urge()).code).toBe(200)
 
-  const notices = async (person: Person, deal_type = 0) =>
+  const notices = async (person: TestPerson, deal_type = 0) =>
     ((await person.get('desktop/mit.chat/getApproveNoticeList', { deal_type })).data as { list: unknown[] })
       .list
   expect(await notices(head, 1)).toMatchObject([
@@ -335,7 +343,7 @@ it('calls fields as the company does, and keeps a half-filled form for its write
   const { staff_approval_draft_id: first } = (await save('', '一')).data as Record<string, number>
   await save(0, '二')
   await save(first!, '三')
-  const drafts = (person: Person) => person.get(call('getDraftList'), kind)
+  const drafts = (person: TestPerson) => person.get(call('getDraftList'), kind)
   expect((await drafts(applicant)).data).toMatchObject([
     { content: { remarks: '三' } },
     { content: { remarks: '二' } },

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 const self = (name: string) => `desktop/approval.SelfApproval/${name}`
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
@@ -54,7 +54,8 @@ it("leads a company's own form by its own conditions, whatever number it has", a
   expect((await submit(trip, [''])).msg).toBe('请检查途经地点')
   const { staff_approval_id } = (await submit(trip, ['仓库', '印刷厂'])).data as Record<string, number>
 
-  const details = async (person: Person) => (await person.get(call('details'), { staff_approval_id })).data
+  const details = async (person: TestPerson) =>
+    (await person.get(call('details'), { staff_approval_id })).data
   expect(await details(head)).toMatchObject({
     approval_type: 0,
     template_id,

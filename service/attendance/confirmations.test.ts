@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 type Card = Record<string, unknown>
 /** The newest entry of a list of notices. */
-const newest = async (person: Person, path: string) =>
+const newest = async (person: TestPerson, path: string) =>
   ((await person.get(path)).data as { list: { data: Card[] } }).list.data[0]!
 const call = (name: string) => `desktop/attendance.AttendanceConfirm/${name}`
 const approval = (name: string) => `desktop/approval.StaffApproval/${name}`

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 const call = (name: string) => `desktop/customer.CustomerAttendanceGroup/${name}`
-const ok = async (reply: ReturnType<Person['get']>) => {
+const ok = async (reply: ReturnType<TestPerson['get']>) => {
   const { code, msg, data } = await reply
   expect([code, msg]).toEqual([200, 'success'])
   return data as never

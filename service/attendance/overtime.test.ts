@@ -1,6 +1,6 @@
 import { parse } from 'valibot'
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 import { dayBy, USUAL_PLAN } from './groups-plans.ts'
 import { publicHolidays } from './holidays.ts'
 import { overtimeBetween, ruleOn } from './overtime.ts'
@@ -40,7 +40,7 @@ it('counts days where the rule does, and nothing that is too short or not allowe
 
 it('asks for overtime by the rule of the applicant’s own group', async () => {
   const house = openTestHouse()
-  const [personnel, applicant] = [house.as(5), house.as(3)] as [Person, Person]
+  const [personnel, applicant] = [house.as(5), house.as(3)] as [TestPerson, TestPerson]
   const { staff_id } = applicant
   const me = house.people.staff(staff_id)!
   const { overtime: rules } = house.attendance

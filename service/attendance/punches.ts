@@ -5,7 +5,7 @@ import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
 import { cardFault, cardRuleLines, countedFrom, hasLimit, Limit, reachesBackTo } from './card-rules.ts'
-import { openReminders, settleDays } from './reminders.ts'
+import { openPunchReminders, settleDays } from './reminders.ts'
 import type { ClockRecord } from './results/clockings.ts'
 import { isFault } from './results/day.ts'
 import { playPhones } from './results/phones.ts'
@@ -22,7 +22,7 @@ const morningAfter = (date: string) => `${dayAfter(date)} ${MORNING}`
 export function openPunches(house: House) {
   const { service, people, leaves, attendance, results, jobs } = house
   const { db, clock } = service
-  const reminders = openReminders(house)
+  const reminders = openPunchReminders(house)
   const of = (staff: Staff) => results.of(staff)(staff)
 
   /** Now and then everybody has forgotten one. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 it('tells people in the morning what they missed, and the heads of their group how the day went', async () => {
   const house = openTestHouse({ control: true })
@@ -18,7 +18,7 @@ it('tells people in the morning what they missed, and the heads of their group h
     service.clock.set(new Date(time).getTime())
     jobs.catchUp()
   }
-  const newest = async (person: Person) =>
+  const newest = async (person: TestPerson) =>
     ((await person.get('desktop/platform.MessageReminder/notifyList')).data as { list: { data: object[] } })
       .list.data[0]
 

@@ -8,7 +8,7 @@ import { overtimeByDay } from './results/overtime.ts'
 import { missesOn } from './results/results.ts'
 
 /** Reminds people of a punch that they have missed, and shows there what became of it. Times are `YYYY-MM-DD HH:mm:ss`. */
-export function openReminders({ notices }: Pick<House, 'notices'>) {
+export function openPunchReminders({ notices }: Pick<House, 'notices'>) {
   const about = (staff_id: number, time: string) => `${staff_id} ${time}`
   const state = (processing_status: 1 | 2, processing_status_cn: string, staff_approval_id = 0) => ({
     processing_status,
@@ -49,7 +49,7 @@ export function openReminders({ notices }: Pick<House, 'notices'>) {
     reopened: (staff_id: number, time: string) => change(staff_id, time, state(1, '待处理')),
   }
 }
-export type Reminders = ReturnType<typeof openReminders>
+export type PunchReminders = ReturnType<typeof openPunchReminders>
 
 const MOST_NAMED = 5
 const FAULTS: [DayKind[], string][] = [
@@ -67,7 +67,7 @@ const FAULTS: [DayKind[], string][] = [
  */
 export function settleDays(
   house: House,
-  reminders: Reminders,
+  reminders: PunchReminders,
   customer_id: number,
   since: string,
   until: string,

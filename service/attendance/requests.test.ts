@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 const idOf = ({ data }: { data: unknown }) => (data as { staff_approval_id: number }).staff_approval_id
-const agree = (person: Person, staff_approval_id: number) =>
+const agree = (person: TestPerson, staff_approval_id: number) =>
   person.post(call('approvalAction'), { staff_approval_id, type: 1 })
 
 it('repairs missing punches, each once and three a month', async () => {
   const house = openTestHouse({ control: true })
-  const [head, applicant] = [house.as(2), house.as(3)] as [Person, Person]
+  const [head, applicant] = [house.as(2), house.as(3)] as [TestPerson, TestPerson]
   const punched = (date: string, times: string) => applicant.post('control/punches', { date, times })
   for (const day of ['02', '03', '04', '05', '06', '09', '10'])
     await punched(`2026-03-${day}`, day < '06' ? '18:00' : '09:00,18:00')
@@ -37,7 +37,8 @@ it('repairs missing punches, each once and three a month', async () => {
 it('repairs what was missed at midnight, though the next day is free', async () => {
   const house = openTestHouse({ control: true })
   const { cards, turns } = house.attendance
-  const works = ({ staff_id }: Person) => turns.on(house.people.staff(staff_id)!, '2026-03-06')?.shift_name
+  const works = ({ staff_id }: TestPerson) =>
+    turns.on(house.people.staff(staff_id)!, '2026-03-06')?.shift_name
   const late = [25, 26, 27].map(house.as).find((one) => works(one) === '晚班')!
   const me = house.people.staff(late.staff_id)!
   const [rule] = cards.all(me)
@@ -49,7 +50,7 @@ it('repairs what was missed at midnight, though the next day is free', async () 
 
 it('changes shifts: for another, with a colleague and back, and between two own days', async () => {
   const house = openTestHouse()
-  const [head, dong, xiao] = [25, 26, 27].map(house.as) as [Person, Person, Person]
+  const [head, dong, xiao] = [25, 26, 27].map(house.as) as [TestPerson, TestPerson, TestPerson]
   type Lookup = { apply_list: { shift_name?: string }; change_list: { shift_name?: string } }
   const on = async (date: string) => {
     const who = { apply_staff_id: dong.staff_id, change_staff_id: xiao.staff_id }
@@ -96,10 +97,10 @@ it('changes shifts: for another, with a colleague and back, and between two own 
 
 it('measures a leave by what the group of the applicant has to do', async () => {
   const house = openTestHouse()
-  const [sales, shifts] = [house.as(22), house.as(26)] as [Person, Person]
+  const [sales, shifts] = [house.as(22), house.as(26)] as [TestPerson, TestPerson]
   // Over the national holiday; the tenth is worked for it.
   const leave = { type: 343, start_time: '2026-09-30', end_time: '2026-10-10', ask_type: 0 }
-  const measure = async (person: Person) => {
+  const measure = async (person: TestPerson) => {
     const kinds = (await person.get(call('getAskForLeaveApprovalType'))).data as {
       vacation_name: string
       vacation_setting_id: number

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 type Row = Record<string, string | number>
 const notices = (name: string) => `desktop/staff.CustomerNotice/${name}`
 const institutions = (name: string) => `desktop/staff.CustomerInstitution/${name}`
-const list = async (person: Person, path = notices('List'), query: object = {}) =>
+const list = async (person: TestPerson, path = notices('List'), query: object = {}) =>
   ((await person.get(path, query)).data as { list: { data: Row[]; total: number } }).list
 const PNG = 'data:image/png;base64,iVBORw0KGgo='
 const EVERYBODY = { all: 1 }
@@ -103,7 +103,7 @@ it('finds them by type and title, and marks all of a kind read', async () => {
   })
 
   await chen.post(notices('ReadAll'), { page_size: 10 })
-  const unread = async (person: Person, path: string) =>
+  const unread = async (person: TestPerson, path: string) =>
     (await list(person, path, { page_size: 100 })).data.filter((row) => row.read_status !== 2).length
   expect(await unread(chen, notices('List'))).toBe(0)
   expect(await unread(chen, institutions('List'))).toBeGreaterThan(1)

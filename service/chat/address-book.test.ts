@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 import { cardsFor } from './greetings.ts'
 
 type Fields = Record<string, unknown>
@@ -7,9 +7,9 @@ type Fields = Record<string, unknown>
 it('makes friends of people from different companies, who may talk from then on', async () => {
   const house = openTestHouse()
   const [chen, artist] = [house.as(3), house.as(42)]
-  const ask = (who: Person, call: string, input: Fields) =>
+  const ask = (who: TestPerson, call: string, input: Fields) =>
     who.post(`/index.php/desktop/mit.chat_user/${call}`, input)
-  const read = async (who: Person, call: string, input?: Fields) =>
+  const read = async (who: TestPerson, call: string, input?: Fields) =>
     (await who.get(`/index.php/desktop/mit.chat_${call}`, input)).data as Fields
 
   expect(await read(chen, 'user/search_account', { keyword: '13800000042' })).toMatchObject({
@@ -64,7 +64,7 @@ it('pages friends and groups, and counts what waits', async () => {
 it('keeps phrases and favourite stickers for each person', async () => {
   const house = openTestHouse()
   const [chen, wang] = [house.as(3), house.as(4)]
-  const phrases = async (who: Person) =>
+  const phrases = async (who: TestPerson) =>
     ((await who.get('desktop/mit.chat_reply_word/list')).data as { list: Fields[] }).list
   await chen.post('desktop/mit.chat_reply_word/add', { content: '马上到' })
   const { id } = (await phrases(chen)).at(-1)!
@@ -79,7 +79,7 @@ it('keeps phrases and favourite stickers for each person', async () => {
     { name: 'a.gif', type: 'image/gif', bytes },
     chen.staff_account_id,
   )
-  const favourites = async (who: Person) =>
+  const favourites = async (who: TestPerson) =>
     ((await who.get('desktop/mit.chat/getEmojiGroup')).data as { collect_emojis: Fields[] }).collect_emojis
   for (const emoji_url of [full_file_path, full_file_path])
     await chen.post('desktop/mit.chat/addEmojiCollect', { emoji_url })
@@ -111,7 +111,7 @@ it('greets people in the company group, once a day', async () => {
   }
   const { id } = list[0]!.module_info as Fields
   expect(list[0]).toMatchObject({ type: 6, module_info: { type: 1, ext_param: { birth_user: '刘浩然' } } })
-  const wishes = (who: Person) =>
+  const wishes = (who: TestPerson) =>
     who.get('desktop/mit.chat_group/getBirthdayBlessingWords', { message_id: id })
   expect((await wishes(boss)).data).toMatchObject({ list: { length: 4 } })
   expect((await wishes(house.as(42))).code).toBe(422)

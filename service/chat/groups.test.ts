@@ -1,17 +1,17 @@
 import { beforeEach, expect, it } from 'vitest'
-import { openTestHouse, type Person, type TestHouse } from '../testing.ts'
+import { openTestHouse, type TestPerson, type TestHouse } from '../testing.ts'
 
 type Fields = Record<string, unknown>
 
 let house: TestHouse
-let chen: Person, wang: Person, lin: Person, huang: Person
+let chen: TestPerson, wang: TestPerson, lin: TestPerson, huang: TestPerson
 beforeEach(() => {
   house = openTestHouse()
   ;[chen, wang, lin, huang] = [house.as(3), house.as(4), house.as(2), house.as(12)]
 })
 
-const ids = (...people: Person[]) => people.map((one) => one.staff_account_id).join()
-const change = (who: Person, call: string, input: Fields) =>
+const ids = (...people: TestPerson[]) => people.map((one) => one.staff_account_id).join()
+const change = (who: TestPerson, call: string, input: Fields) =>
   who.post(`/index.php/desktop/mit.chat_group/${call}`, input)
 const create = async (more: Fields = {}) => {
   const reply = await change(chen, 'create', {
@@ -23,13 +23,13 @@ const create = async (more: Fields = {}) => {
   for (const one of [chen, wang, lin, huang]) one.pushed.length = 0
   return (reply.data as Fields).id as number
 }
-const setting = async (who: Person, group_id: number) =>
+const setting = async (who: TestPerson, group_id: number) =>
   (await who.get('desktop/mit.chat_group/getGroupSetting', { group_id })).data as Fields
-const sessions = async (who: Person) =>
+const sessions = async (who: TestPerson) =>
   ((await who.get('desktop/mit.chat/sessions')).data as { data: Fields[] }).data
-const session = async (who: Person, group_id: number) =>
+const session = async (who: TestPerson, group_id: number) =>
   (await sessions(who)).find((one) => one.group_id === group_id)
-const actions = (who: Person) => who.pushed.map((frame) => frame.action)
+const actions = (who: TestPerson) => who.pushed.map((frame) => frame.action)
 
 it('makes a group from people and departments, and brings it to all of them', async () => {
   const centre = house.people.staff(lin.staff_id)!.depart_id
@@ -88,7 +88,7 @@ it('leaves it to the owner who comes in, if he wants that', async () => {
     { name: '黄诗涵', from_user: '王子轩' },
   ])
   const [fromFeng, fromWang] = asked.data.map((one) => one.id)
-  const decide = (who: Person, id: unknown, state: number) =>
+  const decide = (who: TestPerson, id: unknown, state: number) =>
     who.post('/index.php/desktop/mit.chat_user/deal_apply', { type: 2, id, state })
   expect((await decide(wang, fromWang, 1)).code).toBe(422)
   expect((await decide(chen, fromWang, 1)).code).toBe(200)

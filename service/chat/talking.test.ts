@@ -1,30 +1,30 @@
 import { beforeEach, expect, it } from 'vitest'
-import { openTestHouse, type Person, type TestHouse } from '../testing.ts'
+import { openTestHouse, type TestPerson, type TestHouse } from '../testing.ts'
 
 type Fields = Record<string, unknown>
 
 let house: TestHouse
-let chen: Person, wang: Person, lin: Person, stranger: Person
+let chen: TestPerson, wang: TestPerson, lin: TestPerson, stranger: TestPerson
 beforeEach(() => {
   house = openTestHouse()
   ;[chen, wang, lin, stranger] = [house.as(3), house.as(4), house.as(2), house.as(42)]
 })
 
 const data = async (reply: Promise<{ data: unknown }>) => (await reply).data as Fields
-const heard = (who: Person, action: string) => who.pushed.filter((frame) => frame.action === action)
+const heard = (who: TestPerson, action: string) => who.pushed.filter((frame) => frame.action === action)
 /** The conversation of two people, as the first one sees it. */
-const pair = async (a: Person, b: Person) =>
+const pair = async (a: TestPerson, b: TestPerson) =>
   (await data(a.get('desktop/mit.chat_user/get_colleague_group_id', { uid: b.staff_account_id }))) as {
     group_id: number
     chat_id: number
   }
-const group = async (owner: Person, others: Person[]) => {
+const group = async (owner: TestPerson, others: TestPerson[]) => {
   const uids = others.map((one) => one.staff_account_id).join()
   const made = await data(owner.post('desktop/mit.chat_group/create', { name: '周末爬山', uids }))
   for (const one of [owner, ...others]) one.pushed.length = 0
   return made.id as number
 }
-const send = (who: Person, group_id: number, more: Fields = {}) =>
+const send = (who: TestPerson, group_id: number, more: Fields = {}) =>
   who.post('/index.php/desktop/mit.chat/send', {
     group_id,
     type: 1,
@@ -35,12 +35,12 @@ const send = (who: Person, group_id: number, more: Fields = {}) =>
     request_id: `${group_id}_${Math.random()}`,
     ...more,
   })
-const history = async (who: Person, group_id: number, page = 1) =>
+const history = async (who: TestPerson, group_id: number, page = 1) =>
   (await data(who.get('desktop/mit.chat/getMessageList', { group_id, page }))) as {
     list: Fields[]
     is_end: number
   }
-const session = async (who: Person, group_id: number) =>
+const session = async (who: TestPerson, group_id: number) =>
   ((await data(who.get('desktop/mit.chat/sessions'))).data as Fields[]).find(
     (one) => one.group_id === group_id,
   )
@@ -223,7 +223,7 @@ it('lets nothing travel with a message but what belongs to it', async () => {
 
 it('counts mentions; only the owner calls everybody', async () => {
   const group_id = await group(chen, [wang, lin])
-  const call = (who: Person, call_uids: string) => data(send(who, group_id, { call_uids }))
+  const call = (who: TestPerson, call_uids: string) => data(send(who, group_id, { call_uids }))
   expect(await call(wang, `0,${lin.staff_account_id},${stranger.staff_account_id}`)).toMatchObject({
     call_uids: String(lin.staff_account_id),
   })

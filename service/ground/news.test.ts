@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { openTestHouse, type Person, type TestHouse } from '../testing.ts'
+import { openTestHouse, type TestPerson, type TestHouse } from '../testing.ts'
 
 let house: TestHouse
 beforeEach(() => {
@@ -13,18 +13,18 @@ afterEach(() => {
 
 const [boss, head, employee, personnel] = [1, 2, 3, 5]
 /** What a window has been told since the last time, without the company. */
-function heard({ pushed }: Person) {
+function heard({ pushed }: TestPerson) {
   vi.runAllTimers()
   return pushed
     .splice(0)
     .filter(({ action }) => action === 'record_changes')
     .map(({ of }) => (of as string[]).map((name) => name.replace(/^\d+\//, '')))
 }
-const historyOf = (reader: Person, { staff_id }: Person) =>
+const historyOf = (reader: TestPerson, { staff_id }: TestPerson) =>
   reader.get('desktop/hr.StaffJobWork/workList', { staff_id })
 
 it('tells who has read a kind of record and may do so, once for all that happens together', async () => {
-  const [reader, writer, other, subject] = [boss, personnel, head, employee].map(house.as) as [Person, Person, Person, Person] // prettier-ignore
+  const [reader, writer, other, subject] = [boss, personnel, head, employee].map(house.as) as [TestPerson, TestPerson, TestPerson, TestPerson] // prettier-ignore
   const { sources } = await historyOf(reader, subject)
   expect(sources!.of).toEqual([expect.stringMatching(`/work_history/${subject.staff_id}$`)])
   // Without the right nobody reads, nor hears.

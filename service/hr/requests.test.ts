@@ -1,16 +1,21 @@
 import { expect, it } from 'vitest'
 import { PROBATION } from '../people/directory.ts'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 const idOf = ({ data }: { data: unknown }) => (data as { staff_approval_id: number }).staff_approval_id
-const agree = (person: Person, staff_approval_id: number) =>
+const agree = (person: TestPerson, staff_approval_id: number) =>
   person.post(call('approvalAction'), { staff_approval_id, type: 1 })
 
 function open() {
   const house = openTestHouse()
   const { to } = house
-  const [boss, head, xiao, personnel] = [1, 25, 27, 31].map(house.as) as [Person, Person, Person, Person]
+  const [boss, head, xiao, personnel] = [1, 25, 27, 31].map(house.as) as [
+    TestPerson,
+    TestPerson,
+    TestPerson,
+    TestPerson,
+  ]
   const about = (staff_id: number) => house.people.staff(staff_id)
   return { house, to, boss, head, xiao, personnel, about }
 }

@@ -1,7 +1,7 @@
 import type { House } from '../house.ts'
 import { Journals } from './journals.ts'
 import { readingCalls } from './reading.ts'
-import { openReminders } from './reminders.ts'
+import { openJournalReminders } from './reminders.ts'
 import { seedJournals } from './seed.ts'
 import { openStatistics } from './statistics.ts'
 import { statisticsCalls } from './statistics-calls.ts'
@@ -14,7 +14,7 @@ export function journals(house: House) {
   const templates = openTemplates(house)
   const kept = new Journals(house)
   const statistics = openStatistics(house, templates, kept)
-  const reminders = openReminders(house, templates, statistics)
+  const reminders = openJournalReminders(house, templates, statistics)
   templateCalls(house, { templates, journals: kept, reminders })
   writingCalls(house, templates, kept)
   readingCalls(house, templates, kept)

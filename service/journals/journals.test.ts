@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 import { cycleAt, nextReminder } from './cycles.ts'
 
 const rules = (type: number, end_time_type: number, end_time_day: number | string, end_time: string) => ({
@@ -40,7 +40,12 @@ describe('a weekly report', () => {
   async function open() {
     const house = openTestHouse({ control: true })
     const [head, chen, wang] = [house.as(2), house.as(3), house.as(4)]
-    const ask = async <T>(who: Person, name: string, input: object = {}, method: 'get' | 'post' = 'post') => {
+    const ask = async <T>(
+      who: TestPerson,
+      name: string,
+      input: object = {},
+      method: 'get' | 'post' = 'post',
+    ) => {
       const reply = await who[method](path(name), input)
       expect(reply).toMatchObject({ code: 200 })
       return reply.data as T
@@ -59,7 +64,7 @@ describe('a weekly report', () => {
     }
     const { journal_setting_id } = await ask<Row>(head, 'Add', template)
     const { form } = await ask<Row>(chen, 'detail', { journal_setting_id }, 'get')
-    const write = (who: Person, text: string, more: object = {}, call = 'submit') =>
+    const write = (who: TestPerson, text: string, more: object = {}, call = 'submit') =>
       who.post(path(call), {
         journal_setting_id,
         recipient_staff_id: head.staff_id,
@@ -175,7 +180,7 @@ describe('a weekly report', () => {
     await write(chen, '早就写了')
     await ask(head, 'templateCopy', { journal_setting_id })
     /** What somebody has been asked for, and whether he has written it since. */
-    const asked = async (who: Person) => {
+    const asked = async (who: TestPerson) => {
       const notices = await who.get('desktop/staff.Message/journalHelper', { page: 1 })
       const { data } = (notices.data as { list: { data: Row[] } }).list
       return Object.fromEntries(data.map(({ title, status }) => [title, status]))

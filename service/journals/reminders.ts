@@ -9,7 +9,7 @@ import type { Template, Templates } from './templates.ts'
 const YEAR = 366 * 24 * 3_600_000
 
 /** People are asked for the journals that they still owe: at the template's time, or when its owner says so. */
-export function openReminders(
+export function openJournalReminders(
   { service, people, notices, jobs }: House,
   templates: Templates,
   statistics: Statistics,
@@ -55,4 +55,4 @@ export function openReminders(
   const drop = (id: number, customer_id: number) => remind.drop({ id, customer_id })
   return { schedule, drop, askMissing }
 }
-export type Reminders = ReturnType<typeof openReminders>
+export type JournalReminders = ReturnType<typeof openJournalReminders>

@@ -4,7 +4,7 @@ import type { House } from '../house.ts'
 import { num, orNum, orText } from '../input.ts'
 import { textOf } from './fields.ts'
 import { BASE, type Journal, type Journals, Role } from './journals.ts'
-import type { Reminders } from './reminders.ts'
+import type { JournalReminders } from './reminders.ts'
 import type { Statistics } from './statistics.ts'
 import { numbers, type Templates } from './templates.ts'
 
@@ -16,7 +16,7 @@ export function statisticsCalls(
     journals,
     statistics,
     reminders,
-  }: { templates: Templates; journals: Journals; statistics: Statistics; reminders: Reminders },
+  }: { templates: Templates; journals: Journals; statistics: Statistics; reminders: JournalReminders },
 ) {
   const { get, post } = service
   const one = { journal_setting_id: num }

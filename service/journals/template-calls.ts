@@ -5,7 +5,7 @@ import type { House } from '../house.ts'
 import { num, orNum, orText } from '../input.ts'
 import type { FormField } from './fields.ts'
 import { BASE, type Journals, type Me, Role } from './journals.ts'
-import type { Reminders } from './reminders.ts'
+import type { JournalReminders } from './reminders.ts'
 import { template, type Template, type Templates } from './templates.ts'
 
 export const ICONS = ['note', 'calendar', 'people', 'chart', 'task', 'star'].map(
@@ -15,7 +15,11 @@ export const ICONS = ['note', 'calendar', 'people', 'chart', 'task', 'star'].map
 /** What journals are written on, and who looks after it. */
 export function templateCalls(
   { service, people, departures }: House,
-  { templates, journals, reminders }: { templates: Templates; journals: Journals; reminders: Reminders },
+  {
+    templates,
+    journals,
+    reminders,
+  }: { templates: Templates; journals: Journals; reminders: JournalReminders },
 ) {
   const { get, post } = service
   const titles = (one: Template) => ({ ...one, form: one.form.map(({ name }) => name) })

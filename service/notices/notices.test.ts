@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 import { NoticeType } from './kinds.ts'
 
 interface List {
@@ -9,7 +9,7 @@ interface List {
 it('tells people, collects their notices by kind and counts what they have not read', async () => {
   const house = openTestHouse()
   const [huang, wu] = [house.as(12), house.as(13)]
-  const unread = ({ staff_account_id }: Person) =>
+  const unread = ({ staff_account_id }: TestPerson) =>
     house.notices.unread({ staff_account_id, customer_id: 1001 })
   const badge = house.badges.of(huang).message_num
   // A staff id and an account name the same person: he hears it once.

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 type Card = Record<string, unknown>
-const newest = async (person: Person, path: string, query = {}) =>
+const newest = async (person: TestPerson, path: string, query = {}) =>
   ((await person.get(path, query)).data as { list: { data: Card[] } }).list.data[0]!
 
 it('shows a certificate to its owner, once it was issued', async () => {
@@ -49,7 +49,7 @@ it('asks people to complete their file, until personnel has confirmed it', async
 
 it('tells those who had to do with requests how long they took, every Monday', async () => {
   const house = openTestHouse({ control: true })
-  const told = async (person: Person) => {
+  const told = async (person: TestPerson) => {
     const list = 'desktop/staff.Message/ApproveWeekStatList'
     return ((await person.get(list)).data as { list: { total: number } }).list.total
   }

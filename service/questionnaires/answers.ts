@@ -3,7 +3,12 @@ import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { checkLength, json, num } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
-import type { Form, QuestionnaireItem, QuestionnaireProblem, Questionnaires } from './definitions.ts'
+import type {
+  StoredQuestionnaire,
+  QuestionnaireItem,
+  QuestionnaireProblem,
+  Questionnaires,
+} from './definitions.ts'
 import { whoIsAsked } from './definitions.ts'
 import { audienceOf } from '../ground/audience.ts'
 import { offersChoices, QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
@@ -117,7 +122,7 @@ export class Submissions {
     this.#forms = forms
   }
 
-  of = ({ questionnaire_list_id }: Form, staff_id?: number): Submission[] =>
+  of = ({ questionnaire_list_id }: StoredQuestionnaire, staff_id?: number): Submission[] =>
     this.#house.service.db
       .prepare<[object], Row>(
         `SELECT * FROM questionnaire_answers
@@ -126,18 +131,18 @@ export class Submissions {
       )
       .all({ questionnaire_list_id, staff_id: staff_id ?? null })
       .map(read)
-  last = (form: Form, staff_id: number): Submission | undefined => this.of(form, staff_id)[0]
-  count = ({ questionnaire_list_id: id }: Form): number =>
+  last = (form: StoredQuestionnaire, staff_id: number): Submission | undefined => this.of(form, staff_id)[0]
+  count = ({ questionnaire_list_id: id }: StoredQuestionnaire): number =>
     this.#house.service.db
       .prepare<[number], number>('SELECT count(*) FROM questionnaire_answers WHERE questionnaire_list_id = ?')
       .pluck()
       .get(id)!
 
   /** Who has answered may do so again: to change it, or because it may be filled in more than once. */
-  mayAgain = ({ is_modify, write_limit }: Form) => Boolean(is_modify || !write_limit)
+  mayAgain = ({ is_modify, write_limit }: StoredQuestionnaire) => Boolean(is_modify || !write_limit)
 
   /** The questionnaire with what the person answered last; only for whom it is meant, and who made it. */
-  show(form: Form, staff_id: number) {
+  show(form: StoredQuestionnaire, staff_id: number) {
     if (!this.#isFor(form, staff_id)) refuse('您不在该问卷的填写范围内')
     const problem = this.#forms.problems(form.questionnaire_list_id)
     const last = staff_id ? this.last(form, staff_id) : undefined
@@ -155,10 +160,10 @@ export class Submissions {
     const { title, describe, banner, questionnaire_list_id } = form
     return { questionnaire: { questionnaire_list_id, title, describe, banner, problem }, answer }
   }
-  #isFor = (form: Form, staff_id: number) =>
+  #isFor = (form: StoredQuestionnaire, staff_id: number) =>
     form.range === Range.anybody || form.promoter_id === staff_id || this.#forms.isAsked(form, staff_id)
 
-  submit(form: Form, staff_id: number, sent: Given, entry_time: string) {
+  submit(form: StoredQuestionnaire, staff_id: number, sent: Given, entry_time: string) {
     if (!this.#isFor(form, staff_id)) refuse('您不在该问卷的填写范围内')
     if (form.status !== QuestionnaireStatus.published)
       refuse(form.status === QuestionnaireStatus.ended ? '问卷已结束，无法提交' : '问卷暂未开放填写')
@@ -196,7 +201,7 @@ export class Submissions {
   }
 
   /** Who was asked, and who of them has answered. Where anybody may answer, nobody is waited for. */
-  numbers(form: Form) {
+  numbers(form: StoredQuestionnaire) {
     const done = new Set(this.of(form).map((one) => one.staff_id))
     if (form.range === Range.anybody)
       return { complete: this.count(form), wait: 0, count: this.count(form), missing: [] }
@@ -206,7 +211,7 @@ export class Submissions {
   }
 
   /** How often each choice was chosen. */
-  chart(form: Form) {
+  chart(form: StoredQuestionnaire) {
     const all = this.of(form)
     return this.#forms.problems(form.questionnaire_list_id, true).map((problem) => {
       const id = problem.questionnaire_problem_id
@@ -228,7 +233,10 @@ export class Submissions {
   }
 
   /** The submissions in which the name or the time fits; nobody is found by name where nobody is named. */
-  search(form: Form, { name, from, to }: { name: string; from: string; to: string }): Submission[] {
+  search(
+    form: StoredQuestionnaire,
+    { name, from, to }: { name: string; from: string; to: string },
+  ): Submission[] {
     const wanted = name.trim().toLowerCase()
     return this.of(form).filter(
       ({ staff_id, submission_time }) =>
@@ -255,7 +263,7 @@ export class Submissions {
   }
 
   /** All answers to one question, with who gave them unless that is nobody's business. */
-  to(form: Form, problem_id: number) {
+  to(form: StoredQuestionnaire, problem_id: number) {
     const problem =
       this.#forms
         .problems(form.questionnaire_list_id, true)
@@ -266,7 +274,7 @@ export class Submissions {
       ...this.row([problem], submission)[0],
     }))
   }
-  who(form: Form, { staff_id }: Submission) {
+  who(form: StoredQuestionnaire, { staff_id }: Submission) {
     if (form.is_anonymous) return NOBODY
     const staff: Staff | undefined = this.#house.people.staff(staff_id)
     if (!staff) return { ...NOBODY, real_name: '外部人员' }

@@ -62,7 +62,7 @@ export const problems = array(
 )
 type GivenProblem = InferOutput<typeof problems>[number]
 
-export interface Form extends QuestionnaireBasics, QuestionnairePublishSettings {
+export interface StoredQuestionnaire extends QuestionnaireBasics, QuestionnairePublishSettings {
   questionnaire_list_id: number
   customer_id: number
   promoter_id: number
@@ -85,10 +85,10 @@ export interface QuestionnaireProblem extends InferOutput<typeof question> {
   questionnaire_problem_sort: number
   item: QuestionnaireItem[]
 }
-type Row = Omit<Form, keyof QuestionnairePublishSettings> & { settings: string }
+type Row = Omit<StoredQuestionnaire, keyof QuestionnairePublishSettings> & { settings: string }
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
-const read = ({ settings, ...row }: Row): Form => ({
+const read = ({ settings, ...row }: Row): StoredQuestionnaire => ({
   ...row,
   ...(JSON.parse(settings) as QuestionnairePublishSettings),
 })
@@ -141,11 +141,11 @@ export class Questionnaires {
   get #db() {
     return this.#house.service.db
   }
-  changed = ({ customer_id }: Pick<Form, 'customer_id'>) =>
+  changed = ({ customer_id }: Pick<StoredQuestionnaire, 'customer_id'>) =>
     this.#house.service.news.changed(customer_id, 'questionnaires')
 
   /** Whatever its state; who may see it is for the caller to say. */
-  find(id: number): Form {
+  find(id: number): StoredQuestionnaire {
     const row = this.#db
       .prepare<[number], Row>('SELECT * FROM questionnaires WHERE questionnaire_list_id = ?')
       .get(id)
@@ -157,20 +157,20 @@ export class Questionnaires {
   mayCreate = ({ staff_id }: Reader) => this.#house.people.may(staff_id, 'hr_open')
 
   /** One that the person made himself. */
-  own(me: Reader, id: number): Form {
+  own(me: Reader, id: number): StoredQuestionnaire {
     const form = this.find(id)
     return form.promoter_id === me.staff_id ? form : refuse('只有创建人可以进行该操作')
   }
 
-  isAsked = (form: Form, staff_id: number) =>
+  isAsked = (form: StoredQuestionnaire, staff_id: number) =>
     form.range === Range.company && this.#isIn(form, staff_id, whoIsAsked(form))
-  isShared = (form: Form, staff_id: number) =>
+  isShared = (form: StoredQuestionnaire, staff_id: number) =>
     this.#isIn(form, staff_id, {
       all: 0,
       staff: numbers(form.visible_staff_ids),
       departs: numbers(form.visible_depart_ids),
     })
-  #isIn({ customer_id }: Form, staff_id: number, range: Audience) {
+  #isIn({ customer_id }: StoredQuestionnaire, staff_id: number, range: Audience) {
     const staff = this.#house.people.staff(staff_id)
     return staff?.customer_id === customer_id && isMeant(this.#house.people, staff, range)
   }
@@ -323,7 +323,7 @@ export class Questionnaires {
   }
 
   /** Keeps the settings, and opens the questionnaire to answers. */
-  release(me: Reader, id: number, given: QuestionnairePublishSettings): Form {
+  release(me: Reader, id: number, given: QuestionnairePublishSettings): StoredQuestionnaire {
     const form = this.own(me, id)
     if (!this.problems(id).length) refuse('请至少添加一个题目')
     const released = { ...form, ...given }
@@ -336,7 +336,7 @@ export class Questionnaires {
     return this.find(id)
   }
   #set(
-    { questionnaire_list_id, customer_id }: Form,
+    { questionnaire_list_id, customer_id }: StoredQuestionnaire,
     given: QuestionnairePublishSettings,
     status: number,
     time: string,
@@ -351,7 +351,7 @@ export class Questionnaires {
     this.changed({ customer_id })
   }
 
-  setStatus(form: Form, status: number) {
+  setStatus(form: StoredQuestionnaire, status: number) {
     this.#db
       .prepare('UPDATE questionnaires SET status = ? WHERE questionnaire_list_id = ?')
       .run(status, form.questionnaire_list_id)

@@ -6,7 +6,7 @@ import type { House } from '../house.ts'
 import { ids, num, orDate, orMade, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { given, Submissions } from './answers.ts'
-import { basics, type Form, problems, Questionnaires, settings } from './definitions.ts'
+import { basics, type StoredQuestionnaire, problems, Questionnaires, settings } from './definitions.ts'
 import { QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
 import { seedQuestionnaires } from './seed.ts'
 
@@ -51,7 +51,12 @@ export function questionnaires(house: House) {
     type: orNum(),
   }
   type Query = { title: string; start_time: string; end_time: string; status: string }
-  function listed(me: Me, these: Form[], time: 'create_time' | 'release_time', wanted: Query & Paging) {
+  function listed(
+    me: Me,
+    these: StoredQuestionnaire[],
+    time: 'create_time' | 'release_time',
+    wanted: Query & Paging,
+  ) {
     const title = wanted.title.trim().toLowerCase()
     const found = these.filter(
       (form) =>
@@ -63,7 +68,7 @@ export function questionnaires(house: House) {
     const { data, ...page } = paged(found, wanted)
     return { ...page, data: data.map((form) => row(me, form)) }
   }
-  function row(me: Me, form: Form) {
+  function row(me: Me, form: StoredQuestionnaire) {
     const { questionnaire_list_id, title, status, promoter_id, create_time, release_time } = form
     return {
       questionnaire_list_id,
@@ -79,7 +84,7 @@ export function questionnaires(house: House) {
   }
   const asked = (me: Me) =>
     forms.all(me, `status <> ${QuestionnaireStatus.draft}`).filter((form) => forms.isAsked(form, me.staff_id))
-  const isOpen = (me: Me) => (form: Form) => !answers.last(form, me.staff_id)
+  const isOpen = (me: Me) => (form: StoredQuestionnaire) => !answers.last(form, me.staff_id)
 
   post(`${BASE}/MyCreateList`, query, (me, wanted) =>
     listed(
@@ -100,7 +105,8 @@ export function questionnaires(house: House) {
     ),
   )
   get(`${BASE}/Collecting`, query, (me, wanted) => {
-    const fits = [() => true, isOpen(me), (form: Form) => !isOpen(me)(form)][wanted.type] ?? (() => true)
+    const fits =
+      [() => true, isOpen(me), (form: StoredQuestionnaire) => !isOpen(me)(form)][wanted.type] ?? (() => true)
     return listed(me, asked(me).filter(fits), 'release_time', wanted)
   })
   get(
@@ -133,7 +139,7 @@ export function questionnaires(house: House) {
       forms.setStatus(form, QuestionnaireStatus.ended)
   })
   /** Tells who hasn't answered yet. */
-  function remind(form: Form) {
+  function remind(form: StoredQuestionnaire) {
     const { questionnaire_list_id: about, title } = form
     notices.send(
       answers.numbers(form).missing.map(({ staff_id }) => staff_id),
@@ -172,7 +178,7 @@ export function questionnaires(house: House) {
     return form.customer_id === customer_id ? form : refuse('问卷不存在或已被删除')
   }
 
-  const maySee = ({ staff_id, customer_id }: Me, form: Form) =>
+  const maySee = ({ staff_id, customer_id }: Me, form: StoredQuestionnaire) =>
     form.customer_id === customer_id && (form.promoter_id === staff_id || forms.isShared(form, staff_id))
   function seen(me: Me, id: number) {
     const form = forms.find(id)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { handleCall } from '../reply.ts'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 const path = (name: string) => `desktop/questionnaire.Questionnaire/${name}`
 type Row = Record<string, number | string>
@@ -12,7 +12,12 @@ interface Problem {
 function open() {
   const house = openTestHouse({ control: true })
   const [maker, chen, wang] = [house.as(5), house.as(3), house.as(4)]
-  const ask = async <T>(who: Person, name: string, input: object = {}, method: 'get' | 'post' = 'post') => {
+  const ask = async <T>(
+    who: TestPerson,
+    name: string,
+    input: object = {},
+    method: 'get' | 'post' = 'post',
+  ) => {
     const reply = await who[method](path(name), input)
     expect(reply).toMatchObject({ code: 200 })
     return reply.data as T
@@ -54,7 +59,7 @@ function open() {
     expect(await maker.post(path('Release'), release)).toMatchObject({ code: 200 })
     return { id, problems }
   }
-  const answer = (who: Person, id: unknown, problems: Problem[], given: unknown[]) =>
+  const answer = (who: TestPerson, id: unknown, problems: Problem[], given: unknown[]) =>
     who.post(path('Answer'), {
       questionnaire_list_id: id,
       answer: JSON.stringify(

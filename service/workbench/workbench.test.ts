@@ -1,15 +1,15 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../testing.ts'
 
 const todo = (name: string) => `desktop/hr.AgencyMatters/${name}`
 interface Todos {
   agency_matters_list: { data: { agency_matters_id: number; content: string }[]; total: number }
 }
-const todosOf = async (person: Person, query: object = {}) => {
+const todosOf = async (person: TestPerson, query: object = {}) => {
   const { data } = await person.get(todo('list'), { is_complete: 0, order: 1, ...query })
   return (data as Todos).agency_matters_list
 }
-const contents = async (person: Person, query?: object) =>
+const contents = async (person: TestPerson, query?: object) =>
   (await todosOf(person, query)).data.map(({ content }) => content)
 
 it('keeps what everybody has to do, and tells his other windows', async () => {

@@ -17,7 +17,7 @@ import {
 } from './time/plans.ts'
 
 /** A department or an employee, as it is shown. */
-export interface Named {
+export interface ScopeName {
   id: Id
   name: string
 }
@@ -41,13 +41,13 @@ export interface ClockPlace {
 export interface AttendanceGroup {
   attendance_group_name: string
   depart_id: Id
-  departs: Named[]
-  staff: Named[]
-  exempt: Named[]
+  departs: ScopeName[]
+  staff: ScopeName[]
+  exempt: ScopeName[]
   rows: ScopeDepartmentRow[]
   /** People of the departments who don't attend. */
   leftOut: string
-  heads: Named[]
+  heads: ScopeName[]
   lack_clock_remind: number
   places: ClockPlace[]
   clock_in_mode_open: number
@@ -62,8 +62,8 @@ export interface AttendanceGroup {
   allow_clock_in_approval: number
   allow_clock_in_out_approval: number
   allow_clock_in_evection_approval: number
-  freeDeparts: Named[]
-  freeStaff: Named[]
+  freeDeparts: ScopeName[]
+  freeStaff: ScopeName[]
   take_picture: number
   take_remarks: number
   face_check_open: number
@@ -170,7 +170,7 @@ export function readGroup(
       .map((one) => [String(one.staff_id), { id: one.staff_id!, name: one.depart_name }]),
   )
   /** Who has left the company meanwhile is named no more. */
-  const named = (known: Map<string, Named>, ids: unknown) =>
+  const named = (known: Map<string, ScopeName>, ids: unknown) =>
     idsIn(ids).flatMap((id) => known.get(String(id)) ?? [])
   const number = (name: string, usual = 0) => Number(info[name] ?? usual)
   const text = (name: string, usual = '') => String(info[name] ?? usual)
@@ -231,7 +231,7 @@ export const copyOf = <K extends keyof AttendanceGroup>(group: AttendanceGroup, 
 export const chosenPlan = ({ attendance_type, week, shifts, hours }: AttendanceGroup) =>
   attendance_type === AttendanceType.shifts ? shifts : attendance_type === AttendanceType.free ? hours : week
 
-export const joined = (all: readonly Named[]) => all.map((one) => one.id).join()
+export const joined = (all: readonly ScopeName[]) => all.map((one) => one.id).join()
 
 export const leftOutBy = (rows: readonly ScopeDepartmentRow[]) =>
   rows.flatMap((row) => row.not_in_child).join()

@@ -5,21 +5,21 @@ import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { type PickOptions, pickOrganization } from '@/kit/organization/organization.ts'
 import type { OtherGroupMember } from './api.ts'
-import type { Named } from './group.ts'
+import type { ScopeName } from './group.ts'
 
 interface Chosen {
-  departs: Named[]
-  staff: Named[]
+  departs: ScopeName[]
+  staff: ScopeName[]
 }
-const unique = (all: Named[]) => [...new Map(all.map((one) => [one.id, one])).values()]
-const idsOf = (all: readonly Named[] = []) => all.map((one) => one.id)
+const unique = (all: ScopeName[]) => [...new Map(all.map((one) => [one.id, one])).values()]
+const idsOf = (all: readonly ScopeName[] = []) => all.map((one) => one.id)
 
 /**
  * Lets the person choose anew who is meant; null when he leaves it as it is. Without `departs` only employees can be
  * chosen.
  */
 export async function chooseAnew(
-  { departs, staff }: { departs?: readonly Named[]; staff: readonly Named[] },
+  { departs, staff }: { departs?: readonly ScopeName[]; staff: readonly ScopeName[] },
   { id, title }: Required<Pick<PickOptions, 'id' | 'title'>>,
 ): Promise<Chosen | null> {
   const selected = { departments: idsOf(departs), people: idsOf(staff) }

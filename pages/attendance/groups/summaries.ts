@@ -1,11 +1,11 @@
 import type { AttendanceGroupRow } from './api.ts'
-import type { AttendanceGroup, Named } from './group.ts'
+import type { AttendanceGroup, ScopeName } from './group.ts'
 import { AttendanceType, isOn, type PlanShift, poolOf, unplannedRules } from './time/plans.ts'
 
 /** What the rules of a group come to, in a few lines each. */
 
 export const UNSET = '未设置'
-export const joinedNames = (...lists: (readonly Named[])[]) =>
+export const joinedNames = (...lists: (readonly ScopeName[])[]) =>
   lists
     .flat()
     .map((one) => one.name)

@@ -1,16 +1,16 @@
 import { choice, type Field, own } from '@/kit/form/fields.ts'
-import { joined, type Named } from '../groups/group.ts'
+import { joined, type ScopeName } from '../groups/group.ts'
 import ScopeInput from './ScopeInput.vue'
 
 /** Whom results are about; the numbers are on the wire. */
 export const Whom = { everybody: '1', groups: '2', people: '3' } as const
 
-export interface PickedPerson extends Named {
+export interface PickedPerson extends ScopeName {
   type: 'depart' | 'member'
 }
 export interface ResultScope {
   code: string
-  groups: Named[]
+  groups: ScopeName[]
   /** Departments first. */
   people: PickedPerson[]
 }
@@ -71,7 +71,7 @@ export function buildPersonnelRange(
   { code, groups, people }: ResultScope,
   between = { groups: '、', people: ',' },
 ) {
-  const names = (all: readonly Named[]) => all.map(({ name }) => name)
+  const names = (all: readonly ScopeName[]) => all.map(({ name }) => name)
   if (code === Whom.everybody) return '全公司'
   if (code === Whom.groups) return names(groups).join(between.groups)
   return code === Whom.people ? names(people).join(between.people) : ''

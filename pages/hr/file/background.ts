@@ -2,12 +2,15 @@ import { choice, date, type Field, isEmpty, notes, radio, text, yesNo, YES_NO } 
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 
 /** Something that an employee brings with him, such as a former job, with the company's own fields. */
-export type Entry = Record<string, unknown> & { custom?: string }
+export type BackgroundEntry = Record<string, unknown> & { custom?: string }
 /** The lists of such records, by the names under which they come with the file. */
-export type Background = Record<'staffWork' | 'staffEducation' | 'staffFamily' | 'staffTraining', Entry[]>
+export type BackgroundLists = Record<
+  'staffWork' | 'staffEducation' | 'staffFamily' | 'staffTraining',
+  BackgroundEntry[]
+>
 
 interface Kind {
-  list: keyof Background
+  list: keyof BackgroundLists
   title: string
   idKey: string
   /** What its changes are called. */
@@ -16,20 +19,20 @@ interface Kind {
   /** The part of the company's own fields that belongs to it. */
   part: string
   removal: string
-  fields: Field<Entry>[]
+  fields: Field<BackgroundEntry>[]
   /** Whoever has none is asked for the first at once. */
   asks?: boolean
 }
 
 const narrow = { wide: false, placeholder: '' }
-const isSoFar = ({ is_so_far }: Entry) => Number(is_so_far) === 1
+const isSoFar = ({ is_so_far }: BackgroundEntry) => Number(is_so_far) === 1
 const dayOf = (day: unknown) => (isEmpty(day) ? '' : String(day))
 const inOrder = {
-  check: (_: unknown, { start_date, end_date }: Entry) =>
+  check: (_: unknown, { start_date, end_date }: BackgroundEntry) =>
     start_date && end_date && String(start_date) > String(end_date) ? '开始时间不能大于结束时间' : undefined,
 }
 const amount = (key: string, label: string, placeholder: string) =>
-  text<Entry>(key, label, {
+  text<BackgroundEntry>(key, label, {
     placeholder,
     show: (entry) => (Number(entry[key]) === 0 ? '' : String(entry[key] ?? '')),
   })

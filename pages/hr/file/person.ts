@@ -1,11 +1,11 @@
 import { choice, city, date, type Field, isEmpty, region, shown, text, yesNo } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
-import type { Named } from '../roster/api.ts'
+import type { NamedOption } from '../roster/api.ts'
 
 type Place = (number | string)[]
 
 /** Who somebody is. Numbers are 0 where nothing is known. */
-export interface Person {
+export interface PersonalDetails {
   real_name: string
   name_used_before: string
   english_name: string
@@ -53,10 +53,10 @@ const SEXES = [
   { value: 1, label: '男' },
   { value: 2, label: '女' },
 ]
-const named = (list: readonly Named[] = []) => list.map(({ id, name }) => ({ value: id, label: name }))
+const named = (list: readonly NamedOption[] = []) => list.map(({ id, name }) => ({ value: id, label: name }))
 
 /** The record as the form needs it, with the names of places as they were stored. */
-export const personOf = <P extends Person & Names>(info: P): P => ({
+export const personOf = <P extends PersonalDetails & Names>(info: P): P => ({
   ...info,
   native_city_cns: [info.native_province_cn, info.native_city_cn].filter(Boolean),
   city_cns: [
@@ -68,8 +68,8 @@ export const personOf = <P extends Person & Names>(info: P): P => ({
 
 export const personFields = (
   { dictionary }: ReturnType<typeof hrOptions>,
-  lists: { marriage_list?: Named[]; bred_list?: Named[] } = {},
-): Field<Person>[] => [
+  lists: { marriage_list?: NamedOption[]; bred_list?: NamedOption[] } = {},
+): Field<PersonalDetails>[] => [
   text('real_name', '姓名', { required: true }),
   text('name_used_before', '曾用名'),
   text('english_name', '英文名'),
@@ -95,12 +95,12 @@ export const personFields = (
 ]
 
 /** Shown only where it is known. */
-const known = (key: keyof Person, label: string, show?: (person: Person) => string) =>
-  shown<Person>(key, label, {
+const known = (key: keyof PersonalDetails, label: string, show?: (person: PersonalDetails) => string) =>
+  shown<PersonalDetails>(key, label, {
     when: (person) => !isEmpty(person[key]) && Number(person[key]) !== 0,
     ...(show && { show }),
   })
-export const personView: Field<Person>[] = [
+export const personView: Field<PersonalDetails>[] = [
   shown('real_name', '姓名'),
   shown('name_used_before', '曾用名'),
   shown('english_name', '英文名'),

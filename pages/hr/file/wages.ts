@@ -15,11 +15,11 @@ export const cardFields: Field<SalaryCard>[] = [
 ]
 
 /** What somebody earns in a month. */
-export interface Salary {
+export interface MonthlySalary {
   probation_salary: string
   regular_salary: string
 }
-export const salaryFields: Field<Salary>[] = [
+export const wageFields: Field<MonthlySalary>[] = [
   text('probation_salary', '试用期工资'),
   text('regular_salary', '正式工资'),
 ]

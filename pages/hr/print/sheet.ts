@@ -2,9 +2,9 @@
 export interface SheetPart {
   title: string
   note?: string
-  rows: SheetCell[][]
+  rows: PrintedCell[][]
 }
-export interface SheetCell {
+export interface PrintedCell {
   text: string
   /** It says what the next one holds. */
   isLabel?: boolean
@@ -25,7 +25,7 @@ export const printed = (value: Value) => (value === '0000-00-00' ? '' : String(v
 export function sheetRow(
   entries: readonly [label: string, value: Value, left?: boolean][],
   columns = COLUMNS,
-): SheetCell[] {
+): PrintedCell[] {
   const share = Math.floor(columns / entries.length) - 1
   return entries.flatMap(([label, value, left], at) => [
     { text: label, isLabel: true },
@@ -45,9 +45,9 @@ export function sheetList<R>(
   const wide = COLUMNS - columns.length
   const span = (at: number) => (at >= columns.length - wide ? 2 : 1)
   return [
-    columns.map(([text], at): SheetCell => ({ text, isLabel: true, span: span(at) })),
+    columns.map(([text], at): PrintedCell => ({ text, isLabel: true, span: span(at) })),
     ...records.map((one) =>
-      columns.map(([, value], at): SheetCell => ({ text: printed(value(one)), span: span(at) })),
+      columns.map(([, value], at): PrintedCell => ({ text: printed(value(one)), span: span(at) })),
     ),
   ]
 }

@@ -1,7 +1,7 @@
 import { findOption } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Archive } from '../print/archive.ts'
-import type { Registration, Told } from './record.ts'
+import type { Registration, ToldPart } from './record.ts'
 
 const titleOf = ({ dictionary }: HrOptions, title: string, id: unknown) =>
   findOption(dictionary(title), id)?.label
@@ -14,7 +14,7 @@ export function archiveOf(told: Registration, options: HrOptions): Archive {
     return state ? Number(state === yes) : ''
   }
   const lasting = (lines: unknown = []) =>
-    (lines as Told[]).map((one) => ({ ...one, is_so_far: one.is_long })) as Archive['staffWork']
+    (lines as ToldPart[]).map((one) => ({ ...one, is_so_far: one.is_long })) as Archive['staffWork']
   return {
     ...(told as object as Archive),
     marriage: isSo('婚姻状况', '已婚', told.marriage),

@@ -15,13 +15,13 @@ import {
 } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { CustomFieldEntry } from '../file/company-fields.ts'
-import type { Named } from '../roster/api.ts'
+import type { NamedOption } from '../roster/api.ts'
 
 /** A part of what was told, or a line of one of its lists. */
-export type Told = Record<string, unknown> & { custom?: string }
+export type ToldPart = Record<string, unknown> & { custom?: string }
 
 /** What somebody told of himself before his first day, as the service keeps it. */
-export interface Registration extends Told {
+export interface Registration extends ToldPart {
   staff_employee_id: Id
   real_name: string
   depart_cn: string
@@ -30,8 +30,8 @@ export interface Registration extends Told {
   employee_status: Id
   entry_time: string
   registerStatus?: { title: string }
-  staffBankCard?: Told | null
-  staffSocialSecurityAccount?: Told | null
+  staffBankCard?: ToldPart | null
+  staffSocialSecurityAccount?: ToldPart | null
   staffAnnex?: Record<string, string> | null
   sign: string
   sign_date: string
@@ -47,10 +47,10 @@ interface Part {
   /** What its changes are called; without it nothing can be changed. */
   save?: Id
   required?: boolean
-  fields: Field<Told>[]
+  fields: Field<ToldPart>[]
 }
 export interface RegistrationSection extends Part {
-  of(told: Registration): Told
+  of(told: Registration): ToldPart
   /** Belongs to it, though nobody sees it here, and is stored with it. */
   unseen?: readonly string[]
 }
@@ -68,12 +68,12 @@ const DOCUMENTS = [
 const YES_NO = options({ 1: '是', 0: '否' }).toReversed()
 const FIRST_TIME = ['是', '否'].map((label, index) => ({ value: String(1 - index), label }))
 const SEXES = options({ 1: '男', 2: '女' })
-const named = (list: readonly Named[] = []) => list.map(({ id, name }) => ({ value: id, label: name }))
+const named = (list: readonly NamedOption[] = []) => list.map(({ id, name }) => ({ value: id, label: name }))
 
-const isLong = ({ is_long }: Told) => Number(is_long) === 1
+const isLong = ({ is_long }: ToldPart) => Number(is_long) === 1
 /** Says for how long, where there is no last day. What is stored stays as it is. */
-const until = (key: string, label: string, words: string, more?: Partial<Field<Told>>) =>
-  date<Told>(key, label, {
+const until = (key: string, label: string, words: string, more?: Partial<Field<ToldPart>>) =>
+  date<ToldPart>(key, label, {
     show: (told) => (isLong(told) ? words : isEmpty(told[key]) ? '' : String(told[key])),
     ...more,
   })
@@ -82,7 +82,7 @@ const mail = (value: unknown) =>
 
 const CHOSEN = ['choice', 'tree', 'region']
 /** Says so where nothing was told. */
-export const inWords = (field: Field<Told>): Field<Told> => ({
+export const inWords = (field: Field<ToldPart>): Field<ToldPart> => ({
   ...field,
   show: (told) => fieldText(field, told) || (CHOSEN.includes(field.kind) ? '未选择' : '未填写'),
 })
@@ -90,13 +90,13 @@ const worded = <P extends Part>(parts: P[]) =>
   parts.map((part) => ({ ...part, fields: part.fields.map(inWords) }))
 
 /** Province, city and district come one by one, those that are known. */
-function places(told: Told, name: string) {
+function places(told: ToldPart, name: string) {
   const known = ['province', 'city', 'district']
     .map((level) => [told[`${name}_${level}`], told[`${name}_${level}_cn`]])
     .filter(([, title]) => title)
   return [known.map(([code]) => Number(code)), known.map(([, title]) => title)]
 }
-function person(told: Registration): Told {
+function person(told: Registration): ToldPart {
   const [native_city_ids, native_city_cns] = places(told, 'native')
   const [city_ids, city_cns] = places(told, 'census_register')
   return { ...told, native_city_ids, native_city_cns, city_ids, city_cns }
@@ -104,13 +104,13 @@ function person(told: Registration): Told {
 
 const placed = (names: string) => ({
   named: names,
-  show: (told: Told) => ((told[names] ?? []) as string[]).join('-'),
+  show: (told: ToldPart) => ((told[names] ?? []) as string[]).join('-'),
 })
 
 /** What can be told once, in the order in which it is read. */
 export const registrationSections = (
   { departments, posts, dictionary }: HrOptions,
-  lists: { marriage_list?: Named[]; bred_list?: Named[] } = {},
+  lists: { marriage_list?: NamedOption[]; bred_list?: NamedOption[] } = {},
 ): RegistrationSection[] =>
   worded<RegistrationSection>([
     {

@@ -52,14 +52,14 @@ export const queryStaffList = (body: StaffListQuery & { is_export?: 1; field?: s
 export const saveStaffHeader = (body: { header_key: string }) =>
   httpPost('/desktop/hr.Staff/saveHeader', body)
 
-export interface Named {
+export interface NamedOption {
   id: number
   name: string
 }
-export type StaffFormOptions = HrLists & { id_card_types: Named[]; personnel_rules_setting?: Rules }
+export type StaffFormOptions = HrLists & { id_card_types: NamedOption[]; personnel_rules_setting?: Rules }
 export const fetchStaffAddForm = () => httpGet<StaffFormOptions>('/desktop/hr.Staff/add')
 export const fetchStaffDictionary = () =>
-  httpGet<{ marriage_list: Named[]; bred_list: Named[] }>('/desktop/hr.Staff/getDictionary')
+  httpGet<{ marriage_list: NamedOption[]; bred_list: NamedOption[] }>('/desktop/hr.Staff/getDictionary')
 
 export const addStaff = (body: object) => httpCreate('/desktop/hr.Staff/add', body)
 export const fetchStaffEditForm = <T>(query: { staff_id: number }) =>

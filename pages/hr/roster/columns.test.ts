@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { cellText } from './columns.ts'
+import { rosterText } from './columns.ts'
 
 const names = { marriage: [{ id: 6, name: '已婚' }], bred: undefined }
 it.each([
@@ -14,4 +14,4 @@ it.each([
   ['custom', '2', '未'],
   ['birth', '0000-00-00', ''],
   ['school', '东湖大学', '东湖大学'],
-])('shows %s %s as "%s"', (field, value, text) => expect(cellText(field, value, names)).toBe(text))
+])('shows %s %s as "%s"', (field, value, text) => expect(rosterText(field, value, names)).toBe(text))

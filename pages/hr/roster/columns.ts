@@ -1,5 +1,5 @@
 import type { Column } from '@/kit/list/columns.ts'
-import type { FieldTitle, Named, StaffRow } from './api.ts'
+import type { FieldTitle, NamedOption, StaffRow } from './api.ts'
 
 /** What the roster shows of everybody. */
 export const fixed: Column<StaffRow>[] = [
@@ -20,7 +20,11 @@ const dayIn = (day: string) => (day === '0000-00-00' ? '' : day)
 const YEARS = ['si_ling', 'working_years', 'age']
 
 /** What stands in a column that the company chose. */
-export function cellText(field: string, value: unknown, names: Record<string, readonly Named[] | undefined>) {
+export function rosterText(
+  field: string,
+  value: unknown,
+  names: Record<string, readonly NamedOption[] | undefined>,
+) {
   if (value === '' || value == null || value === '0000-00-00') return ''
   if (YEARS.includes(field)) return String(value)
   if (Number(value) === 0) return ''
@@ -29,10 +33,10 @@ export function cellText(field: string, value: unknown, names: Record<string, re
 }
 
 export const columnFor =
-  (names: Record<string, readonly Named[] | undefined>) =>
+  (names: Record<string, readonly NamedOption[] | undefined>) =>
   ({ field, title }: FieldTitle): Column<StaffRow> => ({
     key: field,
     label: title,
     width: Math.max(110, title.length * 16 + 24),
-    text: (row) => cellText(field, row[field], names),
+    text: (row) => rosterText(field, row[field], names),
   })

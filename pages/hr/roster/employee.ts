@@ -2,7 +2,7 @@ import { choice, date, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 import { contractCompany } from '../companies.ts'
 import { mobile } from '../mobile.ts'
-import type { Named, StaffFormOptions } from './api.ts'
+import type { NamedOption, StaffFormOptions } from './api.ts'
 import { formalDateSteps, hasProbation } from './formal-date.ts'
 
 /** A new employee, as the form holds him. */
@@ -81,12 +81,12 @@ export const SALARY_TYPES = [
   { value: 2, label: '日薪' },
   { value: 3, label: '时薪' },
 ]
-const named = (list: readonly Named[] = []) => list.map(({ id, name }) => ({ value: id, label: name }))
+const named = (list: readonly NamedOption[] = []) => list.map(({ id, name }) => ({ value: id, label: name }))
 const isCard = ({ id_card_type }: { id_card_type: number }) => Number(id_card_type) === 1
 
 type Options = ReturnType<typeof hrOptions>
 
-export const invitations = [
+export const employeeInvitations = [
   { key: 'is_open_invite', label: '邀请开通员工端', note: '通过短信和邮件邀请员工开通员工端' },
   {
     key: 'is_register',
@@ -99,7 +99,7 @@ export const invitations = [
 export function newEmployeeFields(
   options: Options,
   form: StaffFormOptions | undefined,
-  marriages: readonly Named[] = [],
+  marriages: readonly NamedOption[] = [],
 ) {
   const probations = options.dictionary('试用时间')
   const employment_rules = form?.personnel_rules_setting?.employment_rules

@@ -51,7 +51,7 @@ export const everybody = (): StaffListQuery => ({
   is_retire: '',
 })
 
-export const SEXES = [
+export const sexFilters = [
   { value: '1', label: '男' },
   { value: '2', label: '女' },
 ]
@@ -65,7 +65,7 @@ export const furtherFilters = (options: ReturnType<typeof hrOptions>): Field<Sta
   dates('to_formal_start_time', '转正时期', { until: 'to_formal_end_time' }),
   choice('employee_type', '员工类型', options.dictionary('员工类型')),
   choices('employee_status', '员工状态', options.whole('员工状态')),
-  choice('sex', '性别', SEXES),
+  choice('sex', '性别', sexFilters),
   choice('education', '学历', options.dictionary('学历')),
   text('id_card', '身份证号'),
   dates('dimission_start_time', '离职日期', { until: 'dimission_end_time' }),

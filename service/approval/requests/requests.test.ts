@@ -1,16 +1,16 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../../testing.ts'
+import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 const idOf = ({ data }: { data: unknown }) => (data as { staff_approval_id: number }).staff_approval_id
-const agree = (person: Person, staff_approval_id: number) =>
+const agree = (person: TestPerson, staff_approval_id: number) =>
   person.post(call('approvalAction'), { staff_approval_id, type: 1 })
-const see = async (person: Person, staff_approval_id: number) =>
+const see = async (person: TestPerson, staff_approval_id: number) =>
   (await person.get(call('details'), { staff_approval_id })).data
 
 it('adds spending up itself, and lets the deciders read what belongs to it', async () => {
   const house = openTestHouse()
-  const [head, mate, applicant] = [25, 26, 27].map(house.as) as [Person, Person, Person]
+  const [head, mate, applicant] = [25, 26, 27].map(house.as) as [TestPerson, TestPerson, TestPerson]
   const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
   const earlier = idOf(
     await applicant.post(call('senEvectionApproval'), { ...trip, out_addrs: '苏州', tool: '高铁' }),
@@ -21,7 +21,7 @@ it('adds spending up itself, and lets the deciders read what belongs to it', asy
     reimburse_code: 'KF',
     reimburse_info: '',
   }
-  const claim = (by: Person, ...amounts: string[]) =>
+  const claim = (by: TestPerson, ...amounts: string[]) =>
     by.post(call('sendReimburse'), {
       items: JSON.stringify(
         amounts.map((reimburse_money) => ({ ...item, reimburse_user: '萧逸辰', reimburse_money })),
@@ -75,7 +75,7 @@ it('turns overtime into time off, until it is revoked', async () => {
 
 it('asks whom a reward is about to confirm it, once it is decided', async () => {
   const house = openTestHouse()
-  const [personnel, leader, about] = [31, 25, 27].map(house.as) as [Person, Person, Person]
+  const [personnel, leader, about] = [31, 25, 27].map(house.as) as [TestPerson, TestPerson, TestPerson]
   const form = {
     applicant: about.staff_id,
     category_type: '1',
@@ -93,7 +93,7 @@ it('asks whom a reward is about to confirm it, once it is decided', async () => 
   expect((await agree(leader, id)).code).toBe(200)
   expect(about.pushed.at(-1)).toMatchObject({ notice_data: { content: '关于您的奖惩申请已通过' } })
   expect(await see(about, id)).toMatchObject({ is_application: 1, staff_confirm_status: 1 })
-  const confirm = (by: Person) => by.post(call('confirmReward'), { staff_approval_id: id })
+  const confirm = (by: TestPerson) => by.post(call('confirmReward'), { staff_approval_id: id })
   expect((await confirm(personnel)).code).toBe(422)
   expect((await confirm(about)).code).toBe(200)
   await about.post('desktop/staff.Feedback/rpFeedback', { staff_approval_id: id, content: '谢谢！' })
@@ -105,7 +105,7 @@ it('asks whom a reward is about to confirm it, once it is decided', async () => 
 
 it('says 申请 once, also of a kind whose name ends with it', async () => {
   const house = openTestHouse()
-  const [leader, applicant] = [25, 27].map(house.as) as [Person, Person]
+  const [leader, applicant] = [25, 27].map(house.as) as [TestPerson, TestPerson]
   const kind = { type: 367, template_id: 0 }
   await applicant.post(call('saveDraft'), { ...kind, content: '{}' })
   const drafts = (await applicant.get(call('getDraftList'), kind)).data
@@ -125,7 +125,7 @@ it('says 申请 once, also of a kind whose name ends with it', async () => {
       account: '6222',
     }),
   )
-  const heard = (person: Person) => person.pushed.at(-1)
+  const heard = (person: TestPerson) => person.pushed.at(-1)
   expect(heard(leader)).toMatchObject({ notice_data: { content: '萧逸辰的付款申请需要您审批' } })
   await agree(leader, id)
   expect(heard(applicant)).toMatchObject({ notice_data: { content: '您的付款申请已通过' } })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { readLines, writeLines } from '../../ground/workbooks.ts'
-import { openTestHouse, type Person, type TestHouse } from '../../testing.ts'
+import { openTestHouse, type TestPerson, type TestHouse } from '../../testing.ts'
 
 const lists = 'desktop/hr.staff_vacation_balance'
 const single = 'desktop/hr.StaffVacationBalance'
@@ -19,7 +19,11 @@ interface Row {
 
 /** What personnel sees and does about the balances of an employee, 5 and 3 of the demo accounts. */
 function open(house: TestHouse) {
-  const [office, employee, head] = [house.as(5), house.as(3), house.as(2)] as [Person, Person, Person]
+  const [office, employee, head] = [house.as(5), house.as(3), house.as(2)] as [
+    TestPerson,
+    TestPerson,
+    TestPerson,
+  ]
   const { staff_id } = employee
   const kind = (name: string) =>
     house.leaves.kinds(house.people.staff(staff_id)!.customer_id).find((one) => one.vacation_name === name)!
@@ -130,7 +134,7 @@ it('takes new balances from the filled-in template, all of them or none', async 
   const { data } = await office.get(`${excel}/exportStaffVacationBalanceTypeData`, chosen)
   const bytes = await house.files.read(house.files.find((data as { url: string }).url)!.key)
   const lines = await readLines({ name: 'a.xlsx', type: '', bytes })
-  const fill = (who: Person, title: string, value: string) => {
+  const fill = (who: TestPerson, title: string, value: string) => {
     const line = lines.find(([id]) => id === String(who.staff_id))!
     line[lines[0]!.indexOf(title)] = value
   }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { refuse } from '../../frame.ts'
 import { readLines } from '../../ground/workbooks.ts'
-import { openTestHouse, type Person, type TestHouse } from '../../testing.ts'
+import { openTestHouse, type TestPerson, type TestHouse } from '../../testing.ts'
 
 const statistics = (name: string) => `desktop/customer.CustomerAttendanceStatistics/${name}`
 const excel = (name: string) => `desktop/excel.CustomerExcel/${name}`
@@ -24,8 +24,8 @@ interface Reply {
 }
 
 let house: TestHouse
-let boss: Person
-let employee: Person
+let boss: TestPerson
+let employee: TestPerson
 beforeEach(() => {
   house = openTestHouse({ control: true })
   ;[boss, employee] = [house.as(1), house.as(3)]

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person, type TestHouse } from '../../testing.ts'
+import { openTestHouse, type TestPerson, type TestHouse } from '../../testing.ts'
 import { nextYearly } from '../dates.ts'
 
 type Row = Record<string, unknown>
 const staff = (house: TestHouse, ...endings: number[]) => endings.map((one) => house.as(one).staff_id)
-const rows = async (me: Person, call: string, query: object = {}) =>
+const rows = async (me: TestPerson, call: string, query: object = {}) =>
   ((await me.get(`desktop/hr.StaffCare/${call}`, query)).data as { list: { data: Row[] } }).list.data
 /** With the company's first template for it, unless that is told. */
-async function send(me: Person, staff_ids: number[], more: object = {}) {
+async function send(me: TestPerson, staff_ids: number[], more: object = {}) {
   const greeting = { staff_ids, care_type: 1, send_type: 1, release_type: 1, ...more }
   const { care_type, send_type } = greeting
   const templates = { care_type, is_msg: send_type === 1 ? 2 : 1 }
@@ -15,7 +15,7 @@ async function send(me: Person, staff_ids: number[], more: object = {}) {
   const { template_id } = (data as Row[])[0] ?? {}
   return me.post('desktop/hr.StaffCare/sendCareMsg', { template_id, ...greeting })
 }
-const cards = async (person: Person) => {
+const cards = async (person: TestPerson) => {
   const { data } = await person.get('desktop/staff.Message/systemRemindListNew', { remind_type: 5 })
   return (data as { list: { data: Row[] } }).list.data
 }

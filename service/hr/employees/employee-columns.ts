@@ -8,17 +8,17 @@ import { yearsBetween } from '../dates.ts'
 import {
   choicesOf,
   codeTitle,
-  date,
+  dateField,
   type EmployeeField,
   employeeFields,
-  type Field,
+  type FieldDescription,
 } from './employee-fields.ts'
 import type { Employee, EmployeeChanges } from './employees.ts'
 
 export type Value = string | number
 
 /** What a row of a workbook says of somebody. Places, posts and companies come by name, for they may be new. */
-export type Told = EmployeeChanges & {
+export type ToldEmployee = EmployeeChanges & {
   [name in 'depart_name' | 'post_name' | 'job_name' | 'company_name' | 'contract_company_name']?: string
 }
 
@@ -26,7 +26,7 @@ interface Column {
   title: string
   value(employee: Employee): Value
   /** What a cell tells; missing where that follows from others, as his age does. */
-  read?(text: string): Told
+  read?(text: string): ToldEmployee
   /** The field of his file that it shows. */
   of?: EmployeeField
 }
@@ -40,7 +40,7 @@ export interface EmployeeColumn extends Column {
 /** One field in one cell, as people read and write it. */
 function cell(
   name: EmployeeField | 'employee_type' | 'employee_status' | 'entry_time',
-  field: Field,
+  field: FieldDescription,
 ): Column {
   const { title, form, schema } = field
   const choices = choicesOf(form)
@@ -69,9 +69,18 @@ export const fieldCell = (name: EmployeeField): Column => ({ ...cell(name, emplo
 const columns = (...names: EmployeeField[]) =>
   Object.fromEntries(names.map((name) => [name, fieldCell(name)])) as Record<string, Column>
 
-const code = (title: string, form: Field['form']): Field => ({ title, form, schema: orNum() })
+const code = (title: string, form: FieldDescription['form']): FieldDescription => ({
+  title,
+  form,
+  schema: orNum(),
+})
 /** Known by its name, as departments and posts are. */
-const named = (title: string, name: keyof Told, value: Column['value'], of?: EmployeeField): Column => ({
+const named = (
+  title: string,
+  name: keyof ToldEmployee,
+  value: Column['value'],
+  of?: EmployeeField,
+): Column => ({
   title,
   value,
   read: (text) => ({ [name]: text }),
@@ -115,7 +124,7 @@ export function employeeColumns(
     customer_contract_company_id: named('合同公司', 'company_name', company, 'customer_contract_company_id'),
     employee_type: cell('employee_type', code('工作性质', '员工类型')),
     employee_status: cell('employee_status', code('员工状态', '员工状态')),
-    entry_time: cell('entry_time', date('入职日期')),
+    entry_time: cell('entry_time', dateField('入职日期')),
     si_ling: {
       title: '司龄',
       value: (one) => yearsBetween(one.company_age_start_time || one.entry_time, today),

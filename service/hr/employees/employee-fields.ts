@@ -21,19 +21,19 @@ const texts = pipe(
 
 export type Choices = readonly (readonly [code: number, title: string])[]
 /** How something is filled in: as words, a day, a city, a place with its district, or one of several choices. */
-export type Form = 'text' | 'date' | 'city' | 'region' | DictionaryTitle | Choices
+export type FieldForm = 'text' | 'date' | 'city' | 'region' | DictionaryTitle | Choices
 
 /** What a company keeps of each employee: how people call it, how it is filled in, and how calls and files carry it. */
-export interface Field<S extends GenericSchema = GenericSchema> {
+export interface FieldDescription<S extends GenericSchema = GenericSchema> {
   title: string
-  form: Form
+  form: FieldForm
   schema: S
 }
 const field =
-  <S extends GenericSchema>(usual: Form, schema: S) =>
-  (title: string, form = usual): Field<S> => ({ title, form, schema })
+  <S extends GenericSchema>(usual: FieldForm, schema: S) =>
+  (title: string, form = usual): FieldDescription<S> => ({ title, form, schema })
 const text = field('text', orText())
-export const date = field('date', orDate)
+export const dateField = field('date', orDate)
 const choice = field([], orNum())
 const place = field('region', texts)
 /** Yes, no, or nothing while nobody has said. */
@@ -77,28 +77,28 @@ export const fileParts = {
   },
   employment: {
     dimission_reason: choice('离职原因', '离职原因'),
-    dimission_time: date('离职日期'),
+    dimission_time: dateField('离职日期'),
     probation_type: choice('试用期', '试用时间'),
-    to_formal_time: date('转正日期'),
-    company_age_start_time: date('司龄开始日期'),
+    to_formal_time: dateField('转正日期'),
+    company_age_start_time: dateField('司龄开始日期'),
   },
   retirement: {
     is_retire: choice('是否已退休', YES_NO),
-    retire_time: date('退休日期'),
-    policy_enjoy_date_start: date('政策享受开始日期'),
-    policy_enjoy_date_end: date('政策享受结束日期'),
+    retire_time: dateField('退休日期'),
+    policy_enjoy_date_start: dateField('政策享受开始日期'),
+    policy_enjoy_date_end: dateField('政策享受结束日期'),
   },
   base: {
     name_used_before: text('曾用名'),
     english_name: text('英文名'),
     id_card_type: { ...choice('证件类型', DOCUMENTS), schema: orNum(1) },
     id_card: text('证件号码'),
-    id_card_effect: date('证件生效日期'),
+    id_card_effect: dateField('证件生效日期'),
     /** The document never expires. */
     is_long: choice('证件是否长期', YES_NO),
-    id_card_validity: date('证件有效日期'),
+    id_card_validity: dateField('证件有效日期'),
     sex: choice('性别', SEXES),
-    birth: date('出生日期'),
+    birth: dateField('出生日期'),
     marriage: choice('是否已婚', '婚姻状况'),
     bred: choice('是否已育', '生育状况'),
     nation: choice('民族', '民族'),
@@ -107,10 +107,10 @@ export const fileParts = {
     city_ids: place('户籍城市'),
     census_register: choice('户口性质', '户口性质'),
     permanent_address: text('户籍地址'),
-    first_working_time: date('参加工作时间'),
+    first_working_time: dateField('参加工作时间'),
     specialty: text('特长'),
-    health_certificate_start: date('健康证生效日期'),
-    health_certificate_validity: date('健康证截止日期'),
+    health_certificate_start: dateField('健康证生效日期'),
+    health_certificate_validity: dateField('健康证截止日期'),
   },
   contact: {
     qq: text('QQ号'),
@@ -148,9 +148,9 @@ export const fileParts = {
     contract_type: choice('现合同类型', '合同类型'),
     contract_period: choice('现合同期限', '合同期限'),
     contract_company_id: choice('合同签约公司'),
-    contract_start_time: date('现合同开始日期'),
-    contract_end_time: date('现合同结束日期'),
-    contract_signing_date: date('现合同签订日期'),
+    contract_start_time: dateField('现合同开始日期'),
+    contract_end_time: dateField('现合同结束日期'),
+    contract_signing_date: dateField('现合同签订日期'),
 
     work_city_cns: unseen(texts),
     native_city_cns: unseen(texts),
@@ -180,7 +180,7 @@ export const furtherFields = {
   remarks_job: { part: 'post', ...text('备注'), byDepartment: true },
 } satisfies Record<string, FurtherField>
 
-export interface FurtherField extends Field {
+export interface FurtherField extends FieldDescription {
   part: 'post' | 'base' | 'contact' | 'social'
   byDepartment?: true
 }
@@ -193,15 +193,15 @@ const described = {
 export const employeeFields: typeof described = described
 export type EmployeeField = keyof typeof employeeFields
 
-type Schemas<F extends Record<string, Field>> = { [name in keyof F]: F[name]['schema'] }
+type Schemas<F extends Record<string, FieldDescription>> = { [name in keyof F]: F[name]['schema'] }
 /** As calls and records describe what they carry. */
-export const schemasOf = <F extends Record<string, Field>>(fields: F) =>
+export const schemasOf = <F extends Record<string, FieldDescription>>(fields: F) =>
   Object.fromEntries(Object.entries(fields).map(([name, { schema }]) => [name, schema])) as Schemas<F>
 export const storedFields = schemasOf(employeeFields) satisfies ObjectEntries
 export type EmployeeFile = InferOutput<ObjectSchema<typeof storedFields, undefined>>
 
 /** What there is to choose from; nothing where something is written. */
-export const choicesOf = (form: Form): Choices | undefined =>
+export const choicesOf = (form: FieldForm): Choices | undefined =>
   typeof form === 'object'
     ? form
     : form === 'text' || form === 'date' || form === 'city' || form === 'region'
@@ -209,7 +209,7 @@ export const choicesOf = (form: Form): Choices | undefined =>
       : withReasons(form).map(({ id, title }) => [id, title])
 
 /** A code as people read it. */
-export const codeTitle = (form: Form, code: string | number) =>
+export const codeTitle = (form: FieldForm, code: string | number) =>
   code === ''
     ? ''
     : typeof form === 'object'

@@ -2,7 +2,7 @@ import { pipe, transform } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { orText } from '../../input.ts'
-import { type EmployeeColumn, employeeColumns, type Told } from './employee-columns.ts'
+import { type EmployeeColumn, employeeColumns, type ToldEmployee } from './employee-columns.ts'
 import type { EmployeeChanges } from './employees.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
@@ -14,7 +14,7 @@ const NEEDED = ['real_name', 'mobile', 'depart_ame']
 const cellSchema = ({ field, title, read }: Pick<EmployeeColumn, 'field' | 'title' | 'read'>) =>
   pipe(
     orText(),
-    transform((text): Told => {
+    transform((text): ToldEmployee => {
       if (text.trim()) return read!(text.trim())
       // What is empty says nothing: somebody who comes back keeps what was known of him.
       return NEEDED.includes(field) ? refuse(`请填写${title}`) : {}
@@ -44,10 +44,10 @@ export function employeeCells(house: House, me: Reader, only?: readonly string[]
 
 /** All that the cells of a row say of somebody. */
 export const toldIn = ({ row: _, ...cells }: object & { row?: number }) =>
-  Object.assign({}, ...Object.values(cells)) as Told & { real_name: string; mobile: string }
+  Object.assign({}, ...Object.values(cells)) as ToldEmployee & { real_name: string; mobile: string }
 
 /** What is named, by its number. What nobody has heard of is refused, unless `add` is there to hear that it is new. */
-export function placesOf<T extends Told>(
+export function placesOf<T extends ToldEmployee>(
   { people, options }: House,
   me: Reader,
   told: T,

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../../testing.ts'
+import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 it('keeps rewards that were approved with those written down, until they are taken back', async () => {
   const house = openTestHouse()
-  const [personnel, leader, about] = [31, 25, 27].map(house.as) as [Person, Person, Person]
+  const [personnel, leader, about] = [31, 25, 27].map(house.as) as [TestPerson, TestPerson, TestPerson]
   const { staff_id } = about
   const list = async () =>
     (

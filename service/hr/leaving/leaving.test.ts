@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../../testing.ts'
+import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 const call = (name: string) => `desktop/hr.StaffDimission/${name}`
 const dates = { apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' }
@@ -36,7 +36,7 @@ function open() {
   return { house, personnel, to, resign, names, all }
 }
 const trip = { start_time: '2026-04-01 09:00', end_time: '2026-04-01 18:00', remarks: '巡检' }
-const ask = async (person: Person) =>
+const ask = async (person: TestPerson) =>
   (
     (await person.post('desktop/approval.StaffApproval/sendOutApproval', trip)).data as {
       staff_approval_id: number
@@ -89,7 +89,7 @@ it('ends the contract of who leaves and hands on what he held, each part to its 
   expect(people.staff(head.staff_id)!.staff_status).toBe(55)
   expect([await names('waitList'), await names('list')]).toEqual([[], ['冯建国']])
   expect(people.headOf(head.depart_id)?.staff_id).toBe(department.staff_id)
-  const agree = (person: Person, staff_approval_id: number) =>
+  const agree = (person: TestPerson, staff_approval_id: number) =>
     person.post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 1 })
   expect((await agree(approvals, waiting)).code).toBe(200)
   // Nobody grants his own request: it goes to who leads him now.

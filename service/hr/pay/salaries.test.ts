@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../../testing.ts'
+import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 interface Pay {
@@ -9,15 +9,20 @@ interface Pay {
     template_item: { field_id: number; name: string; value1: number; value2: number }[]
   }[]
 }
-const payOf = async (by: Person, { staff_id }: Person) =>
+const payOf = async (by: TestPerson, { staff_id }: TestPerson) =>
   (await by.post(call('GetStaffChangeSalaryInfo'), { staff_id })).data as Pay
 const basic = ({ template_list }: Pay) => template_list[0]!.template_item[0]!.value2
-const agree = (by: Person, { data }: { data: unknown }) =>
+const agree = (by: TestPerson, { data }: { data: unknown }) =>
   by.post(call('approvalAction'), { ...(data as { staff_approval_id: number }), type: 1 })
 
 it('pays from its day on what was approved, and again what it was when that is taken back', async () => {
   const house = openTestHouse()
-  const [personnel, head, about, mate] = [31, 25, 27, 26].map(house.as) as [Person, Person, Person, Person]
+  const [personnel, head, about, mate] = [31, 25, 27, 26].map(house.as) as [
+    TestPerson,
+    TestPerson,
+    TestPerson,
+    TestPerson,
+  ]
   const { info, template_list } = await payOf(personnel, about)
   const before = basic({ info, template_list })
   expect(before).toBeGreaterThan(0)

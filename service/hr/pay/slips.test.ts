@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type Person } from '../../testing.ts'
+import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 const call = (name: string) => `desktop/payslip.StaffPaySlip/${name}`
 const SIGN = 'data:image/png;base64,iVBORw0KGgo='
@@ -12,17 +12,17 @@ interface Notice {
   remind_type: number
   remind_status_cn: string
 }
-const notices = async (by: Person) =>
+const notices = async (by: TestPerson) =>
   (
     (await by.get('desktop/staff.Message/systemRemindListSlip', { remind_type: '3,4' })).data as {
       list: { data: Notice[] }
     }
   ).list.data
-async function unlock(by: Person, staff_pay_slip_id: string, password: string) {
+async function unlock(by: TestPerson, staff_pay_slip_id: string, password: string) {
   const { data } = await by.post(call('inputPassword'), { staff_pay_slip_id, password })
   return (data as { token: string } | null)?.token ?? ''
 }
-const open = (by: Person, staff_pay_slip_id: string, token: string) =>
+const open = (by: TestPerson, staff_pay_slip_id: string, token: string) =>
   by.get(call('payslipDetails'), { staff_pay_slip_id, token })
 
 it('shows people what they were paid behind a password of their own, and nobody else', async () => {

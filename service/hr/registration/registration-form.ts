@@ -6,7 +6,7 @@ import {
   choicesOf,
   type EmployeeField,
   employeeFields,
-  type Form,
+  type FieldForm,
   YES_NO,
 } from '../employees/employee-fields.ts'
 import { askedFields } from '../employees/further-fields.ts'
@@ -16,7 +16,7 @@ import { DOCUMENTS } from '../file/documents.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 /** How something is asked for. */
-type Kind = Form | 'picture'
+type Kind = FieldForm | 'picture'
 /** What files keep too is asked for as it is filled in there. */
 type Asked = Record<string, string | [label: string, kind: Kind]>
 

@@ -9,7 +9,7 @@ import type { House } from '../../house.ts'
 import { must, orText } from '../../input.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import type { Contracts } from '../contracts/contracts.ts'
-import { employeeColumns, type Told } from '../employees/employee-columns.ts'
+import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import { type EmployeeChanges, type Employees, toldBy } from '../employees/employees.ts'
 import type { Background } from '../file/background.ts'
@@ -85,7 +85,7 @@ export function rosterImport(
   /** Who has left, or is to, is taken in first; then his contracts and duties end as they always do. */
   function take(
     me: Member,
-    told: Told & { real_name: string; mobile: string },
+    told: ToldEmployee & { real_name: string; mobile: string },
     add: (what: string, name: string) => void,
   ) {
     checkRow(told, today())
@@ -198,7 +198,7 @@ const readDepartures = (file: UploadedFile | undefined) =>
   })
 
 /** Refuses a row that says one thing here and another there; nobody knows which of them is true. */
-function checkRow(told: Told, today: string) {
+function checkRow(told: ToldEmployee, today: string) {
   const { employee_status: status, entry_time = '', to_formal_time, dimission_time: last = '' } = told
   const { id_card = '', id_card_type = 1, sex, birth, birth_lunar } = told
   const card = id_card_type === 1 ? toldBy(id_card) : undefined
