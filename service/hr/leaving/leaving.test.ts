@@ -199,11 +199,11 @@ it('hands on the management of the company and of attendance groups, also when s
   ])
 })
 
-const resignFor = (by: Person, applicant: number, form = {}) =>
+const resignFor = (by: TestPerson, applicant: number, form = {}) =>
   by.post('desktop/approval.StaffApproval/sendDimissionApproval', {
     ...{ applicant, expect_dimission_date: '2026-03-12', dimission_reason: 241, is_black: '2', ...form },
   })
-const agree = async (person: Person, staff_approval_id: number) =>
+const agree = async (person: TestPerson, staff_approval_id: number) =>
   (await person.post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 1 })).code
 
 it('gives no rights to whom a colleague has named as the heir of a personnel officer', async () => {
@@ -237,7 +237,7 @@ it("asks the applicant's present leader in place of who has left without an heir
 it('lets somebody see the resignation that a colleague has filed for him, and replace it by his own', async () => {
   const { house } = open()
   const [mate, applicant] = [house.as(26), house.as(27)]
-  const file = async (by: Person) =>
+  const file = async (by: TestPerson) =>
     ((await resignFor(by, applicant.staff_id)).data as { staff_approval_id: number } | null)
       ?.staff_approval_id
   const theirs = (await file(mate))!
