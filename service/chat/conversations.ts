@@ -1,6 +1,6 @@
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
-import type { People } from '../people/directory.ts'
+import { LEFT, type People } from '../people/directory.ts'
 
 /** Two people, the whole company, a department, or whoever somebody brought together. */
 export const ChatGroupType = { pair: 0, company: 1, department: 2, free: 3 } as const
@@ -85,6 +85,8 @@ export class Conversations {
         hidden INTEGER NOT NULL DEFAULT 0, invited INTEGER NOT NULL DEFAULT 0, UNIQUE (group_id, uid));
       CREATE INDEX IF NOT EXISTS chat_members_of ON chat_members (uid);`,
       ...FOLLOW_STAFF,
+      // Who has left the company was a member as long as somebody had invited him.
+      'UPDATE chat_groups SET settled = 0 WHERE depart_id <> 0',
     ])
     countFrom(service.db, 'chat_groups', 'groups')
     countFrom(service.db, 'chat_members', 'chats')
@@ -242,16 +244,34 @@ export class Conversations {
           ? this.#people.colleagues(customer_id)
           : this.#people.membersOf(depart_id, { deep: true })
       const there = new Set(staff.map((one) => one.staff_account_id))
-      const gone = this.members(group_id).filter((one) => !one.invited && !there.has(one.uid))
+      const former = new Set(
+        this.#service.db
+          .prepare<[number], number>(
+            `SELECT staff_account_id FROM staff WHERE customer_id = ? AND staff_status = ${LEFT}`,
+          )
+          .pluck()
+          .all(customer_id),
+      )
+      const gone = this.members(group_id).filter(
+        ({ uid, invited }) => !there.has(uid) && (!invited || former.has(uid)),
+      )
       this.leave(
         group_id,
         gone.map((one) => one.uid),
       )
       this.join(group_id, [...there])
-      const head = this.#people.headOf(depart_id)
+      // Without a head the owner stays; once he is gone, it is who has been there longest.
+      const head = this.#people.headOf(depart_id)?.staff_account_id
+      const longest = this.members(group_id, 1)[0]?.uid ?? null
       this.#service.db
-        .prepare('UPDATE chat_groups SET settled = 1, owner = IFNULL(?, owner) WHERE group_id = ?')
-        .run(head?.staff_account_id ?? null, group_id)
+        .prepare(
+          `UPDATE chat_groups SET settled = 1, owner = CASE
+             WHEN @head IS NOT NULL THEN @head
+             WHEN owner IN (SELECT uid FROM chat_members m WHERE m.group_id = @group_id AND active = 1) THEN owner
+             ELSE IFNULL(@longest, owner) END
+           WHERE group_id = @group_id`,
+        )
+        .run({ group_id, head: head ?? null, longest })
     }
   }
 }

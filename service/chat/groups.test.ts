@@ -219,3 +219,21 @@ it('shares the card of a group once with each target', async () => {
     },
   ])
 })
+
+it('lets go who has left the company, and leaves no group of colleagues to him', async () => {
+  const { people } = house
+  const group_id = (await sessions(lin)).find((one) => one.group_type === 2)!.group_id as number
+  // He works in another company as well, and was invited to the group of a department that isn't his.
+  const guest = house.as(6)
+  expect((await change(lin, 'addGroupMember', { group_id, uids: ids(guest) })).code).toBe(200)
+  const before = await setting(chen, group_id)
+  expect(before.admin_uid).toBe(lin.staff_account_id)
+  for (const one of [guest, lin]) people.leave(one.staff_id)
+  const elsewhere = house.signIn(6)
+  expect((await elsewhere.get('desktop/mit.chat_group/getGroupSetting', { group_id })).msg).toBe(
+    '该群仅限内部成员查看',
+  )
+  const { users, admin_uid, user_list } = await setting(chen, group_id)
+  expect(users).toBe((before.users as number) - 2)
+  expect((user_list as Fields[]).map(({ uid }) => uid)).toContain(admin_uid)
+})

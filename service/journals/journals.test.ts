@@ -234,4 +234,32 @@ describe('a weekly report', () => {
     expect(await head.post(path('delete'), { journal_setting_id })).toMatchObject({ code: 422 })
     await ask(chen, 'delete', { journal_setting_id })
   })
+
+  it('goes to the successor of a recipient who has left, also from a form that still names him', async () => {
+    const { house, head, chen, wang, write, ask, journal_setting_id } = await open()
+    const [leaver, heir] = [head.staff_id, house.as(11)]
+    const later = { is_release: 0, reservation_release_time: '2026-03-12 09:00' }
+    const waiting = await write(chen, '按时发送', later)
+    const day = '2026-03-12'
+    await house.as(1).post('desktop/hr.StaffDimission/handleDimission', {
+      ...{ staff_id: leaver, dimission_reason: 241 },
+      ...{ expect_dimission_date: day, apply_date: day, salary_settlement_date: day },
+    })
+    await house.as(1).post('desktop/hr.Workbenches/resignTransfer', {
+      resign_staff_id: leaver,
+      journal_receive_staff_id: heir.staff_id,
+    })
+    house.to(day)
+    const template = await ask<Row>(heir, 'detail', { journal_setting_id }, 'get')
+    expect(template).toMatchObject({ recipient_staff_id: String(heir.staff_id) })
+    const sent = await write(wang, '按旧名单', { recipient_staff_id: leaver })
+    house.to('2026-03-13')
+    const { list } = await ask<{ list: Row[] }>(heir, 'journalList', { type: 1, recipient_type: 1 })
+    const idOf = ({ data }: { data: unknown }) => (data as Row).journal_id
+    expect(list.map(({ journal_id }) => journal_id)).toEqual(
+      expect.arrayContaining([waiting, sent].map(idOf)),
+    )
+    const transfer = await heir.post(path('transfer'), { journal_setting_id, transfer_staff_id: leaver })
+    expect(transfer.msg).toBe('林晓峰已离职，请重新选择转交人')
+  })
 })

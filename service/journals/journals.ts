@@ -2,6 +2,7 @@ import { type Member, refuse } from '../frame.ts'
 import { PEOPLE } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
 import { type FormField, readForm } from './fields.ts'
 import { numbers } from './templates.ts'
 
@@ -162,13 +163,18 @@ export class Journals {
       [given.recipient_staff_id, Role.recipient],
       [given.recipient_cc_staff_id, Role.copy],
     ] as const)
-      for (const staff_id of numbers(text)) {
-        if (this.#house.people.staff(staff_id)?.customer_id !== me.customer_id) refuse('接收人不存在')
+      for (const chosen of numbers(text)) {
+        const staff = this.#house.people.staff(chosen)
+        if (staff?.customer_id !== me.customer_id) refuse('接收人不存在')
+        const { staff_id } = this.#present(staff) ?? refuse(`${staff.real_name}已离职，请重新选择接收人`)
         add.run(journal_id, staff_id, role, known.get(staff_id) ?? 0)
       }
     this.#changed(me.customer_id)
     return this.own(me, journal_id)
   }
+  /** He himself, or who reads journals in his place since he has left. */
+  #present = (staff: Staff) =>
+    staff.staff_status === LEFT ? this.#house.departures.heirOf('journal', staff) : staff
   #insert = (values: object) =>
     Number(
       this.#db
@@ -190,6 +196,14 @@ export class Journals {
          WHERE journal_id = ? AND release_status = 0 RETURNING *`,
       )
       .get(now, journal_id)
+    // Somebody may have left since it was written.
+    for (const { staff_id } of row ? this.readers(journal_id) : []) {
+      const reader = this.#present(this.#house.people.staff(staff_id)!)
+      if (reader && reader.staff_id !== staff_id)
+        this.#db
+          .prepare('UPDATE OR IGNORE journal_readers SET staff_id = ? WHERE journal_id = ? AND staff_id = ?')
+          .run(reader.staff_id, journal_id, staff_id)
+    }
     if (row) this.#changed(row.customer_id)
     return row && read(row)
   }

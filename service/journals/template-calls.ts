@@ -2,11 +2,12 @@ import { randomBytes } from 'node:crypto'
 import { refuse } from '../frame.ts'
 import { paged, paging, type Paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
 import { num, orNum, orText } from '../input.ts'
 import type { FormField } from './fields.ts'
 import { BASE, type Journals, type Me, Role } from './journals.ts'
 import type { JournalReminders } from './reminders.ts'
-import { template, type Template, type Templates } from './templates.ts'
+import { numbers, template, type Template, type Templates } from './templates.ts'
 
 export const ICONS = ['note', 'calendar', 'people', 'chart', 'task', 'star'].map(
   (name) => `icons/journal/${name}.svg`,
@@ -100,17 +101,40 @@ export function templateCalls(
     { ...one, transfer_staff_id: num },
     (me, { journal_setting_id, transfer_staff_id }) => {
       templates.own(me, journal_setting_id)
-      if (people.staff(transfer_staff_id)?.customer_id !== me.customer_id) refuse('请选择转交人')
+      const heir = people.staff(transfer_staff_id)
+      if (heir?.customer_id !== me.customer_id) refuse('请选择转交人')
+      if (heir.staff_status === LEFT) refuse(`${heir.real_name}已离职，请重新选择转交人`)
       templates.change(me, { journal_setting_id, owner_staff_id: transfer_staff_id })
     },
   )
-  departures.duty('journal', {
-    held: (staff) => templates.managed(staff).map(({ name }) => name),
-    pass: (from, to) =>
-      templates
-        .managed(from)
-        .forEach(({ journal_setting_id }) =>
-          templates.change(from, { journal_setting_id, owner_staff_id: to.staff_id }),
+  const getsCopies = ({ staff_id }: Staff, { recipient_staff_id, cc_staff_id }: Template) =>
+    [recipient_staff_id, cc_staff_id].some((list) => numbers(list).includes(staff_id))
+  /** Whoever writes next finds his heir among the recipients, or one fewer. */
+  function readInstead(from: Staff, heir?: Staff) {
+    const replaced = (list: string) =>
+      [
+        ...new Set(
+          numbers(list).flatMap((one) => (one === from.staff_id ? (heir ? heir.staff_id : []) : one)),
         ),
+      ].join()
+    for (const one of templates.all(from, {}).filter((template) => getsCopies(from, template)))
+      templates.change(from, {
+        journal_setting_id: one.journal_setting_id,
+        recipient_staff_id: replaced(one.recipient_staff_id),
+        cc_staff_id: replaced(one.cc_staff_id),
+      })
+  }
+  departures.duty('journal', {
+    held: (staff) =>
+      templates
+        .all(staff, {})
+        .filter((one) => one.owner_staff_id === staff.staff_id || getsCopies(staff, one))
+        .map(({ name }) => name),
+    pass(from, to) {
+      for (const { journal_setting_id } of templates.managed(from))
+        templates.change(from, { journal_setting_id, owner_staff_id: to.staff_id })
+      readInstead(from, to)
+    },
+    lapse: (from) => readInstead(from),
   })
 }
