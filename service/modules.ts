@@ -1,4 +1,4 @@
-import { approval } from './approval/index.ts'
+import { approval, decisionsOfFormer } from './approval/index.ts'
 import { attendance } from './attendance/index.ts'
 import { bulletins } from './bulletins/index.ts'
 import { chat } from './chat/index.ts'
@@ -22,6 +22,7 @@ export const modules: ((house: House) => void)[] = [
   approval,
   attendance,
   hr,
+  decisionsOfFormer,
   bulletins,
   questionnaires,
   journals,

@@ -357,6 +357,15 @@ export class Approvals {
     }
   }
 
+  /** The same for those who had left before anybody took over from them. */
+  handOnOfFormer() {
+    const { people, departures } = this.#house
+    for (const staff_id of this.store.formerDeciders()) {
+      const leaver = people.staff(staff_id)!
+      this.handOn(leaver, departures.heirOf('approval', leaver))
+    }
+  }
+
   /** What was asked for has been settled in another way, so nobody has to decide on it any more. */
   drop(me: Viewer, id: number) {
     const approval = this.store.get(id)

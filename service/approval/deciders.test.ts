@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { LEFT } from '../people/directory.ts'
 import { openTestHouse, type TestHouse } from '../testing.ts'
 import { ApprovalType as Type } from './codes.ts'
 
@@ -130,4 +131,15 @@ it('refuses what nobody can decide on, whomever the applicant adds', async () =>
     expect(await sent(APPLICANT, 'sendOutApproval', { ...trip, approved_by })).toBe(
       '企业内没有可以审批该申请的人，请先设置部门负责人',
     )
+})
+
+it('goes past leaders who have left, also where they had left before anybody took over', async () => {
+  const { people, approvals } = house
+  const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
+  const { data } = await house.as(APPLICANT).post(call('sendOutApproval'), trip)
+  people.changeStaff(idOf(HEAD), { staff_status: LEFT })
+  expect(await sent(APPLICANT, 'sendOutApproval', trip)).toBe('周明远')
+  approvals.handOnOfFormer()
+  const agreed = await house.as(OWNER).post(call('approvalAction'), { ...(data as object), type: 1 })
+  expect(agreed.code).toBe(200)
 })

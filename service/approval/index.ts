@@ -11,6 +11,10 @@ import { approvalStatistics } from './statistics.ts'
 import { templates } from './templates.ts'
 import { weeklyStatistics } from './weekly.ts'
 
+/** Once all kinds of requests are known, with what they change. */
+export const decisionsOfFormer = ({ service, approvals }: House) =>
+  service.steps('decisions of former employees', [() => approvals.handOnOfFormer()])
+
 /** Requests of the company's people, and those who decide on them. */
 export function approval(house: House) {
   const { approvals, people, absences, departures } = house

@@ -1,5 +1,6 @@
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
+import { LEFT } from '../people/directory.ts'
 import { ApprovalStatus, type ApprovalType, type Method, type Origin, PlaceStatus } from './codes.ts'
 import type { FlowPlace, FlowStep } from './flow.ts'
 import type { FlowPerson, FlowPlan } from './ways.ts'
@@ -318,6 +319,17 @@ export class ApprovalStore {
       .prepare<[number], number>('SELECT DISTINCT staff_id FROM approval_places WHERE staff_approval_id = ?')
       .pluck()
       .all(staff_approval_id)
+
+  /** Who has left and would still have to decide on something. */
+  formerDeciders = () =>
+    this.#service.db
+      .prepare<[], number>(
+        `SELECT DISTINCT p.staff_id FROM approval_places p JOIN approvals a USING (staff_approval_id)
+           JOIN staff s ON s.staff_id = p.staff_id
+         WHERE a.approval_status = ${ApprovalStatus.running} AND s.staff_status = ${LEFT}`,
+      )
+      .pluck()
+      .all()
 
   /** Running requests in which somebody has a place. */
   running = (staff_id: number) =>

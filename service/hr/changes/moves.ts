@@ -27,7 +27,7 @@ export function moves(
     settings,
   }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: PersonnelSettings },
 ) {
-  const { service, options, approvals } = house
+  const { service, people, options, approvals } = house
 
   function checkPresent(me: Parameters<typeof known>[0], staff_id: number) {
     const { staff_status, real_name } = about(me, staff_id)
@@ -62,6 +62,8 @@ export function moves(
       if (isSecondment && end_date < date) refuse('借调截止日期必须大于等于生效日期')
       const heir = form.shift_transfer_staff_id
       if (heir === staff_id) refuse('排班权限不能转让给异动人员本人')
+      // Those who agree don't read of it, so it isn't for everybody to ask for.
+      if (heir && !people.may(me.staff_id, 'transfer_employee')) refuse('您没有转让排班权限的权限')
       return {
         staff_id,
         condition: { staff_id, depart_id, abnormal_type: form.abnormal_type },

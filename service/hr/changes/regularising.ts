@@ -57,7 +57,7 @@ export function regularising(
       const { entry_time, expect_to_formal_time } = known(me, staff.staff_id)
       return {
         staff_id: staff.staff_id,
-        condition: { staff_id: staff.staff_id },
+        condition: { staff_id: staff.staff_id, depart_id: form.depart_id },
         lines: [
           ['applicant', '申请人', staff.real_name],
           ['entry_time', '入职日期', entry_time],

@@ -3,6 +3,7 @@ import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
 import type { Duty } from '../../people/departures.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
+import { widerRole } from '../../people/rights.ts'
 import type { Employees } from '../employees/employees.ts'
 import { RECEIVERS, receivers, type Resignations } from './resignations.ts'
 
@@ -70,6 +71,12 @@ export function handover(
     { ...receivers, resign_staff_id: num },
     (me, { resign_staff_id: staff_id, ...chosen }) => {
       employees.one(me, staff_id)
+      const [leaver, mine] = [people.staff(staff_id)!, people.staff(me.staff_id)!]
+      if (
+        chosen.manage_power_receive_staff_id === me.staff_id &&
+        widerRole(leaver.role, mine.role) !== mine.role
+      )
+        refuse('不能把自己没有的管理权限转交给自己')
       for (const heir of Object.values(chosen)) {
         const staff = people.staff(heir)
         if (heir === staff_id) refuse('交接人不能是离职人员本人')
@@ -79,8 +86,7 @@ export function handover(
       if (resignations.handoverOf(me, staff_id)) resignations.handovers.clear(me, { staff_id })
       resignations.handovers.add(me, { ...chosen, staff_id })
       // Who has left already hands over at once.
-      const staff = people.staff(staff_id)!
-      if (staff.staff_status === LEFT) departures.passOn(staff)
+      if (leaver.staff_status === LEFT) departures.passOn(leaver)
       return say('操作成功')
     },
   )

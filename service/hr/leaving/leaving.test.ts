@@ -197,6 +197,15 @@ it('hands on the management of the company and of attendance groups, also when s
     [0, 0],
     [rights, groups],
   ])
+
+  // Nobody gives himself more than he has.
+  const grab = {
+    resign_staff_id: house.as(10).staff_id,
+    manage_power_receive_staff_id: house.as(30).staff_id,
+  }
+  expect((await house.as(30).post('desktop/hr.Workbenches/resignTransfer', grab)).msg).toBe(
+    '不能把自己没有的管理权限转交给自己',
+  )
 })
 
 const resignFor = (by: TestPerson, applicant: number, form = {}) =>
