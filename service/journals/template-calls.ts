@@ -2,8 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { refuse } from '../frame.ts'
 import { paged, paging, type Paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
-import { LEFT, type Staff } from '../people/directory.ts'
 import { num, orNum, orText } from '../input.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
 import type { FormField } from './fields.ts'
 import { BASE, type Journals, type Me, Role } from './journals.ts'
 import type { JournalReminders } from './reminders.ts'
@@ -107,7 +107,7 @@ export function templateCalls(
       templates.change(me, { journal_setting_id, owner_staff_id: transfer_staff_id })
     },
   )
-  const getsCopies = ({ staff_id }: Staff, { recipient_staff_id, cc_staff_id }: Template) =>
+  const isReader = ({ staff_id }: Staff, { recipient_staff_id, cc_staff_id }: Template) =>
     [recipient_staff_id, cc_staff_id].some((list) => numbers(list).includes(staff_id))
   /** Whoever writes next finds his heir among the recipients, or one fewer. */
   function readInstead(from: Staff, heir?: Staff) {
@@ -117,7 +117,7 @@ export function templateCalls(
           numbers(list).flatMap((one) => (one === from.staff_id ? (heir ? heir.staff_id : []) : one)),
         ),
       ].join()
-    for (const one of templates.all(from, {}).filter((template) => getsCopies(from, template)))
+    for (const one of templates.all(from, {}).filter((template) => isReader(from, template)))
       templates.change(from, {
         journal_setting_id: one.journal_setting_id,
         recipient_staff_id: replaced(one.recipient_staff_id),
@@ -128,7 +128,7 @@ export function templateCalls(
     held: (staff) =>
       templates
         .all(staff, {})
-        .filter((one) => one.owner_staff_id === staff.staff_id || getsCopies(staff, one))
+        .filter((one) => one.owner_staff_id === staff.staff_id || isReader(staff, one))
         .map(({ name }) => name),
     pass(from, to) {
       for (const { journal_setting_id } of templates.managed(from))
