@@ -257,3 +257,18 @@ it('lets somebody see the resignation that a colleague has filed for him, and re
   // Once is enough, and nobody else's takes its place.
   for (const by of [applicant, mate]) expect(await file(by)).toBeUndefined()
 })
+
+it.each(['refused', 'undecided'])('passes nothing on to the heir of a request that is %s', async (state) => {
+  const { house } = open()
+  const [head, mate] = [house.people.staff(house.as(25).staff_id)!, house.as(27)]
+  const { data } = await resignFor(mate, head.staff_id, { inherit_staff_id: mate.staff_id })
+  if (state === 'refused') {
+    const refusal = { ...(data as object), type: 2 }
+    await house.as(1).post('desktop/approval.StaffApproval/approvalAction', refusal)
+  }
+  const waiting = await ask(house.as(26))
+  house.people.leave(head.staff_id)
+  expect(house.people.headOf(head.depart_id)).toBeUndefined()
+  expect(house.departures.heirOf('approval', house.people.staff(head.staff_id)!)).toBeUndefined()
+  expect([await agree(mate, waiting), await agree(house.as(1), waiting)]).toEqual([422, 200])
+})

@@ -143,11 +143,14 @@ export function openResignations(
 
   const pending = (me: Reader, staff_id: number) => store.all(me, { staff_id, state: PENDING })[0]
   const handoverOf = (me: Reader, staff_id: number) => handovers.all(me, { staff_id })[0]
-  const heirOf = (me: Reader, staff_id: number) =>
-    store.all(me, { staff_id, is_latest: 1 })[0]?.inherit_staff_id ?? 0
+  /** Whom his resignation names; one that was refused or given up, or is from an earlier time here, names nobody. */
+  const heirOf = (me: Reader, staff_id: number, until = PENDING) => {
+    const state = people.staff(staff_id)?.staff_status === LEFT ? ['left'] : until
+    return store.all(me, { staff_id, is_latest: 1, state })[0]?.inherit_staff_id ?? 0
+  }
 
   departures.heirs = (staff) => {
-    const heir = heirOf(staff, staff.staff_id)
+    const heir = heirOf(staff, staff.staff_id, ['leaving'])
     const chosen = handoverOf(staff, staff.staff_id)
     return Object.fromEntries(
       Object.entries(RECEIVERS).map(([duty, receiver]) => [
@@ -225,7 +228,13 @@ export function openResignations(
         status_before: staff_status,
         dimission_from: '花名册',
       })
-    store.change(me, { staff_dimission_id: id, state: 'left', dimission_time: day })
+    store.change(me, {
+      staff_dimission_id: id,
+      state: 'left',
+      dimission_time: day,
+      // Nobody has agreed to the heir of a request that was still to be decided.
+      ...(open?.state === 'asked' && { inherit_staff_id: 0 }),
+    })
     if (open) approvals.drop(me, open.staff_approval_id)
     const ended = runningContracts(me, staff_id).flatMap(({ staff_contract_id }) => {
       const contract_dimission_date = endOf(store.one(me, id), staff_contract_id, day)
@@ -242,6 +251,7 @@ export function openResignations(
     if (state === 'dropped' || state === 'returned') return
     store.change(me, { staff_dimission_id: id, state: state === 'left' ? 'returned' : 'dropped' })
     planned.forget(me, id)
+    if (handoverOf(me, staff_id)) handovers.clear(me, { staff_id })
     const now = people.staff(staff_id)!
     const isGoing = now.staff_status === LEAVING || now.staff_status === LEFT
     const back: EmployeeChanges = {
