@@ -64,3 +64,9 @@ it('asks the head of the department in which somebody is to begin', async () => 
   await send(main)
   await row().getByText('入职部门: 客户服务部').waitFor()
 })
+
+it('asks both heads when somebody is to move', async () => {
+  await openRequest(main, '异动')
+  await pick(main, field('新部门'), '客户服务部')
+  for (const head of ['林晓峰', '冯建国']) await approvers(main).getByText(head).waitFor()
+})
