@@ -1,23 +1,24 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { atWork, people } from './client.ts'
+import { atWork, fillIn, people, Service } from './client.ts'
 
 /** What somebody has written and not saved. */
 
 const question = (main: Page) => main.getByRole('dialog', { name: '提示' })
 const stay = (main: Page) => question(main).getByRole('button', { name: '继续填写' }).click()
 const go = (main: Page) => question(main).getByRole('button', { name: '离开' }).click()
+const modulesOf = (main: Page) => main.getByRole('navigation', { name: '主导航' })
+async function openLeave(main: Page) {
+  await main.getByRole('button', { name: '请假', exact: true }).first().click()
+  await main.locator('.request-form .scroller:not([inert]) form').waitFor()
+}
 
 it('is asked about before a request or the company is left, and stays where nothing is lost', async () => {
   const { main } = await atWork(people.employee)
-  const modules = main.getByRole('navigation', { name: '主导航' })
-  const openLeave = async () => {
-    await main.getByRole('button', { name: '请假', exact: true }).first().click()
-    await main.locator('.request-form .scroller:not([inert]) form').waitFor()
-  }
+  const modules = modulesOf(main)
   const reason = main.getByLabel('请假事由')
   await modules.getByRole('button', { name: 'OA审批' }).click()
-  await openLeave()
+  await openLeave(main)
   await reason.fill('回家探亲')
 
   await modules.getByRole('button', { name: '通讯录' }).click()
@@ -31,8 +32,50 @@ it('is asked about before a request or the company is left, and stays where noth
 
   await main.getByRole('button', { name: '关闭请假' }).click()
   await go(main)
-  await openLeave()
+  await openLeave(main)
   expect(await reason.inputValue()).toBe('')
   await main.getByRole('button', { name: '关闭请假' }).click()
   await reason.waitFor({ state: 'detached' })
+})
+
+it('waits for its writer in the company that it was written in, also after he has signed in elsewhere', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  let main = await client.signIn(people.ofTwoCompanies)
+  const reason = async () => {
+    await modulesOf(main).getByRole('button', { name: 'OA审批' }).click()
+    await openLeave(main)
+    return main.getByLabel('请假事由')
+  }
+  await (await reason()).fill('回家探亲')
+
+  const phone = await service.phone(people.ofTwoCompanies)
+  const companies = await phone.get<{ customer_id: number; customer_name: string }[]>(
+    'desktop/staff.Company/GetMyCompany',
+  )
+  const company = main.getByRole('button', { name: '所在企业' })
+  const here = (await company.innerText()).split('\n')[0]!
+  const follow = async (isBack: boolean) => {
+    const next = companies.find(({ customer_name }) => (customer_name === here) === isBack)!
+    const again = await service.phone(people.ofTwoCompanies)
+    await again.post('desktop/staff.Company/SwitchCompany', { customer_id: next.customer_id })
+    await main.getByText('企业已在其他设备切换？').waitFor()
+    await main.getByRole('button', { name: '确认操作' }).click()
+    await company.getByText(next.customer_name).waitFor()
+    await main.locator('#company-switch-loading').waitFor({ state: 'hidden' })
+    return (await reason()).inputValue()
+  }
+  expect(await follow(false)).toBe('')
+  expect(await follow(true)).toBe('回家探亲')
+
+  await (await service.client()).signIn(people.ofTwoCompanies)
+  await main.getByRole('button', { name: '重新登录' }).click()
+  const login = await client.window('login')
+  await client.gone('main')
+  await fillIn(login, people.ofTwoCompanies)
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+  main = await client.window('main')
+  expect(await (await reason()).inputValue()).toBe('回家探亲')
+  // Calls that were under way when the company changed or the session ended.
+  expect(client.errors.splice(0).filter((error) => !/new_token_data|code: -1/.test(error))).toEqual([])
 })

@@ -52,6 +52,9 @@ const isOf =
   ({ kind }: Sending) =>
     String([kind.type, kind.template_id]) === String([type, template_id])
 
+/** Whether one is on its way of which nobody knows yet if it has arrived. */
+export const isUnderWay = (kind: SentKind) => all.some((one) => isOf(kind)(one) && !one.staff_approval_id)
+
 async function ownRequests({ type, template_id }: SentKind) {
   const query = { type: 0, approval_type: type, template_id, status: '0', page: 1, page_size: 10 }
   const { code, data, msg } = await fetchMyInitiateApproval({ ...query, time: Date.now() })

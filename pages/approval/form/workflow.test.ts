@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { Unreachable } from '@/core/comeback.ts'
 import { effectScope, nextTick } from 'vue'
+import { secureStorage } from '@/core/storage.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import * as message from '@/core/message.ts'
 import { resubmitApproval } from './resubmit.ts'
@@ -91,6 +92,27 @@ describe('a request form', () => {
     expect(send).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({ approved_by: '3', cc: '', end_time: '3' }),
     )
+  })
+
+  it('is there again half written after the window or the session has ended, until it is sent or closed', async () => {
+    const write = async (remarks: string) => {
+      const page = await open()
+      page.state.record.remarks = remarks
+      await vi.waitFor(() => expect(Object.keys(localStorage).join()).toContain('halfWritten.request.346'))
+      return page
+    }
+    await write('回家探亲')
+    scope = effectScope()
+    secureStorage.clear()
+    const again = await open()
+    expect(again.state.record.remarks).toBe('回家探亲')
+    expect(message.toast.success).toHaveBeenCalledExactlyOnceWith('已恢复上次填写的内容')
+    expect((await open()).state.record.remarks).toBe('')
+
+    const { submitForm } = await write('参加展会')
+    await submitForm()
+    scope = effectScope()
+    expect((await open()).state.record.remarks).toBe('')
   })
 
   it('keeps the approvers that the company has fixed, whatever the form holds', async () => {

@@ -1,12 +1,14 @@
 import type { Id } from '@bridge'
-import { computed, reactive } from 'vue'
+import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { useChanges } from '@/core/news.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
+import { debounce } from '@/core/timing.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, choose, confirm, toast } from '@/core/message.ts'
 import { compact, customForm } from '@/kit/custom/form.ts'
 import { itemsOf } from '@/kit/form/fields.ts'
+import { halfWritten } from '@/kit/half-written.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 import {
   calculateDuration,
@@ -23,7 +25,7 @@ import type { ApprovalDraft, ApprovalFormSettings, ApproverEntry, ApproverStep }
 import { useAnswer } from './answer.ts'
 import { approverIds, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
 import type { Ask, Attached, Filling, RequestForm } from './request-form.ts'
-import { agrees, sendOnce, takeUnsent } from './sending.ts'
+import { agrees, isUnderWay, sendOnce, takeUnsent } from './sending.ts'
 
 export interface Workflow<R extends object, A extends object> extends Filling<R, A> {
   tab: 'form' | 'records'
@@ -44,6 +46,9 @@ export interface Workflow<R extends object, A extends object> extends Filling<R,
   /** Why there is nothing to fill in. */
   error: string
 }
+/** Nobody writes much in this time. */
+const KEEP_AFTER_MS = 500
+
 interface Hooks {
   /** Whether all that must be filled in is; shows what isn't. */
   validate(): Promise<boolean>
@@ -99,6 +104,26 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
   let untouched = written()
   const isTouched = () => written() !== untouched
   useUnsaved(isTouched)
+
+  /** So that it is there again when the window ends before it is sent; whoever closes the form gives it up. */
+  const kept = halfWritten<Partial<ApprovalDraft>>(
+    `request.${type}.${template_id}`,
+    currentStaff()?.staff_id ?? 0,
+  )
+  let isFilled = false
+  let isClosed = false
+  function keepWritten() {
+    if (isClosed || !isFilled || state.loading) return
+    // What is on its way is written down there.
+    if (!isTouched() || isUnderWay(kind)) return kept.forget()
+    kept.keep({ content: contentOfDraft(), staff_approval_draft_id: draft_id, update_time: state.savedAt })
+  }
+  watch(written, debounce(keepWritten, KEEP_AFTER_MS))
+  onScopeDispose(() => {
+    isClosed = true
+    if (isFilled) kept.forget()
+  })
+
   const mayReplace = async () =>
     !isTouched() || (await confirm('当前填写的内容尚未保存，继续后将被替换。', { ok: '继续' }))
 
@@ -193,6 +218,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     const mine = ++newest
     state.loading = true
     try {
+      if (isUnderWay(kind)) kept.forget()
       // First what was sent earlier: its draft may have to go.
       const unsent = await takeUnsent(kind)
       const [known, settings, origin] = await Promise.all([
@@ -205,7 +231,13 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       for (const reply of [known, settings]) if (reply && reply.code !== 200) throw reply
       keepKnown(known)
       Object.assign(state, { settings: settings.data ?? {}, error: '', ready: true })
-      fill(origin)
+      const left = isFilled ? undefined : kept.read()
+      fill(left ?? origin)
+      isFilled = true
+      if (left) {
+        untouched = ''
+        toast.success('已恢复上次填写的内容')
+      }
       if (unsent) toast.warning('上次的申请没有发出，内容已恢复')
     } catch (error) {
       if (mine === newest) state.error = failureText(error) || '加载失败'
@@ -302,6 +334,14 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     return data?.find((draft) => agrees(content, draft.content))?.staff_approval_draft_id ?? 0
   }
 
+  const contentOfDraft = () =>
+    (form.source?.draft(state) ?? {
+      ...state.record,
+      ...form.payload?.(state),
+      ...extrasAsSent(),
+      ...peopleAsSent(),
+    }) as Record<string, unknown>
+
   async function getSetDraft() {
     const arrived = await findUnsure()
     const answer = arrived
@@ -309,14 +349,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       : draft_id && (await choose('草稿箱已存在，是否覆盖还是另存为？', { ok: '另存为', cancel: '覆盖' }))
     if (answer === null) return
     const saved = written()
-    const content = JSON.stringify(
-      form.source?.draft(state) ?? {
-        ...state.record,
-        ...form.payload?.(state),
-        ...extrasAsSent(),
-        ...peopleAsSent(),
-      },
-    )
+    const content = JSON.stringify(contentOfDraft())
     const over = answer === 'cancel' ? arrived || draft_id : 0
     if (!over) unsure = content
     const { code, data, msg } = await saveApprovalDraft({ ...kind, content, draft_id: over })
@@ -329,6 +362,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     state.savedAt = latest?.update_time ?? ''
     staff_approval_id_again = 0
     untouched = saved
+    keepWritten()
     await countDrafts()
   }
 
@@ -349,6 +383,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       form.send,
     )
     if (refused !== undefined) return toast.error(refused)
+    kept.forget()
 
     // It has been sent, whatever becomes of the rest.
     const box = { title: '温馨提示', ok: '确认' }

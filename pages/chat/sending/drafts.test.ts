@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { keepSession } from '@/core/session.ts'
+import { secureStorage } from '@/core/storage.ts'
 import { type ChatSession, type InputFile, type InputSegment } from '../types.ts'
 
 const chat = { id: 7, type: 2, name: '新版客户端' } as ChatSession
@@ -17,13 +18,13 @@ async function start(staff_account_id = 1) {
 }
 beforeEach(() => {
   localStorage.clear()
-  sessionStorage.clear()
 })
 
-it('has what was being written again after the page started anew, for the same person', async () => {
+it('has what was being written again after the session ended, for the same person', async () => {
   const before = await start()
   before.keepDraft(chat, content(called, text('看一下'), file))
-  expect(JSON.stringify({ ...sessionStorage, ...localStorage })).not.toContain('看一下')
+  expect(JSON.stringify({ ...localStorage })).not.toContain('看一下')
+  secureStorage.clear()
 
   const after = await start()
   const back = after.withDraft(chat)

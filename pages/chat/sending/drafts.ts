@@ -1,17 +1,13 @@
 import { onBeforeUnmount } from 'vue'
-import { secureStorage } from '@/core/storage.ts'
+import { halfWritten } from '@/kit/half-written.ts'
 import { type ChatSession, type InputContent, sessionKey } from '../types.ts'
 import { me } from '../store/state.ts'
 
-/**
- * What is being written. The window remembers it as long as it is open, so it is still there when the page
- * starts anew: after a change of the company, or after a crash. Files can't be remembered.
- */
-const KEY = `chat.drafts.${me}`
-const place = { isSession: true, encrypt: true, decrypt: true }
+/** What is being written. It is still there when the person comes back. Files can't be remembered. */
+const own = halfWritten<Record<string, InputContent>>('messages', me)
 type Named = Pick<ChatSession, 'id' | 'type'>
 
-let kept = secureStorage.get<Record<string, InputContent>>(KEY, place) ?? {}
+let kept = own.read() ?? {}
 
 export function keepDraft(session: Named, content: InputContent) {
   const key = sessionKey(session)
@@ -19,7 +15,7 @@ export function keepDraft(session: Named, content: InputContent) {
   const { [key]: old, ...others } = kept
   if (!old && !summary(text)) return
   kept = summary(text) ? { ...others, [key]: text } : others
-  secureStorage.set(KEY, kept, place)
+  own.keep(kept)
 }
 
 /** A session of the list with what was begun in it. */

@@ -21,6 +21,9 @@ it.each<[what: string, frame: Parameters<typeof meaningOf>[0], Meaning]>([
   expect(meaningOf(frame, self)).toBe(meaning)
 })
 
+it('takes a switch that nobody has marked for one elsewhere', () =>
+  expect(meaningOf(notice({ type: 99, customer_id: 2, request_id: '' }), {})).toBe('switched-elsewhere'))
+
 it('renews only a module that shows what has changed', () => {
   expect(refreshesView('message_notice', 'Approval')).toBe(true)
   expect(refreshesView('approval_audit_deal', 'Approval')).toBe(true)

@@ -22,7 +22,9 @@ export function meaningOf({ action, msg, notice_data }: SocketEvent, self: Self)
   const { type, customer_id, request_id, request_client_id } = notice_data ?? {}
   // His last company has let him go.
   if (Number(type) === SWITCHED && same(customer_id, 0)) return 'left'
-  if (Number(type) === SWITCHED) return same(request_id, self.switchId) ? 'nothing' : 'switched-elsewhere'
+  // Not every device marks its switches.
+  if (Number(type) === SWITCHED)
+    return request_id && same(request_id, self.switchId) ? 'nothing' : 'switched-elsewhere'
   if (Number(type) === SIGNED_IN)
     return same(request_client_id, self.clientId) ? 'nothing' : 'signed-in-elsewhere'
   return 'badges'
