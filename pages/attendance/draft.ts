@@ -16,6 +16,8 @@ const copy = <R>(record: R) => JSON.parse(JSON.stringify(record)) as R
  *     const { draft, mayOverwrite, saved } = useFormDraft(() => rule)
  *     const saving = useAction(() => editRule(draft), { then: saved })
  *     const save = async () => (await mayOverwrite()) && saving.run()
+ *
+ * What is edited in a copy beside the form, such as in a drawer, comes back with `const takeOver = beginPart()`.
  */
 export function useFormDraft<R extends object>(record: () => R) {
   const draft = reactive(copy(record())) as R
@@ -26,6 +28,10 @@ export function useFormDraft<R extends object>(record: () => R) {
   return {
     draft,
     saved: () => void (isSaved = true),
+    beginPart() {
+      const began = copy(draft)
+      return (part: Partial<R>) => edits.take(part, began)
+    },
     async mayOverwrite() {
       return !Object.keys(draft).some(edits.isContested) || confirmOverwriting()
     },

@@ -6,7 +6,7 @@ import { recordsChanged } from '@/core/news.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { confirm, toast } from '@/core/message.ts'
 import { mayLeave, useUnsaved } from '../unsaved.ts'
-import { partOf } from './editing.ts'
+import { keepUp, partOf } from './editing.ts'
 import EditSection from './EditSection.vue'
 import { text } from './fields.ts'
 import { useRecord } from './record.ts'
@@ -205,4 +205,18 @@ it('waits with what others change until a form of its own kind is done, and says
   await vi.advanceTimersByTimeAsync(1_000)
   await flushPromises()
   expect(page.text()).toBe('2')
+})
+
+it('takes over from a drawer what was changed there, and leaves what others have changed meanwhile', () => {
+  const began = { outdoor: 1, approval: 0, places: ['门口'] }
+  const form = structuredClone(began)
+  const edits = keepUp(form)
+  edits.follow({ outdoor: 0, approval: 0, places: ['门口', '仓库'] })
+  edits.take({ outdoor: 1, approval: 1 }, began)
+  expect(form).toEqual({ outdoor: 0, approval: 1, places: ['门口', '仓库'] })
+  expect(['outdoor', 'approval', 'places'].filter(edits.isContested)).toEqual([])
+
+  edits.take({ places: ['车库'] }, began)
+  expect(form.places).toEqual(['车库'])
+  expect(edits.isContested('places')).toBe(true)
 })

@@ -58,6 +58,14 @@ export function keepUp<R extends object>(values: R) {
         before.set(key, textOf(key, now))
       }
     },
+    /** Takes over what was changed in a copy beside the form, and nothing else; `began` is how the form was then. */
+    take(part: Partial<R>, began: R) {
+      for (const key of Object.keys(part)) {
+        if (textOf(key, part as R) === textOf(key, began)) continue
+        if (textOf(key) !== textOf(key, began)) changed.add(key)
+        values[key as keyof R] = part[key as keyof R]!
+      }
+    },
     /** Somebody else has changed it since the person began to. */
     isContested: (key: string) => changed.has(key) && isTouched(key),
   }
