@@ -72,9 +72,8 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
   sessions.onEnd = (session_id, why, request_client_id) =>
     channel.dismiss(
       session_id,
-      why === 'elsewhere'
-        ? { action: 'message_notice', notice_data: { type: 100, request_client_id } }
-        : undefined,
+      // Whatever else a client is told of, it asks for its numbers, and learns then that the account is gone.
+      { action: 'message_notice', notice_data: { type: why === 'elsewhere' ? 100 : 101, request_client_id } },
     )
 
   const jobs = new Jobs({ service, people })

@@ -7,7 +7,7 @@ export interface Reply {
   code: number
   msg: string
   data: unknown
-  /** With code -1: "0" when the account has signed in elsewhere. */
+  /** With code -1: "0" when the account has signed in elsewhere, "2" when it is gone. */
   mode_type?: string
   /** What `data` was made from, for whoever wants to know when it has changed. */
   sources?: Sources
@@ -35,7 +35,7 @@ export async function handleCall(
   }
   if (!found) return notSignedIn('请先登录')
   if (found.state === 'stale') return renewed(house, found)
-  if (found.state === 'cancelled') return notSignedIn('账号已注销')
+  if (found.state === 'cancelled') return { ...notSignedIn('账号已注销'), mode_type: '2' }
   if (found.state !== 'valid')
     return { ...notSignedIn('您的账号已在其他设备登录，请重新登录'), mode_type: '0' }
   if (route.caller === 'member' && !found.me.staff_id)

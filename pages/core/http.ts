@@ -4,7 +4,14 @@ import type { Sources } from './news.ts'
 import { isOffline, isOutOfReach, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
 import { carriedOut, numbered } from './repeats.ts'
-import { handleKickedOut, handleLeft, sessionDebugLog, type SessionKeys, sessionToken } from './session.ts'
+import {
+  handleCancelled,
+  handleKickedOut,
+  handleLeft,
+  sessionDebugLog,
+  type SessionKeys,
+  sessionToken,
+} from './session.ts'
 
 /** Every answer of the service. Code 200 is success; 422 is a refusal whose `msg` the caller shows. */
 export interface ServiceReply<T = unknown> {
@@ -119,7 +126,9 @@ export const callsOf = (address: string) => ({
 /** The text for a person about a failed call; empty when he has been told already. */
 export function failureText(reason: unknown) {
   if (isReply(reason))
-    return reason.code === 400 || isKick(reason) ? '' : reason.msg || '操作失败，请稍后再试'
+    return reason.code === 400 || isKick(reason) || isCancelled(reason)
+      ? ''
+      : reason.msg || '操作失败，请稍后再试'
   if (isRenewal(reason) || isAbort(reason)) return ''
   if (reason instanceof DOMException && reason.name === 'TimeoutError') return '服务响应超时，请稍后再试'
   if (isOffline(reason)) return '网络连接失败，请检查网络后重试'
@@ -216,6 +225,7 @@ const isAbort = (reason: unknown) => reason instanceof DOMException && reason.na
 export const isReply = (reason: unknown): reason is ServiceReply =>
   typeof (reason as ServiceReply | null)?.code === 'number' && !(reason instanceof Error)
 const isKick = (reply: ServiceReply) => reply.code === -1 && String(reply.mode_type) === '0'
+const isCancelled = (reply: ServiceReply) => reply.code === -1 && String(reply.mode_type) === '2'
 
 /**
  * Acts on every other code and gives what the call rejects with. The session of another company is only told of: all
@@ -233,7 +243,10 @@ function refuse(call: Call, reply: ServiceReply): unknown {
   if (isKick(reply ?? {})) {
     sessionDebugLog('api-single-login-kick', { ...summary(call), code, mode_type, msg })
     void handleKickedOut('api-single-login-kick', { url: call.url, code, mode_type, msg })
-  } else sessionDebugLog('api-biz-error', { ...summary(call), code, msg, mode_type })
+    return reply
+  }
+  if (isCancelled(reply ?? {})) void handleCancelled()
+  sessionDebugLog('api-biz-error', { ...summary(call), code, msg, mode_type })
   if (code === 400) toast.error(msg || '请求错误，请稍后再试')
   return reply
 }

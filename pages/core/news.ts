@@ -20,11 +20,15 @@ const loaders = new Set<Loader>()
 const latest: Sources[] = []
 const MOST_LATEST = 50
 
+/** What the person may do has changed, and with it what he may see. */
+const isOfRights = ({ of }: Sources) => of.some((one) => one.split('/')[1] === 'rights')
+
 /** The service has told of a change, or may have done so while nobody could hear it. */
 export function recordsChanged(change?: Sources) {
   if (change) latest.push(change)
   if (latest.length > MOST_LATEST) latest.shift()
-  loaders.forEach(({ hear }) => hear(change))
+  const told = change && isOfRights(change) ? undefined : change
+  loaders.forEach(({ hear }) => hear(told))
 }
 globalThis.addEventListener?.('visibilitychange', () => loaders.forEach(({ seen }) => seen()))
 

@@ -53,6 +53,9 @@ export const handleKickedOut = (reason = 'other-device-login', detail?: unknown)
 /** He works in no company any more. Whoever signs in then is asked which one he wants to join. */
 export const handleLeft = () => signOutAfter('您已不在任何企业中，请重新登录后加入企业', 'left-company')
 
+/** The account was cancelled, perhaps on the phone. */
+export const handleCancelled = () => signOutAfter('您的账号已注销', 'account-cancelled')
+
 /** Says why, once, and signs this client out. */
 async function signOutAfter(why: string, reason: string, detail?: unknown) {
   if (kickDialogOpen) return

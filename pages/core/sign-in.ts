@@ -1,10 +1,10 @@
 import { companySwitched, signedIn, type SessionIdentity } from '@bridge'
-import { GetMyCompany, type SessionReply } from './api/account.ts'
+import { GetMyCompany, GetMyinfo, type SessionReply } from './api/account.ts'
 import type { SignInReply, StaffRecord } from './api/records.ts'
 import { hasHost, tell } from './host.ts'
 import { sessionIn } from './http.ts'
 import { alert } from './message.ts'
-import { keepSession, resetKickState } from './session.ts'
+import { currentStaff, keepSession, resetKickState } from './session.ts'
 import { secureStorage } from './storage.ts'
 
 /** The person as the host knows him; an empty record when he is in no company. */
@@ -23,6 +23,17 @@ export function keepSignIn({ 'X-Token': token, Myinfo }: SignInReply) {
   const { staff, customer, is_attendance_group } = Myinfo
   resetKickState()
   keepSession({ token, staff, customer, is_attendance_group })
+}
+
+/** The person as the service has him now: on another device he may have changed his number since. */
+export async function renewedStaff(): Promise<StaffRecord | null> {
+  const { code, data } = await GetMyinfo()
+  const before = currentStaff()
+  if (code !== 200) return before
+  const staff = { ...before, ...data.staff }
+  keepSession({ ...data, staff })
+  if (JSON.stringify(staff) !== JSON.stringify(before)) window.dispatchEvent(new Event('staff-updated'))
+  return staff
 }
 
 /** Lets the host open the main window for the person and close the sign-in window. */

@@ -42,6 +42,9 @@ it('makes friends of people from different companies, who may talk from then on'
   const send = () =>
     chen.post('desktop/mit.chat/send', { group_id: friend!.group_id, type: 1, content: '您好' })
   expect((await send()).code).toBe(200)
+  house.people.cancelAccount(artist.staff_account_id)
+  expect((await send()).msg).toBe('对方账号已注销，无法接收消息')
+  house.people.changeAccount(artist.staff_account_id, { mobile: '13900000009' })
   await ask(artist, 'del_friend', { friend_uid: chen.staff_account_id })
   expect((await send()).msg).toBe('对方还不是您的好友，无法发送消息')
 })

@@ -18,7 +18,7 @@ const FILE_INFO = pipe(
 
 /** Takes what people write, as far as it may travel. */
 export function sending(house: House, chats: Chats) {
-  const { service, files } = house
+  const { service, people, files } = house
   const { conversations, messages } = chats
   const { seat, mayTalk } = rightsOf(house, chats)
 
@@ -70,7 +70,9 @@ export function sending(house: House, chats: Chats) {
 
       const group = conversations.get(group_id)!
       if (group.group_type === ChatGroupType.pair) {
-        if (!mayTalk(uid, chats.peer(group_id, uid).uid)) refuse('对方还不是您的好友，无法发送消息')
+        const peer = chats.peer(group_id, uid).uid
+        if (people.isCancelled(peer)) refuse('对方账号已注销，无法接收消息')
+        if (!mayTalk(uid, peer)) refuse('对方还不是您的好友，无法发送消息')
       }
       if (type === MessageType.text) {
         if (!content.trim()) refuse('消息不能为空')

@@ -46,6 +46,13 @@ it('tells who has read a kind of record and may do so, once for all that happens
   expect(heard(reader)).toEqual([])
 })
 
+it('tells somebody who knows his rights that they have changed', async () => {
+  const [reader, other] = [house.as(personnel), house.as(boss)]
+  for (const one of [reader, other]) await one.get('desktop/home.power/getUserPermissions')
+  house.people.changeStaff(reader.staff_id, { role: 'staff' })
+  expect([heard(reader), heard(other)]).toEqual([[[`rights/${reader.staff_id}`]], []])
+})
+
 it('tells at midnight those whose window counts days from now', async () => {
   const [reader, other] = [house.as(personnel), house.as(boss)]
   await reader.get('desktop/hr.StaffCare/birthStatis')

@@ -28,6 +28,8 @@ interface Surroundings {
 /** Kinds of record that many others are shown with: who works where and under which name, and what departments there are. */
 export const PEOPLE = 'people'
 export const DEPARTMENTS = 'departments'
+/** What somebody may do; whatever he was shown by a right has to be looked at again. */
+export const RIGHTS = 'rights'
 /** What day it is, for what is told in days from now. */
 export const DAY = 'day'
 

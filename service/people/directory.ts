@@ -1,5 +1,5 @@
 import type { Service } from '../frame.ts'
-import { DEPARTMENTS, PEOPLE } from '../ground/news.ts'
+import { DEPARTMENTS, PEOPLE, RIGHTS } from '../ground/news.ts'
 import { countFrom, NUMBERS_FROM } from '../numbers.ts'
 import { type Right, type CompanyRole, roleMay } from './rights.ts'
 
@@ -93,6 +93,8 @@ const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id
 
 const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, sex, birthday, online_state, customer_id, activated
   FROM accounts`
+
+const cancelledMobile = (staff_account_id: number) => `注销${staff_account_id}`
 
 /** Who there is: accounts, companies, departments, and who works where. */
 export class People {
@@ -407,6 +409,12 @@ export class People {
     this.#news.changed(this.department(depart_id)!.customer_id, DEPARTMENTS)
   }
 
+  /** Its number may be used for a new account; the name stays for what the person wrote. */
+  cancelAccount = (staff_account_id: number) =>
+    this.changeAccount(staff_account_id, { mobile: cancelledMobile(staff_account_id), password: '' })
+  isCancelled = (staff_account_id: number) =>
+    this.account(staff_account_id)?.mobile === cancelledMobile(staff_account_id)
+
   changeAccount(
     staff_account_id: number,
     change: Partial<Omit<Account, 'staff_account_id'>> & { password?: string },
@@ -437,6 +445,7 @@ export class People {
     this.#update('staff', 'staff_id', staff_id, change)
     const staff = this.staff(staff_id)!
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
+    if (change.role) this.#news.changed(staff.customer_id, RIGHTS, staff_id)
     if (staff.depart_id !== before) this.#moved(staff, before, before ? undefined : change.entry_date)
   }
 

@@ -35,10 +35,11 @@ it('cancels an account everywhere, but never leaves a company without its owner'
   await both.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile: '13800000006' })
   expect((await both.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })).code).toBe(200)
   // Not the answer for "signed in elsewhere": the client says goodbye by itself.
-  expect(await both.get('desktop/staff.Company/GetMyCompany')).toMatchObject({ code: -1, mode_type: '1' })
+  expect(await both.get('desktop/staff.Company/GetMyCompany')).toMatchObject({ code: -1, mode_type: '2' })
   expect(house.people.companiesOf(both.staff_account_id)).toEqual([])
   expect(house.people.accountByMobile('13800000006')).toBeUndefined()
   expect(house.people.account(both.staff_account_id)!.real_name).toBe('孙博文')
+  expect(both.pushed.at(-1)).toMatchObject({ action: 'message_notice', notice_data: { type: 101 } })
 })
 
 it('takes an uploaded picture for an avatar, and nothing from elsewhere', async () => {

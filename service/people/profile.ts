@@ -1,5 +1,6 @@
 import { refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
+import { RIGHTS } from '../ground/news.ts'
 import { num, text } from '../input.ts'
 import { onlineState, ONLINE_STATES } from './online.ts'
 import { hashPassword } from './password.ts'
@@ -32,6 +33,7 @@ export function profile({ service, people, sessions, sms, files, badges }: House
   service.get('desktop/staff.MyInfo/noticeNum', {}, (me) => badges.of(me))
 
   service.get('desktop/home.power/getUserPermissions', {}, (me) => {
+    service.news.read(me.customer_id, RIGHTS, me.staff_id)
     const open = (right: Right) => Number(people.may(me.staff_id, right))
     return {
       powers: Object.fromEntries(
@@ -111,8 +113,7 @@ export function profile({ service, people, sessions, sms, files, badges }: House
     if (owned) refuse(`您是${people.company(owned.customer_id)!.customer_name}的超级管理员，请先转让企业`)
     sms.check(ownMobile(me.staff_account_id), 'cancel', code)
     works.forEach((staff) => people.leave(staff.staff_id))
-    // The number may be used for a new account; the name stays for what the person wrote.
-    people.changeAccount(me.staff_account_id, { mobile: `注销${me.staff_account_id}`, password: '' })
+    people.cancelAccount(me.staff_account_id)
     sessions.cancel(me.staff_account_id)
   })
 }

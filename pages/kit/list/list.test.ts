@@ -126,12 +126,21 @@ it('keeps its rows after a failure, says why, and can go on', async () => {
   load.mockRejectedValueOnce(new Error('down'))
   await list.goTo(2)
   expect([list.rows, list.page, list.error, list.loading]).toEqual([[0, 1], 1, '网络连接失败', false])
-  load.mockResolvedValueOnce(reply([], 422, '没有权限'))
-  await list.goTo(2)
-  expect(toast.error).toHaveBeenLastCalledWith('没有权限')
+  expect(toast.error).toHaveBeenLastCalledWith('网络连接失败')
   await list.goTo(2)
   expect([list.rows, list.error]).toEqual([[2, 3], ''])
 })
+
+it.each(['pager', 'down'] as const)(
+  'shows nothing any longer that the service refuses (%s)',
+  async (mode) => {
+    load.mockImplementation(numbers(5))
+    const list = await open({ mode })
+    load.mockResolvedValue(reply([], 422, '没有权限'))
+    await list.renew()
+    expect([list.rows, list.total, list.error]).toEqual([[], 0, '没有权限'])
+  },
+)
 
 it('loads by itself when the service is back, once any question was answered', async () => {
   vi.useFakeTimers()

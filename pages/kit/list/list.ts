@@ -71,7 +71,7 @@ export interface PagedList<Row, Query> extends Source {
 
 /**
  * A list of the service, page by page. The newest request wins, loading always ends, a failure keeps the
- * rows and says so, and is made good by itself when the service is back. A new search starts at page 1 and a
+ * rows and says so, and is made good by itself when the service is back. What the service refuses isn't shown any longer. A new search starts at page 1 and a
  * page past the end steps back. What others change shows by itself, without a sign of loading.
  *
  *     const list = usePagedList({ load: fetchResignations, query: { name: '', departs: [] } })
@@ -196,7 +196,8 @@ function pagedList<Row, Query extends object>({
       const pages = []
       for (let page = 1; page <= list.page && !pages.at(-1)?.ended; page++) {
         const reply = await ask(list.shown as Query, page)
-        if (mine !== newest || reply.code !== 200) return
+        if (mine !== newest) return
+        if (reply.code !== 200) return refused(reply.msg)
         pages.push(readPage(pick(reply), page, list.size))
         changes.saw(reply.sources, page > 1)
       }
@@ -220,7 +221,7 @@ function pagedList<Row, Query extends object>({
       const query = copy(wanted)
       const reply = await ask(query, page)
       if (mine !== newest) return
-      if (reply.code !== 200) return fail(reply.msg, unasked)
+      if (reply.code !== 200) return refused(reply.msg)
       const found = readPage(pick(reply), page, list.size)
       if (mode === 'pager' && page > 1 && found.rows.length === 0 && found.total > 0)
         return await fetchPage(Math.min(page - 1, Math.ceil(found.total / list.size)), unasked, wanted)
@@ -243,6 +244,10 @@ function pagedList<Row, Query extends object>({
     } finally {
       if (mine === newest) list.loading = false
     }
+  }
+  /** Such as when the person may no longer see it: then it isn't for his eyes. */
+  function refused(text: string) {
+    Object.assign(list, { rows: [], total: 0, ended: true, error: text || '无法查看' })
   }
   /** An empty list says it in its place. */
   function fail(text: string, unasked: boolean) {

@@ -11,18 +11,18 @@ import {
 import { onBeforeUnmount, reactive } from 'vue'
 import { type LocationQueryRaw, useRouter } from 'vue-router'
 import { cacheEmojiGroups } from '@/chat/open.ts'
-import { fetchNoticeNum, GetMyinfo } from '@/core/api/account.ts'
+import { fetchNoticeNum } from '@/core/api/account.ts'
 import { refreshCompanyList } from '@/core/companies.ts'
 import { sessionDebugLog } from '@/core/diagnostics.ts'
 import { hear, tell } from '@/core/host.ts'
-import { currentStaff, handleKickedOut, handleLeft, isSessionKicked, keepSession } from '@/core/session.ts'
+import { currentStaff, handleKickedOut, handleLeft, isSessionKicked } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
 import { jumpToModule } from '@/core/windows.ts'
 import { toast } from '@/core/message.ts'
 import { alertTray, jumpOf, requestsDecided } from '@/tray/open.ts'
-import { followSwitch } from '@/core/sign-in.ts'
+import { followSwitch, renewedStaff } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
 import { catchUp } from '../modules.ts'
@@ -104,9 +104,7 @@ export function useShell(refreshView: () => unknown) {
       return setTimeout(followSwitch, OWN_SWITCH_MS)
     coverReload()
     try {
-      const { code, data } = await GetMyinfo()
-      if (code === 200)
-        keepSession({ is_attendance_group: data.is_attendance_group, customer: data.customer })
+      await renewedStaff()
     } catch (error) {
       console.error('刷新用户信息失败:', error)
     }
