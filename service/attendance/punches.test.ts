@@ -54,6 +54,17 @@ it('counts who leaves and who begins from that day, also when the service was of
   expect(await live(LAST + 1, [])).toEqual([leaver, newcomer])
 })
 
+it('knows of somebody who began years ago what he has punched since anybody did', async () => {
+  const house = openTestHouse()
+  const { depart_id } = house.people.staff(house.as(4).staff_id)!
+  const known = { real_name: '江晚晴', mobile: '13911112222', id_card_type: 4, entry_time: '2012-05-07' }
+  const { data } = await house.as(5).post('desktop/hr.Staff/add', { ...known, depart_id })
+  const staff = house.people.staff((data as { staff_id: number }).staff_id)!
+  const days = house.results.of(staff)(staff).between('2026-03-02', '2026-03-06')
+  expect(days.filter(({ punches }) => punches.length).length).toBeGreaterThan(3)
+  house.close()
+})
+
 it('takes back what people punched while the clock was ahead, and goes on', () => {
   const house = openTestHouse()
   const { clock, db } = house.service

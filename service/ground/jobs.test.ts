@@ -107,6 +107,28 @@ it('says once why something can not be done, and outlasts a database that takes 
   house.close()
 })
 
+it('tries again an hour later what comes regularly, and to say what could not be said', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { service, jobs, close } = openTestHouse()
+  const tried = { regular: 0, told: 0 }
+  const every = jobs.later('every hour', () => refuse(`没有班次${++tried.regular}`), { within: 3_600_000 })
+  const wish = jobs.later('wish', () => refuse('没有这个部门'), {
+    refused() {
+      if (++tried.told > 9) throw new Error('again and again')
+      refuse('没有这个人')
+    },
+  })
+  every.at(service.clock.stamp(), 0)
+  wish.at(service.clock.stamp(), 0)
+  for (let hour = 0; hour < 3; hour++) {
+    jobs.catchUp()
+    jobs.catchUp()
+    service.clock.advance(3_600_000)
+  }
+  expect(tried).toEqual({ regular: 3, told: 3 })
+  close()
+})
+
 it('tells how far long work is, and what became of it, to who began it', async () => {
   const house = openTestHouse()
   const [me, other] = [1, 2].map((ending) => {

@@ -65,7 +65,7 @@ export class Jobs {
    *     release.drop(journal_id)
    *
    * It is one transaction, done in order and with the clock of its time. What the service fails at is tried again an
-   * hour later; a refusal is final.
+   * hour later; a refusal is final, but for what comes regularly.
    */
   later<A>(name: string, run: (about: A) => void, more: Omit<Work<A>, 'run'> = {}) {
     const { db } = this.#service
@@ -135,18 +135,19 @@ export class Jobs {
         transact(work)
         this.#failed.delete(name + key)
       } catch (error) {
-        if (error instanceof Refusal) return error
-        console.error(`${name} failed:`, error)
         this.#failed.set(name + key, clock.now() + HOUR)
+        if (error instanceof Refusal && !within) return error
+        console.error(`${name} failed:`, error)
       }
     }
     const refusal = attempt(within ? work : () => clock.at(dayjs(due).valueOf(), work))
     if (!refusal) return
-    attempt(() => {
+    const untold = attempt(() => {
       db.prepare('DELETE FROM due_jobs WHERE name = ? AND about = ?').run(name, key)
       if (refused) refused(about, refusal.msg)
       else console.error(`${name} was refused:`, refusal.msg)
     })
+    if (untold) console.error(`${name} could not be given up:`, untold)
   }
 
   /**

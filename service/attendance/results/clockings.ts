@@ -50,8 +50,9 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
   const remove = db.prepare<[number, string, string]>(
     'DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ?',
   )
-  const forget = db.prepare<[{ since: string; staff_id: number | null }]>(
-    'DELETE FROM clockings WHERE played = 1 AND time > @since AND staff_id = ifnull(@staff_id, staff_id)',
+  const forget = db.prepare<[string]>('DELETE FROM clockings WHERE played = 1 AND time > ?')
+  const forgetOf = db.prepare<[string, number]>(
+    'DELETE FROM clockings WHERE played = 1 AND time > ? AND staff_id = ?',
   )
   // Nobody's lists move with every single punch, only with what is put in or taken out later.
   const changed = (staff_id: number) => news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
@@ -81,7 +82,8 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
       changed(staff_id)
     },
     /** Takes out what phones were played for since a moment, for everybody or for one. */
-    forgetPlayed: (since: string, staff_id: number | null = null) => void forget.run({ since, staff_id }),
+    forgetPlayed: (since: string, staff_id?: number) =>
+      void (staff_id ? forgetOf.run(since, staff_id) : forget.run(since)),
     /** What an approved request has put in. */
     takeBack: (staff_approval_id: number) =>
       db

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
@@ -45,9 +46,10 @@ export function playPhones(
   { forgets = isForgotten, who }: { forgets?: typeof isForgotten; who?: Staff } = {},
 ) {
   const { people, results } = house
-  // A night shift may still go on.
-  const first = dayBefore(after.slice(0, 10))
   const last = until.slice(0, 10)
+  const yearAgo = dayjs(last).subtract(1, 'year').format('YYYY-MM-DD')
+  // A night shift may still go on. Who has worked here for long is played for the days that people look at.
+  const first = after > yearAgo ? dayBefore(after.slice(0, 10)) : yearAgo
   for (const { customer_id } of who ? [who] : people.companies()) {
     const me = { customer_id, staff_id: 0 }
     const of = results.of(me)
