@@ -25,6 +25,20 @@ it('knows who leads whom, and who belongs to a department', () => {
   }
 })
 
+it('has the next leader up lead the people of a head who was moved away', () => {
+  const { people } = openHouse()
+  const at = (ending: number) =>
+    people.staffOf(people.accountByMobile(String(13_800_000_000 + ending))!.staff_account_id, 1001)!
+  const [head, member, elsewhere] = [at(11), at(13), at(5).depart_id]
+  people.changeStaff(head.staff_id, { post_id: at(13).post_id })
+  expect(named(people.leadersOf(member.staff_id))).toContain(head.real_name)
+
+  const led = people.headOf(elsewhere)!
+  people.changeStaff(head.staff_id, { depart_id: elsewhere })
+  expect(named(people.leadersOf(member.staff_id))).toEqual(['林晓峰', '周明远'])
+  expect(people.headOf(elsewhere)).toMatchObject({ staff_id: led.staff_id })
+})
+
 it('tells companies and rights apart', () => {
   const { people } = openHouse()
   const account = (ending: number) =>

@@ -446,7 +446,10 @@ export class People {
     const staff = this.staff(staff_id)!
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     if (change.role) this.#news.changed(staff.customer_id, RIGHTS, staff_id)
-    if (staff.depart_id !== before) this.#moved(staff, before, before ? undefined : change.entry_date)
+    if (staff.depart_id === before) return
+    // Until there is a new head, the next leader up decides about those who stay.
+    if (this.department(before)?.head_staff_id === staff_id) this.setHead(before, 0)
+    this.#moved(staff, before, before ? undefined : change.entry_date)
   }
 
   /** He has left the company; if he was working in it, he goes on in another of his, if there is one. */
