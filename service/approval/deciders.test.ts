@@ -10,6 +10,7 @@ const OTHER = 3
 const HEAD = 25
 const MATE = 26
 const APPLICANT = 27
+const PERSONNEL = 31
 
 let house: TestHouse
 beforeEach(() => void (house = openTestHouse()))
@@ -101,6 +102,16 @@ it('asks the present and the new leader about a move, and the new one alone abou
   ] as const) {
     expect(await move(by, about, where)).toBe(expected)
     expect(await shown(by, Type.jobChange, { staff_id: idOf(about), ...to(where) })).toBe(expected)
+  }
+  // The personnel department's own windows show the same.
+  for (const [approval_type, where] of [
+    [Type.jobChange, { new_depart_id: departOf(OTHER) }],
+    [Type.regularisation, to(OTHER)],
+  ] as const) {
+    const about = { approval_type, staff_id: idOf(APPLICANT), ...where }
+    expect(
+      (await house.as(PERSONNEL).post('desktop/hr.Staff/getApprovalHeaderList', about)).data,
+    ).toMatchObject({ default_approver: [{ real_name: '冯建国' }, { real_name: '林晓峰' }] })
   }
   for (const kind of [Type.onboarding, Type.staffing]) {
     expect(await shown(APPLICANT, kind, to(OTHER))).toBe('林晓峰')

@@ -14,7 +14,9 @@ export function consent({ service, approvals }: House) {
     { staff_id, depart_id, new_depart_id, abnormal_type }: Input<typeof about>,
   ) {
     const isNew = type === ApprovalType.onboarding
-    const condition = isNew ? { depart_id } : { staff_id, depart_id: new_depart_id, abnormal_type }
+    // Who becomes regular may work in another department from then on.
+    const to = type === ApprovalType.regularisation ? depart_id : new_depart_id
+    const condition = isNew ? { depart_id } : { staff_id, depart_id: to, abnormal_type }
     return approvals.planFor(me, type as ApprovalType, condition)
   }
 
