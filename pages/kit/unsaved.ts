@@ -50,12 +50,14 @@ if (globalThis.window) window.__holdsEdits = () => holdsEdits()
 
 const isIn = ({ isDirty, at }: Edits, place?: Place) => isDirty() && (!place || isWithin(at, place))
 
+/** The question that is open: a second press hears the same answer. */
+let asking: Promise<boolean> | undefined
 /** Asks about the part of the page that begins with this component, or about the whole window. */
 export async function mayLeave(place?: Place): Promise<boolean> {
-  return (
-    !holdsEdits(place) ||
-    confirm('当前填写的内容尚未保存，离开后将丢失。', { ok: '离开', cancel: '继续填写' })
-  )
+  if (!holdsEdits(place)) return true
+  const words = { ok: '离开', cancel: '继续填写' }
+  asking ??= confirm('当前填写的内容尚未保存，离开后将丢失。', words).finally(() => (asking = undefined))
+  return asking
 }
 function isWithin(at: Place, place: ComponentInternalInstance) {
   for (let one = at; one; one = one.parent) if (one === place) return true

@@ -133,7 +133,7 @@ it('asks before edits are lost, and only then', async () => {
   await click(list, '编辑')
   expect(await mayLeave()).toBe(true)
   await list.get('input').setValue('带团队')
-  expect(await mayLeave()).toBe(false)
+  expect(await Promise.all([mayLeave(), mayLeave()])).toEqual([false, false])
   await click(list, '编辑')
   expect(list.findAll('input').map(({ element }) => element.value)).toEqual(['带团队'])
   vi.mocked(confirm).mockResolvedValue(true)
