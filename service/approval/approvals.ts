@@ -15,13 +15,7 @@ import { complete, decidersAbout, mayDecide, planFor } from './ways.ts'
 /** What windows that show them are told when something has happened to one. */
 export const APPROVALS = 'approvals'
 /** Opinions, reasons and comments. */
-const LONGEST_TEXT = 2_000
-export const checkedText = (value: string, missing: string) => {
-  const text = value.trim()
-  if (!text) refuse(missing)
-  if (text.length > LONGEST_TEXT) refuse('内容过长，请精简后重试')
-  return text
-}
+export const checkedText = (value: string, missing: string) => value.trim() || refuse(missing)
 
 const isOpen = ({ status }: FlowPlace) => status === PlaceStatus.waiting || status === PlaceStatus.deciding
 

@@ -71,8 +71,9 @@ export interface PagedList<Row, Query> extends Source {
 
 /**
  * A list of the service, page by page. The newest request wins, loading always ends, a failure keeps the
- * rows and says so, and is made good by itself when the service is back. What the service refuses isn't shown any longer. A new search starts at page 1 and a
- * page past the end steps back. What others change shows by itself, without a sign of loading.
+ * rows and says so, and is made good by itself when the service is back; what the service refuses isn't shown any
+ * longer. A new search starts at page 1 and a page past the end steps back. What others change shows by itself,
+ * without a sign of loading.
  *
  *     const list = usePagedList({ load: fetchResignations, query: { name: '', departs: [] } })
  *     list.query.name = '张'; list.search()
