@@ -104,7 +104,7 @@ function callNumber(input: unknown): string | undefined {
 }
 
 /** Who may call: anybody, who is signed in, or who also works in a company. */
-export type Caller = 'anybody' | 'account' | 'member'
+type Caller = 'anybody' | 'account' | 'member'
 
 export interface Route {
   method: 'GET' | 'POST'

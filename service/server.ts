@@ -14,7 +14,7 @@ import { handleCall, type Reply } from './reply.ts'
 import { MAX_FILE, UploadRefused } from './storage/files.ts'
 import { updatesFolder } from './updates.ts'
 
-export interface ServerOptions extends HouseOptions {
+interface ServerOptions extends HouseOptions {
   /** 0 takes any free port. */
   port?: number
   /** How long one conversation is to be from the start. */

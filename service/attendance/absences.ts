@@ -1,7 +1,7 @@
 import type { Service } from '../frame.ts'
 import type { Away } from '../people/directory.ts'
 
-export interface Absence {
+interface Absence {
   staff_id: number
   why: Away['approval_type_cn']
   start_time: string

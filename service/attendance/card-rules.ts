@@ -11,7 +11,7 @@ const UNITS: Record<number, { name: string; key: 'day' | 'week' | 'month' }> = {
   3: { name: '个月', key: 'month' },
 }
 /** What can be missing. */
-export const MissingPunch = { coming: '1', leaving: '2' } as const
+const MissingPunch = { coming: '1', leaving: '2' } as const
 const KINDS: Record<string, string> = { 1: '上班缺卡', 2: '下班缺卡' }
 export const Limit = { onceADay: '1', workdays: '2' } as const
 const LIMITS: Record<string, string> = { 1: '每天最多补卡1次', 2: '休息日不可补卡' }

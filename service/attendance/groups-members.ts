@@ -39,7 +39,7 @@ export function attendants(
   return found
 }
 
-export interface Joining {
+interface Joining {
   attendance_group_id: number
   join_attendance_depart: readonly number[]
   /** Those of its departments whose newcomers join by themselves. */

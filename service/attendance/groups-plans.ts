@@ -38,7 +38,7 @@ const weekday = { weekday: text, weekday_cn: orText(), check: box('0') }
 const times = optional(array(union([segments.item, text])), [])
 
 /** The same week again and again, with dates that are different. */
-export const fixedWeek = object({
+const fixedWeek = object({
   weekday: array(object({ ...weekday, shift_setting_id: shiftId, date: times })),
   legal_holidays_auto_rest: box('1'),
   must_punch_date: optional(array(object({ date: orDate, shift_setting_id: num, values: times })), []),

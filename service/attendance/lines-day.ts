@@ -17,7 +17,7 @@ export interface PaintedDay {
   work: readonly (readonly [from: number, customer_hour_salary_work_id: number])[]
 }
 
-export const stretchesIn = ({ work }: Pick<PaintedDay, 'work'>) =>
+const stretchesIn = ({ work }: Pick<PaintedDay, 'work'>) =>
   work.reduce<[number, number][]>((stretches, [from]) => {
     const last = stretches.at(-1)
     if (last?.[1] === from) last[1] += HALF_HOUR

@@ -47,7 +47,7 @@ export type OvertimeDay = InferOutput<typeof mode>
 export const overtimeValue = pipe(array(mode), length(3))
 
 /** A rule in a few words, a line for each kind of day. */
-export const overtimeLines = (value: readonly OvertimeDay[]) =>
+const overtimeLines = (value: readonly OvertimeDay[]) =>
   value.map((one, index) => {
     if (!one.is_allow_overtime) return `${OVERTIME_MODE_NAMES[index]}：不允许加班`
     const timeOff = `按1:${one.overtime_change_value}计为调休`

@@ -49,7 +49,7 @@ export function openPunchReminders({ notices }: Pick<House, 'notices'>) {
     reopened: (staff_id: number, time: string) => change(staff_id, time, state(1, '待处理')),
   }
 }
-export type PunchReminders = ReturnType<typeof openPunchReminders>
+type PunchReminders = ReturnType<typeof openPunchReminders>
 
 const MOST_NAMED = 5
 const FAULTS: [DayKind[], string][] = [

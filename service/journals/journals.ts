@@ -25,7 +25,16 @@ export interface Journal {
   release_time: string
 }
 type Row = Omit<Journal, 'form'> & { form: string }
-const read = (row: Row): Journal => ({ ...row, form: readForm(row.form) })
+/** People get thousands, of which lists show a few: a form is read when somebody looks at it. */
+function read(row: Row): Journal {
+  let form: FormField[] | undefined
+  return {
+    ...row,
+    get form() {
+      return (form ??= readForm(row.form))
+    },
+  }
+}
 
 export interface Reader {
   staff_id: number

@@ -5,7 +5,7 @@ import type { House } from '../house.ts'
 import { checkLength, ids, num, orDate, orMade, orNum, orText } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { textOf } from './fields.ts'
-import { BASE, type Journals, type Me, Role } from './journals.ts'
+import { BASE, type Journal, type Journals, type Me, Role } from './journals.ts'
 import type { Templates } from './templates.ts'
 
 /** The journals that somebody has got or sent, each with what is said about it. */
@@ -28,28 +28,31 @@ export function readingCalls({ service, notices }: House, templates: Templates, 
   post(`${BASE}/journalList`, query, (me, wanted) => {
     const all = wanted.type === 2 ? journals.sent(me) : journals.received(me, wanted.recipient_type)
     const text = wanted.name.trim().toLowerCase()
-    const rows = all
-      .map((journal) => {
-        const mine = journals.readers(journal.journal_id).find(({ staff_id }) => staff_id === me.staff_id)
-        return {
-          ...journal,
-          ...journals.person(journal.staff_id),
-          id: journal.journal_id,
-          name: templates.find(me, journal.journal_setting_id)?.name ?? '已删除的模板',
-          is_read: wanted.type === 2 ? Number(journals.isRead(journal.journal_id)) : (mine?.is_read ?? 1),
-          content: journal.form.map((field) => ({ name: field.name, value: textOf(field) })),
-        }
-      })
-      .filter(
-        (row) =>
-          (!wanted.journal_setting_id || row.journal_setting_id === wanted.journal_setting_id) &&
-          (wanted.is_read !== '0' || !row.is_read) &&
-          (!text || row.name.toLowerCase().includes(text)) &&
-          (!wanted.start_time || row.release_time >= wanted.start_time) &&
-          (!wanted.end_time || row.release_time.slice(0, 10) <= wanted.end_time) &&
-          (!wanted.staff_ids.length || wanted.staff_ids.includes(row.staff_id)),
-      )
-    const { data, total: count, last_page: pages } = paged(rows, wanted)
+    const names = new Map(templates.all(me).map((one) => [one.journal_setting_id, one.name]))
+    const nameOf = ({ journal_setting_id: id }: Journal) => names.get(id) ?? '已删除的模板'
+    function isRead({ journal_id }: Journal): number {
+      if (wanted.type === 2) return Number(journals.isRead(journal_id))
+      return journals.readers(journal_id).find(({ staff_id }) => staff_id === me.staff_id)?.is_read ?? 1
+    }
+    const found = all.filter(
+      (journal) =>
+        (!wanted.journal_setting_id || journal.journal_setting_id === wanted.journal_setting_id) &&
+        (!text || nameOf(journal).toLowerCase().includes(text)) &&
+        (!wanted.start_time || journal.release_time >= wanted.start_time) &&
+        (!wanted.end_time || journal.release_time.slice(0, 10) <= wanted.end_time) &&
+        (!wanted.staff_ids.length || wanted.staff_ids.includes(journal.staff_id)) &&
+        (wanted.is_read !== '0' || !isRead(journal)),
+    )
+    // Heads of large departments have got thousands: only those of the page are told in full.
+    const { data: some, total: count, last_page: pages } = paged(found, wanted)
+    const data = some.map((journal) => ({
+      ...journal,
+      ...journals.person(journal.staff_id),
+      id: journal.journal_id,
+      name: nameOf(journal),
+      is_read: isRead(journal),
+      content: journal.form.map((field) => ({ name: field.name, value: textOf(field) })),
+    }))
     if (!wanted.is_day_group) return { list: data, count, pages }
     const days = new Map<string, typeof data>()
     for (const row of data) {

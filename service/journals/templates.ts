@@ -1,4 +1,3 @@
-import { type InferOutput, object } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { type Audience, audienceOf, isMeant } from '../ground/audience.ts'
 import { records } from '../ground/records.ts'
@@ -103,5 +102,3 @@ export function openTemplates(house: House) {
 }
 export type Templates = ReturnType<typeof openTemplates>
 export type Template = ReturnType<Templates['one']>
-export const templateFields = object(template)
-export type GivenTemplate = InferOutput<typeof templateFields>

@@ -1,7 +1,7 @@
 import type { Member } from '../frame.ts'
 
 /** The numbers on the main window's navigation: messages, approvals, address book. */
-export type Badge = 'message_num' | 'approval_num' | 'book_num'
+type Badge = 'message_num' | 'approval_num' | 'book_num'
 
 type Person = Pick<Member, 'staff_id' | 'staff_account_id'>
 type Count = (me: Person) => number

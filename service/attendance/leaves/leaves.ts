@@ -8,7 +8,7 @@ import { Balances } from './balances.ts'
 import { inUnit, type LeaveKind, LeaveUnit, UNIT_NAMES, unitName, USUAL_KINDS } from './kinds.ts'
 
 /** When a leave begins and ends, as the form sends it. */
-export interface LeavePeriod {
+interface LeavePeriod {
   start_time: string
   end_time: string
   /** "2" is the afternoon, anything else the morning; of half days only. */

@@ -44,7 +44,7 @@ export function spanOf({ start_date, end_date }: ReportQuery, today: string): Sp
 }
 
 /** What a page shows of a report stands in its workbook as well: both come from the same rows. */
-export interface Report<R> {
+interface Report<R> {
   /** What a page gets beside the rows, such as the titles of their days. */
   heads: object
   rows(people: readonly Staff[]): R[]

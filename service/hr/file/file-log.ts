@@ -7,7 +7,7 @@ import { employeeColumns } from '../employees/employee-columns.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
-export interface FileLog {
+interface FileLog {
   /** `log.note(me, staff_id, '上传了毕业证')` */
   note(me: Reader, staff_id: number, what: string): void
   /** What is different now, in the words of the roster. */

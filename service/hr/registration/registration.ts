@@ -3,7 +3,7 @@ import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orNum, orText, text } from '../../input.ts'
+import { ids, must, num, orDate, orMade, orNum, orText } from '../../input.ts'
 import { askedFields, furtherEntries, furtherIn } from '../employees/further-fields.ts'
 import { type Brought, broughtFields, only, registrationFields } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
@@ -72,7 +72,7 @@ export function registration(
   )
 
   // Each part of the record is saved by itself.
-  const custom = optional(text)
+  const custom = optional(orMade)
   const save = (me: Member, staff_employee_id: number, changes: Partial<Candidate>) =>
     store.change(me, { ...changes, staff_employee_id })
   const companyParts: Record<number, FilePart> = {

@@ -1,11 +1,11 @@
 /** A place in a template that is filled in for each contract. */
-export interface Blank {
+interface Blank {
   key: string
   name: string
   /** What usually stands there. */
   value: string
 }
-export interface FirstTemplate {
+interface FirstTemplate {
   template_name: string
   contract_type: number
   /** Clauses, one a line; what begins with "#" is a heading, and `{post}` the place of a blank. */

@@ -3,7 +3,7 @@ import { isOpenEnded } from '../contracts/contracts.ts'
 import type { KnownTemplate } from './signing-templates.ts'
 
 /** Whom a contract is between, and what was filled in. */
-export interface SigningFacts {
+interface SigningFacts {
   contract_no: string
   doc_title: string
   company: string
@@ -13,7 +13,7 @@ export interface SigningFacts {
   values: Record<string, string>
 }
 
-export interface ContractPaper {
+interface ContractPaper {
   title: string
   facts: [name: string, value: string][]
   clauses: { text: string; isHeading: boolean }[]
