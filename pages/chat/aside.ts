@@ -7,7 +7,7 @@ import { type ChatSession, sameSession } from './types.ts'
  * The column at the right of the chat page, for the details of what stands in the middle. It goes with its
  * session, and when its component emits `close`; what is being written there isn't taken away without asking.
  *
- *     openAside(ApprovalDetailPanel, { itemId: notice.approval_id, onChanged: list.reload })
+ *     openAside(NoticePanel, { key: notice.id, kind, notice, onChanged: list.reload })
  */
 export const aside = shallowRef<{ component: Component; props: Record<string, unknown> }>()
 /** The component as it stands there. */

@@ -182,7 +182,7 @@ interface Outcome {
   isEarlier?: boolean
 }
 
-/** Sends a request and does what belongs to it. After a lost answer, one's own requests are looked at first. */
+/** Sends a request and does what belongs to it. After a lost answer it first asks what came of that. */
 export const sendOnce = (
   given: Pick<Sending, 'kind' | 'payload' | 'attached' | 'staff_id' | 'draft_id'>,
   send: (payload: object) => Promise<ServiceReply<SentApproval>>,
