@@ -1,6 +1,6 @@
 import { pipe, transform } from 'valibot'
 import { refuse } from '../frame.ts'
-import { orText } from '../input.ts'
+import { isDate, orText } from '../input.ts'
 
 /** What people write into sheets, as the service keeps it. */
 
@@ -13,11 +13,9 @@ const DAY = /^(\d{4})(?:\s*[-/.年]\s*(\d\d?)\s*[-/.月]\s*(\d\d?)\s*日?|(\d\d)
 export function writtenDay(text: string, what = '日期'): string {
   const given = plain(text)
   if (!given || given === '0000-00-00') return ''
-  const [, year, ...parts] = DAY.exec(given) ?? refuse(`${what}应写成2026-01-31`)
-  const [month, day] = parts.flatMap((part) => (part ? Number(part) : []))
-  const date = new Date(Date.UTC(Number(year), month! - 1, day))
-  if (date.getUTCMonth() + 1 !== month || date.getUTCDate() !== day) refuse(`${what}“${given}”不存在`)
-  return date.toISOString().slice(0, 10)
+  const [, ...parts] = DAY.exec(given) ?? refuse(`${what}应写成2026-01-31`)
+  const day = parts.flatMap((part) => part?.padStart(2, '0') ?? []).join('-')
+  return isDate(day) ? day : refuse(`${what}“${given}”不存在`)
 }
 /** A column of days, or a field of them: `readSheet(file, { start_date: ['开始日期', day('开始日期')] })` */
 export const day = (what: string) =>

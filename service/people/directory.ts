@@ -78,12 +78,16 @@ export interface Away {
   approval_type_time: string
 }
 
+export const FULL_TIME = 43
+
 export const PROBATION = 52
 export const REGULAR = 53
 /** He has resigned, and works until his last day. */
 export const LEAVING = 54
 /** Who left keeps his record, so that old messages and approvals still have a name. */
 export const LEFT = 55
+/** Who works here. */
+export const ON_THE_JOB = [PROBATION, REGULAR, LEAVING]
 
 const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id, IFNULL(d.depart_name, '') AS depart_name,
     s.post_id, IFNULL(p.post_name, '') AS post_name, s.role, s.staff_type, s.staff_status, s.entry_date, s.opened,

@@ -6,7 +6,7 @@ import { type PagedRows, paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, orDate, orNum } from '../../input.ts'
-import { LEFT } from '../../people/directory.ts'
+import { LEFT, ON_THE_JOB } from '../../people/directory.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
 import { type Contracts, ContractState, SHEET } from './contracts.ts'
 import { addDays } from '../dates.ts'
@@ -15,7 +15,6 @@ import type { PeopleKnown } from '../employees/people-known.ts'
 import type { Resignations } from '../leaving/resignations.ts'
 import { SOON } from '../roster/roster-counts.ts'
 
-const ON_THE_JOB = [52, 53, 54]
 const HOLDS = [ContractState.running, ContractState.notBegun]
 
 /**

@@ -5,7 +5,7 @@ import { readInput, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, text } from '../../input.ts'
-import { PROBATION } from '../../people/directory.ts'
+import { FULL_TIME, PROBATION } from '../../people/directory.ts'
 import type { Background } from '../file/background.ts'
 import {
   type Brought,
@@ -26,7 +26,6 @@ type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
 /** What is settled when somebody begins: his place, his pay, and the days that count. */
 export type Induction = Partial<InferOutput<ObjectSchema<typeof entryFields, undefined>>>
 
-const FULL_TIME = 43
 const blank = parse(object(candidateFields), { real_name: '-', mobile: '-' })
 
 /**

@@ -1,5 +1,5 @@
 import type { House } from '../../house.ts'
-import { LEAVING, LEFT, PROBATION } from '../../people/directory.ts'
+import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import { ContractState } from '../contracts/contracts.ts'
 import { addDays } from '../dates.ts'
 
@@ -71,7 +71,7 @@ export function rosterCounts({ service }: House) {
         list: TYPES.map((type) => ({ count: sum(present.filter((group) => group.type === type)) })),
       },
       employee_status_list: {
-        list: [waiting, ...[PROBATION, 53, LEAVING, LEFT].map((state) => sum(inState(state)))].map(
+        list: [waiting, ...[PROBATION, REGULAR, LEAVING, LEFT].map((state) => sum(inState(state)))].map(
           (count) => ({
             count,
           }),

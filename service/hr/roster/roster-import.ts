@@ -7,7 +7,7 @@ import { type Fault, readSheet, takeAll, tryRow, writeForm } from '../../ground/
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, orText } from '../../input.ts'
-import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import { FULL_TIME, LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
@@ -19,7 +19,6 @@ import type { CustomFields } from '../registration/custom-fields.ts'
 const IMPORT = 'staff import'
 /** More reasons than this nobody reads. */
 const MOST_REASONS = 500
-const FULL_TIME = 43
 
 /** What the template has room for; a whole roster may say more. */
 const TEMPLATE =

@@ -7,6 +7,7 @@ import { paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { FULL_TIME, LEAVING, ON_THE_JOB, PROBATION } from '../../people/directory.ts'
 import type { Candidates } from '../entry/candidates.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
 import { addDays } from '../dates.ts'
@@ -30,7 +31,6 @@ const TITLES: Record<string, string> = {
   contract_type: '合同类型',
   census_register: '户籍性质',
 }
-const ON_THE_JOB = [52, 53, 54]
 
 const rosterQuery = {
   ...employeeQuery,
@@ -207,7 +207,9 @@ export function roster(
       ...dictionary('证件类型').map(({ id, title: name }) => ({ id, name })),
       { id: 5, name: '其他' },
     ],
-    employee_status_list: dictionary('员工状态').filter(({ id }) => ON_THE_JOB.includes(id) && id !== 54),
+    employee_status_list: dictionary('员工状态').filter(
+      ({ id }) => ON_THE_JOB.includes(id) && id !== LEAVING,
+    ),
     personnel_rules_setting: settings.get(me.customer_id, 'rules', { employment_rules: 2, day_status: 2 }),
   }))
 
@@ -222,8 +224,8 @@ export function roster(
       probation_type: orNum(),
       to_formal_time: orDate,
       company_age_start_time: orDate,
-      employee_status: orNum(52),
-      employee_type: orNum(43),
+      employee_status: orNum(PROBATION),
+      employee_type: orNum(FULL_TIME),
       is_open_invite: orNum(),
       is_register: orNum(),
     },

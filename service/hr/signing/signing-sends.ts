@@ -6,7 +6,7 @@ import { type Fault, readLines, takeAll, tryRow, writeForm, writeSheet } from '.
 import { writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
-import { LEFT } from '../../people/directory.ts'
+import { FULL_TIME, LEFT, PROBATION } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 import type { SigningTasks } from './signing.ts'
@@ -136,7 +136,11 @@ export function signingSends(
             takeAll({ rows: unknown, faults: [] }, ({ real_name, mobile }) =>
               employees.add(me, {
                 ...{ real_name, mobile, customer_contract_company_id },
-                ...{ employee_type: 43, employee_status: 52, entry_time: service.clock.today() },
+                ...{
+                  employee_type: FULL_TIME,
+                  employee_status: PROBATION,
+                  entry_time: service.clock.today(),
+                },
               }),
             ),
           )
