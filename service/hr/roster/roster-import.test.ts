@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import type { UploadedFile } from '../../frame.ts'
 import { readLines, readSheet, writeLines } from '../../ground/workbooks.ts'
 import { orText } from '../../input.ts'
+import { PROBATION, REGULAR } from '../../people/directory.ts'
 import { openTestHouse } from '../../testing.ts'
 
 const book = (...lines: (string | number)[][]) =>
@@ -26,15 +27,16 @@ function open() {
 it('takes in who can be taken in, and says of every other row why not', async () => {
   const { house, me, upload, list, outcome } = open()
   const file = await book(
-    ['姓名', '手机号码', '部门', '岗位', '入职日期'],
-    ['叶知秋', '13900000001', '测试部', '测试工程师', '2026/3/1'],
-    ['陈思雨', '13800000003', '研发中心', '', ''],
-    ['', '13900000002', '火星分部', '', '去年'],
+    ['姓名', '手机号码', '部门', '岗位', '入职日期', '转正日期'],
+    ['叶知秋', '13900000001', '测试部', '测试工程师', '2026/3/1', '2026/6/1'],
+    ['陈思雨', '13800000003', '研发中心', '', '', ''],
+    ['', '13900000002', '火星分部', '', '去年', ''],
+    ['江晚晴', '13900000004', '测试部', '', '2019/5/6', '2019/8/6'],
   )
   expect(await upload('importStaffInfo', file)).toMatchObject({ code: 200 })
   expect(await outcome()).toEqual({
     total: 0,
-    success: 1,
+    success: 2,
     fail: 2,
     fail_list: [
       { row: 3, reason: '该手机号的员工已在花名册中' },
@@ -42,6 +44,9 @@ it('takes in who can be taken in, and says of every other row why not', async ()
     ],
   })
   expect((await list({ search_value: '叶知秋', entry_start_time: '2026-03-01' })).list.total).toBe(1)
+  const count = async (employee_status: number) =>
+    (await list({ search_value: '1390000000', employee_status })).list.total
+  expect([await count(PROBATION), await count(REGULAR)]).toEqual([1, 1])
   const other = { name: 'a.xlsx', type: '', bytes: Buffer.from('no workbook') }
   expect(await upload('importStaffInfo', other)).toMatchObject({ code: 422 })
   expect(await house.as(3).post('desktop/excel.Excel/importStaffInfo', {}, [file])).toMatchObject({

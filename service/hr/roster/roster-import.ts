@@ -98,7 +98,7 @@ export function rosterImport(
     const staff_id = employees.add(me, {
       ...known,
       employee_type: known.employee_type || FULL_TIME,
-      employee_status: last ? (isRegular ? REGULAR : PROBATION) : employee_status || PROBATION,
+      employee_status: (!last && employee_status) || (isRegular ? REGULAR : PROBATION),
       entry_time: known.entry_time || last || today(),
     })
     background.studied(me, staff_id, known)
