@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { closeOverlays } from '@bridge'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { fakeHost } from '@/core/testing.ts'
 
@@ -27,4 +27,21 @@ it('takes away what lies over the window, by itself or all at once', async () =>
   host.push(closeOverlays)
   await Promise.all(shown)
   expect(document.body.childElementCount).toBe(0)
+})
+
+it('leaves nothing over the window when what it should show does not come', async () => {
+  await expect(showOver(() => Promise.reject(new Error('gone')), {})).rejects.toThrow('gone')
+  expect(document.body.childElementCount).toBe(0)
+})
+
+it('keeps open what a double click has opened', () => {
+  document.body.innerHTML = '<div class="el-overlay"></div>'
+  const shade = document.querySelector('.el-overlay')!
+  const close = vi.fn()
+  shade.addEventListener('click', close)
+  const press = (detail: number) => shade.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
+  press(2)
+  expect(close).not.toHaveBeenCalled()
+  press(1)
+  expect(close).toHaveBeenCalledOnce()
 })

@@ -13,24 +13,40 @@ const open = new Set<() => void>()
 export const closeAllOver = () => open.forEach((close) => close())
 hear(closeOverlays, closeAllOver)
 
+/** The second half of a double click is for what was there before, and doesn't close what the first half has opened. */
+globalThis.document?.addEventListener(
+  'click',
+  (event) => {
+    if (event.detail > 1 && (event.target as Element).matches('.el-overlay, .el-overlay-dialog'))
+      event.stopPropagation()
+  },
+  true,
+)
+
 /**
  * Shows a component over the window, from anywhere; ends when it emits `close`. It loads on first use.
  *
  *     await showOver(() => import('./ChatSettings.vue'), { session })
  */
 export async function showOver<P extends object>(load: () => Promise<Part<P>>, props: Omit<P, 'onClose'>) {
-  const { default: part } = await load()
   const place = document.body.appendChild(document.createElement('div'))
+  // Lies over the page until the component does, so that a second press doesn't open another.
+  place.style.cssText = 'position: fixed; z-index: 9999; inset: 0'
   let leave = () => {}
-  await new Promise<void>((onClose) => {
-    const shown = h(part as Component, { ...props, onClose })
-    open.add((leave = async () => (await mayLeave(shown.component)) && onClose()))
-    render(
-      h(ElConfigProvider, { locale }, () => shown),
-      place,
-    )
-  })
-  open.delete(leave)
-  render(null, place)
-  place.remove()
+  try {
+    const { default: part } = await load()
+    await new Promise<void>((onClose) => {
+      const shown = h(part as Component, { ...props, onClose })
+      open.add((leave = async () => (await mayLeave(shown.component)) && onClose()))
+      render(
+        h(ElConfigProvider, { locale }, () => shown),
+        place,
+      )
+      place.removeAttribute('style')
+    })
+  } finally {
+    open.delete(leave)
+    render(null, place)
+    place.remove()
+  }
 }
