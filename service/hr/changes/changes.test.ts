@@ -55,10 +55,12 @@ it('moves people on their day, lends them for a time, and takes back what has no
   to('2026-03-15')
   expect(about(27).depart_id).toBe(home)
 
-  // Lent until the 20th; what changes for good meanwhile stays.
+  // Lent until the 20th; what changes for good meanwhile stays. Whom he leads somebody else leads until then.
+  house.people.setHead(home, about(27).staff_id)
   await move({ abnormal_type: 385, date: '2026-03-16', end_date: '2026-03-20' })
   to('2026-03-16')
   expect(about(27).depart_id).toBe(elsewhere)
+  expect(house.people.department(home)!.head_staff_id).toBe(0)
   expect(await state()).toBe('已生效')
   expect((await revoke()).msg).toBe('该异动已生效或已撤销')
   const { data } = await personnel.post('desktop/hr.Staff/list', { search_value: '萧逸辰' })
@@ -73,6 +75,7 @@ it('moves people on their day, lends them for a time, and takes back what has no
   })
   to('2026-03-21')
   expect(about(27)).toMatchObject({ depart_id: home, post_id })
+  expect(house.people.department(home)!.head_staff_id).toBe(about(27).staff_id)
 
   // Long past: only written down, unless wanted otherwise.
   await move({ date: '2026-01-01' })

@@ -36,6 +36,8 @@ export function openPlannedChanges(house: House, employees: Employees) {
       change: unknown(),
       /** How it was, once it has changed. */
       before: unknown(),
+      /** The department that he led until then. */
+      led: orNum(),
       state: orText('waiting'),
       /** Who wanted it. */
       by: orNum(),
@@ -85,11 +87,12 @@ export function openPlannedChanges(house: House, employees: Employees) {
     if (!now || now.employee_status === LEFT) return { state: 'void' }
     if (wanted.employee_status === REGULAR && now.employee_status !== PROBATION) return { state: 'void' }
     const before = Object.fromEntries(Object.keys(wanted).map((key) => [key, now[key as keyof typeof now]]))
+    const led = people.department(now.depart_id)?.head_staff_id === who ? now.depart_id : 0
     employees.change(me, who, wanted)
     if (shifts_to) departures.give('attendance_group_head', people.staff(who)!, shifts_to)
-    return { before }
+    return { before, led }
   }
-  /** What something else has changed since then stays. */
+  /** What something else has changed since then stays. Who led his department does so again, unless it has a new head. */
   function takeBack(me: Reader, plan: Plan) {
     const now = employees.find(me, plan.who) as Record<string, unknown> | undefined
     const change = plan.change as Record<string, unknown>
@@ -97,6 +100,8 @@ export function openPlannedChanges(house: House, employees: Employees) {
       ([key]) => !(key in change) || now?.[key] === change[key],
     )
     if (now && still.length) employees.change(me, plan.who, Object.fromEntries(still) as EmployeeChanges)
+    const place = people.staff(plan.who)?.depart_id
+    if (place === plan.led && people.department(place)?.head_staff_id === 0) people.setHead(place, plan.who)
   }
 
   function plan(me: Reader, what: Pick<Plan, 'cause' | 'date'> & Partial<Plan>) {
@@ -106,6 +111,7 @@ export function openPlannedChanges(house: House, employees: Employees) {
       shifts_to: 0,
       change: {},
       before: null,
+      led: 0,
       state: 'waiting',
       by: me.staff_id,
     }
