@@ -3,7 +3,7 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
-import { ApprovalStatus, type ApprovalType, PlaceStatus, StepStatus } from './codes.ts'
+import { ApprovalStatus, type ApprovalType, Origin, PlaceStatus, StepStatus } from './codes.ts'
 import { advance, decideStep, turnOf, type FlowOutcome, type FlowPlace, stop } from './flow.ts'
 import { Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
@@ -310,7 +310,7 @@ export class Approvals {
   titlesFor = (viewer: Viewer) => this.#openTo(viewer).map(({ approval }) => approval.approval_title)
 
   /**
-   * Who decides in place of somebody who has left: his heir, unless he has asked for it or it is about him; else who
+   * Who decides in place of somebody who has left or moved: his heir, unless he has asked for it or it is about him; else who
    * leads the one whom it is about now, and at last the owner.
    */
   #standIn({ promoter, staff_id }: Approval, leaver: Staff, heir?: Staff): Staff | undefined {
@@ -330,25 +330,48 @@ export class Approvals {
     return this.#standIn(approval, staff, heir)?.staff_id ?? 0
   }
 
-  /** What somebody who leaves had to decide on is for others now. Who has a part in it anyway gets no second one. */
+  /** What somebody who leaves had to decide on is for others now. */
   handOn(leaver: Staff, heir?: Staff) {
-    for (const { approval, steps, there } of this.#openTo(leaver)) {
-      const next = this.#standIn(approval, leaver, heir)
+    for (const open of this.#openTo(leaver)) {
+      const next = this.#standIn(open.approval, leaver, heir)
       // Only the owner's own requests pass without anybody.
-      if (!next && this.#house.people.staff(approval.promoter)!.role !== 'owner') continue
-      const takesPart = steps.some(({ people }) =>
-        people.some(
-          (one) => one.staff_id === next?.staff_id && (isOpen(one) || one.status === PlaceStatus.agreed),
-        ),
-      )
-      for (const place of there) {
-        place.status = PlaceStatus.transferred
-        place.approval_opinion = next ? `离职交接给${next.real_name}` : '已离职'
-      }
-      this.store.saveSteps(steps)
-      if (next && !takesPart) this.store.addPlaceBeside(there[0]!, next.staff_id)
-      this.#go(approval.staff_approval_id, next ? 'transferred' : 'agreed', leaver, advance)
+      if (!next && this.#house.people.staff(open.approval.promoter)!.role !== 'owner') continue
+      this.#replace(leaver, open, next, next ? `离职交接给${next.real_name}` : '已离职')
     }
+  }
+
+  /** What he had to decide on as the leader of those who stay where he was is for their next leader. */
+  handOnOfMoved(mover: Staff, from_depart_id: number) {
+    const { people } = this.#house
+    const left = people.departmentsWithin(mover.customer_id, [from_depart_id])
+    for (const open of this.#openTo(mover)) {
+      const { staff_id } = open.approval
+      const led = open.there.filter((place) => place.approved_by === Origin.leader)
+      const isLeft =
+        left.has(people.staff(staff_id)!.depart_id) &&
+        !people.leadersOf(staff_id).some((leader) => leader.staff_id === mover.staff_id)
+      const next = led.length && isLeft ? this.#standIn(open.approval, mover) : undefined
+      if (next) this.#replace(mover, { ...open, there: led }, next, `调岗交接给${next.real_name}`)
+    }
+  }
+
+  /** Another decides in these places. Who has a part in it anyway gets no second one. */
+  #replace(
+    before: Staff,
+    { approval, steps, there }: ReturnType<Approvals['#openTo']>[number],
+    next: Staff | undefined,
+    why: string,
+  ) {
+    const takesPart = steps.some(({ people }) =>
+      people.some(
+        (one) => one.staff_id === next?.staff_id && (isOpen(one) || one.status === PlaceStatus.agreed),
+      ),
+    )
+    for (const place of there)
+      Object.assign(place, { status: PlaceStatus.transferred, approval_opinion: why })
+    this.store.saveSteps(steps)
+    if (next && !takesPart) this.store.addPlaceBeside(there[0]!, next.staff_id)
+    this.#go(approval.staff_approval_id, next ? 'transferred' : 'agreed', before, advance)
   }
 
   /** The same for those who had left before anybody took over from them. */

@@ -154,3 +154,23 @@ it('goes past leaders who have left, also where they had left before anybody too
   const agreed = await house.as(OWNER).post(call('approvalAction'), { ...(data as object), type: 1 })
   expect(agreed.code).toBe(200)
 })
+
+it('leaves to the next leader up what waits for a head who is moved away, but not what he was chosen for', async () => {
+  const { people } = house
+  const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
+  const waiting = async () => {
+    const { data } = await house.as(APPLICANT).post(call('sendOutApproval'), trip)
+    return data as { staff_approval_id: number }
+  }
+  const led = await waiting()
+  const chosen = await house
+    .as(OTHER)
+    .post(call('sendOutApproval'), { ...trip, approved_by: String(idOf(HEAD)) })
+  people.changeStaff(idOf(HEAD), { depart_id: departOf(OTHER) })
+  const decide = async (by: number, request: unknown) =>
+    (await house.as(by).post(call('approvalAction'), { ...(request as object), type: 1 })).code
+  expect(await decide(HEAD, led)).not.toBe(200)
+  expect(await decide(OWNER, led)).toBe(200)
+  expect(await decide(OTHER_HEAD, chosen.data)).toBe(200)
+  expect(await decide(HEAD, chosen.data)).toBe(200)
+})
