@@ -95,6 +95,36 @@ it('cancels an account, which ends the session and keeps the settings of this ma
   expect(await login.evaluate(() => Object.keys(localStorage).filter((key) => key === 'token'))).toEqual([])
 })
 
+it('hears what was done on the phone: of a new number, and of the end of the account', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  await settings(main)
+  const phone = await service.phone(people.employee)
+  const change = (call: string, input: object) => phone.post(`desktop/staff.MyInfo/${call}`, input)
+  const mobile = '13900000003'
+  await change('SenSmsForEditMobile', { mobile })
+  await change('EditMobile', { mobile, code: smsCode })
+
+  await choose(main, '设置密码')
+  const secret = await client.window('CPassword')
+  await secret.getByLabel('设置新密码').fill('new-secret')
+  await secret.getByLabel('确认新密码').fill('new-secret')
+  await confirmByCode(secret)
+  await secret.getByText('密码修改成功').waitFor()
+  await secret.getByRole('button', { name: '确定' }).click()
+  await main.getByText(mobile).waitFor()
+
+  await change('SenSmsForUnAccount', { mobile })
+  await change('UnAccount', { code: smsCode })
+  await main.getByText('您的账号已注销').waitFor()
+  await main.getByRole('button', { name: '重新登录' }).click()
+  await (await client.window('login')).locator('input[name=mobile]').waitFor()
+  await client.gone('main')
+  // Calls that were under way when the account ended.
+  expect(client.errors.splice(0).filter((error) => !/code: -1/.test(error))).toEqual([])
+})
+
 it('goes on in another company, where the main window starts anew', async () => {
   const service = await Service.start()
   const client = await service.client()

@@ -8,7 +8,7 @@ import { advance, decideStep, turnOf, type FlowOutcome, type FlowPlace, stop } f
 import { Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
 import { approverFields, type Approvers, type Input, type RequestType } from './requests/request.ts'
-import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
+import { type Approval, ApprovalStore, type StoredPlace, type StoredStep } from './store.ts'
 import { type Event, Telling } from './telling.ts'
 import { complete, decidersAbout, mayDecide, planFor } from './ways.ts'
 
@@ -18,6 +18,13 @@ export const APPROVALS = 'approvals'
 export const checkedText = (value: string, missing: string) => value.trim() || refuse(missing)
 
 const isOpen = ({ status }: FlowPlace) => status === PlaceStatus.waiting || status === PlaceStatus.deciding
+
+/** A request that somebody has still to decide on, and his places in it. */
+interface OpenTo {
+  approval: Approval
+  steps: StoredStep[]
+  there: StoredPlace[]
+}
 
 /** Who looks at approvals or decides on them. */
 type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
@@ -298,7 +305,7 @@ export class Approvals {
   }
 
   /** What somebody has still to decide on, now or when its flow comes to him. */
-  #openTo = ({ staff_id }: Viewer) =>
+  #openTo = ({ staff_id }: Viewer): OpenTo[] =>
     this.store.running(staff_id).flatMap((id) => {
       const approval = this.store.get(id)!
       const steps = this.store.steps(approval.flow_id)
@@ -356,12 +363,7 @@ export class Approvals {
   }
 
   /** Another decides in these places. Who has a part in it anyway gets no second one. */
-  #replace(
-    before: Staff,
-    { approval, steps, there }: ReturnType<Approvals['#openTo']>[number],
-    next: Staff | undefined,
-    why: string,
-  ) {
+  #replace(before: Staff, { approval, steps, there }: OpenTo, next: Staff | undefined, why: string) {
     const takesPart = steps.some(({ people }) =>
       people.some(
         (one) => one.staff_id === next?.staff_id && (isOpen(one) || one.status === PlaceStatus.agreed),
