@@ -68,6 +68,16 @@ it('waits for its writer in the company that it was written in, also after he ha
   expect(await follow(false)).toBe('')
   expect(await follow(true)).toBe('回家探亲')
 
+  const report = async () => {
+    await main.getByRole('button', { name: '更多' }).click()
+    await main.getByRole('button', { name: '日志汇报' }).click()
+    await main.getByRole('button', { name: '写日志' }).click()
+    return main.getByPlaceholder('请输入').first()
+  }
+  // Its draft doesn't reach the service before the session ends.
+  await main.route('**/journal.Journal/saveDraft', () => {})
+  await (await report()).fill('完成了一半')
+
   await (await service.client()).signIn(people.ofTwoCompanies)
   await main.getByRole('button', { name: '重新登录' }).click()
   const login = await client.window('login')
@@ -76,6 +86,8 @@ it('waits for its writer in the company that it was written in, also after he ha
   await login.getByRole('button', { name: '登录', exact: true }).click()
   main = await client.window('main')
   expect(await (await reason()).inputValue()).toBe('回家探亲')
+  const text = await report()
+  await expect.poll(() => text.inputValue()).toBe('完成了一半')
   // Calls that were under way when the company changed or the session ended.
   expect(client.errors.splice(0).filter((error) => !/new_token_data|code: -1/.test(error))).toEqual([])
 })

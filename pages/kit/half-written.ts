@@ -1,5 +1,8 @@
 import type { Id } from '@bridge'
+import { onScopeDispose, watch } from 'vue'
+import { currentStaff } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
+import { debounce } from '@/core/timing.ts'
 
 /**
  * What somebody has half written, kept on this machine until he is back: after a switch of company, after a crash, and
@@ -12,5 +15,42 @@ export function halfWritten<T>(what: string, owner: Id) {
     read: () => secureStorage.get<T>(key, { decrypt: true }) ?? undefined,
     keep: (content: T) => void secureStorage.set(key, content, { encrypt: true }),
     forget: () => secureStorage.remove(key),
+  }
+}
+
+/** Nobody writes much in this time. */
+const KEEP_AFTER_MS = 500
+
+/**
+ * The same for a form in one company: it is there again when the window ends before it is saved; whoever closes the form
+ * gives it up. `text` changes with what is written, `unsaved` is what there is to keep of it.
+ *
+ *     const half = useHalfWritten('note', () => note.value, () => (isChanged() ? note.value : undefined))
+ *     note.value = half.begin() ?? saved
+ */
+export function useHalfWritten<T>(what: string, text: () => string, unsaved: () => T | undefined) {
+  const own = halfWritten<T>(what, currentStaff()?.staff_id ?? 0)
+  let isOn = false
+  function keep() {
+    if (!isOn) return
+    const content = unsaved()
+    if (content === undefined) own.forget()
+    else own.keep(content)
+  }
+  watch(text, debounce(keep, KEEP_AFTER_MS))
+  onScopeDispose(() => {
+    if (isOn) own.forget()
+    isOn = false
+  })
+  return {
+    /** What was left the last time, once the form is there. Until then nothing is kept or forgotten. */
+    begin() {
+      if (isOn) return
+      isOn = true
+      return own.read()
+    },
+    /** For what changes without the text, such as that it has been saved. */
+    keep,
+    forget: own.forget,
   }
 }

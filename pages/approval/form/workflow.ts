@@ -1,14 +1,13 @@
 import type { Id } from '@bridge'
-import { computed, onScopeDispose, reactive, watch } from 'vue'
+import { computed, reactive } from 'vue'
 import { useChanges } from '@/core/news.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
-import { debounce } from '@/core/timing.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, choose, confirm, toast } from '@/core/message.ts'
 import { compact, customForm } from '@/kit/custom/form.ts'
 import { itemsOf } from '@/kit/form/fields.ts'
-import { halfWritten } from '@/kit/half-written.ts'
+import { useHalfWritten } from '@/kit/half-written.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 import {
   calculateDuration,
@@ -46,9 +45,6 @@ export interface Workflow<R extends object, A extends object> extends Filling<R,
   /** Why there is nothing to fill in. */
   error: string
 }
-/** Nobody writes much in this time. */
-const KEEP_AFTER_MS = 500
-
 interface Hooks {
   /** Whether all that must be filled in is; shows what isn't. */
   validate(): Promise<boolean>
@@ -105,24 +101,12 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
   const isTouched = () => written() !== untouched
   useUnsaved(isTouched)
 
-  /** So that it is there again when the window ends before it is sent; whoever closes the form gives it up. */
-  const kept = halfWritten<Partial<ApprovalDraft>>(
-    `request.${type}.${template_id}`,
-    currentStaff()?.staff_id ?? 0,
+  // What is on its way is written down there.
+  const half = useHalfWritten<Partial<ApprovalDraft>>(`request.${type}.${template_id}`, written, () =>
+    isTouched() && !isUnderWay(kind)
+      ? { content: contentOfDraft(), staff_approval_draft_id: draft_id, update_time: state.savedAt }
+      : undefined,
   )
-  let isFilled = false
-  let isClosed = false
-  function keepWritten() {
-    if (isClosed || !isFilled || state.loading) return
-    // What is on its way is written down there.
-    if (!isTouched() || isUnderWay(kind)) return kept.forget()
-    kept.keep({ content: contentOfDraft(), staff_approval_draft_id: draft_id, update_time: state.savedAt })
-  }
-  watch(written, debounce(keepWritten, KEEP_AFTER_MS))
-  onScopeDispose(() => {
-    isClosed = true
-    if (isFilled) kept.forget()
-  })
 
   const mayReplace = async () =>
     !isTouched() || (await confirm('当前填写的内容尚未保存，继续后将被替换。', { ok: '继续' }))
@@ -218,7 +202,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     const mine = ++newest
     state.loading = true
     try {
-      if (isUnderWay(kind)) kept.forget()
+      if (isUnderWay(kind)) half.forget()
       // First what was sent earlier: its draft may have to go.
       const unsent = await takeUnsent(kind)
       const [known, settings, origin] = await Promise.all([
@@ -231,9 +215,8 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       for (const reply of [known, settings]) if (reply && reply.code !== 200) throw reply
       keepKnown(known)
       Object.assign(state, { settings: settings.data ?? {}, error: '', ready: true })
-      const left = isFilled ? undefined : kept.read()
+      const left = half.begin()
       fill(left ?? origin)
-      isFilled = true
       if (left) {
         untouched = ''
         toast.success('已恢复上次填写的内容')
@@ -362,7 +345,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     state.savedAt = latest?.update_time ?? ''
     staff_approval_id_again = 0
     untouched = saved
-    keepWritten()
+    half.keep()
     await countDrafts()
   }
 
@@ -383,7 +366,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       form.send,
     )
     if (refused !== undefined) return toast.error(refused)
-    kept.forget()
+    half.forget()
 
     // It has been sent, whatever becomes of the rest.
     const box = { title: '温馨提示', ok: '确认' }
