@@ -3,7 +3,7 @@ import { useChanges } from '@/core/news.ts'
 import { useComeback } from '@/core/comeback.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
-import { holdsFragileEdits } from '../unsaved.ts'
+import { holdsEdits, holdsFragileEdits } from '../unsaved.ts'
 
 /** The ways in which the service hands out a page of a list. */
 export type ListData<Row> =
@@ -246,8 +246,9 @@ function pagedList<Row, Query extends object>({
       if (mine === newest) list.loading = false
     }
   }
-  /** Such as when the person may no longer see it: then it isn't for his eyes. */
+  /** Such as when the person may no longer see it: then it isn't for his eyes. Rows on which he is writing stay. */
   function refused(text: string) {
+    if (holdsEdits(place)) return fail(text, true)
     Object.assign(list, { rows: [], total: 0, ended: true, error: text || '无法查看' })
   }
   /** An empty list says it in its place. */
