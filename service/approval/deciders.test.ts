@@ -119,6 +119,20 @@ it('asks the present and the new leader about a move, and the new one alone abou
   }
 })
 
+it('asks the leaders of both who exchange their shifts, each once', async () => {
+  const exchange = async (by: number, partner: number) => {
+    const condition = JSON.stringify({ staff_id: idOf(by), change_staff_id: idOf(partner) })
+    const { data } = await house
+      .as(by)
+      .get(call('getApprovalFlow'), { approval_type: Type.shiftChange, condition })
+    const { default_approver } = data as { default_approver: { real_name: string }[] }
+    return default_approver.map(({ real_name }) => real_name).join()
+  }
+  expect(await exchange(APPLICANT, OTHER)).toBe('冯建国,林晓峰')
+  expect(await exchange(APPLICANT, MATE)).toBe('冯建国')
+  expect(await exchange(APPLICANT, HEAD)).toBe('冯建国,周明远')
+})
+
 it('lets nobody decide about himself, however he came to it', async () => {
   const [, path, form] = forms[0]!
   const reward = { applicant: idOf(MATE), ...(await form(0)) }

@@ -67,7 +67,8 @@ function find(people: People, customer_id: number, who: Exclude<Who, { is: 'lead
 
 /**
  * Who decides on this applicant's request, each only once, and who hears of it. The condition may name somebody else
- * whom it is about, and a department: that of a newcomer, or the one to which a colleague is to move.
+ * whom it is about, somebody whose shifts change with his, and a department: that of a newcomer, or the one to which a
+ * colleague is to move.
  */
 export function planFor(
   people: People,
@@ -120,6 +121,13 @@ export function planFor(
   if (colleague && there && isLed && department.depart_id !== colleague.depart_id) {
     const receiving = entries(there.slice(0, 1), Origin.leader, '新部门负责人')
     if (receiving.length) steps.push({ method: Method.inTurn, people: receiving })
+  }
+  // Whoever gives somebody his own shift for another one has a leader as well.
+  const partner = ours(people.staff(Number(condition.change_staff_id) || 0))
+  if (partner && isLed) {
+    const theirs = decidersAbout(people, partner, { ...parties, staff_id: partner.staff_id })
+    const agreeing = entries(theirs.slice(0, 1), Origin.leader, '替换人负责人')
+    if (agreeing.length) steps.push({ method: Method.inTurn, people: agreeing })
   }
 
   const told = new Set([applicant.staff_id])

@@ -119,7 +119,9 @@ export function attendanceRequests(house: House) {
         )
       }
       lines.push(['change_reason', `${CHANGES[change_type]}原因`, form.change_reason])
-      return { staff_id: staff.staff_id, condition: { staff_id: staff.staff_id, change_type }, lines }
+      const change_staff_id = change_type === Change.colleague ? form.change_staff_id : 0
+      const condition = { staff_id: staff.staff_id, change_type, change_staff_id }
+      return { staff_id: staff.staff_id, condition, lines }
     },
     approved(id, form) {
       const staff = people.staff(form.applicant)!

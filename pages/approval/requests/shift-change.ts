@@ -182,7 +182,11 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
       notes('change_reason', `${kind}原因`, { ...must, max: 800, placeholder: '请输入原因' }),
     ]
   },
-  flow: ({ record: { applicant: staff_id, change_type } }) => ({ staff_id, change_type }),
+  flow: ({ record: { applicant: staff_id, change_type, change_staff_id } }) => ({
+    staff_id,
+    change_type,
+    ...(change_type === ShiftChangeKind.colleague && { change_staff_id }),
+  }),
   leaders: ({ record }) => ({ staff_id: record.applicant }),
   send: sendChangeShift,
 })
