@@ -32,6 +32,8 @@ type Company = Pick<Member, 'staff_id' | 'customer_id'>
 interface Membership {
   staff_id: number
   from_date: string
+  /** `HH:mm`, if he attended nowhere until then on that day. */
+  from_time: string
   attendance_group_id: number
   depart_id: number
 }
@@ -131,6 +133,7 @@ export function openAttendanceGroups(
        PRIMARY KEY (staff_id, from_date)) WITHOUT ROWID;
      INSERT INTO followed_cycles SELECT staff_id, start_date, shift_cycle_id FROM running_cycles;
      DROP TABLE running_cycles`,
+    `ALTER TABLE attendance_members ADD COLUMN from_time TEXT NOT NULL DEFAULT ''`,
   ])
 
   /** A department with those above it. */
@@ -164,27 +167,34 @@ export function openAttendanceGroups(
       }),
     )
 
-  const join = (staff_id: number, from_date: string, attendance_group_id: number, depart_id: number) =>
+  const join = (one: Membership) =>
     db
-      .prepare('INSERT OR REPLACE INTO attendance_members VALUES (?, ?, ?, ?)')
-      .run(staff_id, from_date, attendance_group_id, depart_id)
+      .prepare(
+        `INSERT OR REPLACE INTO attendance_members (staff_id, from_date, from_time, attendance_group_id, depart_id)
+         VALUES (@staff_id, @from_date, @from_time, @attendance_group_id, @depart_id)`,
+      )
+      .run(one)
 
   /** From that date on he attends there, whatever was planned before. */
   function attend(staff_id: number, from_date: string, attendance_group_id: number, depart_id: number) {
+    const begun = memberships(staff_id).find((one) => one.from_date === from_date && one.attendance_group_id)
     db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date >= ?').run(
       staff_id,
       from_date,
     )
     const [before] = memberships(staff_id)
-    if (before?.attendance_group_id !== attendance_group_id || before.depart_id !== depart_id)
-      join(staff_id, from_date, attendance_group_id, depart_id)
+    if (before?.attendance_group_id === attendance_group_id && before.depart_id === depart_id) return
+    const isNew = from_date === clock.today() && !before?.attendance_group_id
+    const from_time = isNew ? (begun?.from_time ?? clock.stamp().slice(11, 16)) : ''
+    join({ staff_id, from_date, from_time, attendance_group_id, depart_id })
   }
   /** From that date on he doesn't attend there; where he hasn't begun yet, he stays where he is. */
   function leave(staff_id: number, from_date: string, attendance_group_id: number) {
     db.prepare(
       'DELETE FROM attendance_members WHERE staff_id = ? AND from_date > ? AND attendance_group_id = ?',
     ).run(staff_id, clock.today(), attendance_group_id)
-    if (memberships(staff_id)[0]?.attendance_group_id === attendance_group_id) join(staff_id, from_date, 0, 0)
+    if (memberships(staff_id)[0]?.attendance_group_id === attendance_group_id)
+      join({ staff_id, from_date, from_time: '', attendance_group_id: 0, depart_id: 0 })
   }
 
   /** The plan of a group; its cycles get the numbers by which people follow them. */
@@ -266,13 +276,29 @@ export function openAttendanceGroups(
     const departs = departsOf(customer_id)
     const here = newcomerAt({ departs: departs(depart_id) }, all)
     if (here.depart_id === newcomerAt({ departs: departs(from_depart_id) }, all).depart_id) return
-    if (last?.attendance_group_id) leave(staff_id, clock.today(), last.attendance_group_id)
-    if (!here.attendance_group_id) return
+    if (!here.attendance_group_id) {
+      if (last?.attendance_group_id) leave(staff_id, clock.today(), last.attendance_group_id)
+      return
+    }
     // His first day may have been written down late. Who never really left has attended until now.
     const isLate = began && began < clock.today() && (last?.from_date ?? '') <= began
     attend(staff_id, isLate ? began : clock.today(), here.attendance_group_id, here.depart_id)
     if (isLate) opened.changedSince(staff_id, began)
   })
+  people.firstDayChanged = ({ staff_id, entry_date }, before) => {
+    const first = memberships(staff_id).find((one) => one.from_date <= before)
+    // Where he attended on the day that was thought his first, he has attended since he began.
+    if (first?.attendance_group_id && entry_date < first.from_date) {
+      db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date BETWEEN ? AND ?').run(
+        staff_id,
+        entry_date,
+        first.from_date,
+      )
+      join({ ...first, from_date: entry_date, from_time: '' })
+    }
+    const [since, until] = [entry_date, before].toSorted() as [string, string]
+    if (since < clock.today()) opened.changedSince(staff_id, since, until)
+  }
 
   // Who leaves attends in no group any more, and somebody else leads those that were his.
   const ledBy = (staff: Company) =>
@@ -365,7 +391,10 @@ export function openAttendanceGroups(
     }
     /** The cycle that brings his next months, if he follows one. */
     const cycle = (staff_id: number) => followed(staff_id)[0]?.shift_cycle_id ?? 0
-    return { group, groupsBetween, on, scheduled, cycle }
+    /** Since when he has attended on that day, `HH:mm`, if he did nowhere before. */
+    const beganAt = (staff_id: number, date: string) =>
+      attended(staff_id).find(({ from_date }) => from_date === date)?.from_time ?? ''
+    return { group, groupsBetween, on, scheduled, cycle, beganAt }
   }
 
   people.attends = (staff) => plans(staff).group(staff.staff_id, clock.today()) !== undefined
@@ -423,8 +452,11 @@ export function openAttendanceGroups(
     suited,
     /** What was planned or changed for somebody's day by itself; set by who keeps that. */
     changedDay: (_staff_id: number, _date: string): ScheduledDay | undefined => undefined,
-    /** Called when somebody turns out to have begun or left on a day that is over; set by who keeps the punches. */
-    changedSince: (_staff_id: number, _date: string): void => {},
+    /**
+     * Called when somebody turns out to have begun or left on a day that is over, perhaps only for the days before
+     * another; set by who keeps the punches.
+     */
+    changedSince: (_staff_id: number, _date: string, _until?: string): void => {},
   }
   return opened
 }

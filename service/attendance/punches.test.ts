@@ -6,7 +6,7 @@ const BEGAN = '2026-03-16'
 const LAST = 19
 
 /** Somebody leaves and somebody begins while the month goes on; this is what attendance knows of both. */
-async function live(writtenOn: number, daysOn: number[]) {
+async function live(writtenOn: number, daysOn: number[], firstThought = BEGAN) {
   const house = openTestHouse()
   const me = house.as(5)
   const leaver = house.as(4).staff_id
@@ -16,7 +16,7 @@ async function live(writtenOn: number, daysOn: number[]) {
     if (day !== writtenOn) continue
     const offer = { real_name: '江晚晴', mobile: '13911112222', expect_entry_date: BEGAN }
     const { data } = await me.post('desktop/hr.StaffEmployee/add', offer)
-    const entry = { ...(data as { staff_employee_id: number }), entry_time: BEGAN, depart_id }
+    const entry = { ...(data as { staff_employee_id: number }), entry_time: firstThought, depart_id }
     const begun = await me.post('desktop/hr.StaffEmployee/induction', entry)
     const dimission = {
       ...{ staff_id: leaver, expect_dimission_date: LEFT, dimission_reason: 241 },
@@ -27,6 +27,7 @@ async function live(writtenOn: number, daysOn: number[]) {
   }
   const account = house.people.accountByMobile('13911112222')!
   const newcomer = house.people.staffOf(account.staff_account_id, 1001)!.staff_id
+  house.service.transact(() => house.people.changeStaff(newcomer, { entry_date: BEGAN }))
   const known = [leaver, newcomer].map((staff_id) => {
     const staff = house.people.staff(staff_id)!
     return house.results
@@ -52,6 +53,26 @@ it('counts who leaves and who begins from that day, also when the service was of
 
   expect(await live(11, [])).toEqual([leaver, newcomer])
   expect(await live(LAST + 1, [])).toEqual([leaver, newcomer])
+  // A first day that was wrong is put right.
+  for (const thought of ['2026-03-12', `2026-03-${LAST + 1}`])
+    expect(await live(LAST + 1, [], thought)).toEqual([leaver, newcomer])
+})
+
+it('blames nobody for punches that were due before he was entered', async () => {
+  const house = openTestHouse()
+  house.service.clock.set(Date.parse('2026-03-12T10:36:00'))
+  const { depart_id } = house.people.staff(house.as(4).staff_id)!
+  const known = { real_name: '江晚晴', mobile: '13911112222', id_card_type: 4, depart_id }
+  const { data } = await house.as(5).post('desktop/hr.Staff/add', known)
+  const staff = house.people.staff((data as { staff_id: number }).staff_id)!
+  house.to('2026-03-14')
+  const slotsOn = (date: string) =>
+    house.results
+      .of(staff)(staff)
+      .between(date, date)[0]!
+      .slots.map(({ due }) => due.slice(11))
+  expect([slotsOn('2026-03-12'), slotsOn('2026-03-13')]).toEqual([['18:00'], ['09:00', '18:00']])
+  house.close()
 })
 
 it('knows of somebody who began years ago what he has punched since anybody did', async () => {

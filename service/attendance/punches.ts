@@ -86,10 +86,13 @@ export function openPunches(house: House) {
         )
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
   }
-  attendance.groups.changedSince = (staff_id, date) => {
+  attendance.groups.changedSince = (staff_id, date, until) => {
+    const staff = people.staff(staff_id)!
     const midnight = `${date} 00:00:00`
-    results.clockings.forgetPlayed(midnight, staff_id)
-    playPhones(house, midnight, clock.stamp(), { who: people.staff(staff_id)! })
+    const now = clock.stamp()
+    const end = until && until < clock.today() ? `${of(staff).opens(until)}:00` : now
+    results.clockings.forgetPlayed(midnight, staff_id, end)
+    playPhones(house, midnight, end, { who: staff })
   }
 
   const isAsked = (staff_id: number, time: string) =>

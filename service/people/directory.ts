@@ -117,6 +117,8 @@ export class People {
   leaving: (staff: Staff) => void = () => {}
   /** Whether he is in an attendance group; from the module that knows of them. */
   attends: (staff: Staff) => boolean = () => true
+  /** What else changes when somebody turns out to have begun on another day than `before`; from the same. */
+  firstDayChanged: (staff: Staff, before: string) => void = () => {}
   readonly #moves: ((staff: Staff, from_depart_id: number, began?: string) => void)[] = []
   /** Tells whoever wants to know when somebody is new, and since which day, or has another department than before. */
   moves = (told: (staff: Staff, from_depart_id: number, began?: string) => void) =>
@@ -442,7 +444,7 @@ export class People {
       Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date' | 'opened'>
     >,
   ) {
-    const { depart_id, staff_status } = this.staff(staff_id)!
+    const { depart_id, staff_status, entry_date } = this.staff(staff_id)!
     // Who has left and comes back is new wherever he comes to.
     const isBack = staff_status === LEFT && (change.staff_status ?? LEFT) !== LEFT
     const before = isBack ? 0 : depart_id
@@ -450,6 +452,7 @@ export class People {
     const staff = this.staff(staff_id)!
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     if (change.role) this.#news.changed(staff.customer_id, RIGHTS, staff_id)
+    if (!isBack && staff.entry_date !== entry_date) this.firstDayChanged(staff, entry_date)
     if (staff.depart_id === before) return
     // Until there is a new head, the next leader up decides about those who stay.
     if (this.department(before)?.head_staff_id === staff_id) this.setHead(before, 0)

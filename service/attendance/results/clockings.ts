@@ -51,8 +51,8 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
     'DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ?',
   )
   const forget = db.prepare<[string]>('DELETE FROM clockings WHERE played = 1 AND time > ?')
-  const forgetOf = db.prepare<[string, number]>(
-    'DELETE FROM clockings WHERE played = 1 AND time > ? AND staff_id = ?',
+  const forgetOf = db.prepare<[string, string, number]>(
+    'DELETE FROM clockings WHERE played = 1 AND time > ? AND time <= ? AND staff_id = ?',
   )
   // Nobody's lists move with every single punch, only with what is put in or taken out later.
   const changed = (staff_id: number) => news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
@@ -81,9 +81,9 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
       remove.run(staff_id, from, until)
       changed(staff_id)
     },
-    /** Takes out what phones were played for since a moment, for everybody or for one. */
-    forgetPlayed: (since: string, staff_id?: number) =>
-      void (staff_id ? forgetOf.run(since, staff_id) : forget.run(since)),
+    /** Takes out what phones were played for since a moment, for everybody, or for one until another. */
+    forgetPlayed: (since: string, staff_id?: number, until = '9999') =>
+      void (staff_id ? forgetOf.run(since, until, staff_id) : forget.run(since)),
     /** What an approved request has put in. */
     takeBack: (staff_approval_id: number) =>
       db

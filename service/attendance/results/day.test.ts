@@ -144,6 +144,12 @@ describe('a day with its times', () => {
       [DayKind.normal, 8, 1],
     ],
     [
+      'nobody came where leaving is punched by the service',
+      { planned: unpunched(planned('09:00-18:00')) },
+      [DayKind.absent, 0, 0, '旷工'],
+    ],
+    ['entered at noon', { punches: punches('18:00'), since: `${DATE} 12:00` }, [DayKind.normal, 8, 1]],
+    [
       'stayed until after midnight',
       { punches: [at('09:00'), at('00:10', '2026-03-10')] },
       [DayKind.normal, 8, 1],

@@ -72,6 +72,8 @@ export interface DayFacts {
   now?: string | undefined
   /** Until when he was allowed to work overtime, `YYYY-MM-DD HH:mm`. */
   overtime?: string | undefined
+  /** Since when he is known here, if that was on this day, `YYYY-MM-DD HH:mm`. */
+  since?: string | undefined
 }
 
 export interface DayResult {
@@ -217,15 +219,17 @@ export function dayResult(facts: DayFacts): DayResult {
         : slotsOfShift(date, planned.shift?.values ?? [], owed, punches, {
             now: into(now),
             overtime: into(overtime),
+            since: into(facts.since),
             rules,
           })
   const wentAway = away.filter((one) => one.minutes)
   const awayTexts = wentAway.map((one) => awayText(date, one))
-  if (isOver && slots.length && slots.every(({ status }) => status === PunchStatus.missing))
+  const asked = slots.filter(({ isMade }) => !isMade)
+  if (isOver && asked.length && asked.every(({ status }) => status === PunchStatus.missing))
     return Object.assign(result, { slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] })
 
   const worked = workedIn(date, slots, owed)
-  const present = slots.some(({ punch }) => punch) || (!slots.length && owed.length > 0)
+  const present = asked.some(({ punch }) => punch) || (!asked.length && owed.length > 0)
   // Time away counts towards the hours of a day, but by itself.
   const whole = free ? shareOfFree(free, worked + awayFor('minutes')) : days
   const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]

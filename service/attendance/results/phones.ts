@@ -17,7 +17,8 @@ function chance(...about: number[]) {
 /** Punches of a day for which somebody remembered. Most are on time; now and then one is late, or leaves early. */
 function punchesOn(staff_id: number, { date, slots }: ResultDay, forgets: (due: string) => boolean) {
   const day = minutesSince('2000-01-01', `${date} 00:00`)
-  return slots.flatMap(({ due, clocking_type, part }) => {
+  return slots.flatMap(({ due, clocking_type, part, isMade }) => {
+    if (isMade) return []
     const luck = (of: number) => chance(staff_id, day, part, clocking_type, of)
     const comes = clocking_type === Clocking.coming
     // Who comes and goes as he likes does it at the usual times.
@@ -56,9 +57,13 @@ export function playPhones(
     for (const staff of who ? [who] : peopleIn(house, me, everybody, first, last)) {
       const { staff_id } = staff
       for (const day of of(staff).between(first, last)) {
+        const add = (time: string, machine_name = '') => {
+          if (time > after && time <= until)
+            results.clockings.add({ staff_id, time, machine_name, played: 1 })
+        }
+        for (const { isMade, punch } of day.slots) if (isMade && punch) add(punch.time, '系统自动打卡')
         if (day.punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)) continue
-        for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due)))
-          if (time > after && time <= until) results.clockings.add({ staff_id, time, played: 1 })
+        for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due))) add(time)
       }
     }
   }

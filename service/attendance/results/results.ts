@@ -144,9 +144,11 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
           known.shift?.shift_setting_id === PAINTED
             ? painted(known, attendance.lineClocks.read(staff, rules!.attendance_group_id))
             : known
+        const beganAt = plans.beganAt(staff_id, date)
         const result = dayResult({
           date,
           planned,
+          since: beganAt && `${date} ${beganAt}`,
           rules: planned.shift as ClockRules | undefined,
           free: rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,
           roster:

@@ -51,6 +51,8 @@ export interface Slot {
   due: string
   punch?: Punch
   status: PunchStatus
+  /** Nobody has to punch then: the service does, on time. */
+  isMade?: true
   /** How late he came, or how early he left. */
   minutes: number
   lateness?: Lateness
@@ -99,10 +101,12 @@ interface DayLimits {
   now?: number | undefined
   /** Until when he was allowed to work overtime. */
   overtime?: number | undefined
+  /** Since when he is known here: nobody misses what was due before. */
+  since?: number | undefined
   rules?: ClockRules | undefined
 }
 
-/** Somebody has to punch then; at other times everybody counts as punctual. */
+/** Somebody has to punch then; at other times the service does it for him. */
 const PUNCHED = 1
 
 /** The punches of somebody whose day has its times. Of each part, the first is for coming and the last for leaving. */
@@ -112,7 +116,7 @@ export function slotsOfShift(
   /** What was to be worked, without the time that he was allowed to be away. */
   owed: readonly Stretch[],
   punches: readonly Punch[],
-  { now = Infinity, overtime = 0, rules }: DayLimits,
+  { now = Infinity, overtime = 0, since = -Infinity, rules }: DayLimits,
 ): Slot[] {
   const parts = segments.flatMap((segment, index) => {
     const [begins, ends] = stretchOf(segment)
@@ -157,12 +161,21 @@ export function slotsOfShift(
         ? { ...made, status: PunchStatus.late, minutes, lateness: latenessOf(minutes, rules) }
         : { ...made, status: PunchStatus.early, minutes }
     }
+    function made(type: Clocking, due: number): Slot {
+      const time = `${momentAt(date, due)}:00`
+      const empty = { part, clocking_type: type, due: time.slice(0, 16), minutes: 0, isMade: true as const }
+      if (due > now) return { ...empty, status: PunchStatus.open }
+      const punch = his.find((one) => one.punch.time === time)?.punch ?? { clocking_id: 0, time }
+      return { ...empty, punch, status: PunchStatus.normal }
+    }
     return [
-      ...(segment.work_clock_in === PUNCHED ? [slot(Clocking.coming, from, coming, index === 0)] : []),
-      ...(segment.closing_clock_in === PUNCHED
-        ? [slot(Clocking.leaving, to, leaving, index === parts.length - 1)]
-        : []),
-    ]
+      segment.work_clock_in === PUNCHED
+        ? slot(Clocking.coming, from, coming, index === 0)
+        : made(Clocking.coming, from),
+      segment.closing_clock_in === PUNCHED
+        ? slot(Clocking.leaving, to, leaving, index === parts.length - 1)
+        : made(Clocking.leaving, to),
+    ].filter(({ due }) => minutesSince(date, due) >= since)
   })
 }
 
