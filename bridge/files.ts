@@ -1,4 +1,4 @@
-import { array, boolean, looseObject, object, optional, string } from 'valibot'
+import { array, boolean, looseObject, number, object, optional, string } from 'valibot'
 import { push, request } from './define.ts'
 
 /** Answers of the file requests: `success` with the result's fields, or an `error` text (some also say `message`). */
@@ -13,12 +13,21 @@ export interface FileReply {
   message?: string
 }
 
+/** Signs that turn the direction of writing: a name with them shows another ending than the file has. */
+const turns = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
+/** A file's name as it is. */
+export const plainName = (name: string) => name.replace(turns, '')
+
 const remoteFile = object({ url: string(), fileName: optional(string()) })
 
 /** How far a download that this page asked for has come; `total` is 0 when the service doesn't say. */
 export const fileProgress = push<{ url: string; received: number; total: number }>('file.progress')
 
-export const cacheFile = request<FileReply>()('file.cache', remoteFile)
+/** A copy with fewer bytes than `size` was cut off and is fetched anew. */
+export const cacheFile = request<FileReply>()(
+  'file.cache',
+  object({ ...remoteFile.entries, size: optional(number()) }),
+)
 export const saveFile = request<FileReply>()('file.save', remoteFile)
 export const openFile = request<FileReply>()(
   'file.open',

@@ -1,6 +1,6 @@
-import { chmod, readdir, rm, rmdir, stat } from 'node:fs/promises'
+import { chmod, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { FileReply } from '../../bridge/index.ts'
+import type { cacheFile, FileReply, Payload } from '../../bridge/index.ts'
 import { app } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
 import { checkWebAddress } from '../web-address.ts'
@@ -28,7 +28,8 @@ const sizeOf = (path: string) =>
 const fileCache = () => join(app.getPath('userData'), 'file_cache')
 
 async function findCopy(folder: string, { stem, extension }: CacheName) {
-  const extensions = extension && extension !== '.bin' ? [extension] : [extension, ...pictureEndings, '.bin']
+  const extensions =
+    extension && extension !== '.bin' ? [extension] : [extension, ...pictureEndings, '.txt', '.bin']
   for (const candidate of extensions) {
     const path = join(folder, stem + candidate)
     const size = await sizeOf(path)
@@ -46,8 +47,7 @@ const running = new Map<string, Promise<Copy>>()
 
 /** A copy of the file on this machine, downloaded when there is none yet. */
 export function cacheRemoteFile(
-  url: string,
-  fileName?: string,
+  { url, fileName, size = 0 }: Payload<typeof cacheFile>,
   onProgress?: (progress: Progress) => void,
 ): Promise<FileReply> {
   return answer(() => {
@@ -56,29 +56,47 @@ export function cacheRemoteFile(
     const name = cacheName(url, fileName)
     const folder = join(fileCache(), name.folder)
     const key = join(folder, name.stem)
-    const fetching = running.get(key) ?? fetchCopy(url, folder, name, onProgress)
+    const fetching = running.get(key) ?? fetchCopy(url, folder, name, size, onProgress)
     running.set(key, fetching)
     return fetching.finally(() => running.delete(key))
   })
 }
 
+/** Fetched since the start. Some messages promise more bytes than their file has. */
+const whole = new Set<string>()
+
 async function fetchCopy(
   url: string,
   folder: string,
   name: CacheName,
+  expected: number,
   onProgress?: (progress: Progress) => void,
 ): Promise<Copy> {
   const copy = await findCopy(folder, name)
-  if (copy) return { ...copy, cached: true }
-  const { path, size } = await download(url, {
+  if (copy && (copy.size >= expected || whole.has(copy.path))) return { ...copy, cached: true }
+  const fetched = await download(url, {
     target: (type) => {
       const known = name.extension && name.extension !== '.bin'
       return join(folder, name.stem + (known ? name.extension : extensionOf(type)))
     },
     onProgress,
   })
+  const { size } = fetched
+  const path = name.extension ? fetched.path : await nameText(fetched.path)
+  whole.add(path)
   await protect(path)
   return { path, size, cached: false }
+}
+
+/** A file without an ending ("README") gets that of a text if it is one, so that the system can open it. */
+async function nameText(path: string) {
+  const file = await open(path)
+  const { buffer, bytesRead } = await file.read({ buffer: Buffer.alloc(4096) }).finally(() => file.close())
+  const start = buffer.toString('latin1', 0, bytesRead)
+  if (start.startsWith('#!') || /[\0-\x08\x0e-\x1a\x1c-\x1f]/.test(start)) return path
+  const named = path.replace(/\.bin$/, '.txt')
+  await rename(path, named)
+  return named
 }
 
 /** Office would otherwise write into the only copy that other openings are served from. */

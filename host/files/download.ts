@@ -46,7 +46,11 @@ export async function download(url: string, { target, onProgress }: Options) {
         next(null, chunk)
       },
     })
-    await pipeline(Readable.fromWeb(reply.body as ReadableStream), count, createWriteStream(part))
+    await pipeline(
+      Readable.fromWeb(reply.body as ReadableStream),
+      count,
+      createWriteStream(part, { flush: true }),
+    )
     if (received === 0) throw new Error('下载的文件大小为0，可能是下载失败')
     await rename(part, path)
     return { path, size: received }

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   cacheFile,
@@ -21,6 +21,7 @@ import { testService } from '../database/testing.ts'
 import { serveSettingsPage } from '../system/settings-requests.ts'
 import { ask, BrowserWindow, clipboard, dialog, folders, shell } from '../testing/runtime.ts'
 import { downloadFolder } from './folders.ts'
+import { cacheName } from './names.ts'
 import { serveFiles } from './serve.ts'
 
 vi.mock('../../desktop/index.ts', () => import('../testing/runtime.ts'))
@@ -37,6 +38,7 @@ const server = createServer((request, reply) => {
     reply.writeHead(200, { 'content-length': '1000' })
     return reply.write('half', () => reply.destroy())
   }
+  if (request.url === '/program') return reply.end('\u007fELF\u0002\u0001\u0001\u0000')
   reply.writeHead(200, { 'content-type': request.url!.includes('picture') ? 'image/png' : 'application/x' })
   reply.end(request.url === '/large' ? Buffer.alloc(1 << 20) : `content of ${request.url}`)
 })
@@ -100,6 +102,23 @@ describe('the file cache', () => {
     expect(requests.sort()).toEqual(['/a', '/b'])
     // Office must not write into the copy.
     expect(statSync(first!.path!).mode & 0o222).toBe(0)
+  })
+
+  it('fetches a copy anew that was cut off, but only once if the message promised too much', async () => {
+    const url = `${site}/cut`
+    const folder = join(folders.userData, 'file_cache', cacheName(url, 'a.txt').folder)
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, 'a.txt'), 'cont')
+    const { path } = await ask(page, cacheFile, { url, fileName: 'a.txt', size: 15 })
+    expect(readFileSync(path!, 'utf8')).toBe('content of /cut')
+    expect(await ask(page, cacheFile, { url, fileName: 'a.txt', size: 99 })).toMatchObject({ cached: true })
+  })
+
+  it('opens a text without an ending like any text, and only shows what could be a program', async () => {
+    const fetch = (url: string) => ask(page, cacheFile, { url: site + url, fileName: 'README' })
+    expect((await fetch('/text')).path).toMatch(/README\.txt$/)
+    expect(await fetch('/text')).toMatchObject({ cached: true })
+    expect((await fetch('/program')).path).toMatch(/README\.bin$/)
   })
 
   it('takes the type of a picture from the reply', async () => {

@@ -13,6 +13,7 @@ it.each([
   ['..', 'file'],
   ['', 'file'],
   ['a\u0000b\n.pdf', 'a_b_.pdf'],
+  ['工资\u202Efdp.exe', '工资fdp.exe'],
 ])('makes %j a plain name', (given, expected) => expect(safeFileName(given)).toBe(expected))
 
 it('keeps names short enough for every file system', () => {

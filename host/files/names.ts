@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { extname } from 'node:path'
+import { plainName } from '../../bridge/index.ts'
 
 /** Names come from the service and from pages. They never become paths. */
 
@@ -9,7 +10,9 @@ const reserved = /^(con|prn|aux|nul|com\d|lpt\d)$/i
 
 /** A plain name without its extension, fit for every file system; empty when nothing is left. */
 function safeStem(stem: string) {
-  const plain = stem.replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_').replace(/^[\s.]+|[\s.]+$/g, '')
+  const plain = plainName(stem)
+    .replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_')
+    .replace(/^[\s.]+|[\s.]+$/g, '')
   let short = ''
   for (const letter of plain) {
     if (Buffer.byteLength(short + letter) > LONGEST) break

@@ -40,7 +40,7 @@ const exists = (path: string) =>
   )
 
 export function serveFiles() {
-  handle(cacheFile, ({ url, fileName }, sender) => cacheRemoteFile(url, fileName, progressTo(sender, url)))
+  handle(cacheFile, (file, sender) => cacheRemoteFile(file, progressTo(sender, file.url)))
   handle(saveFile, (file, sender) => saveRemoteFile(file, sender, progressTo(sender, file.url)))
   handle(openFile, (file, sender) => openRemoteFile(file, sender, progressTo(sender, file.url)))
   handle(openLocalFileRequest, (file) => openLocalFile(file.localPath, file.protectOriginal))

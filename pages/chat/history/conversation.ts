@@ -117,15 +117,19 @@ export async function loadDetail(group: Id) {
 
 let copying: Promise<unknown> = Promise.resolve()
 /**
- * Copies files into the cache, one after the other and without anyone waiting. The store learns of the
+ * Copies files into the cache, one after the other and without anyone waiting; whole copies are kept. The store learns of the
  * copy, the screen doesn't: a picture that is shown would load again.
  */
 export function cacheFiles(messages: readonly ChatMessage[]) {
   for (const { id, file_info } of hasHost() ? messages : [])
-    if (file_info?.path?.startsWith('http') && !file_info.local_file_info)
+    if (file_info?.path?.startsWith('http'))
       copying = copying
         .then(() => localCopyOf(file_info))
-        .then((copy) => (copy ? changeStored([id!], (stored) => stored.map(withCopy(copy))) : undefined))
+        .then((copy) =>
+          copy && copy !== file_info.local_file_info
+            ? changeStored([id!], (stored) => stored.map(withCopy(copy)))
+            : undefined,
+        )
         .catch((error) => console.warn('下载文件失败:', error))
 }
 const withCopy = (local_file_info: string) => (message: ChatMessage) => ({

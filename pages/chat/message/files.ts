@@ -1,3 +1,4 @@
+import { plainName } from '@bridge'
 import type { ChatMessage, FileInfo } from '../types.ts'
 
 /** The part after the last dot of a name, path or address, in lower case. */
@@ -28,7 +29,7 @@ export function normalizeFileInfo(info: unknown): FileInfo {
   }
   const given = info as Record<string, string | number | undefined>
   const path = text(given.path || given.file_path)
-  const name = text(given.name || given.file_name) || path.split('?')[0]!.split(/[/\\]/).pop()!
+  const name = plainName(text(given.name || given.file_name)) || path.split('?')[0]!.split(/[/\\]/).pop()!
   const size = given.size ?? given.file_size
   return {
     name,

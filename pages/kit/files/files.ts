@@ -7,6 +7,7 @@ import {
   openFile,
   openLocalFile,
   saveFile,
+  statFile,
 } from '@bridge'
 import { ref } from 'vue'
 import { busyMask, toast } from '@/core/message.ts'
@@ -88,14 +89,18 @@ export interface Attachment {
   local_file_info?: string
   path?: string
   name?: string
+  size?: number
 }
 
 /** A copy of the attachment on this machine, downloaded when there is none. */
-export async function localCopyOf({ local_file_info, path, name }: Attachment): Promise<string | undefined> {
+export async function localCopyOf(file: Attachment): Promise<string | undefined> {
+  const { local_file_info, path, name, size } = file
   const local = normalizeLocalFilePath(local_file_info)
-  if (local && !webAddress(local) && (await exists(local))) return local
   const url = webAddress(path)
-  return url && (await ask(cacheFile, { url, fileName: name })).path
+  // Of a copy that was cut off there is the rest to be had.
+  const isWhole = async () => !url || !size || (await ask(statFile, local)).size >= size
+  if (local && !webAddress(local) && (await exists(local)) && (await isWhole())) return local
+  return url && (await ask(cacheFile, { url, fileName: name, size })).path
 }
 const exists = (path: string) =>
   ask(fileExists, path).then(

@@ -1,3 +1,4 @@
+import { plainName } from '@bridge'
 import { resolveAsset } from '@/core/assets.ts'
 import { extensionOf, fileKindOf, openFileWithCache } from './files.ts'
 import { showMedia } from './media.ts'
@@ -14,7 +15,7 @@ export interface StoredFile {
   [more: string]: unknown
 }
 
-export const nameOf = (file: StoredFile) => file.file_name || file.name || '未命名文件'
+export const nameOf = (file: StoredFile) => plainName(file.file_name || file.name || '') || '未命名文件'
 
 /** Its full address; empty when it has none. */
 export const addressOf = (file: StoredFile) =>

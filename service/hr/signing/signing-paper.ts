@@ -51,7 +51,7 @@ export function paperOf(template: KnownTemplate, signing?: SigningFacts): Contra
 const STYLE = `<style>
   body { font: 14px/2 'Noto Serif CJK SC', 'Noto Sans CJK SC', serif }
   h1 { font-size: 24px; text-align: center }
-  h2 { margin: 16px 0 0; font-size: 15px }
+  h2 { margin: 16px 0 0; font-size: 15px; break-after: avoid }
   p { margin: 0; text-indent: 2em }
   table { margin-bottom: 16px }
   td:first-child { padding-right: 16px; white-space: nowrap }
