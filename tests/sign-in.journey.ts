@@ -1,6 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { describe, expect, it, onTestFinished } from 'vitest'
 import { endpoints } from '../scripts/service.mjs'
 import { Client, fillIn, password, people, Service, smsCode, until } from './client.ts'
@@ -10,6 +10,18 @@ const toast = (page: Page, text: string | RegExp) =>
   page.getByRole('alert').filter({ hasText: text }).waitFor()
 const greets = (main: Page, name: string) =>
   main.getByRole('button', { name: '我的菜单' }).getByText(name).waitFor()
+
+const paste = (field: Locator, text: string) =>
+  field.evaluate((input: HTMLInputElement, text) => {
+    input.focus()
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text', text)
+    const isFree = input.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    )
+    // What no page takes care of is cut off at the field's end.
+    if (isFree) document.execCommand('insertText', false, text)
+  }, text)
 
 /** The person's menu in the main window; the answer is the sign-in window. */
 async function signOut(client: Client, main: Page): Promise<Page> {
@@ -31,7 +43,7 @@ describe('signing in', () => {
     const login = await signOut(client, first)
 
     await login.getByRole('tab', { name: '验证码' }).click()
-    await login.locator('input[name=mobile]').fill(people.colleague)
+    await paste(login.locator('input[name=mobile]'), people.colleague.replace(/(\d{3})(\d{4})/, '+86 $1 $2 '))
     await login.getByRole('button', { name: '获取验证码' }).click()
     await toast(login, '验证码已发送')
     await login.locator('input[name=captcha]').fill(smsCode)

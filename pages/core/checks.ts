@@ -8,3 +8,12 @@ export function isValidIdCardNumber(text: string) {
 }
 
 export const isValidMobile = (text: string) => /^1[3-9]\d{9}$/.test(text)
+
+/** The mobile number that a text stands for, however it is written: 138 0000 0001, +86 138-0000-0001. */
+export function mobileIn(text: string) {
+  const digits = text
+    .normalize('NFKC')
+    .replace(/[\s\p{Pd}().]/gu, '')
+    .replace(/^(?:\+|00)?86(?=1\d{10}$)/, '')
+  return isValidMobile(digits) ? digits : undefined
+}

@@ -1,3 +1,4 @@
+import { mobileIn } from './checks.ts'
 import { toast } from './message.ts'
 
 /** The most characters that the service takes from one field. */
@@ -7,13 +8,26 @@ type TextField = HTMLInputElement | HTMLTextAreaElement
 const isTextField = (target: EventTarget | null): target is TextField =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
 
+/** Digits of a mobile number, the only thing of this length that fields take. */
+const MOBILE = 11
+
 /** No field of any page takes more than the service does; whoever pastes more hears that the end is missing. */
 export function limitFields() {
   document.addEventListener('focusin', ({ target }) => {
     if (isTextField(target) && target.maxLength < 0) target.maxLength = LONGEST_TEXT
   })
-  document.addEventListener('paste', ({ target, clipboardData }) => {
-    if (!isTextField(target) || target.maxLength !== LONGEST_TEXT) return
+  document.addEventListener('paste', (event) => {
+    const { target, clipboardData } = event
+    if (!isTextField(target)) return
+    if (target.maxLength === MOBILE) {
+      // "138 0000 0004" would lose its end.
+      const number = mobileIn(clipboardData?.getData('text') ?? '')
+      if (!number) return
+      event.preventDefault()
+      target.select()
+      document.execCommand('insertText', false, number)
+    }
+    if (target.maxLength !== LONGEST_TEXT) return
     const { value, selectionStart, selectionEnd } = target
     const kept = value.length - (selectionEnd ?? 0) + (selectionStart ?? 0)
     if (kept + (clipboardData?.getData('text').length ?? 0) > LONGEST_TEXT)
