@@ -1,6 +1,6 @@
 import { chmod, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { cacheFile, FileReply, Payload } from '../../bridge/index.ts'
+import type { FileReply } from '../../bridge/index.ts'
 import { app } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
 import { checkWebAddress } from '../web-address.ts'
@@ -47,7 +47,7 @@ const running = new Map<string, Promise<Copy>>()
 
 /** A copy of the file on this machine, downloaded when there is none yet. */
 export function cacheRemoteFile(
-  { url, fileName, size = 0 }: Payload<typeof cacheFile>,
+  { url, fileName, size = 0 }: { url: string; fileName?: string; size?: number },
   onProgress?: (progress: Progress) => void,
 ): Promise<FileReply> {
   return answer(() => {
