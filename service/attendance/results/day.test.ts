@@ -251,3 +251,31 @@ it('counts the hours of people who come and go as they like', () => {
   const correction = { day_type: Handling.attendance, rows }
   expect(judge({ planned: late, free: free({}), correction })).toEqual([DayKind.normal, 5.5, 0.5])
 })
+
+it.each<[string, ReturnType<typeof away>[], [why: string, minutes: number, days: number][]]>([
+  [
+    'the same trip twice',
+    [away('09:00', '18:00', '出差中'), away('00:00', '24:00', '出差中')],
+    [['出差中', 480, 1]],
+  ],
+  [
+    'leave on a trip, which began earlier',
+    [away('00:00', '24:00', '出差中'), away('13:00', '18:00')],
+    [
+      ['出差中', 180, 0.5],
+      ['请假中', 300, 0.5],
+    ],
+  ],
+  [
+    'two outings that overlap',
+    [away('10:00', '12:00', '外出中'), away('11:00', '14:00', '外出中')],
+    [
+      ['外出中', 120, 0.25],
+      ['外出中', 60, 0.125],
+    ],
+  ],
+])('counts time once that several requests cover: %s', (_, requests, counted) => {
+  const facts = { date: DATE, planned: planned('09:00-18:00'), punches: [], away: requests }
+  const those = dayResult(facts).away.filter(({ minutes }) => minutes)
+  expect(those.map(({ why, minutes, days }) => [why, minutes, days])).toEqual(counted)
+})

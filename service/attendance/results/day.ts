@@ -92,7 +92,9 @@ export interface DayResult {
   texts: readonly string[]
 }
 
-export const AWAY = { 请假中: DayKind.leave, 外出中: DayKind.out, 出差中: DayKind.trip } as const
+/** Where several requests cover the same time, the first of these counts: leave was taken from somebody's balance. */
+export const AWAY = { 请假中: DayKind.leave, 出差中: DayKind.trip, 外出中: DayKind.out } as const
+const RANKS = Object.keys(AWAY)
 const LATENESS: Record<Lateness, string> = { 1: '迟到', 2: '严重迟到', 3: '旷工迟到' }
 
 /** What is left of stretches when others are taken out. */
@@ -114,6 +116,28 @@ function shareOf(planned: PlannedDay, [from, to]: Stretch, length: number) {
   const covers = ([begins, ends]: Stretch) => from <= begins && to >= ends
   const isHalf = (covers(morning) && to <= afternoon[0]) || (covers(afternoon) && from >= morning[1])
   return isHalf ? 0.5 : length / planned.minutes
+}
+
+/** How long somebody is away by each of his requests. No time counts twice, however many cover it. */
+function awayOn(planned: PlannedDay, all: readonly AwayTime[], stretches: readonly Stretch[]) {
+  const away = all.map((one) => ({ ...one, minutes: 0, days: 0 }))
+  const left = { minutes: planned.minutes, days: planned.days }
+  const covered: Stretch[] = []
+  const order = [...away.keys()].sort((a, b) => RANKS.indexOf(all[a]!.why) - RANKS.indexOf(all[b]!.why))
+  for (const index of order) {
+    const one = away[index]!
+    const stretch = stretches[index]!
+    for (const piece of without([stretch], covered)) {
+      const minutes = Math.min(left.minutes, minutesWithin(planned.work, ...piece))
+      const days = minutes && Math.min(left.days, shareOf(planned, piece, minutes) * planned.days)
+      one.minutes += minutes
+      one.days += days
+      left.minutes -= minutes
+      left.days -= days
+    }
+    covered.push(stretch)
+  }
+  return away
 }
 
 /** What a correction says, as if people had punched so. */
@@ -181,10 +205,7 @@ export function dayResult(facts: DayFacts): DayResult {
     minutesSince(date, start_time),
     minutesSince(date, end_time),
   ])
-  const away = facts.away.map((one, index) => {
-    const length = Math.min(minutes, minutesWithin(work, ...stretches[index]!))
-    return { ...one, minutes: length, days: minutes && shareOf(planned, stretches[index]!, length) * days }
-  })
+  const away = awayOn(planned, facts.away, stretches)
   // Nobody has said yet that it is free.
   const isUnplanned = roster?.shift_type_by_day === DayType.nothing
   // It is filled in step by step: years of thousands of people are too many to copy each day.
