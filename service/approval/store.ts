@@ -341,6 +341,25 @@ export class ApprovalStore {
       .pluck()
       .all(staff_id)
 
+  /** What people have asked for and not taken back, granted or not decided yet, as far as it touches these days. */
+  standing = (staff_ids: readonly number[], types: readonly ApprovalType[], first: string, last: string) =>
+    this.#service.db
+      .prepare<
+        [object],
+        Pick<Approval, 'staff_approval_id' | 'promoter' | 'approval_type' | 'approval_name'> & {
+          content: string
+        }
+      >(
+        `SELECT staff_approval_id, promoter, approval_type, approval_name, content FROM approvals
+         WHERE promoter IN (SELECT value FROM json_each(@staff_ids))
+           AND approval_type IN (SELECT value FROM json_each(@types)) AND template_id = 0
+           AND approval_status IN (${ApprovalStatus.running}, ${ApprovalStatus.approved})
+           AND substr(content ->> 'start_time', 1, 10) <= @last AND substr(content ->> 'end_time', 1, 10) >= @first
+         ORDER BY staff_approval_id`,
+      )
+      .all({ staff_ids: JSON.stringify(staff_ids), types: JSON.stringify(types), first, last })
+      .map((one) => ({ ...one, content: JSON.parse(one.content) as Approval['content'] }))
+
   /** Whether something of this type is still to be decided about somebody. */
   isRunning = (approval_type: ApprovalType, staff_id: number) =>
     this.#service.db

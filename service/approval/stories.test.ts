@@ -37,6 +37,7 @@ function withWay(house: TestHouse, way: Partial<Way>, more: Partial<KindSettings
 const named = (house: TestHouse, ...endings: number[]): Who[] =>
   endings.map((ending) => ({ is: 'staff', staff_id: house.as(ending).staff_id }))
 
+const on = (day: string) => ({ start_time: day, end_time: day })
 async function ask(person: TestPerson, more: Record<string, unknown> = {}) {
   const kinds = (await person.get(call('getAskForLeaveApprovalType'))).data as Record<string, unknown>[]
   const type = kinds.find((kind) => kind.vacation_name === '年假')!.vacation_setting_id
@@ -97,7 +98,7 @@ it('lets one or all of a step decide, as the company has it', async () => {
   expect((await see(head!, one)).show_approval_btn).toBe(0)
 
   withWay(house, { steps: [step(Method.all)] }, { conditional: false })
-  const all = (await ask(applicant!)).id
+  const all = (await ask(applicant!, on('2026-03-17'))).id
   await decide(head!, all, 1)
   expect(await see(mate!, all)).toMatchObject({
     approval_status: 329,
@@ -109,7 +110,7 @@ it('lets one or all of a step decide, as the company has it', async () => {
   await decide(mate!, all, 1)
   expect((await see(applicant!, all)).approval_status).toBe(330)
 
-  const refused = (await ask(applicant!)).id
+  const refused = (await ask(applicant!, on('2026-03-18'))).id
   await decide(mate!, refused, 2)
   expect((await see(applicant!, refused)).approval_status).toBe(331)
   expect(await waiting(head!)).toBe(0)

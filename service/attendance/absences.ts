@@ -36,12 +36,27 @@ export class Absences {
     this.#service.news.changed(customer_id, WHEREABOUTS)
   }
 
+  /** It lasts from another time to another, if it has been granted. */
+  move = (staff_approval_id: number, { start_time, end_time }: Pick<Absence, 'start_time' | 'end_time'>) =>
+    this.#told(
+      this.#service.db
+        .prepare<[string, string, number], number>(
+          'UPDATE absences SET start_time = ?, end_time = ? WHERE staff_approval_id = ? RETURNING customer_id',
+        )
+        .pluck()
+        .all(start_time, end_time, staff_approval_id),
+    )
+
   remove = (staff_approval_id: number) =>
-    this.#service.db
-      .prepare<[number], number>('DELETE FROM absences WHERE staff_approval_id = ? RETURNING customer_id')
-      .pluck()
-      .all(staff_approval_id)
-      .forEach((customer_id) => this.#service.news.changed(customer_id, WHEREABOUTS))
+    this.#told(
+      this.#service.db
+        .prepare<[number], number>('DELETE FROM absences WHERE staff_approval_id = ? RETURNING customer_id')
+        .pluck()
+        .all(staff_approval_id),
+    )
+
+  #told = (companies: number[]) =>
+    companies.forEach((customer_id) => this.#service.news.changed(customer_id, WHEREABOUTS))
 
   /** Somebody's, as far as they touch these days. */
   between = (staff_id: number, first: string, last: string) =>

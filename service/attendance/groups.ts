@@ -256,8 +256,14 @@ export function openAttendanceGroups(
 
     const meant = attendants({ departs, exempt, ...scope }, places(me.customer_id))
     for (const [staff_id, depart_id] of meant) attend(staff_id, from_date, attendance_group_id, depart_id)
-    for (const [staff_id, { attendance_group_id: there }] of before)
-      if (there === attendance_group_id && !meant.has(staff_id)) leave(staff_id, from_date, there)
+    const gone = [...before].filter(
+      ([staff_id, one]) => one.attendance_group_id === attendance_group_id && !meant.has(staff_id),
+    )
+    for (const [staff_id] of gone) leave(staff_id, from_date, attendance_group_id)
+    opened.replanned(
+      [...meant, ...gone].map(([staff_id]) => staff_id),
+      from_date,
+    )
     return { attendance_group_id }
   }
 
@@ -265,7 +271,10 @@ export function openAttendanceGroups(
   function remove(me: Company, attendance_group_id: number) {
     groups.remove(me, { attendance_group_id: [attendance_group_id] })
     for (const [staff_id, { attendance_group_id: there }] of members(me))
-      if (there === attendance_group_id) leave(staff_id, clock.today(), there)
+      if (there === attendance_group_id) {
+        leave(staff_id, clock.today(), there)
+        opened.replanned([staff_id], clock.today())
+      }
   }
 
   /** Who has a new place in the company attends where the people there do, unless he attends by himself. */
@@ -283,6 +292,7 @@ export function openAttendanceGroups(
     // His first day may have been written down late. Who never really left has attended until now.
     const isLate = began && began < clock.today() && (last?.from_date ?? '') <= began
     attend(staff_id, isLate ? began : clock.today(), here.attendance_group_id, here.depart_id)
+    opened.replanned([staff_id], clock.today())
     if (isLate) opened.changedSince(staff_id, began)
   })
   people.firstDayChanged = ({ staff_id, entry_date }, before) => {
@@ -413,6 +423,7 @@ export function openAttendanceGroups(
     db.prepare('DELETE FROM followed_cycles WHERE staff_id = ? AND from_date >= ?').run(staff_id, from_date)
     db.prepare('INSERT INTO followed_cycles VALUES (?, ?, ?)').run(staff_id, from_date, shift_cycle_id)
     news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
+    opened.replanned([staff_id], from_date)
   }
 
   /** Everybody who has ever attended there. */
@@ -452,6 +463,8 @@ export function openAttendanceGroups(
     suited,
     /** What was planned or changed for somebody's day by itself; set by who keeps that. */
     changedDay: (_staff_id: number, _date: string): ScheduledDay | undefined => undefined,
+    /** Called when people's days are planned otherwise from one to another; set by who keeps their requests. */
+    replanned: (_staff_ids: readonly number[], _first: string, _last?: string): void => {},
     /**
      * Called when somebody turns out to have begun or left on a day that is over, perhaps only for the days before
      * another; set by who keeps the punches.

@@ -164,7 +164,7 @@ export type ShiftSettings = ReturnType<typeof openShiftSettings>
 
 const DAYS = { 1: '当日', 2: '次日' }
 
-export function shiftSettingCalls({ service, attendance }: House) {
+export function shiftSettingCalls({ service, people, attendance }: House) {
   const { shifts, groups } = attendance
   const { get, post } = service.for('attendance_manage')
   const base = 'desktop/customer.customer_shift_setting'
@@ -196,9 +196,11 @@ export function shiftSettingCalls({ service, attendance }: House) {
   post(`${base}/add`, shifts.fields, (me, shift) =>
     shifts.add(me, { ...shift, shift_type: shifts.typeOf(me, shift.shift_type), is_default: 0 }),
   )
-  post(`${base}/edit`, { ...shifts.fields, id: num }, (me, { id, is_default: _, ...shift }) =>
-    shifts.change(me, { ...shift, shift_setting_id: id, shift_type: shifts.typeOf(me, shift.shift_type) }),
-  )
+  post(`${base}/edit`, { ...shifts.fields, id: num }, (me, { id, is_default: _, ...shift }) => {
+    shifts.change(me, { ...shift, shift_setting_id: id, shift_type: shifts.typeOf(me, shift.shift_type) })
+    const everybody = people.colleagues(me.customer_id).map(({ staff_id }) => staff_id)
+    groups.replanned(everybody, service.clock.today())
+  })
   post(`${base}/delete`, { shift_setting_id: num }, (me, { shift_setting_id }) => {
     if (shifts.one(me, shift_setting_id).is_default) refuse('默认班次不能删除')
     const user = groups.all(me).find((group) => shiftsInPlan(planOf(group)).includes(shift_setting_id))

@@ -40,7 +40,10 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     return painted ? { ...day, painted: JSON.parse(painted) as PaintedDay } : day
   }
 
-  const toldOf = (staff_id: number) => news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
+  function changed(staff_id: number, date: string) {
+    news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
+    groups.replanned([staff_id], date, date)
+  }
   function set(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
     db.prepare(
       `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id, shift_type_by_day, work_day, painted)
@@ -52,7 +55,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
       staff_id,
       date,
     })
-    toldOf(staff_id)
+    changed(staff_id, date)
   }
 
   return {
@@ -73,12 +76,11 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     /** What has put a day right counts until that is undone. */
     correct: set,
     changeBack(staff_approval_id: number) {
-      db.prepare<[number], number>(
-        'DELETE FROM changed_shifts WHERE staff_approval_id = ? RETURNING staff_id',
+      db.prepare<[number], { staff_id: number; date: string }>(
+        'DELETE FROM changed_shifts WHERE staff_approval_id = ? RETURNING staff_id, date',
       )
-        .pluck()
         .all(staff_approval_id)
-        .forEach(toldOf)
+        .forEach(({ staff_id, date }) => changed(staff_id, date))
     },
     /** Sets a day of the roster. */
     plan(staff_id: number, date: string, day: ScheduledDay) {

@@ -13,13 +13,10 @@ import { moment, num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
 import { type RequestContent, type RequestMeans, requestType } from './request.ts'
+import { askedTimes, type Period, refuseBeside, wholeDays } from './times.ts'
 
 /** Hours away from the desk, or at it when others have left. */
 const stretch = { start_time: moment, end_time: moment, remarks: text, self_time: orText() }
-interface Stretch {
-  start_time: string
-  end_time: string
-}
 
 /** The length chooses the approvers, and stands among the lines. */
 const made = (
@@ -34,13 +31,21 @@ const made = (
 
 export function goingOut(means: RequestMeans) {
   const { absences, attendance } = means
-  /** How long it is for somebody; refuses one that ends before it begins. */
-  function length({ start_time, end_time }: Stretch, staff: Staff) {
+  const { within } = askedTimes(means)
+  /** How long it is for somebody; refuses one that ends before it begins, or leaves nothing to do beside his leave. */
+  function length({ start_time, end_time }: Period, staff: Staff) {
     if (end_time <= start_time) refuse('结束时间必须晚于开始时间')
-    return workedBetween(attendance.days(staff), start_time, end_time)
+    const worked = (from: string, to: string) => workedBetween(attendance.days(staff), from, to)
+    const all = worked(start_time, end_time)
+    for (const leave of within(staff, [ApprovalType.leave], { start_time, end_time })) {
+      const from = leave.start_time > start_time ? leave.start_time : start_time
+      const to = leave.end_time < end_time ? leave.end_time : end_time
+      if (worked(from, to).hour === all.hour) refuseBeside(leave)
+    }
+    return all
   }
   const away = (why: '外出中' | '出差中') => ({
-    approved: (id: number, { start_time, end_time }: Stretch, { customer_id, staff_id }: Staff) =>
+    approved: (id: number, { start_time, end_time }: Period, { customer_id, staff_id }: Staff) =>
       absences.add(id, customer_id, { staff_id, why, start_time, end_time }),
     undone: absences.remove,
   })
@@ -83,7 +88,9 @@ export function goingOut(means: RequestMeans) {
   ]
 }
 
-export function overtime({ leaves, absences, attendance }: RequestMeans) {
+export function overtime(means: RequestMeans) {
+  const { leaves, absences, attendance } = means
+  const { checkFree } = askedTimes(means)
   return requestType({
     type: ApprovalType.overtime,
     call: 'senWorkovertimeApproval',
@@ -91,6 +98,7 @@ export function overtime({ leaves, absences, attendance }: RequestMeans) {
     settings: (staff) => overtimeChoices(attendance, staff),
     read(form, staff) {
       const { rule, length } = overtimeOf(attendance, staff, form)
+      checkFree(staff, [ApprovalType.overtime, ApprovalType.leave], wholeDays(form))
       const inDays = overtimeUnitOf(rule) === OvertimeUnit.days
       return {
         hours: length.hour,
@@ -106,13 +114,7 @@ export function overtime({ leaves, absences, attendance }: RequestMeans) {
     },
     approved(id, form, staff) {
       const { customer_id, staff_id } = staff
-      const isDated = form.start_time.length <= 10
-      absences.add(id, customer_id, {
-        staff_id,
-        why: '加班中',
-        start_time: isDated ? `${form.start_time} 00:00` : form.start_time,
-        end_time: isDated ? `${form.end_time} 24:00` : form.end_time,
-      })
+      absences.add(id, customer_id, { staff_id, why: '加班中', ...wholeDays(form) })
       const { rule, length } = overtimeOf(attendance, staff, form)
       // What counts by punches is granted without anybody asking.
       if (
@@ -120,6 +122,10 @@ export function overtime({ leaves, absences, attendance }: RequestMeans) {
         worthOf(rule, form.calculate) === OvertimeChange.timeOff
       )
         leaves.grantForOvertime(id, staff, length.hour * rule.overtime_change_value)
+    },
+    revoking(id) {
+      const taken = leaves.balances.takenFor(id)
+      if (taken) refuse(`该加班换得的调休已使用${taken}小时，请先撤销相应的请假申请`)
     },
     undone(id, staff) {
       absences.remove(id)

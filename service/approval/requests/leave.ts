@@ -1,15 +1,36 @@
-import { halvesOn, momentAt } from '../../attendance/calendar.ts'
+import { dayBefore } from '../../attendance/calendar.ts'
 import { LeaveUnit } from '../../attendance/leaves/kinds.ts'
+import { AFTERNOON, type LeavePeriod } from '../../attendance/leaves/leaves.ts'
 import { refuse } from '../../frame.ts'
 import { moment, num, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
 import { type RequestMeans, requestType } from './request.ts'
+import { askedTimes } from './times.ts'
 
-const AFTERNOON = '2'
-export function leave({ leaves, absences, attendance }: RequestMeans) {
+interface LeaveForm extends LeavePeriod {
+  type: number
+}
+
+export function leave(means: RequestMeans) {
+  const { people, leaves, absences, attendance, approvals } = means
+  const { checkFree } = askedTimes(means)
   const kindFor = (staff: Staff, type: number) =>
     leaves.kindsFor(staff).find((kind) => kind.vacation_setting_id === type) ?? refuse('请选择请假类型')
+
+  const kindOf = (staff: Staff, { type }: LeaveForm) => leaves.kind(staff.customer_id, type)!
+
+  // Whose days are planned otherwise is on leave when he would have worked now, and only that is taken from his balance.
+  attendance.groups.replanned = (staff_ids, first, last = '9999') => {
+    const asked = approvals.store.standing(staff_ids, [ApprovalType.leave], dayBefore(first), last)
+    for (const { staff_approval_id: id, promoter, content } of asked) {
+      const form = content as unknown as LeaveForm
+      const staff = people.staff(promoter)!
+      const kind = kindOf(staff, form)
+      leaves.takeAnew(id, staff, kind, form)
+      absences.move(id, leaves.times(staff, kind, form))
+    }
+  }
 
   return requestType({
     type: ApprovalType.leave,
@@ -27,6 +48,7 @@ export function leave({ leaves, absences, attendance }: RequestMeans) {
     read(form, staff) {
       const kind = kindFor(staff, form.type)
       const { hour, day } = leaves.measure(staff, kind, form)
+      checkFree(staff, [ApprovalType.leave, ApprovalType.overtime], leaves.times(staff, kind, form))
       const half = (action: string) =>
         kind.vacation_unit !== LeaveUnit.halfDay ? '' : action === AFTERNOON ? ' 下午' : ' 上午'
       return {
@@ -42,28 +64,13 @@ export function leave({ leaves, absences, attendance }: RequestMeans) {
       }
     },
 
-    sent(id, form, staff) {
-      const kind = kindFor(staff, form.type)
-      leaves.take(id, staff, kind, leaves.measure(staff, kind, form), form.start_time)
-    },
-    approved(id, form, staff) {
-      const kind = leaves.kinds(staff.customer_id).find((one) => one.vacation_setting_id === form.type)
-      const days = attendance.days(staff)
-      /** A day, or half of it, begins and ends with the work; a free one at midnight. */
-      function edge(date: string, action: string, end: 0 | 1) {
-        const { morning, afternoon } = halvesOn(days(date))
-        const isHalf = kind?.vacation_unit === LeaveUnit.halfDay
-        const isLater = isHalf ? action === AFTERNOON : end === 1
-        return momentAt(date, (isLater ? afternoon : morning)[end])
-      }
-      const inHours = kind?.vacation_unit === LeaveUnit.hour
+    sent: (id, form, staff) => leaves.take(id, staff, kindFor(staff, form.type), form),
+    approved: (id, form, staff) =>
       absences.add(id, staff.customer_id, {
         staff_id: staff.staff_id,
         why: '请假中',
-        start_time: inHours ? form.start_time : edge(form.start_time, form.start_action, 0),
-        end_time: inHours ? form.end_time : edge(form.end_time, form.end_action, 1),
-      })
-    },
+        ...leaves.times(staff, kindOf(staff, form), form),
+      }),
     undone(id, staff) {
       leaves.balances.giveBack(id, staff)
       absences.remove(id)

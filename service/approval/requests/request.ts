@@ -7,6 +7,7 @@ import { ids, orNum, orText } from '../../input.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { ApprovalType } from '../codes.ts'
 import type { Condition } from '../kinds.ts'
+import type { ApprovalStore } from '../store.ts'
 
 /** What requests are made with and have an effect on. */
 export interface RequestMeans {
@@ -14,6 +15,7 @@ export interface RequestMeans {
   leaves: Leaves
   absences: Absences
   attendance: Attendance
+  approvals: { store: ApprovalStore }
 }
 
 /** What a filled-in form comes to. */

@@ -28,8 +28,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
     return staff?.customer_id === me.customer_id ? staff : refuse('员工不存在或已被删除')
   }
   const kindOf = (me: Member, vacation_setting_id: number) =>
-    leaves.kinds(me.customer_id).find((kind) => kind.vacation_setting_id === vacation_setting_id) ??
-    refuse('假期类型不存在或已被删除')
+    leaves.kind(me.customer_id, vacation_setting_id) ?? refuse('假期类型不存在或已被删除')
   const left = (kind: LeaveKind) => (staff: Staff) => inUnit(kind, balances.left(staff, kind))
 
   get(

@@ -158,13 +158,33 @@ export class Balances {
     this.#tell(staff)
   }
 
+  /** How many hours a request has used up. */
+  usedBy = (used_by: number) =>
+    this.#service.db
+      .prepare<[number], number>(
+        'SELECT round(IFNULL(sum(hours), 0), 2) FROM vacation_uses WHERE used_by = ?',
+      )
+      .pluck()
+      .get(used_by)!
+
   /** It does not come to pass. */
   giveBack(used_by: number, staff: Staff) {
     this.#service.db.prepare('DELETE FROM vacation_uses WHERE used_by = ?').run(used_by)
     this.#tell(staff)
   }
 
-  /** The overtime for which it was granted didn't take place. What has been taken of it stays taken; the rest is gone. */
+  /** How many hours of what was granted for overtime people have asked to be free. */
+  takenFor = (staff_approval_id: number) =>
+    this.#service.db
+      .prepare<[number], number>(
+        `SELECT round(IFNULL(sum(u.hours), 0), 2) FROM vacation_balances b
+           JOIN vacation_uses u USING (vacation_balance_id) JOIN approvals a ON a.staff_approval_id = used_by
+         WHERE b.staff_approval_id = ?`,
+      )
+      .pluck()
+      .get(staff_approval_id)!
+
+  /** The overtime for which it was granted didn't take place. What somebody has deducted of it stays so; the rest is gone. */
   takeBack(staff_approval_id: number, staff: Staff) {
     this.#service.db
       .prepare(

@@ -28,7 +28,7 @@ export interface LeaveKind {
 }
 
 type Unit = Pick<LeaveKind, 'vacation_unit'>
-const isInHours = ({ vacation_unit }: Unit) => vacation_unit === LeaveUnit.hour
+export const isInHours = ({ vacation_unit }: Unit) => vacation_unit === LeaveUnit.hour
 /** In what people read a balance: who counts in half days has so many days left. */
 export const unitName = (kind: Unit) => (isInHours(kind) ? '小时' : '天')
 export const hoursInUnit = (kind: Unit) => (isInHours(kind) ? 1 : HOURS_A_DAY)

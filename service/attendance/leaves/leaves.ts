@@ -3,12 +3,23 @@ import { refuse, type Service } from '../../frame.ts'
 import { countFrom } from '../../numbers.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { Attendance } from '../attendance.ts'
-import { type Duration, type Half, halfDaysBetween, HOURS_A_DAY, workedBetween } from '../calendar.ts'
+import {
+  type Duration,
+  type Half,
+  halfDaysBetween,
+  halvesOn,
+  HOURS_A_DAY,
+  momentAt,
+  workedBetween,
+} from '../calendar.ts'
 import { Balances } from './balances.ts'
-import { inUnit, type LeaveKind, LeaveUnit, UNIT_NAMES, unitName, USUAL_KINDS } from './kinds.ts'
+import { inUnit, isInHours, type LeaveKind, LeaveUnit, UNIT_NAMES, unitName, USUAL_KINDS } from './kinds.ts'
+
+/** How the form calls the other half of a day. */
+export const AFTERNOON = '2'
 
 /** When a leave begins and ends, as the form sends it. */
-interface LeavePeriod {
+export interface LeavePeriod {
   start_time: string
   end_time: string
   /** "2" is the afternoon, anything else the morning; of half days only. */
@@ -77,6 +88,9 @@ export class Leaves {
     return all.all(customer_id)
   }
 
+  kind = (customer_id: number, vacation_setting_id: number) =>
+    this.kinds(customer_id).find((one) => one.vacation_setting_id === vacation_setting_id)
+
   /** Those of which people have only so much. */
   withBalance = (customer_id: number) => this.kinds(customer_id).filter((kind) => kind.set_leave_balance)
 
@@ -99,30 +113,32 @@ export class Leaves {
     }))
   }
 
-  /**
-   * How long a leave of this kind is by what the person would have to do; refuses one that ends before it begins or falls
-   * on free days only.
-   */
-  measure(
-    staff: Staff,
-    kind: LeaveKind,
-    { start_time, end_time, start_action, end_action }: LeavePeriod,
-  ): Duration {
-    const days = this.#attendance.days(staff)
-    const inHours = kind.vacation_unit === LeaveUnit.hour
-    const side = (time: string, action: string) => {
-      const half: Half | undefined =
-        kind.vacation_unit !== LeaveUnit.halfDay ? undefined : action === '2' ? 'afternoon' : 'morning'
-      return { date: time, half, mark: time.slice(0, inHours ? 16 : 10) + (half === 'afternoon' ? 'b' : 'a') }
-    }
-    const start = side(start_time, start_action)
-    const end = side(end_time, end_action)
-    if (end.mark < start.mark) refuse('结束时间不能早于开始时间')
-    const duration = inHours
-      ? workedBetween(days, start_time, end_time)
-      : halfDaysBetween(days, start, end, { natural: kind.natural_days === 1 })
+  /** How long a leave of this kind is; refuses one that ends before it begins or falls on free days only. */
+  measure(staff: Staff, kind: LeaveKind, period: LeavePeriod): Duration {
+    const [start, end] = edgesOf(kind, period)
+    const mark = ({ date, half }: Edge) => date + (half === 'afternoon' ? 'b' : 'a')
+    if (mark(end) < mark(start)) refuse('结束时间不能早于开始时间')
+    const duration = this.#length(staff, kind, period)
     if (!duration.hour) refuse('所选时间内没有工作时间，无需请假')
     return duration
+  }
+
+  /** By what the person would have to do. */
+  #length(staff: Staff, kind: LeaveKind, period: LeavePeriod): Duration {
+    const days = this.#attendance.days(staff)
+    if (isInHours(kind)) return workedBetween(days, period.start_time, period.end_time)
+    const [start, end] = edgesOf(kind, period)
+    return halfDaysBetween(days, start, end, { natural: kind.natural_days === 1 })
+  }
+
+  /** From when to when he is away: a day, or half of it, begins and ends with the work, and a free one at midnight. */
+  times(staff: Staff, kind: LeaveKind, period: LeavePeriod) {
+    if (isInHours(kind)) return { start_time: period.start_time, end_time: period.end_time }
+    const days = this.#attendance.days(staff)
+    const [start, end] = edgesOf(kind, period)
+    const at = ({ date, half }: Edge, otherwise: Half, side: 0 | 1) =>
+      momentAt(date, halvesOn(days(date))[half ?? otherwise][side])
+    return { start_time: at(start, 'morning', 0), end_time: at(end, 'afternoon', 1) }
   }
 
   /** Overtime can be taken as time off within half a year. */
@@ -141,9 +157,37 @@ export class Leaves {
   }
 
   /** A request uses up its time as soon as it is made; refuses when the balance is too small. */
-  take(staff_approval_id: number, staff: Staff, kind: LeaveKind, { hour, day }: Duration, date: string) {
+  take(staff_approval_id: number, staff: Staff, kind: LeaveKind, period: LeavePeriod) {
     if (!kind.set_leave_balance) return
-    const hours = kind.vacation_unit === LeaveUnit.hour ? hour : day * HOURS_A_DAY
-    this.balances.use(staff_approval_id, staff, kind, hours, date.slice(0, 10))
+    const hours = hoursOf(kind, this.measure(staff, kind, period))
+    this.balances.use(staff_approval_id, staff, kind, hours, period.start_time.slice(0, 10))
+  }
+
+  /** His days have been planned otherwise since. What he has to work now was free before, so there may be too little left. */
+  takeAnew(staff_approval_id: number, staff: Staff, kind: LeaveKind, period: LeavePeriod) {
+    if (!kind.set_leave_balance) return
+    const { balances } = this
+    const hours = hoursOf(kind, this.#length(staff, kind, period))
+    if (hours === balances.usedBy(staff_approval_id)) return
+    const date = period.start_time.slice(0, 10)
+    balances.giveBack(staff_approval_id, staff)
+    balances.use(staff_approval_id, staff, kind, Math.min(hours, balances.left(staff, kind, date)), date)
   }
 }
+
+interface Edge {
+  date: string
+  /** Of half days only. */
+  half?: Half
+}
+function edgesOf({ vacation_unit }: LeaveKind, period: LeavePeriod): [start: Edge, end: Edge] {
+  const edge = (time: string, action: string): Edge => {
+    if (vacation_unit === LeaveUnit.hour) return { date: time.slice(0, 16) }
+    const date = time.slice(0, 10)
+    return vacation_unit === LeaveUnit.day
+      ? { date }
+      : { date, half: action === AFTERNOON ? 'afternoon' : 'morning' }
+  }
+  return [edge(period.start_time, period.start_action), edge(period.end_time, period.end_action)]
+}
+const hoursOf = (kind: LeaveKind, { hour, day }: Duration) => (isInHours(kind) ? hour : day * HOURS_A_DAY)

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../../testing.ts'
+import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups-plans.ts'
+
+it('takes from a balance what somebody would have worked by the plan that counts', async () => {
+  const house = openTestHouse()
+  const { attendance, leaves, absences, people } = house
+  const [head, applicant] = [house.as(25), house.as(27)]
+  const me = people.staff(applicant.staff_id)!
+  const annual = leaves.kinds(me.customer_id).find((kind) => kind.vacation_name === '年假')!
+  const left = () => leaves.balances.left(me, annual) / 8
+  const before = left()
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  async function ask(start_time: string, end_time: string, granted: boolean) {
+    const period = { start_time, end_time, start_action: '1', end_action: '2' }
+    const form = { ...period, type: annual.vacation_setting_id, remarks: '休息' }
+    const { data } = await applicant.post(call('senAskForLeaveApproval'), form)
+    const { staff_approval_id } = data as { staff_approval_id: number }
+    if (granted) await head.post(call('approvalAction'), { staff_approval_id, type: 1 })
+    return staff_approval_id
+  }
+  await ask('2026-03-16', '2026-03-17', true)
+  const waiting = await ask('2026-03-19', '2026-03-19', false)
+  expect(left()).toBe(before - 3)
+
+  const plan = (day: string, planned: ScheduledDay) =>
+    attendance.turns.plan(me.staff_id, `2026-03-${day}`, planned)
+  plan('16', scheduledDay())
+  plan('19', scheduledDay(0, DayType.rest, 1))
+  expect(left()).toBe(before - 1)
+  await applicant.post(call('revoke'), { staff_approval_id: waiting, remarks: '' })
+  expect(left()).toBe(before - 1)
+
+  // He is away for the whole of a shift that he didn't have when he asked.
+  const early = attendance.shifts.all(me).find((shift) => shift.shift_name === '早班')!
+  for (const day of ['16', '17']) plan(day, scheduledDay(early.shift_setting_id))
+  expect(left()).toBe(before - 2)
+  expect(absences.between(me.staff_id, '2026-03-16', '2026-03-17')).toMatchObject([
+    { start_time: '2026-03-16 08:00', end_time: '2026-03-17 16:00' },
+  ])
+  plan('16', UNPLANNED)
+  expect(left()).toBe(before - 1)
+  house.close()
+})
