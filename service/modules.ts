@@ -8,7 +8,7 @@ import type { House } from './house.ts'
 import { hr } from './hr/index.ts'
 import { journals } from './journals/index.ts'
 import { notices } from './notices/index.ts'
-import { companyPeople } from './people/index.ts'
+import { companyPeople, headsMovedAway } from './people/index.ts'
 import { questionnaires } from './questionnaires/index.ts'
 import { uploads } from './storage/uploads.ts'
 import { workbench } from './workbench/index.ts'
@@ -23,6 +23,7 @@ export const modules: ((house: House) => void)[] = [
   attendance,
   hr,
   decisionsOfFormer,
+  headsMovedAway,
   bulletins,
   questionnaires,
   journals,

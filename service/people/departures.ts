@@ -74,6 +74,26 @@ export class Departures {
     return heir && !passed.has(heir.staff_id) ? heir : undefined
   }
 
+  /**
+   * Who was moved away while that didn't end his lead, with the department that he still leads. Whoever took one over
+   * from somebody who left may work elsewhere, and so may the head of the company.
+   */
+  headsMovedAway(): [head: Staff, depart_id: number][] {
+    const people = this.#people
+    const isHeir = (head: Staff) =>
+      people
+        .former(head.customer_id)
+        .some((one) => this.heirOf('department_head', one)?.staff_id === head.staff_id)
+    return people
+      .companies()
+      .flatMap(({ customer_id }) => people.departments(customer_id))
+      .flatMap(({ depart_id, parent_id }) => {
+        const head = people.headOf(depart_id)
+        const isAway = head && parent_id && head.depart_id !== depart_id && !isHeir(head)
+        return isAway ? [[head, depart_id] as [Staff, number]] : []
+      })
+  }
+
   /** Gives each duty to its heir. */
   passOn(staff: Staff) {
     for (const name of Object.keys(this.heirs(staff)) as Duty[]) {

@@ -39,6 +39,19 @@ it('has the next leader up lead the people of a head who was moved away', () => 
   expect(people.headOf(elsewhere)).toMatchObject({ staff_id: led.staff_id })
 })
 
+it('knows a head who was moved away before that ended his lead from one who took over from a leaver', () => {
+  const { people, departures } = openHouse()
+  const at = (ending: number) =>
+    people.staffOf(people.accountByMobile(String(13_800_000_000 + ending))!.staff_account_id, 1001)!
+  const [leaver, heir, away, empty] = [at(17), at(20), at(21), at(11).depart_id]
+  departures.heirs = ({ staff_id }) =>
+    staff_id === leaver.staff_id ? { department_head: heir.staff_id } : {}
+  people.leave(leaver.staff_id)
+  expect(people.headOf(leaver.depart_id)).toMatchObject({ staff_id: heir.staff_id })
+  people.setHead(empty, away.staff_id)
+  expect(departures.headsMovedAway()).toMatchObject([[{ staff_id: away.staff_id }, empty]])
+})
+
 it('tells companies and rights apart', () => {
   const { people } = openHouse()
   const account = (ending: number) =>

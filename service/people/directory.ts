@@ -211,6 +211,12 @@ export class People {
       .all(customer_id)
   }
 
+  /** Who has left a company. */
+  former = (customer_id: number) =>
+    this.#db
+      .prepare<[number], Staff>(`${STAFF} WHERE s.customer_id = ? AND s.staff_status = ${LEFT}`)
+      .all(customer_id)
+
   /** Who works in any company. */
   everybody = () =>
     this.#db.prepare<[], Staff>(`${STAFF} WHERE s.staff_status <> ${LEFT} ORDER BY s.staff_id`).all()

@@ -47,6 +47,10 @@ export function openPlannedChanges(house: House, employees: Employees) {
   service.steps('planned changes', [
     `UPDATE planned_changes SET data = json_set(data, '$.cause', data ->> 'staff_approval_id',
        '$.state', CASE WHEN data ->> 'before' IS NULL THEN 'waiting' ELSE 'done' END)`,
+    // Who was lent out still led his department then; he is to do so again when he is back.
+    `UPDATE planned_changes SET data = json_set(data, '$.led', data ->> '$.before.depart_id')
+     WHERE data ->> 'state' = 'done' AND data ->> 'until' <> '' AND IFNULL(data ->> 'led', 0) = 0
+       AND data ->> 'who' = (SELECT head_staff_id FROM departments WHERE depart_id = data ->> '$.before.depart_id')`,
   ])
   type Plan = ReturnType<typeof plans.one>
 
