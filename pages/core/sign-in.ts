@@ -4,7 +4,7 @@ import type { SignInReply, StaffRecord } from './api/records.ts'
 import { hasHost, tell } from './host.ts'
 import { sessionIn } from './http.ts'
 import { alert } from './message.ts'
-import { currentStaff, keepSession, resetKickState } from './session.ts'
+import { currentStaff, keepSession, resetKickState, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
 
 /** The person as the host knows him; an empty record when he is in no company. */
@@ -55,17 +55,23 @@ let following = false
 export async function followSwitch() {
   if (following) return
   following = true
-  try {
-    const words = { title: '系统通知', ok: '确认操作', mustAnswer: true }
-    await alert('企业已在其他设备切换？', { ...words, type: 'warning' })
-    const session = await GetMyCompany().then(() => undefined, sessionIn)
-    if (!session?.staff) return
-    keepSession(session)
-    if (hasHost()) tell(companySwitched, identityOf(session.staff))
-    else location.reload()
-  } finally {
-    following = false
-  }
+  const token = sessionToken()
+  const words = { title: '系统通知', ok: '确认操作', mustAnswer: true }
+  await alert('企业已在其他设备切换？', { ...words, type: 'warning' })
+  // Where another window was answered first, the host starts this one anew.
+  const asked = sessionToken() === token ? GetMyCompany() : undefined
+  const session = await asked?.then(() => undefined, sessionIn)
+  if (!session?.staff) return void (following = false)
+  keepSession(session)
+  if (hasHost()) tell(companySwitched, identityOf(session.staff))
+  else location.reload()
+}
+
+const OWN_SWITCH_MS = 1000
+/** The service no longer takes the session of this company. Where a window of this client has switched, the next one is on the way. */
+export function followRefusal() {
+  const token = sessionToken()
+  setTimeout(() => sessionToken() === token && followSwitch(), OWN_SWITCH_MS)
 }
 
 /** Marks a switch of company as this client's own, so that the news of it isn't taken for another device's. */

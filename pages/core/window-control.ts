@@ -17,7 +17,13 @@ export function sendWindowControl(
   }
 }
 
-/** Closes the child window of that id, or the one that asks when there is none. */
-export const closeChildWindow = (winId: string) => void sendWindowControl('childWindow', 'close', { winId })
+/** What is half written in this window isn't wanted any more: its person closes it, not the end of his session. */
+export const GIVEN_UP = 'given-up'
+
+/** Closes the child window in which this page stands. */
+export function closeChildWindow(winId: string) {
+  window.dispatchEvent(new Event(GIVEN_UP))
+  sendWindowControl('childWindow', 'close', { winId })
+}
 
 export const resizeMainWindow = (width: number) => void sendWindowControl('main', 'resize', { width })

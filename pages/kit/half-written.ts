@@ -1,8 +1,10 @@
 import type { Id } from '@bridge'
-import { onScopeDispose, watch } from 'vue'
+import { inject, type InjectionKey, onScopeDispose, provide, type Ref, watch } from 'vue'
+import { toast } from '@/core/message.ts'
 import { currentStaff } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
+import { GIVEN_UP } from '@/core/window-control.ts'
 
 /**
  * What somebody has half written, kept on this machine until he is back: after a switch of company, after a crash, and
@@ -38,9 +40,14 @@ export function useHalfWritten<T>(what: string, text: () => string, unsaved: () 
     else own.keep(content)
   }
   watch(text, debounce(keep, KEEP_AFTER_MS))
-  onScopeDispose(() => {
+  function giveUp() {
     if (isOn) own.forget()
     isOn = false
+  }
+  window.addEventListener(GIVEN_UP, giveUp)
+  onScopeDispose(() => {
+    window.removeEventListener(GIVEN_UP, giveUp)
+    giveUp()
   })
   return {
     /** What was left the last time, once the form is there. Until then nothing is kept or forgotten. */
@@ -53,4 +60,26 @@ export function useHalfWritten<T>(what: string, text: () => string, unsaved: () 
     keep,
     forget: own.forget,
   }
+}
+
+/** The same for a few words in a field: an opinion, a question. */
+export function useHalfWrittenText(what: string, text: Ref<string>) {
+  const half = useHalfWritten<string>(
+    what,
+    () => text.value,
+    () => text.value || undefined,
+  )
+  text.value = half.begin() ?? text.value
+}
+
+/** To whoever finds in a form what he did not write just now. */
+export const sayRestored = () => toast.success('已恢复上次填写的内容')
+
+const RECORD: InjectionKey<string> = Symbol('record')
+/** The sections and lists in this part of the page belong to that record: what is half written in them waits there. */
+export const keepHalfWritten = (record: string) => provide(RECORD, record)
+/** What a form is kept as that is called so within its record; nothing where no record keeps it. */
+export function useNameInRecord(name: string | undefined) {
+  const record = inject(RECORD, '')
+  return record && name && `${record}.${name}`
 }

@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { ref } from 'vue'
 import { useAction } from '@/kit/action.ts'
+import { useHalfWrittenText } from '@/kit/half-written.ts'
 import { recommended } from './actions.ts'
 import { approvalAction } from './api.ts'
 
@@ -13,6 +14,7 @@ export function useDecision(
   then: { then(): unknown; refused?(): unknown },
 ) {
   const opinion = ref('')
+  useHalfWrittenText(`opinion.${about().approval}`, opinion)
   const send = useAction(
     () => {
       const { approval, decision, notice } = about()

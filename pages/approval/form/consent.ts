@@ -4,6 +4,7 @@ import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import { formOf, heldIn } from '@/kit/files/upload.ts'
+import { useHalfWritten } from '@/kit/half-written.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 import { type ConsentQuery, fetchHrInitiateApprovalForm, queryStaffApprovalHeaderList } from '../api.ts'
 import type { ApproverEntry } from '../types.ts'
@@ -29,9 +30,10 @@ export interface ConsentAbout extends ConsentQuery {
  *     <ApprovalInitiationPanel title="入职定薪审批" :block="approval" />
  *     <el-button :loading="save.busy" @click="save.run()">{{ approval.isOn ? '确认发起审批' : '保存' }}</el-button>
  *
- * While `about` gives nothing, nobody is asked who decides.
+ * While `about` gives nothing, nobody is asked who decides. The `name` is that under which the form itself is kept while
+ * it is half written.
  */
-export function useApprovalBlock(about: () => ConsentAbout | undefined) {
+export function useApprovalBlock(about: () => ConsentAbout | undefined, name?: string) {
   const block = reactive({
     isOn: false,
     isRequired: false,
@@ -63,6 +65,7 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined) {
       if (!block.isRequired) block.isOn = false
     },
   )
+  let isSent = false
   const question = () => {
     const { required: _, missing, ...query } = about() ?? { missing: true }
     return block.isOn && !missing ? (query as ConsentQuery) : undefined
@@ -79,7 +82,17 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined) {
     failed: () => (block.people = 'failed'),
   })
 
-  let isSent = false
+  if (name) {
+    const added = () => [block.approvers, block.copies].map((people) => people.filter(isAdded))
+    const half = useHalfWritten(
+      `consent.${name}`,
+      () => JSON.stringify([block.isOn, added()]),
+      () => (block.isOn && !isSent ? added() : undefined),
+    )
+    const [approvers, copies] = half.begin() ?? []
+    if (approvers && copies) Object.assign(block, { isOn: true, approvers, copies })
+  }
+
   const isOwn = (one: ApproverEntry) => isAdded(one) || (isPlace(one) && !isOpenPlace(one))
   useUnsaved(
     () =>

@@ -7,7 +7,7 @@ import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, choose, confirm, toast } from '@/core/message.ts'
 import { compact, customForm } from '@/kit/custom/form.ts'
 import { itemsOf } from '@/kit/form/fields.ts'
-import { useHalfWritten } from '@/kit/half-written.ts'
+import { sayRestored, useHalfWritten } from '@/kit/half-written.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 import {
   calculateDuration,
@@ -219,7 +219,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       fill(left ?? origin)
       if (left) {
         untouched = ''
-        toast.success('已恢复上次填写的内容')
+        sayRestored()
       }
       if (unsent) toast.warning('上次的申请没有发出，内容已恢复')
     } catch (error) {

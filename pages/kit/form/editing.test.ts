@@ -4,7 +4,9 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { recordsChanged } from '@/core/news.ts'
 import type { ServiceReply } from '@/core/http.ts'
+import { GIVEN_UP } from '@/core/window-control.ts'
 import { confirm, toast } from '@/core/message.ts'
+import { keepHalfWritten } from '../half-written.ts'
 import { mayLeave, useUnsaved } from '../unsaved.ts'
 import { keepUp, partOf } from './editing.ts'
 import EditSection from './EditSection.vue'
@@ -37,10 +39,11 @@ const later = () => new Promise<ServiceReply>((answer) => answers.push(answer))
 const change = vi.fn<(job: Job) => Promise<ServiceReply>>()
 const send = vi.fn<(values: Pick<File, 'phone'>) => Promise<ServiceReply>>()
 
-async function open() {
-  const person = ref(1)
+async function open(who = 1) {
+  const person = ref(who)
   const page = mount(
     defineComponent(() => {
+      keepHalfWritten(`person.${who}`)
       const file = useRecord(person, async (id): Promise<ServiceReply<File>> => {
         const data = structuredClone(files.get(id))!
         const isThere = files.has(id)
@@ -78,6 +81,7 @@ async function open() {
 }
 beforeEach(() => {
   vi.clearAllMocks()
+  localStorage.clear()
   files.set(1, {
     phone: '1',
     jobs: [
@@ -142,6 +146,34 @@ it('asks before edits are lost, and only then', async () => {
   expect(confirm).toHaveBeenCalledTimes(3)
   page.unmount()
   expect([await mayLeave(), vi.mocked(confirm).mock.calls.length]).toEqual([true, 3])
+})
+
+it('is there again half written after the window has ended, in its own record, until it is sent or given up', async () => {
+  const edit = async (who?: number) => {
+    const { list, click } = await open(who)
+    await click(list, '编辑')
+    return { list, click, value: list.get('input').element.value }
+  }
+  const write = async (duty: string) => {
+    const { list, ...rest } = await edit()
+    await list.get('input').setValue(duty)
+    await vi.waitFor(() => expect(Object.keys(localStorage).join()).toContain('person.1.履历.11'))
+    return { list, ...rest }
+  }
+  await write('带团队')
+  expect((await edit(2)).value).toBe('销售')
+  const { list, click, value } = await edit()
+  expect(value).toBe('带团队')
+  expect(toast.success).toHaveBeenCalledExactlyOnceWith('已恢复上次填写的内容')
+  await click(list, '取消')
+
+  const sent = await write('带新人')
+  change.mockResolvedValueOnce(ok)
+  await sent.click(sent.list, '确定')
+  await write('带项目')
+  // The person closes the window himself.
+  window.dispatchEvent(new Event(GIVEN_UP))
+  expect((await edit()).value).toBe('设计')
 })
 
 it('shows what others change, but for what is being written', async () => {

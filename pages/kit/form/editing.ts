@@ -2,6 +2,7 @@ import { reactive, ref, watch } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import { confirm } from '@/core/message.ts'
 import { useAction } from '../action.ts'
+import { sayRestored, useHalfWritten } from '../half-written.ts'
 import { useUnsaved } from '../unsaved.ts'
 import { type Field, fieldText, valuesOf } from './fields.ts'
 
@@ -31,6 +32,17 @@ export const partOf = <T, P>(whole: Loaded<T>, pick: (data: T) => P): Loaded<P> 
   reload: () => whole.reload(),
 })
 
+/** What somebody wrote, and what stood there when he began. */
+export interface Written<R> {
+  now: Partial<R>
+  began: Partial<R>
+}
+/** Files that haven't been sent yet can't be remembered. */
+const kept = (value: unknown) =>
+  Array.isArray(value)
+    ? value.filter((one: { file?: unknown } | null) => !(one?.file instanceof File))
+    : value
+
 /**
  * Keeps the values of a form up with their record: when somebody else changes that, what hasn't been touched in the form
  * follows, and what has stays as it was written.
@@ -43,6 +55,14 @@ export function keepUp<R extends object>(values: R) {
   const before = new Map(Object.keys(values).map((key) => [key, textOf(key)]))
   const changed = new Set<string>()
   const isTouched = (key: string) => textOf(key) !== before.get(key)
+  /** Takes over what was changed in a copy beside the form, and nothing else; `began` is how the form was then. */
+  function take(part: Partial<R>, began: Partial<R>) {
+    for (const key of Object.keys(part)) {
+      if (textOf(key, part as R) === textOf(key, began as R)) continue
+      if (textOf(key) !== textOf(key, began as R)) changed.add(key)
+      values[key as keyof R] = part[key as keyof R]!
+    }
+  }
   return {
     /** What is written now has been saved. */
     saved() {
@@ -58,13 +78,16 @@ export function keepUp<R extends object>(values: R) {
         before.set(key, textOf(key, now))
       }
     },
-    /** Takes over what was changed in a copy beside the form, and nothing else; `began` is how the form was then. */
-    take(part: Partial<R>, began: R) {
-      for (const key of Object.keys(part)) {
-        if (textOf(key, part as R) === textOf(key, began)) continue
-        if (textOf(key) !== textOf(key, began)) changed.add(key)
-        values[key as keyof R] = part[key as keyof R]!
-      }
+    take,
+    /** What has been written, over what was there; nothing where nothing was. */
+    written(): Written<R> | undefined {
+      const now = Object.fromEntries(
+        [...before.keys()].filter(isTouched).map((key) => [key, kept(values[key as keyof R])]),
+      )
+      const began = Object.fromEntries(
+        Object.keys(now).map((key) => [key, JSON.parse(before.get(key) ?? 'null')]),
+      )
+      return Object.keys(now).length ? ({ now, began } as Written<R>) : undefined
     },
     /** Somebody else has changed it since the person began to. */
     isContested: (key: string) => changed.has(key) && isTouched(key),
@@ -78,7 +101,8 @@ export function keepUp<R extends object>(values: R) {
  *     const { values, sending, submit } = useEdits(() => record, () => fields, { send, ok: '保存成功' })
  *     const reply = await submit(() => form.value.validate())
  *
- * After `stop` it shows what was sent, whatever becomes of the record.
+ * After `stop` it shows what was sent, whatever becomes of the record. What is half written waits for its writer under
+ * the `name`, which has to tell the record from all others.
  */
 export function useEdits<R extends object>(
   record: () => Partial<R> | undefined,
@@ -86,7 +110,9 @@ export function useEdits<R extends object>(
   {
     send,
     ok,
+    name,
   }: {
+    name?: string
     send(values: R): Promise<ServiceReply<unknown>>
     ok?: string | ((reply: ServiceReply<unknown>) => string)
   },
@@ -95,6 +121,12 @@ export function useEdits<R extends object>(
   const edits = keepUp(values)
   useUnsaved(edits.isDirty, { outlasts: true })
   const stop = watch(record, () => edits.follow(valuesOf(fields(), record())))
+  const half = name ? useHalfWritten(`form.${name}`, () => JSON.stringify(values), edits.written) : undefined
+  const left = half?.begin()
+  if (left) {
+    edits.take(left.now, left.began)
+    sayRestored()
+  }
 
   function mayOverwrite() {
     const theirs = fields()
@@ -113,7 +145,10 @@ export function useEdits<R extends object>(
   async function submit(validate: () => Promise<boolean | undefined>) {
     if (sending.busy || !(await validate()) || !(await mayOverwrite())) return
     const reply = await sending.run(values)
-    if (reply) edits.saved()
+    if (reply) {
+      edits.saved()
+      half?.keep()
+    }
     return reply
   }
   return { values, sending, submit, stop }

@@ -22,7 +22,7 @@ import { debounce } from '@/core/timing.ts'
 import { jumpToModule } from '@/core/windows.ts'
 import { toast } from '@/core/message.ts'
 import { alertTray, jumpOf, requestsDecided } from '@/tray/open.ts'
-import { followSwitch, renewedStaff } from '@/core/sign-in.ts'
+import { followRefusal, followSwitch, renewedStaff } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
 import { catchUp } from '../modules.ts'
@@ -35,7 +35,6 @@ declare global {
   }
 }
 
-const OWN_SWITCH_MS = 1000
 const SWITCHING = 'velqx_company_switch_loading'
 /** The cover of `index.html`, which stands over the reload that follows. */
 const cover = () => document.getElementById('company-switch-loading')
@@ -99,9 +98,7 @@ export function useShell(refreshView: () => unknown) {
 
   /** He has joined a company here, or the service says that another device has switched. */
   async function startOver(event: Event) {
-    // Where a window of this client has switched, its answer is on the way, and the host starts this one anew.
-    if ((event as CustomEvent<{ elsewhere?: boolean }>).detail?.elsewhere)
-      return setTimeout(followSwitch, OWN_SWITCH_MS)
+    if ((event as CustomEvent<{ elsewhere?: boolean }>).detail?.elsewhere) return followRefusal()
     coverReload()
     try {
       await renewedStaff()
