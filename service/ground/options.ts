@@ -18,11 +18,12 @@ export function openOptions(house: Pick<House, 'service' | 'people'>) {
     fields: { job_name: must('请输入职务名称') },
     order: 'job_name',
   })
-  /** The companies that sign contracts with the people. */
+  /** The companies that sign contracts with the people; the first is the usual one. */
   const contractCompanies = records(house, 'contract_companies', {
     id: 'customer_contract_company_id',
     fields: { company_name: must('请输入合同公司名称') },
     search: ['company_name'],
+    order: 'create_time',
   })
   service.steps('options', [
     () =>

@@ -73,7 +73,7 @@ it.each(['xlsx', 'xls'] as const)('takes what was typed into an %s as it looks',
 
 it('refuses cells that nobody can use, and names columns that nobody asked for', async () => {
   const lines = [
-    ['姓名', '姓名', '证件号码', '星座'],
+    ['姓名', '姓名', '身份证号', '星座'],
     [error, '', '1', ''],
     ['周明远', '', 110101199003070000, error],
   ]

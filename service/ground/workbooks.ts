@@ -150,6 +150,13 @@ export async function readLines(
   )
 }
 
+/** What people call the same in their own sheets. */
+const SAME = [
+  ['手机号码', '手机号'],
+  ['证件号码', '证件号', '身份证号码', '身份证号'],
+]
+const alike = (title: string) => SAME.find((names) => names.includes(title)) ?? [title]
+
 type Wanted = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>
 type Row<C extends Wanted> = { [name in keyof C]: InferOutput<C[name][1]> }
 
@@ -179,7 +186,12 @@ export async function readSheet<const C extends Wanted>(
   const headings = sheets.flatMap((lines) =>
     lines.map((line, top) => {
       const titles = Array.from(line, valueIn)
-      return { lines, top, titles, missing: needed.find((title) => !titles.includes(title)) }
+      return {
+        lines,
+        top,
+        titles,
+        missing: needed.find((title) => !alike(title).some((one) => titles.includes(one))),
+      }
     }),
   )
   const heading = headings.find(({ missing }) => missing === undefined)
@@ -191,7 +203,8 @@ export async function readSheet<const C extends Wanted>(
   // Of two columns with the same title, each is read once.
   const left = new Set(titles.keys())
   const places = asked.map(([name, [title, schema]]) => {
-    const at = titles.findIndex((one, at) => one === title && left.has(at))
+    const placeOf = (title: string) => titles.findIndex((one, at) => one === title && left.has(at))
+    const at = [title, ...alike(title)].map(placeOf).find((at) => at >= 0) ?? -1
     left.delete(at)
     return { name, title, schema, at }
   })

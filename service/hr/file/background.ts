@@ -109,7 +109,7 @@ export function openBackground(house: House, employees: Employees) {
     check: inOrder,
   })
 
-  const certificates = records(house, 'certificates', {
+  const certificates = records(house, 'continuing_education', {
     id: 'continue_education_id',
     fields: {
       staff_id: num,
@@ -159,21 +159,26 @@ export function openBackground(house: House, employees: Employees) {
         first.family.forEach((one) => family.add(staff, one))
         first.training.forEach((one) => training.add(staff, one))
       }),
+    // They lay among the certificates that the company issues.
+    `INSERT INTO continuing_education (customer_id, create_time, update_time, data)
+       SELECT customer_id, create_time, update_time, data FROM certificates
+       WHERE data ->> 'cert_name' IS NOT NULL ORDER BY id;
+     DELETE FROM certificates WHERE data ->> 'cert_name' IS NOT NULL`,
   ])
 
   /** Lists show the highest degree of each employee. */
   function followEducation(me: Reader, staff_id: number) {
-    const highest = education.all(me, { staff_id }).find((one) => one.education_type === HIGHEST)
-    if (!highest) return
-    const { school, major: education_major, education_type, full_time: education_full_time } = highest
-    const degree = {
-      education: highest.education,
-      school,
-      education_major,
-      education_type,
-      education_full_time,
-    }
-    employees.follow(me, staff_id, degree)
+    const known = education.all(me, { staff_id })
+    const highest =
+      known.find((one) => one.education_type === HIGHEST) ??
+      known.toSorted((a, b) => b.education - a.education)[0]
+    employees.follow(me, staff_id, {
+      education: highest?.education ?? 0,
+      school: highest?.school ?? '',
+      education_major: highest?.major ?? '',
+      education_type: highest?.education_type ?? 0,
+      education_full_time: highest?.full_time ?? 0,
+    })
   }
 
   /** One record is saved at a time; without a number it is new. */
@@ -221,7 +226,7 @@ export function openBackground(house: House, employees: Employees) {
       family.add(me, { ...one, staff_id, self_relation_id: known.id })
     }
     for (const one of told.staffTraining) training.add(me, { ...one, staff_id })
-    followEducation(me, staff_id)
+    if (told.staffEducation.length) followEducation(me, staff_id)
   }
 
   /** His highest degree, where a list knows no more of it than his file does. */

@@ -92,6 +92,17 @@ it('keeps what somebody brings with him, each record with its person', async () 
   // Lists of employees show the highest degree.
   await modify(6, { ...(await info()).staffEducation![0], school: '云岭财经大学', education: 407 })
   expect(await info()).toMatchObject({ school: '云岭财经大学', education: 407 })
+  await modify(6, { school: '东湖中专', education: 403, education_type: 36 })
+  await modify(15, (await info()).staffEducation!.find(({ school }) => school === '云岭财经大学')!)
+  expect(await info()).toMatchObject({ school: '东湖中专', education: 403 })
+  await modify(15, (await info()).staffEducation![0]!)
+  expect(await info()).toMatchObject({ school: '', education: 0 })
+
+  // What the company certifies of him is something else.
+  const certificate = 'desktop/hr.StaffContinueEducation'
+  await personnel.post(`${certificate}/add`, { staff_id, cert_name: '项目管理' })
+  const { data } = await personnel.get(`${certificate}/list`, { staff_id })
+  expect(data).toMatchObject({ list: [{ cert_name: '项目管理' }] })
 
   const evaluation = 'desktop/hr.StaffSelfEvaluation'
   for (const character of ['沉稳', '开朗'])
@@ -134,4 +145,13 @@ it('makes up nothing for the tax office about somebody of whom little is known',
   const { staff_id } = house.people.everybody().find(({ real_name }) => real_name === '江晚晴')!
   const { data } = await personnel.get('desktop/hr.Staff/info', { type: 9, staff_id })
   expect(data).toMatchObject({ info: { real_name: '江晚晴', education: '', sex: '' } })
+
+  // Whoever reported them goes on doing so when the company gets a sister.
+  const companies = async () =>
+    (await personnel.get('desktop/customer.CustomerPaySubmittingPersonnel/dropDown')).data as {
+      depart_list: { customer_name: string }[]
+    }
+  const { depart_list: before } = await companies()
+  await personnel.post('desktop/customer.CustomerContractCompany/add', { company_name: '云帆分公司' })
+  expect((await companies()).depart_list).toEqual(before)
 })
