@@ -1,4 +1,5 @@
 import type { House } from '../house.ts'
+import { applicants } from './applicants/applicants.ts'
 import { openBackground } from './file/background.ts'
 import { openCandidates } from './entry/candidates.ts'
 import { openJobChanges } from './changes/job-changes.ts'
@@ -45,6 +46,7 @@ import { workHistory } from './file/work-history.ts'
 /** Personnel files and what happens to people between their first and last day. */
 export function hr(house: House) {
   const employees = openEmployees(house)
+  applicants(house, employees)
   const customFields = openCustomFields(house)
   const settings = openSettings(house)
   const background = openBackground(house, employees)
@@ -78,6 +80,7 @@ export function hr(house: House) {
       rewards: rewards(house, employees),
       history: workHistory(house, employees),
       moves: jobChanges.of,
+      left: (me, staff_id) => resignations.store.all(me, { staff_id, state: 'left' }),
     }),
     taxes: taxes(house, employees),
     salaries: openPay(house),
@@ -93,4 +96,5 @@ export function hr(house: House) {
   signingList(house, { employees, contracts, templates, signing })
   signingSends(house, { employees, templates, signing })
   signingByPhone(house, { employees, templates, signing })
+  employees.forgetDeleted()
 }

@@ -47,7 +47,8 @@ export function companies({ service, people, sessions }: House) {
       const [first] = chosen
       if (!first) refuse('请选择企业')
       for (const customer_id of chosen) {
-        if (!open.has(customer_id)) refuse('无法加入所选企业')
+        if (!open.has(customer_id) || people.isBarred(me.staff_account_id, customer_id))
+          refuse('无法加入所选企业，请联系企业管理员')
         people.join(me.staff_account_id, customer_id, service.clock.today())
       }
       return workIn(me, first, request_id)

@@ -89,16 +89,18 @@ export const LEFT = 55
 /** Who works here. */
 export const ON_THE_JOB = [PROBATION, REGULAR, LEAVING]
 
+/** Who has cancelled his account has no number any more, but the table wants one of everybody. */
+const MOBILE = `iif(a.mobile GLOB '注销*', '', a.mobile) AS mobile`
+
 const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id, IFNULL(d.depart_name, '') AS depart_name,
     s.post_id, IFNULL(p.post_name, '') AS post_name, s.role, s.staff_type, s.staff_status, s.entry_date, s.opened,
-    a.real_name, a.mobile, a.avatar, a.activated
+    a.real_name, ${MOBILE}, a.avatar, a.activated
   FROM staff s JOIN accounts a USING (staff_account_id) LEFT JOIN departments d USING (depart_id)
     LEFT JOIN posts p USING (post_id)`
 
-const ACCOUNT = `SELECT staff_account_id, mobile, real_name, avatar, chat_no, sex, birthday, online_state, customer_id, activated
-  FROM accounts`
-
-const cancelledMobile = (staff_account_id: number) => `注销${staff_account_id}`
+const ACCOUNT = `SELECT staff_account_id, ${MOBILE}, real_name, avatar, chat_no, sex, birthday, online_state, customer_id,
+    activated
+  FROM accounts a`
 
 /** Who there is: accounts, companies, departments, and who works where. */
 export class People {
@@ -113,6 +115,10 @@ export class People {
   codeOf: (staff_id: number) => string = () => ''
   /** How his pay is counted, by the month, day or hour: 1, 2 or 3; from the personnel files. */
   salaryTypeOf: (staff_id: number) => number = () => 0
+  /** Whether the company wants him back on no account; from the personnel files. */
+  isBarred: (staff_account_id: number, customer_id: number) => boolean = () => false
+  /** What else begins anew when somebody comes back; from the same. */
+  returned: (staff: Staff) => void = () => {}
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
   leaving: (staff: Staff) => void = () => {}
   /** Whether he is in an attendance group; from the module that knows of them. */
@@ -299,7 +305,8 @@ export class People {
     if (before) {
       for (const { depart_id, head_staff_id } of this.departments(customer_id))
         if (head_staff_id === before.staff_id) this.setHead(depart_id, 0)
-      this.changeStaff(before.staff_id, start)
+      this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME })
+      this.returned(this.staff(before.staff_id)!)
     }
     const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
     this.#db
@@ -423,9 +430,8 @@ export class People {
 
   /** Its number may be used for a new account; the name stays for what the person wrote. */
   cancelAccount = (staff_account_id: number) =>
-    this.changeAccount(staff_account_id, { mobile: cancelledMobile(staff_account_id), password: '' })
-  isCancelled = (staff_account_id: number) =>
-    this.account(staff_account_id)?.mobile === cancelledMobile(staff_account_id)
+    this.changeAccount(staff_account_id, { mobile: `注销${staff_account_id}`, password: '' })
+  isCancelled = (staff_account_id: number) => this.account(staff_account_id)?.mobile === ''
 
   changeAccount(
     staff_account_id: number,

@@ -1,5 +1,4 @@
 import type { House } from '../house.ts'
-import { applicants } from './applicants.ts'
 import { companies } from './companies.ts'
 import { directory } from './phone-book.ts'
 import { invitations } from './invitations.ts'
@@ -20,6 +19,5 @@ export const headsMovedAway = ({ service, people, departures, approvals }: House
 
 /** Signing in, the person himself, his companies and who else works there. */
 export function companyPeople(house: House) {
-  for (const part of [signIn, temporaryCodes, profile, companies, applicants, invitations, directory])
-    part(house)
+  for (const part of [signIn, temporaryCodes, profile, companies, invitations, directory]) part(house)
 }

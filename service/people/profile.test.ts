@@ -39,6 +39,10 @@ it('cancels an account everywhere, but never leaves a company without its owner'
   expect(house.people.companiesOf(both.staff_account_id)).toEqual([])
   expect(house.people.accountByMobile('13800000006')).toBeUndefined()
   expect(house.people.account(both.staff_account_id)!.real_name).toBe('孙博文')
+  const { data } = await house
+    .as(5)
+    .post('desktop/hr.Staff/list', { employee_status: [55], search_value: '孙博文' })
+  expect(data).toMatchObject({ list: { data: [{ mobile: '', dimission_time: '2026-03-11' }] } })
   expect(both.pushed.at(-1)).toMatchObject({ action: 'message_notice', notice_data: { type: 101 } })
 })
 

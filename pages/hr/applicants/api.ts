@@ -14,6 +14,8 @@ export interface Applicant {
   /** "1" waits, "2" is let in, "3" isn't. */
   apply_status: Id
   examine_time?: string
+  /** 1 for somebody who left and is not to come back. */
+  is_black?: number
 }
 export interface ApplicantQuery {
   real_name: string

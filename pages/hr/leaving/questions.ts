@@ -205,6 +205,7 @@ export const cancelDeparture = ({ staff_id }: Resigned) =>
 /** He begins anew, with the number that he had. */
 export function hireAgain({ staff_id }: Resigned) {
   const lists = shallowRef<HrLists>()
+  let employee_status: Id
   return askFields({
     title: '重新入职',
     width: 650,
@@ -213,9 +214,10 @@ export function hireAgain({ staff_id }: Resigned) {
     load: async () =>
       mapReply(await api.fetchBackToJobForm({ staff_id }), ({ info, ...others }) => {
         lists.value = others
+        employee_status = info.employee_status
         return info
       }),
-    send: (reHire: BackToJobForm) => api.backToJob({ ...reHire, staff_id }),
+    send: (reHire: BackToJobForm) => api.backToJob({ ...reHire, employee_status, staff_id }),
     ok: '保存成功',
     button: ({ is_register }) => (Number(is_register) ? '发送邀请' : '保存'),
   })

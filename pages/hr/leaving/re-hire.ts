@@ -17,6 +17,7 @@ export interface BackToJobForm {
   probation_type: number | ''
   to_formal_time: string
   company_age_start_time: string
+  /** What he was; nobody changes it. */
   employee_status: Id
   /** What he begins as. */
   employee_status1: Id
@@ -28,16 +29,30 @@ export interface BackToJobForm {
   is_register: Id
 }
 
+const MARRIAGES = [
+  { value: 1, label: '已婚' },
+  { value: 0, label: '未婚' },
+]
+
 export function reHireFields(options: HrOptions): Field<BackToJobForm>[] {
   const probations = options.dictionary('试用时间')
   const { propose, probationChanged } = formalDateSteps(probations)
   return [
-    text('real_name', '姓名', { required: '请输入姓名', placeholder: '请输入员工姓名' }),
+    text('real_name', '姓名', {
+      heading: '个人信息',
+      required: '请输入姓名',
+      placeholder: '请输入员工姓名',
+    }),
     text('id_card', '身份证号'),
     choice('sex', '性别', SEXES),
+    choice('marriage', '婚姻状况', MARRIAGES),
     mobile(),
     text('mailbox', '个人邮箱', { placeholder: '请输入邮箱' }),
-    date<BackToJobForm>('entry_time', '入职日期', { required: '请选择入职日期', changed: propose }),
+    date<BackToJobForm>('entry_time', '入职日期', {
+      heading: '入职信息',
+      required: '请选择入职日期',
+      changed: propose,
+    }),
     choice<BackToJobForm>('probation_type', '试用期', probations, { changed: probationChanged }),
     date<BackToJobForm>('to_formal_time', '转正日期', { disabled: hasProbation }),
     date('company_age_start_time', '司龄开始日期'),

@@ -69,6 +69,7 @@ export function openJobChanges(
     by: ['staff_id', 'abnormal_type', 'abnormal_reason', 'date', 'staff_approval_id'],
     employees: true,
   })
+  employees.keeps(store)
   type Change = ReturnType<typeof store.one>
 
   function statusOf(me: Reader, { state, staff_abnormal_record_id: id }: Change) {

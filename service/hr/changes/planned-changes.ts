@@ -42,8 +42,9 @@ export function openPlannedChanges(house: House, employees: Employees) {
       /** Who wanted it. */
       by: orNum(),
     },
-    by: ['cause'],
+    by: ['cause', 'who'],
   })
+  employees.keeps({ clear: (me, { staff_id: who }) => plans.clear(me, { who }) })
   service.steps('planned changes', [
     `UPDATE planned_changes SET data = json_set(data, '$.cause', data ->> 'staff_approval_id',
        '$.state', CASE WHEN data ->> 'before' IS NULL THEN 'waiting' ELSE 'done' END)`,

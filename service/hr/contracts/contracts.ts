@@ -141,6 +141,7 @@ export function openContracts(house: House, employees: Employees) {
       }
     },
   })
+  employees.keeps(store)
   type Contract = ReturnType<typeof store.one>
   type Whole = Parameters<typeof store.add>[1]
   type New = Partial<Whole> & { staff_id: number }

@@ -9,13 +9,23 @@ import { LEFT } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../dates.ts'
-import { type EmployeeFile, storedFields } from './employee-fields.ts'
+import { type EmployeeFile, fileParts, schemasOf, storedFields } from './employee-fields.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
 
 const blank = parse(object(storedFields), {})
 
+/** What was settled for one time in the company, and is over with it. */
+const ENDED = {
+  ...parse(object(schemasOf(fileParts.employment)), {}),
+  job_id: 0,
+  is_black: 0,
+}
+
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+interface FilePartKept {
+  clear(me: Reader, whose: { staff_id: number }): void
+}
 
 /** What can be changed of an employee: his file, his place and state, and how he is called and reached. */
 export type EmployeeChanges = Partial<
@@ -100,7 +110,22 @@ export function openEmployees(house: House) {
       .pluck()
       .get(staff_id) ?? 0
 
+  people.isBarred = (staff_account_id, customer_id) => {
+    const { mobile } = people.account(staff_account_id)!
+    return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
+  }
+  people.returned = ({ staff_id, customer_id }) => {
+    const me = { customer_id, staff_id: 0 }
+    const [known] = files.all(me, { staff_id })
+    if (known) files.change(me, { ...ENDED, employee_file_id: known.employee_file_id })
+  }
+
   const log = openFileLog(house)
+
+  /** What else is kept of each employee. */
+  const parts: FilePartKept[] = [log]
+  /** Records about employees that are a part of their files, and are gone with them. */
+  const keeps = (...further: FilePartKept[]) => void parts.push(...further)
 
   const nextCode = ({ customer_id }: Reader) => {
     const last = db
@@ -114,9 +139,10 @@ export function openEmployees(house: House) {
   }
 
   function begin(me: Reader, staff_id: number) {
-    const { sex, birthday } = people.account(people.staff(staff_id)!.staff_account_id)!
-    const birth = isDay(birthday) ? birthday : ''
-    files.add(me, { ...blank, staff_id, sex, birth, code: nextCode(me) })
+    const { sex, birthday, activated } = people.account(people.staff(staff_id)!.staff_account_id)!
+    // What he has said of himself; otherwise it is what somebody else once wrote down.
+    const own = activated ? { sex, birth: isDay(birthday) ? birthday : '' } : {}
+    files.add(me, { ...blank, ...own, staff_id, code: nextCode(me) })
   }
   /** People can also come by themselves, with an invitation or the company's code. */
   const takeIn = (me: Reader) =>
@@ -184,8 +210,8 @@ export function openEmployees(house: House) {
     let company_mobile = before.company_mobile
     if (mobile && mobile !== before.mobile) {
       if (!isMobile(mobile)) refuse('请输入正确的手机号')
-      // Who has signed in keeps the number that he does it with.
-      if (activated) company_mobile = mobile === account.mobile ? '' : mobile
+      // Who has signed in keeps the number that he does it with, until he cancels his account.
+      if (activated && account.mobile) company_mobile = mobile === account.mobile ? '' : mobile
       else if (people.accountByMobile(mobile)) refuse('该手机号已被使用')
       else people.changeAccount(staff_account_id, { mobile })
     }
@@ -249,13 +275,28 @@ export function openEmployees(house: House) {
       own ? found && found.staff_account_id !== own.staff_account_id : found && found.real_name !== real_name
     )
       refuse('该手机号属于其他人，请核对姓名和手机号')
-    const isHe = (one: Employee) =>
-      one.mobile === mobile ||
-      people.staff(one.staff_id)!.staff_account_id === known?.staff_account_id ||
-      (id_card !== '' && one.id_card === id_card)
-    if (files.all(me, { is_black: 1 }).some(isHe))
+    if (blacklisted(me, { mobile, id_card, staff_account_id: known?.staff_account_id }))
       refuse(`${real_name}在离职黑名单中，如需入职，请先解除黑名单`)
     return known
+  }
+
+  /** Whether somebody has left who is not to come back, whichever way he is known. */
+  function blacklisted(
+    me: Reader,
+    {
+      mobile,
+      id_card = '',
+      staff_account_id = 0,
+    }: { mobile: string; id_card?: string; staff_account_id?: number },
+  ) {
+    return files
+      .all(me, { is_black: 1 })
+      .some(
+        (one) =>
+          one.mobile === mobile ||
+          people.staff(one.staff_id)!.staff_account_id === staff_account_id ||
+          (id_card !== '' && one.id_card === id_card),
+      )
   }
 
   /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
@@ -266,9 +307,9 @@ export function openEmployees(house: House) {
   ): number {
     const { real_name, mobile, id_card_type = 1, id_card = '' } = employee
     const known = checkNew(me, employee, before)
-    const told = id_card_type === 1 ? toldBy(id_card) : undefined
-    const sex = employee.sex || told?.sex || 0
-    const birth = employee.birth || told?.birth || ''
+    const card = id_card_type === 1 ? toldBy(id_card) : undefined
+    const sex = employee.sex || card?.sex
+    const birth = employee.birth || card?.birth
     const staff_account_id =
       known?.staff_account_id ??
       people.addAccount({
@@ -280,23 +321,38 @@ export function openEmployees(house: House) {
         activated: 0,
       })
     const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
-    // Who comes back begins anew, but keeps his number.
-    const again = { dimission_time: '', dimission_reason: 0 }
-    follow(me, staff_id, { ...again, ...employee, sex, birth, code: employee.code || undefined })
-    log.note(me, staff_id, '新增了员工')
+    const isBack = files.all(me, { staff_id }).length > 0
+    // What was known of him stays where nobody says anything else.
+    const told = Object.entries({ ...employee, sex, birth }).filter(([, value]) => value && String(value))
+    follow(me, staff_id, Object.fromEntries(told))
+    log.note(me, staff_id, isBack ? '办理了重新入职' : '新增了员工')
     return staff_id
   }
 
-  /** Takes his file away; old messages and approvals still know his name. */
+  /** Takes his file away with all that belongs to it; old messages and approvals still know his name. */
   function remove(me: Reader, staff_id: number) {
     const { employee_file_id } = one(me, staff_id)
     if (staff_id === me.staff_id) refuse('不能删除自己')
     if (people.staff(staff_id)!.role === 'owner') refuse('不能删除超级管理员')
-    files.remove(me, { employee_file_id: [employee_file_id] })
     letGo(staff_id)
+    files.remove(me, { employee_file_id: [employee_file_id] })
+    forget(me, staff_id)
   }
+  const forget = (me: Reader, staff_id: number) => parts.forEach((part) => part.clear(me, { staff_id }))
+  /** Of those who were deleted earlier, only the first page of their files was. */
+  const forgetDeleted = () =>
+    service.steps('deleted employees', [
+      () =>
+        db
+          .prepare<[], Reader>(
+            `SELECT staff_id, customer_id FROM staff WHERE staff_status = ${LEFT}
+               AND staff_id NOT IN (SELECT staff_id FROM employee_files)`,
+          )
+          .all()
+          .forEach((staff) => forget(staff, staff.staff_id)),
+    ])
 
-  return { files, log, takeIn, find, one, whose, change, follow, checkNew, add, remove }
+  return { files, log, keeps, takeIn, find, one, whose, change, follow, checkNew, add, remove, forgetDeleted }
 }
 export type Employees = ReturnType<typeof openEmployees>
 /** An employee with all that the company keeps of him. */

@@ -68,6 +68,12 @@ export function openCandidates(
     order: 'create_time',
   })
   type Candidate = ReturnType<typeof store.one>
+  employees.keeps({
+    clear(me, { staff_id: hired }) {
+      for (const { staff_employee_id } of store.all(me, { hired })) brought.clear(me, { staff_employee_id })
+      store.clear(me, { hired })
+    },
+  })
 
   const approvalOf = ({ staff_approval_id }: Candidate) => approvals.store.get(staff_approval_id)
   /** Nothing about him changes while others decide whether he comes. */

@@ -131,6 +131,8 @@ export function openBackground(house: House, employees: Employees) {
     },
     by: ['staff_id'],
   })
+  employees.keeps(jobs, education, family, training, certificates, evaluations)
+
   const { get, post } = service.for('staff_roster')
   const certificate = (name: string) => `desktop/hr.StaffContinueEducation/${name}`
   get(certificate('list'), { staff_id: num }, (me, of) => ({ list: certificates.all(me, of) }))

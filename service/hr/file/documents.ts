@@ -34,6 +34,7 @@ export function openDocuments(house: House, employees: Employees) {
     fields: { staff_id: num, ...each(() => orText()) },
     by: ['staff_id'],
   })
+  employees.keeps(store)
 
   /** Puts in what is new; where each of them lies, by its kind. */
   function change(me: Reader, staff_id: number, given: Partial<Record<Document, string>>) {

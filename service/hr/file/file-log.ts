@@ -13,6 +13,7 @@ interface FileLog {
   /** What is different now, in the words of the roster. */
   compare(me: Reader, before: Employee, after: Employee): void
   of(me: Reader, staff_id: number): { id: number; date: string; content: string }[]
+  clear(me: Reader, whose: { staff_id: number }): void
 }
 
 /** Who did what to the files of the employees, and when. */
@@ -44,6 +45,7 @@ export function openFileLog(house: House): FileLog {
       else if (rest(before) !== rest(after)) note(me, after.staff_id, '更新了员工档案')
     },
     of: (me, staff_id) => log.all(me, { staff_id }),
+    clear: log.clear,
   }
 }
 

@@ -93,7 +93,10 @@ it('keeps what somebody brings with him, each record with its person', async () 
   await modify(6, { ...(await info()).staffEducation![0], school: '云岭财经大学', education: 407 })
   expect(await info()).toMatchObject({ school: '云岭财经大学', education: 407 })
   await modify(6, { school: '东湖中专', education: 403, education_type: 36 })
-  await modify(15, (await info()).staffEducation!.find(({ school }) => school === '云岭财经大学')!)
+  await modify(
+    15,
+    (await info()).staffEducation!.find(({ school }) => school === '云岭财经大学')!,
+  )
   expect(await info()).toMatchObject({ school: '东湖中专', education: 403 })
   await modify(15, (await info()).staffEducation![0]!)
   expect(await info()).toMatchObject({ school: '', education: 0 })

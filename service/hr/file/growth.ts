@@ -18,17 +18,22 @@ interface Move {
 export function openGrowth({
   rewards,
   history,
-  moves = () => [],
+  moves,
+  left,
 }: {
   rewards: Rewards
   history: WorkHistory
-  moves?(me: Reader, staff_id: number): Move[]
+  moves(me: Reader, staff_id: number): Move[]
+  /** His times in the company that are over, the newest first. */
+  left(me: Reader, staff_id: number): { entry_time: string; dimission_time: string }[]
 }) {
   return {
     moves,
     /** The newest first. */
     of(me: Reader, employee: Employee) {
       const { staff_id, entry_time, to_formal_time, employee_status, dimission_time } = employee
+      // His file tells of the last time, the one that he may be in.
+      const before = left(me, staff_id).slice(employee_status === LEFT ? 1 : 0)
       const events = [
         ...history.all(me, { staff_id }).map(({ start_date, department, post }) => ({
           date: start_date,
@@ -38,13 +43,16 @@ export function openGrowth({
           date: time,
           describe: `${category_type_cn}：${[category_name, content].filter(Boolean).join('，')}`,
         })),
-        // His file tells since when he is a regular employee.
         ...moves(me, staff_id)
-          .filter(({ abnormalType }) => abnormalType?.title !== '转正')
+          .filter(({ abnormalType, date }) => abnormalType?.title !== '转正' || date < entry_time)
           .map(({ date, abnormal_details }) => ({ date, describe: abnormal_details })),
         { date: employee_status === PROBATION ? '' : to_formal_time, describe: '转正' },
         { date: employee_status === LEFT ? dimission_time : '', describe: '离职' },
         { date: entry_time, describe: '入职' },
+        ...before.flatMap(({ entry_time, dimission_time }) => [
+          { date: dimission_time, describe: '离职' },
+          { date: entry_time, describe: '入职' },
+        ]),
       ]
       return events
         .filter(({ date }) => isDay(date))

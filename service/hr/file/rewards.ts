@@ -21,7 +21,7 @@ const nameOf = (type: number, id: number) =>
 const kindOf = (type: number) => (type === 2 ? '惩罚' : '奖励')
 
 /** Rewards and punishments of the employees: written down by the personnel department, or asked for and approved. */
-export function rewards({ service, people, approvals }: House, { log }: Employees) {
+export function rewards({ service, people, approvals }: House, { log, keeps }: Employees) {
   const rewards = records({ service, people }, 'rewards', {
     id: 'reward_punishment_id',
     fields: {
@@ -44,6 +44,7 @@ export function rewards({ service, people, approvals }: House, { log }: Employee
       category_name: nameOf(category_type, category_id),
     }),
   })
+  keeps(rewards)
   const call = (name: string) => `desktop/hr.StaffRewardPunishment/${name}`
   const { get, post } = service.for('staff_roster')
   get(call('categoryDic'), {}, () => ({ category_list: CATEGORIES }))

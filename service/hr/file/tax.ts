@@ -79,6 +79,7 @@ export function taxes(house: House, employees: Employees) {
       if (report.personnel_status !== 1 && !report.dimission_date) refuse('请选择离职日期')
     },
   })
+  employees.keeps(store)
 
   const agents = (me: Member) =>
     options.contractCompanies.all(me).map(({ customer_contract_company_id: id, company_name }) => ({

@@ -7,7 +7,7 @@ import { logged } from './file-log.ts'
 import { workedHere } from '../seed.ts'
 
 /** What each employee has done in the company so far: periods with department, post, duties and appraisal. */
-export function workHistory(house: House, { log }: Employees) {
+export function workHistory(house: House, { log, keeps }: Employees) {
   const { service, people } = house
   const history = records(house, 'work_history', {
     id: 'job_work_id',
@@ -30,6 +30,7 @@ export function workHistory(house: House, { log }: Employees) {
       if (start_date && end_date && start_date > end_date) refuse('开始时间不能大于结束时间')
     },
   })
+  keeps(history)
   const { get, post } = service.for('staff_roster')
   get('desktop/hr.StaffJobWork/workList', { staff_id: num }, (me, of) => ({ list: history.all(me, of) }))
   const { add, change, remove } = logged(log, '工作履历', 'job_work_id', history)

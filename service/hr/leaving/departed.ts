@@ -8,6 +8,9 @@ import { RegistrationState } from '../entry/candidate-fields.ts'
 import type { Candidates } from '../entry/candidates.ts'
 import { checkStaying, type Resignations, staying } from './resignations.ts'
 
+/** Whether somebody is married, as the form for those who come back has it, and what his file calls that. */
+const MARRIAGES: Record<string, number> = { 0: 5, 1: 6 }
+
 /** What is done about those who have left: they come back, never left, or had better not return. */
 export function departed(
   { service, people, options }: House,
@@ -49,8 +52,9 @@ export function departed(
     whoLeft(me, staff_id)
     const info = employees.one(me, staff_id)
     const blank = { entry_time: '', to_formal_time: '', company_age_start_time: '' }
+    const marriage = Object.keys(MARRIAGES).find((told) => MARRIAGES[told] === info.marriage) ?? ''
     return {
-      info: { ...info, ...blank, employee_status1: PROBATION, is_register: 0 },
+      info: { ...info, ...blank, marriage, employee_status1: PROBATION, is_register: 0 },
       probation_type_list: dictionary('试用时间'),
       ...options.dropDown(
         me,
@@ -71,7 +75,7 @@ export function departed(
       mobile: must('请输入手机号'),
       id_card: orText(),
       sex: orNum(),
-      marriage: orNum(),
+      marriage: orText(),
       mailbox: orText(),
       entry_time: mustDate('请选择入职日期'),
       probation_type: orNum(),
@@ -88,14 +92,16 @@ export function departed(
     (me, { staff_id, employee_status1, to_formal_time, id_card, marriage, ...offer }) => {
       whoLeft(me, staff_id)
       checkStaying(employee_status1)
-      const { entry_time, is_register } = offer
+      const { entry_time, is_register, mailbox, sex } = offer
+      // What this form doesn't know of, such as a divorce, stays.
+      const married = marriage in MARRIAGES ? { marriage: MARRIAGES[marriage]! } : {}
       const register_status = is_register ? RegistrationState.sent : RegistrationState.notSent
       const place = { employee_status: employee_status1, expect_to_formal_time: to_formal_time }
       const id = candidates.add(me, {
-        ...{ ...offer, ...place, id_card, marriage, register_status },
+        ...{ ...offer, ...place, ...married, id_card, register_status },
         ...{ expect_entry_date: entry_time, worked_as: staff_id, added_by: me.real_name },
       })
-      employees.change(me, staff_id, { id_card, marriage, sex: offer.sex })
+      employees.change(me, staff_id, { ...married, id_card, mailbox, sex })
       candidates.begin(me, id, { entry_time })
     },
   )

@@ -163,16 +163,32 @@ it('brings somebody back whose departure is cancelled, but nobody from the black
   await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
   expect(all(staff_id)).toEqual(before)
 
-  // Hired again, he is the same employee, also with another mobile number.
+  // Hired again, he is the same employee, also with another mobile number. What nobody asked for stays.
+  const kept = { birth: '1990-02-28', work_location: '三楼东侧', salary_type: 2 }
+  const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
+    info: object
+  }
+  await personnel.post('desktop/hr.Staff/modify', { ...info, ...kept, method: 1, staff_id })
+  await personnel.post('desktop/hr.Staff/modify', { ...info, ...kept, method: 4, staff_id })
   await resign(staff_id, { expect_dimission_date: '2026-03-11' })
-  expect((await personnel.post(call('backToJob'), back)).code).toBe(200)
+  expect((await personnel.post(call('backToJob'), { ...back, marriage: '1' })).code).toBe(200)
   expect(await names('list')).toEqual(['董晓燕'])
   to('2026-03-16')
   expect(await names('list')).toEqual([])
   const { data } = await personnel.get('desktop/hr.Staff/info', { staff_id })
   expect(data).toMatchObject({
-    info: { code: 'ST0025', mobile: '13911112222', entry_time: '2026-03-16', employee_status: 52 },
+    info: {
+      ...{ ...kept, code: 'ST0025', mobile: '13911112222', entry_time: '2026-03-16', employee_status: 52 },
+      marriage_cn: '已婚',
+    },
   })
+  const { list } = data as { list: { date: string; describe: string }[] }
+  const times = list.filter(({ describe }) => ['入职', '离职'].includes(describe))
+  expect(times).toMatchObject([
+    { date: '2026-03-16', describe: '入职' },
+    { date: '2026-03-11', describe: '离职' },
+    { describe: '入职' },
+  ])
 })
 
 it('hands on the management of the company and of attendance groups, also when somebody has left already', async () => {

@@ -140,6 +140,7 @@ export function openResignations(
     fields: { staff_id: num, ...receivers },
     by: ['staff_id'],
   })
+  employees.keeps(store, handovers)
 
   const pending = (me: Reader, staff_id: number) => store.all(me, { staff_id, state: PENDING })[0]
   const handoverOf = (me: Reader, staff_id: number) => handovers.all(me, { staff_id })[0]
@@ -212,12 +213,11 @@ export function openResignations(
   /** He leaves, whether somebody has planned it or not. */
   function finish({ staff_id, customer_id, staff_status }: Staff) {
     const me = { staff_id: 0, customer_id }
-    const file = employees.files.all(me, { staff_id })[0]
+    const file = employees.one(me, staff_id)
     const open = pending(me, staff_id)
-    // Who is deleted leaves nothing behind.
-    if (!file) return void (open && drop(me, open.staff_dimission_id))
     // Who is gone before the day that was planned is gone today.
     const day = file.dimission_time && file.dimission_time <= today() ? file.dimission_time : today()
+    if (file.dimission_time !== day) employees.follow(me, staff_id, { dimission_time: day })
     const { dimission_reason, is_black } = file
     const id =
       open?.staff_dimission_id ??

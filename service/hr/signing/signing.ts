@@ -86,13 +86,22 @@ export function openSigning(
       document: orText(),
       admin_user_id: num,
     },
-    by: ['contract_no', 'template_id', 'customer_contract_company_id', 'status', 'secret', 'signed_date'],
+    by: [
+      'staff_id',
+      'contract_no',
+      'template_id',
+      'customer_contract_company_id',
+      'status',
+      'secret',
+      'signed_date',
+    ],
     employees: true,
     check({ contract_start_time: from, contract_end_time: to }) {
       if (!from) refuse('请选择日期')
       if (to && from >= to) refuse('合同开始日期不能大于截止日期')
     },
   })
+  employees.keeps(store)
   type Task = ReturnType<typeof store.one>
   const change = ({ customer_id, contract_sign_id, admin_user_id }: Owned, changes: Partial<Task>) =>
     store.change({ customer_id, staff_id: admin_user_id }, { ...changes, contract_sign_id })

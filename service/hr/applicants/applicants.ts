@@ -1,14 +1,22 @@
-import { refuse, say } from '../frame.ts'
-import { paging } from '../ground/pages.ts'
-import { records } from '../ground/records.ts'
-import type { House } from '../house.ts'
-import { ids, must, num, orNum, orText } from '../input.ts'
+import dayjs from 'dayjs'
+import { refuse, say } from '../../frame.ts'
+import { paging } from '../../ground/pages.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { ids, must, num, orNum, orText } from '../../input.ts'
+import type { Employees } from '../employees/employees.ts'
 
 const Status = { waiting: 1, accepted: 2, refused: 3 }
-const DAYS: Record<string, number> = { week: 7, month: 30 }
+
+/** The first day of the present week, which begins on Monday, or month; empty for all times. */
+const since = (range: string, now: number) => {
+  const today = dayjs(now)
+  if (range === 'week') return today.subtract((today.day() + 6) % 7, 'day').format('YYYY-MM-DD')
+  return range === 'month' ? today.format('YYYY-MM-01') : ''
+}
 
 /** People who are on no list of a company ask to join it, and its personnel department answers. */
-export function applicants(house: House) {
+export function applicants(house: House, employees: Employees) {
   const { service, people } = house
   const { clock } = service
   const applications = records(house, 'join_applications', {
@@ -55,12 +63,11 @@ export function applicants(house: House) {
     'desktop/hr.NonStaffApply/list',
     { ...paging, real_name: orText(), apply_status: orNum(), expire_days: orText() },
     (me, { real_name, apply_status, expire_days, ...where }) => {
-      const days = DAYS[expire_days]
       const found = applications.list(me, {
         ...where,
         search_value: real_name,
         apply_status: apply_status || '',
-        create_time: { from: days ? clock.stamp(clock.now() - days * 86_400_000) : '' },
+        create_time: { from: since(expire_days, clock.now()) },
       })
       const data = found.data.map(({ staff_account_id, create_time, ...one }) => {
         const { avatar, mobile } = people.account(staff_account_id)!
@@ -71,6 +78,8 @@ export function applicants(house: House) {
           mobile,
           apply_time: create_time,
           apply_status: String(one.apply_status),
+          /** 1 for somebody who left and is not to come back. */
+          is_black: Number(people.isBarred(staff_account_id, me.customer_id)),
         }
       })
       return { list: { ...found, data } }
@@ -86,8 +95,10 @@ export function applicants(house: House) {
         const { staff_account_id, ...one } = applications.one(me, id)
         if (one.apply_status !== Status.waiting) refuse('申请已审核')
         applications.change(me, { non_staff_apply_id: id, apply_status, examine_time: clock.stamp() })
-        if (apply_status === Status.accepted && !people.staffOf(staff_account_id, me.customer_id))
-          people.join(staff_account_id, me.customer_id, clock.today())
+        if (apply_status === Status.accepted && !people.staffOf(staff_account_id, me.customer_id)) {
+          const { real_name, mobile } = people.account(staff_account_id)!
+          employees.add(me, { real_name, mobile })
+        }
       }
     },
   )
