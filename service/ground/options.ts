@@ -23,7 +23,7 @@ export function openOptions(house: Pick<House, 'service' | 'people'>) {
     id: 'customer_contract_company_id',
     fields: { company_name: must('请输入合同公司名称') },
     search: ['company_name'],
-    order: 'create_time',
+    order: 'id',
   })
   service.steps('options', [
     () =>

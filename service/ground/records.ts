@@ -49,7 +49,7 @@ interface Description<
   /** What `search_value` looks into. */
   search?: readonly Name<E>[]
   /** Without it the newest come first. */
-  order?: `${Name<E> | 'create_time' | 'update_time'}${'' | ' DESC'}`
+  order?: `${Name<E> | 'id' | 'create_time' | 'update_time'}${'' | ' DESC'}`
   /** Refuses what no field can tell by itself. */
   check?(record: Values<E>, me: Reader): void
   /** What readers get beside the fields, such as the names that belong to codes. */
