@@ -21,6 +21,10 @@ export interface Call {
   files?: UploadedFile[]
 }
 
+export const DISK_FULL = '服务端存储空间不足，请联系管理员'
+export const isDiskFull = (error: unknown) =>
+  ['ENOSPC', 'EDQUOT', 'SQLITE_FULL'].includes((error as { code?: string }).code ?? '')
+
 /** Finds who calls and what, and answers; nothing when no such call exists. */
 export async function handleCall(
   house: House,
@@ -57,7 +61,7 @@ export async function answer(
     if (error instanceof Refusal) return { code: error.code, msg: error.msg, data: error.data }
     // What went wrong inside is for the console, not for the caller.
     console.error(`${route.method} ${route.path} failed:`, error)
-    return { code: 500, msg: '服务出现问题，请稍后再试', data: null }
+    return { code: 500, msg: isDiskFull(error) ? DISK_FULL : '服务出现问题，请稍后再试', data: null }
   }
 }
 

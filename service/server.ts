@@ -10,7 +10,7 @@ import { fillConversation } from './chat/seed.ts'
 import type { UploadedFile } from './frame.ts'
 import { type House, type HouseOptions, openHouse } from './house.ts'
 import { modules } from './modules.ts'
-import { handleCall, type Reply } from './reply.ts'
+import { DISK_FULL, handleCall, isDiskFull, type Reply } from './reply.ts'
 import { MAX_FILE, UploadRefused } from './storage/files.ts'
 import { updatesFolder } from './updates.ts'
 
@@ -160,7 +160,10 @@ function storage(app: FastifyInstance, { files }: House) {
         }
       }
     } catch (error) {
+      // Whoever sends reads the answer only once all of the file is gone.
+      request.raw.unpipe().resume()
       if (error instanceof UploadRefused) return reply.status(error.status).send({ message: error.message })
+      if (isDiskFull(error)) return reply.status(507).send({ message: DISK_FULL })
       throw error
     }
     if (!stored) return reply.status(400).send({ message: 'the form holds no file' })

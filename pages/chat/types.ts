@@ -151,6 +151,8 @@ export interface ChatMessage {
   send_status_msg?: string
   /** Sending, but the service can't be reached: it goes out by itself later. */
   waiting?: boolean
+  /** This machine has no room to keep what waits beyond the life of the page. */
+  unkept?: boolean
   /** Object URL of the picture that was sent from here; spares loading it again. */
   preview?: string
   /** Where a tip stands among the ids of its second; its own id doesn't tell. */

@@ -37,6 +37,8 @@ export const isOffline = (reason: unknown) => reason instanceof Unreachable
 /** A service that answers with a refusal or an error of its own would only do so again. */
 export const isOutOfReach = (reason: unknown) =>
   isOffline(reason) ||
+  // A network may answer with a page of its own, such as a hotel's sign-in.
+  reason instanceof SyntaxError ||
   (reason instanceof DOMException && reason.name === 'TimeoutError') ||
   [502, 503, 504].includes((reason as { status?: number } | null)?.status ?? 0)
 

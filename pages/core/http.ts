@@ -166,10 +166,10 @@ async function request(call: Call, query: string, body?: object): Promise<unknow
       failed = (await response.json().catch(() => undefined)) as typeof failed
       throw Object.assign(new Error(failed?.msg || `服务暂时不可用（${httpStatus}）`), { status: httpStatus })
     }
-    serviceIsBack()
     if (isBlob || isDownload)
       return await (responseType === 'arraybuffer' ? response.arrayBuffer() : response.blob())
     reply = (await response.json()) as ServiceReply
+    serviceIsBack()
   } catch (error) {
     sessionDebugLog('api-network-error', {
       ...summary(call),

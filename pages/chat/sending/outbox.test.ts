@@ -192,6 +192,31 @@ describe('a message on its way', () => {
     expect(house.service.taken.map((one) => one.content)).toEqual(['after it'])
   })
 
+  test('is kept as soon as the disk has room again, and says until then that it is not', async () => {
+    const house = serve()
+    const { store } = house.ports
+    const put = vi.spyOn(store, 'put').mockRejectedValue(new DOMException('', 'QuotaExceededError'))
+    house.service.up = false
+    const id = writer(house)('offline')
+    await settled()
+    expect(house.outbox.of(7)).toMatchObject([{ waiting: true, unkept: true }])
+
+    put.mockRestore()
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect(house.outbox.of(7)).toMatchObject([{ waiting: true, unkept: false }])
+    expect([...house.service.stored.keys()]).toEqual([id])
+  })
+
+  test('fails with its reason when the storage has no room for its file, and lets the text after it go', async () => {
+    const house = serve()
+    house.ports.upload = async () => ({ code: 507, msg: '空间不足' })
+    const write = writer({ ...house, outbox: createOutbox(house.ports) })
+    write('', 7, file('a.png'))
+    write('after it')
+    await settled()
+    expect(house.service.taken.map((one) => one.content)).toEqual(['after it'])
+  })
+
   test('survives the page, but not once the service has it', async () => {
     const house = serve()
     const write = writer(house)

@@ -31,7 +31,7 @@ export interface OutboxPorts {
   /** The text as it may go out. */
   check(text: string): Promise<string>
   post(message: OutgoingMessage): Promise<ServiceReply>
-  /** Puts the file into the object storage. */
+  /** Puts the file into the object storage; code 507 when that has no room. */
   upload(file: InputFile): Promise<{ code: number; msg: string; info?: FileInfo }>
   store: SendQueueStore
   /** Asks the service for next to nothing, to find out whether it is there. */
@@ -46,6 +46,9 @@ const RETRY = { first: 2_000, most: 30_000 }
 const COMES_BACK_WITHIN = 3_000
 /** How often the service or the storage may break on a message before it stops holding up the others. */
 const ERRORS = 5
+/** When what couldn't be written down is tried again. */
+const KEEP_AGAIN = 5_000
+const NO_ROOM = 507
 
 /**
  * What is not yet a message of the service. Each conversation has its own queue, so that a large file in
@@ -67,13 +70,32 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
     entries = find(entry.message.request_id)
       ? entries.map((one) => (one.message.request_id === entry.message.request_id ? entry : one))
       : [...entries, entry]
-    keep(store.put(entry))
+    void keep(entry.message.request_id)
     changed()
   }
   function drop(entry: SendQueueEntry) {
     entries = entries.filter((one) => one.message.request_id !== entry.message.request_id)
-    keep(store.delete(entry.message.request_id))
+    void keep(entry.message.request_id)
     changed()
+  }
+
+  /** What the store doesn't know yet, since the disk is full. */
+  const unkept = new Set<string>()
+  let again: ReturnType<typeof setTimeout> | undefined
+  async function keep(id: string) {
+    const entry = find(id)
+    try {
+      await (entry ? store.put(entry) : store.delete(id))
+      if (unkept.delete(id)) changed()
+    } catch (error) {
+      if (!unkept.has(id)) console.warn('保存待发送消息失败:', error)
+      unkept.add(id)
+      changed()
+      again ??= setTimeout(() => {
+        again = undefined
+        unkept.forEach(keep)
+      }, KEEP_AGAIN)
+    }
   }
   const mark = (entry: SendQueueEntry, send_status: MessageSendStatus, send_status_msg?: string) => ({
     ...entry,
@@ -122,6 +144,7 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
         // The client was ended while the file was being written down.
         if (!entry.file) return refuse(id, '文件未能保留，请重新添加')
         const { code, msg, info } = await upload(entry.file)
+        if (code === NO_ROOM) return refuse(id, msg)
         if (code !== 200 || !info) return (await reached()) && breaks(id, msg)
         if (!take((now) => ({ ...now, uploaded: info }))) return true
       }
@@ -182,7 +205,7 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
         .filter((entry) => groupOf(entry) === String(group))
         .map(({ message }) =>
           message.send_status === MessageSendStatus.SENDING && stuck.has(String(group))
-            ? { ...message, waiting: true }
+            ? { ...message, waiting: true, unkept: unkept.has(message.request_id) }
             : message,
         ),
 
@@ -234,7 +257,6 @@ export type Outbox = ReturnType<typeof createOutbox>
 
 /** The service is there, but broke on this; otherwise it couldn't be reached. */
 const isError = (reason: unknown) => typeof (reason as { status?: number } | null)?.status === 'number'
-const keep = (work: Promise<void>) => work.catch((error) => console.warn('保存待发送消息失败:', error))
 
 function toOutgoing({ message, uploaded }: SendQueueEntry): OutgoingMessage {
   const { group_id, content, call_uids = '', quote_id, quote_info, type, uid, request_id, emoji_id } = message

@@ -8,23 +8,32 @@ import type { InputFile } from '../types.ts'
  * without one the outbox lives as long as the page.
  */
 export function openSendQueue(account: Id): SendQueueStore {
-  const opened = new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open(`outbox-${account}`, 2)
-    request.onupgradeneeded = ({ oldVersion }) => {
-      if (oldVersion < 1) request.result.createObjectStore('parcels')
-      request.result.createObjectStore('files')
-    }
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
-  opened.catch(() => {})
+  let opened: Promise<IDBDatabase> | undefined
+  /** A full disk can close it. */
+  const close = () => (opened = undefined)
+  const open = () =>
+    (opened ??= new Promise<IDBDatabase>((resolve, reject) => {
+      const request = indexedDB.open(`outbox-${account}`, 2)
+      request.onupgradeneeded = ({ oldVersion }) => {
+        if (oldVersion < 1) request.result.createObjectStore('parcels')
+        request.result.createObjectStore('files')
+      }
+      request.onsuccess = () => {
+        request.result.onclose = close
+        resolve(request.result)
+      }
+      request.onerror = () => {
+        close()
+        reject(request.error)
+      }
+    }))
 
   async function run<T>(
     name: 'parcels' | 'files',
     mode: IDBTransactionMode,
     work: (store: IDBObjectStore) => IDBRequest<T>,
   ) {
-    const transaction = (await opened).transaction(name, mode)
+    const transaction = (await open()).transaction(name, mode)
     const request = work(transaction.objectStore(name))
     return new Promise<T>((resolve, reject) => {
       transaction.oncomplete = () => resolve(request.result)
@@ -58,7 +67,10 @@ export function openSendQueue(account: Id): SendQueueStore {
       const kept = run('parcels', 'readwrite', (all) => all.put(entry, id))
       if (file && !written.has(id)) {
         written.add(id)
-        await run('files', 'readwrite', (all) => all.put(file, id))
+        await run('files', 'readwrite', (all) => all.put(file, id)).catch((error) => {
+          written.delete(id)
+          throw error
+        })
       }
       await kept
     },

@@ -65,18 +65,23 @@ export async function uploadFilesToOss(
     const reply = await getStsToken({ time: Date.now(), upload_action: uploadAction, number: randomText(8) })
     if (reply.code !== 200 || !reply.data) return failed
     const data: OssFile[] = []
+    let reason = failed
     for (const file of files)
       try {
         data.push(await uploadToStorage(reply.data, await compressImage(file)))
       } catch (error) {
         console.error('文件上传失败:', file.name, error)
+        if (error instanceof NoRoom) reason = { code: 507, data, msg: error.message }
       }
-    return data.length ? { code: 200, data, msg: `成功上传${data.length}个文件` } : failed
+    return data.length ? { code: 200, data, msg: `成功上传${data.length}个文件` } : reason
   } catch (error) {
     console.error('获取上传凭证失败:', error)
     return failed
   }
 }
+
+/** The storage is full. */
+class NoRoom extends Error {}
 
 async function uploadToStorage(policy: UploadPolicy, file: File): Promise<OssFile> {
   const key = `${policy.dir}/${currentStaff()?.staff_id ?? 'unknown'}_${uniqueTime()}`
@@ -95,7 +100,8 @@ async function uploadToStorage(policy: UploadPolicy, file: File): Promise<OssFil
   for (const [name, value] of Object.entries(fields)) if (value) form.append(name, value)
   form.append('file', file)
   const response = await fetch(policy.host, { method: 'POST', body: form })
-  if (!response.ok) throw new Error(`对象存储拒绝了文件（${response.status}）`)
+  if (response.status === 507) throw new NoRoom('服务端存储空间不足，请联系管理员')
+  if (!response.ok) throw new Error(`${response.status}: ${await response.text()}`)
   const address = `${policy.host}/${key}`
   return { file_name: file.name, path: address, full_file_path: address, size: file.size, type: file.type }
 }
