@@ -1,5 +1,5 @@
 import jsQR from 'jsqr'
-import { existsSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
@@ -133,14 +133,11 @@ it('prints a poster that leads to the registration of its department', async () 
   await dialog.getByRole('radio', { name: '微信扫码' }).click()
   await dialog.getByText('打开微信扫一扫').waitFor()
   await client.screenshot(main, 'registration-poster')
-  const [saved] = await Promise.all([main.waitForEvent('download'), click(dialog, '导出文档')])
-  expect(saved.suggestedFilename()).toMatch(/^入职登记_测试部_\d+\.pdf$/)
-
-  // The client and the test both say where downloads go; whoever spoke last is heard.
-  const places = [join(client.downloads, saved.suggestedFilename()), await saved.path()]
-  const place = await until('the poster', () => places.find((place) => existsSync(place)))
+  await click(dialog, '导出文档')
+  await main.getByText('文件保存成功').waitFor()
+  const [saved] = readdirSync(client.downloads).filter((name) => /^入职登记_测试部_\d+\.pdf$/.test(name))
   // Its page holds one picture.
-  const pdf = readFileSync(place)
+  const pdf = readFileSync(join(client.downloads, saved!))
   const picture = pdf.subarray(
     pdf.indexOf(Buffer.from([0xff, 0xd8, 0xff])),
     pdf.lastIndexOf(Buffer.from([0xff, 0xd9])) + 2,

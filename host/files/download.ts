@@ -22,7 +22,7 @@ interface Options {
 
 /** Brings an address to disk. The file appears under its name only when it is whole. */
 export async function download(url: string, { target, onProgress }: Options) {
-  checkWebAddress(url)
+  if (!url.startsWith('data:')) checkWebAddress(url)
   const abort = new AbortController()
   const silence = setTimeout(() => abort.abort(new Error('下载超时')), SILENCE_MS)
   let part: string | undefined

@@ -160,6 +160,18 @@ describe('saving and opening', () => {
     expect(page.heard(fileProgress).at(-1)).toMatchObject({ url: `${site}/a`, received: 13 })
   })
 
+  it('saves what a page has made without a question, and says what to do when the disk refuses', async () => {
+    settings.set('settings.askSaveLocation', true)
+    const save = () => ask(page, saveFile, { url: 'data:text/plain;base64,5L2g5aW9', fileName: '二维码.png' })
+    const { filePath } = await save()
+    expect([filePath, readFileSync(filePath!, 'utf8')]).toEqual([
+      join(folders.downloads, '二维码.png'),
+      '你好',
+    ])
+    vi.spyOn(globalThis, 'fetch').mockRejectedValue(Object.assign(new Error('x'), { code: 'ENOSPC' }))
+    expect(await save()).toMatchObject({ success: false, message: '磁盘空间不足，请清理后重试' })
+  })
+
   it('saves without asking only where the person himself pointed', async () => {
     const folder = join(folders.downloads, 'mine')
     settings.set('settings.fileSavePath', folder)

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FileReply } from '../../bridge/index.ts'
-import { BrowserWindow, dialog, shell, type WebContents } from '../../desktop/index.ts'
+import { app, BrowserWindow, dialog, shell, type WebContents } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
 import { getSettingFromRenderer } from '../settings.ts'
 import { checkWebAddress } from '../web-address.ts'
@@ -36,6 +36,7 @@ const freePath = (folder: string, name: string) =>
 /** Saves a file where the person says: in his folder, or where he points to. */
 export const saveRemoteFile = (file: Remote, page: WebContents, onProgress: OnProgress) =>
   answer<FileReply>(async () => {
+    if (file.url.startsWith('data:')) return saveData(file)
     checkWebAddress(file.url)
     const { folder, known } = await saveFolder(page)
     const ask = (await getSettingFromRenderer(page, 'settings.askSaveLocation', true)) || !known
@@ -44,6 +45,13 @@ export const saveRemoteFile = (file: Remote, page: WebContents, onProgress: OnPr
     const { path, size } = await download(file.url, { target, onProgress })
     return { success: true, filePath: path, size }
   })
+
+/** What a page has made itself lies beside what browsers download, without a question. */
+async function saveData(file: Remote): Promise<FileReply> {
+  const target = freePath(app.getPath('downloads'), nameOf(file))
+  const { path, size } = await download(file.url, { target })
+  return { success: true, filePath: path, size }
+}
 
 async function askForPath(page: WebContents, defaultPath: string) {
   const window = BrowserWindow.fromWebContents(page)

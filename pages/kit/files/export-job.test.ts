@@ -9,8 +9,8 @@ import { saveReply } from './save-reply.ts'
 
 vi.mock('@/core/message.ts')
 vi.mock('../dialogs/overlay.ts')
-vi.mock('./files.ts', async () => ({
-  ...(await import('./file-kinds.ts')),
+vi.mock('./files.ts', async (original) => ({
+  ...(await original<object>()),
   saveFileAs: vi.fn(async () => ({ success: true })),
 }))
 vi.mock('@/core/endpoints.ts', () => ({ envConfig: { getBaseApiUrl: () => 'http://api/' } }))

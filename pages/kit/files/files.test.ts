@@ -100,7 +100,12 @@ it('tells how far a file is while it is saved', async () => {
   expect(host.listeners(fileProgress)).toBe(0)
 })
 
-it('saves data under the extension of its type', async () => {
+it('saves data under the extension of its type, and leaves it to the browser only without the client', async () => {
+  await saveFileAs('data:image/jpeg;base64,AAAA')
+  expect(host.toldOf(saveFile)).toEqual([
+    { url: expect.any(String), fileName: expect.stringMatching(/\.jpeg$/) },
+  ])
+  delete window.hostBridge
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {})
   await saveFileAs('data:image/jpeg;base64,AAAA')
   expect((click.mock.contexts[0] as HTMLAnchorElement).download).toMatch(/^file_\d+\.jpeg$/)

@@ -41,7 +41,7 @@ async function save(address: string, fileName: string): Promise<SaveResult> {
     if (url === address && total) text.value = `Loading ${Math.floor((received / total) * 100)}%`
   })
   try {
-    return /^(data|blob):/.test(address) ? saveData(address, fileName) : await saveRemote(address, fileName)
+    return await (/^(data|blob):/.test(address) ? saveData : saveRemote)(address, fileName)
   } catch (error) {
     return { success: false, error: error instanceof Error ? error.message : '未知错误' }
   } finally {
@@ -50,11 +50,24 @@ async function save(address: string, fileName: string): Promise<SaveResult> {
   }
 }
 
-function saveData(address: string, fileName: string): SaveResult {
+/** A file of this page as an address of its own. */
+export const dataUrlOf = (file: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(new Error('下载失败'))
+    reader.readAsDataURL(file)
+  })
+
+async function saveData(own: string, given: string): Promise<SaveResult> {
+  const address = own.startsWith('blob:') ? await dataUrlOf(await (await fetch(own)).blob()) : own
   const subtype = /^data:\w+\/([\w.+-]+)/.exec(address)?.[1] ?? 'png'
+  const fileName = given || `file_${Date.now()}.${subtype}`
+  // A browser by itself never says whether the file got there.
+  if (hasHost()) return saveRemote(address, fileName)
   const link = document.createElement('a')
   link.href = address
-  link.download = fileName || `file_${Date.now()}.${subtype}`
+  link.download = fileName
   link.click()
   return { success: true, path: '' }
 }

@@ -2,7 +2,7 @@ import { resolveAsset } from '@/core/assets.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { busyMask } from '@/core/message.ts'
 import { useAction } from '../action.ts'
-import { extensionOf, saveFileAs } from './files.ts'
+import { dataUrlOf, extensionOf, saveFileAs } from './files.ts'
 
 /** Where the service has put a file: a whole address, or a path below it. */
 export interface MadeFile {
@@ -52,11 +52,5 @@ async function addressIn(
   // In place of a file there can be the reason why there is none.
   if (reply.type.includes('json')) return JSON.parse(await reply.text()) as ServiceReply<MadeFile>
   if (name.endsWith('.xlsx') && !(await isWorkbook(reply))) return { code: 0, msg: '下载失败', data: {} }
-  const url = await new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(new Error('下载失败'))
-    reader.readAsDataURL(reply)
-  })
-  return { code: 200, msg: '', data: { url } }
+  return { code: 200, msg: '', data: { url: await dataUrlOf(reply) } }
 }
