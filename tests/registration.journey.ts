@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, Service, smsCode, until } from './client.ts'
+import { people, Service, smsCode } from './client.ts'
 import { fillDate, pick } from './forms.ts'
 
 /** What people tell of themselves before their first day. */
