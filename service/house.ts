@@ -77,7 +77,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     )
 
   const jobs = new Jobs({ service, people })
-  const departures = new Departures(people)
+  const departures = new Departures(people, service.clock)
   const attendance = openAttendance({ service, people, departures })
   const absences = new Absences(service)
   const house: Omit<House, 'approvals'> = {

@@ -394,6 +394,14 @@ export class Approvals {
     this.#go(id, 'revoked', me, (steps) => stop(steps, false))
   }
 
+  /** He is gone from that day on: what was asked for later days has no use any more. What he is owed stays to be decided. */
+  dropFrom({ staff_id, customer_id }: Viewer, day: string) {
+    for (const { staff_approval_id, approval_type, content } of this.store.runningAbout(staff_id)) {
+      const from = this.#requests.get(approval_type)?.from?.(content)
+      if (from && from >= day) this.drop({ staff_id: 0, customer_id }, staff_approval_id)
+    }
+  }
+
   /**
    * What the applicant does with his own request: takes it back while it runs; asks to revoke it once it is
    * approved, by the same road; or stops that.

@@ -24,6 +24,7 @@ export function approval(house: House) {
     pass: (from, to) => approvals.handOn(from, to),
     lapse: (from) => approvals.handOn(from),
   })
+  departures.ends((staff, day) => approvals.dropFrom(staff, day))
   people.moves((staff, from_depart_id) => from_depart_id && approvals.handOnOfMoved(staff, from_depart_id))
   for (const request of allRequests(house)) approvals.register(request)
   house.badges.add('approval_num', ({ staff_id }) => countWaiting(house.service, staff_id))

@@ -360,6 +360,16 @@ export class ApprovalStore {
       .all({ staff_ids: JSON.stringify(staff_ids), types: JSON.stringify(types), first, last })
       .map((one) => ({ ...one, content: JSON.parse(one.content) as Approval['content'] }))
 
+  /** What is still to be decided about somebody. */
+  runningAbout = (staff_id: number) =>
+    this.#service.db
+      .prepare<[number], number>(
+        `SELECT staff_approval_id FROM approvals WHERE staff_id = ? AND approval_status = ${ApprovalStatus.running}`,
+      )
+      .pluck()
+      .all(staff_id)
+      .map((id) => this.get(id)!)
+
   /** Whether something of this type is still to be decided about somebody. */
   isRunning = (approval_type: ApprovalType, staff_id: number) =>
     this.#service.db

@@ -325,13 +325,9 @@ export function openAttendanceGroups(
     held: (staff) => ledBy(staff).map(({ attendance_group_name }) => attendance_group_name),
     pass: (from, to) => setHeads(from, to.staff_id),
   })
-  departures.ends((staff) => {
-    const today = clock.today()
-    const day = departures.dayOf(staff)
-    const isLate = day !== '' && day < today
-    if (memberships(staff.staff_id)[0]?.attendance_group_id)
-      attend(staff.staff_id, isLate ? day : today, 0, 0)
-    if (isLate) opened.changedSince(staff.staff_id, day)
+  departures.ends((staff, day) => {
+    if (memberships(staff.staff_id)[0]?.attendance_group_id) attend(staff.staff_id, day, 0, 0)
+    if (day < clock.today()) opened.changedSince(staff.staff_id, day)
     setHeads(staff)
   })
 

@@ -34,6 +34,7 @@ export function attendanceRequests(house: House) {
         ['remarks', '补卡理由', remarks],
       ],
     }),
+    from: ({ repair_time }) => repair_time,
     sent: (id, { repair_time }, staff) => punches.claim(id, staff, repair_time),
     approved: punches.repair,
     undone: punches.giveBack,
@@ -123,6 +124,7 @@ export function attendanceRequests(house: House) {
       const condition = { staff_id: staff.staff_id, change_type, change_staff_id }
       return { staff_id: staff.staff_id, condition, lines }
     },
+    from: ({ change_date }) => change_date,
     approved(id, form) {
       const staff = people.staff(form.applicant)!
       const { change_type, change_date, back_date, target_date } = form

@@ -1,3 +1,4 @@
+import type { Service } from '../frame.ts'
 import { LEFT, type People, type Staff } from './directory.ts'
 import { MODULES_OF, widerRole } from './rights.ts'
 
@@ -12,6 +13,9 @@ interface Rules {
   lapse?(from: Staff): void
 }
 
+/** `day` is the first one on which he doesn't work there any more: today, or an earlier one that is written down late. */
+type End = (staff: Staff, day: string) => void
+
 /**
  * What ends and what passes on when somebody leaves a company, whichever way he leaves. Modules say what theirs is:
  *
@@ -19,22 +23,23 @@ interface Rules {
  *       held: ({ staff_id }) => groupsLedBy(staff_id).map((group) => group.name),
  *       pass: (from, to) => groupsLedBy(from.staff_id).forEach((group) => setHead(group, to.staff_id)),
  *     })
- *     departures.ends((staff) => removeFromGroups(staff))
+ *     departures.ends((staff, day) => removeFromGroups(staff, day))
  */
 export class Departures {
   readonly #people: People
   readonly #duties = new Map<Duty, Rules>()
-  readonly #ends: ((staff: Staff) => void)[] = []
+  readonly #ends: End[] = []
   /** Who takes over which duty, by `staff_id`; set by those who keep the resignations. */
   heirs: (staff: Staff) => Partial<Record<Duty, number>> = () => ({})
-  /** The first day on which he doesn't work there any more, if anybody has written it down; set by the same. */
+  /** The first day on which he isn't there any more, if anybody has written it down; set by the same. */
   dayOf: (staff: Staff) => string = () => ''
 
-  constructor(people: People) {
+  constructor(people: People, clock: Service['clock']) {
     this.#people = people
     people.leaving = (staff) => {
       this.passOn(staff)
-      this.#ends.forEach((end) => end(staff))
+      const [day, today] = [this.dayOf(staff), clock.today()]
+      this.#ends.forEach((end) => end(staff, day && day < today ? day : today))
     }
     const ledBy = ({ customer_id, staff_id }: Staff) =>
       people.departments(customer_id).filter(({ head_staff_id }) => head_staff_id === staff_id)
@@ -52,7 +57,7 @@ export class Departures {
   }
 
   duty = (name: Duty, rules: Rules) => void this.#duties.set(name, rules)
-  ends = (end: (staff: Staff) => void) => void this.#ends.push(end)
+  ends = (end: End) => void this.#ends.push(end)
 
   held = (name: Duty, staff: Staff): string[] => this.#duties.get(name)?.held(staff) ?? []
 

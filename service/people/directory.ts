@@ -117,8 +117,6 @@ export class People {
   salaryTypeOf: (staff_id: number) => number = () => 0
   /** Whether the company wants him back on no account; from the personnel files. */
   isBarred: (staff_account_id: number, customer_id: number) => boolean = () => false
-  /** What else begins anew when somebody comes back; from the same. */
-  returned: (staff: Staff) => void = () => {}
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
   leaving: (staff: Staff) => void = () => {}
   /** Whether he is in an attendance group; from the module that knows of them. */
@@ -129,6 +127,10 @@ export class People {
   /** Tells whoever wants to know when somebody is new, and since which day, or has another department than before. */
   moves = (told: (staff: Staff, from_depart_id: number, began?: string) => void) =>
     void this.#moves.push(told)
+
+  readonly #returns: ((staff: Staff) => void)[] = []
+  /** Tells whoever keeps something of somebody that he begins anew, after he had left. */
+  returns = (told: (staff: Staff) => void) => void this.#returns.push(told)
 
   constructor(service: Service) {
     this.#db = service.db
@@ -306,7 +308,8 @@ export class People {
       for (const { depart_id, head_staff_id } of this.departments(customer_id))
         if (head_staff_id === before.staff_id) this.setHead(depart_id, 0)
       this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME })
-      this.returned(this.staff(before.staff_id)!)
+      const staff = this.staff(before.staff_id)!
+      this.#returns.forEach((told) => told(staff))
     }
     const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
     this.#db

@@ -45,6 +45,7 @@ export function goingOut(means: RequestMeans) {
     return all
   }
   const away = (why: '外出中' | '出差中') => ({
+    from: ({ start_time }: Period) => start_time,
     approved: (id: number, { start_time, end_time }: Period, { customer_id, staff_id }: Staff) =>
       absences.add(id, customer_id, { staff_id, why, start_time, end_time }),
     undone: absences.remove,
@@ -112,6 +113,7 @@ export function overtime(means: RequestMeans) {
         ],
       }
     },
+    from: ({ start_time }) => start_time,
     approved(id, form, staff) {
       const { customer_id, staff_id } = staff
       absences.add(id, customer_id, { staff_id, why: '加班中', ...wholeDays(form) })

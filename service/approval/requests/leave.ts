@@ -64,6 +64,7 @@ export function leave(means: RequestMeans) {
       }
     },
 
+    from: ({ start_time }) => start_time,
     sent: (id, form, staff) => leaves.take(id, staff, kindFor(staff, form.type), form),
     approved: (id, form, staff) =>
       absences.add(id, staff.customer_id, {

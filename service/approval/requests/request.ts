@@ -55,6 +55,8 @@ export interface RequestType<E extends ObjectEntries = ObjectEntries> {
   /** Lists and rules that the form needs beside the settings of every kind. */
   settings?(staff: Staff): Record<string, unknown>
   read(form: Input<E>, staff: Staff, me: Member): RequestContent
+  /** The first day that it is for: whom it is about has to work here then, or nobody decides on it any more. */
+  from?(form: Input<E>): string
   /** It has been sent; may still refuse. */
   sent?(id: number, form: Input<E>, staff: Staff): void
   approved?(id: number, form: Input<E>, staff: Staff): void

@@ -9,7 +9,7 @@ import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { ChangeStatus, type JobChanges, SECONDMENT } from './job-changes.ts'
 import type { Employees } from '../employees/employees.ts'
-import type { PeopleKnown } from '../employees/people-known.ts'
+import { checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 const TRANSFER = 81
@@ -30,8 +30,9 @@ export function moves(
   const { service, people, options, approvals } = house
 
   function checkPresent(me: Parameters<typeof known>[0], staff_id: number) {
-    const { staff_status, real_name } = about(me, staff_id)
-    if (staff_status === LEFT) refuse(`${real_name}已离职`)
+    const staff = about(me, staff_id)
+    if (staff.staff_status === LEFT) refuse(`${staff.real_name}已离职`)
+    return staff
   }
 
   const move = approvals.register({
@@ -55,7 +56,7 @@ export function moves(
     read(form, me) {
       const { applicant: staff_id, change_department: depart_id, date, end_date } = form
       const abnormal_type = codeOf(form.abnormal_type)
-      checkPresent(me, staff_id)
+      checkSinceEntry(checkPresent(me, staff_id), '生效日期', date)
       const before = known(me, staff_id)
       const isSecondment = abnormal_type === SECONDMENT
       if (isSecondment && !end_date) refuse('请选择借调结束日期')
@@ -88,6 +89,7 @@ export function moves(
         ],
       }
     },
+    from: ({ date }) => date,
     sent: (id, form, me) => void write(id, form, me),
     approved: (id, form, me) =>
       jobChanges.settle(me, jobChanges.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),

@@ -11,7 +11,7 @@ import { PROBATION, REGULAR } from '../../people/directory.ts'
 import { BECOMES_REGULAR, ChangeStatus, type JobChanges } from './job-changes.ts'
 import { isDay, lengthBetween } from '../dates.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
-import type { PeopleKnown } from '../employees/people-known.ts'
+import { checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 /** People on probation, and how they become regular employees. */
@@ -53,6 +53,7 @@ export function regularising(
     },
     read(form, me) {
       const staff = beginner(me, form.applicant)
+      checkSinceEntry(staff, '实际转正日期', form.to_formal_time)
       if (!(Number(form.regular_salary) >= 0)) refuse(`${staff.real_name}的实际转正薪资不是正确的金额`)
       const { entry_time, expect_to_formal_time } = known(me, staff.staff_id)
       return {
@@ -77,6 +78,7 @@ export function regularising(
         ],
       }
     },
+    from: ({ to_formal_time }) => to_formal_time,
     sent: (id, form, me) => void write(id, form, me),
     approved: (id, form, me) =>
       jobChanges.settle(me, jobChanges.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),
@@ -256,6 +258,7 @@ export function regularising(
       for (const staff_id of chosen) {
         const { real_name, employee_status } = employees.one(me, staff_id)
         if (employee_status !== PROBATION) refuse(`${real_name}不在试用期`)
+        checkSinceEntry(about(me, staff_id), '转正日期', to_formal_time)
         employees.change(me, staff_id, { to_formal_time })
       }
       return say('修改成功')

@@ -114,11 +114,11 @@ export function openEmployees(house: House) {
     const { mobile } = people.account(staff_account_id)!
     return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
   }
-  people.returned = ({ staff_id, customer_id }) => {
+  people.returns(({ staff_id, customer_id }) => {
     const me = { customer_id, staff_id: 0 }
     const [known] = files.all(me, { staff_id })
     if (known) files.change(me, { ...ENDED, employee_file_id: known.employee_file_id })
-  }
+  })
 
   const log = openFileLog(house)
 

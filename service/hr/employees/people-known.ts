@@ -3,9 +3,14 @@ import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
 import { isDay } from '../dates.ts'
 import type { Employees } from './employees.ts'
-import { PROBATION } from '../../people/directory.ts'
+import { PROBATION, type Staff } from '../../people/directory.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
+/** Nothing happens to somebody here before his first day. */
+export function checkSinceEntry({ real_name, entry_date }: Staff, what: string, day: string) {
+  if (isDay(entry_date) && day < entry_date) refuse(`${what}早于${real_name}的入职日期${entry_date}`)
+}
 
 /** Whom the forms of the department are about, and the places that people can have, by name. */
 export function openPeopleKnown({ service, people, options }: House, employees: Employees) {

@@ -235,12 +235,14 @@ export function entry(
   get('desktop/hr.Staff/inductionMatters', { staff_id: num }, (me, { staff_id }) => {
     const employee = employees.one(me, staff_id)
     const staff = people.staff(staff_id)!
+    const { contract_type, contract_start_time, contract_end_time: end } = employee
+    const hasEnded = isDay(end) && end < service.clock.today()
     return {
       info: {
         real_name: employee.real_name,
         employee_type_cn: employee.employee_type_cn,
         employee_status_cn: employee.employee_status_cn,
-        contract_status: Number(employee.contract_type > 0 || isDay(employee.contract_start_time)),
+        contract_status: Number(!hasEnded && (contract_type > 0 || isDay(contract_start_time))),
         is_salary: Number(people.isPaid(staff)),
         is_open_client: staff.opened,
       },

@@ -288,3 +288,90 @@ it.each(['refused', 'undecided'])('passes nothing on to the heir of a request th
   expect(house.departures.heirOf('approval', house.people.staff(head.staff_id)!)).toBeUndefined()
   expect([await agree(mate, waiting), await agree(house.as(1), waiting)]).toEqual([422, 200])
 })
+
+it('ends what somebody has asked for later days, and begins anew with him when he comes back', async () => {
+  const { house, personnel, to, resign, names } = open()
+  const person = house.as(26)
+  const { staff_id, staff_account_id } = person
+  const send = async (call: string, form: object) => {
+    const { data } = await person.post(`desktop/approval.StaffApproval/${call}`, form)
+    return (data as { staff_approval_id: number }).staff_approval_id
+  }
+  const away = (day: string) =>
+    send('sendOutApproval', { ...trip, start_time: `${day} 09:00`, end_time: `${day} 18:00` })
+  const cost = {
+    reimburse_user: '董晓燕',
+    reimburse_money: 80,
+    reimburse_type: '交通',
+    reimburse_attr: '客服',
+  }
+  const items = JSON.stringify([{ ...cost, reimburse_code: 'A1' }])
+  const asked = [await away('2026-03-19'), await away('2026-03-20'), await send('sendReimburse', { items })]
+
+  const raise = 'desktop/hr.StaffChangeSalary/handleChangeSalary'
+  const { data } = await personnel.get(raise, { staff_id })
+  const { info } = data as { info: { pay_confirm_template_id: number } }
+  const regular_item = JSON.stringify([{ field_id: 1, salary: 99_000 }])
+  const planned = { ...info, staff_id, change_salary_reason: 151, regular_item, probation_item: '[]' }
+  for (const change_salary_date of ['2026-04-01', '2026-10-01'])
+    expect((await personnel.post(raise, { ...planned, change_salary_date })).code).toBe(200)
+  const matters = async () =>
+    ((await personnel.get('desktop/hr.Staff/inductionMatters', { staff_id })).data as { info: object }).info
+  const wages = async () => {
+    const { data } = await personnel.post('desktop/approval.StaffApproval/GetStaffChangeSalaryInfo', {
+      staff_id,
+    })
+    return (data as { template_list: { template_item: object[] }[] }).template_list[0]!.template_item[0]
+  }
+  const before = await wages()
+
+  await resign(staff_id, { expect_dimission_date: '2026-03-20', is_black: 1 })
+  const confirm = { staff_id, ...dates, dimission_time: '2026-03-20' }
+  const form = (await personnel.get(call('confirmDimission'), confirm)).data as { info: { is_black: number } }
+  expect(form.info.is_black).toBe(1)
+  // His contract is to go on; so it ends only when he begins anew.
+  await personnel.post(call('confirmDimission'), { ...confirm, is_black: 0, contract_dimission: '[]' })
+  to('2026-04-02')
+  const status = (id: number) => house.approvals.store.get(id)!.approval_status
+  expect(asked.map(status)).toEqual([329, 332, 329])
+  expect(await names('list')).toEqual(['董晓燕'])
+  expect(await matters()).toMatchObject({ contract_status: 1, is_salary: 1 })
+  expect(await wages()).toEqual(before)
+
+  to('2026-09-01')
+  const back = { staff_id, real_name: '董晓燕', mobile: '13800000026', employee_status1: 52 }
+  const again = (entry_time: string) => personnel.post(call('backToJob'), { ...back, entry_time })
+  expect((await again('2026-03-19')).msg).toBe('入职日期早于上次的离职日期2026-03-20')
+  expect((await again('2026-09-01')).code).toBe(200)
+  expect(await matters()).toMatchObject({ contract_status: 0, is_salary: 0 })
+  to('2026-10-02')
+  expect(await matters()).toMatchObject({ is_salary: 0 })
+  expect(house.people.staffOf(staff_account_id, 1001)).toMatchObject({ staff_id, staff_status: 52 })
+})
+
+it('lets nothing happen to somebody before his first day', async () => {
+  const { house, personnel, resign, all } = open()
+  const { staff_id } = house.as(26)
+  const before = all(staff_id)
+  const late = '早于董晓燕的入职日期'
+  const day = '2015-01-01'
+  const move = { staff_id, abnormal_type: 81, change_department: house.people.staff(staff_id)!.depart_id }
+  const refused = [
+    await resign(staff_id, { expect_dimission_date: day }),
+    await resignFor(house.as(26), staff_id, { expect_dimission_date: day }),
+    await personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', { ...move, date: day }),
+  ]
+  for (const { msg } of refused) expect(msg).toContain(late)
+  await resign(staff_id)
+  const form = {
+    staff_id,
+    ...dates,
+    dimission_time: day,
+    expect_dimission_date: day,
+    contract_dimission: '[]',
+  }
+  for (const one of ['editDimission', 'confirmDimission'])
+    expect((await personnel.post(call(one), form)).msg).toContain(late)
+  await personnel.post(call('giveUpDimission'), { staff_id, employee_status: 53 })
+  expect(all(staff_id)).toEqual(before)
+})

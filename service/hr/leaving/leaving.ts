@@ -6,7 +6,7 @@ import type { House } from '../../house.ts'
 import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
-import type { PeopleKnown } from '../employees/people-known.ts'
+import { checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
 import { checkStaying, contractEnds, type Resignations, staying, writtenResignation } from './resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
@@ -55,6 +55,7 @@ export function leaving(
     }),
     read(form, me) {
       const staff = whoMayLeave(me, form.applicant)
+      checkSinceEntry(staff, '计划离职日期', form.expect_dimission_date)
       const heir = heirFor(me, staff.staff_id, form.inherit_staff_id)
       return {
         staff_id: staff.staff_id,
@@ -169,6 +170,7 @@ export function leaving(
     if (staff_approval_id) refuse('该离职已发起审批，不能修改')
     const { expect_dimission_date: day } = changes
     if (!day || !changes.apply_date || !changes.salary_settlement_date) refuse('请选择日期')
+    checkSinceEntry(about(me, staff_id), '计划离职日期', day)
     const dimission_time = day === expect_dimission_date ? undefined : day
     store.change(me, { staff_dimission_id, ...changes, ...(dimission_time && { dimission_time }) })
     resignations.plan(me, staff_dimission_id)
@@ -181,7 +183,8 @@ export function leaving(
       contract_dimission?.map((end) => [end.staff_contract_id, end.contract_dimission_date]),
     )
     return {
-      info: headOf(me, staff_id),
+      // What was ticked when it was written down holds until somebody changes it here.
+      info: { ...headOf(me, staff_id), is_black: one.is_black },
       dimission_info: resignations.row(me, one),
       open_black_list: 1,
       inherit_info: { can_inherit: 1, desc: INHERITED },
@@ -214,6 +217,7 @@ export function leaving(
     (me, { staff_id, ...confirmed }) => {
       const one = open(me, staff_id)
       checkConsent(one)
+      checkSinceEntry(about(me, staff_id), '实际离职日期', confirmed.dimission_time)
       heirFor(me, staff_id, confirmed.inherit_staff_id)
       const { staff_dimission_id, expect_dimission_date } = one
       store.change(me, { staff_dimission_id, ...confirmed, expect_dimission_date })

@@ -164,6 +164,7 @@ export function openResignations(
   departures.dayOf = (staff) =>
     employees.files.all(staff, { staff_id: staff.staff_id })[0]?.dimission_time ?? ''
   departures.ends(finish)
+  people.returns(endFormer)
 
   function write(me: Reader, written: Partial<Fields> & Pick<Fields, 'staff_id'>): number {
     const { staff_id, expect_dimission_date = '' } = written
@@ -211,12 +212,11 @@ export function openResignations(
       .filter((one) => one.contract_status !== ContractState.expired && !one.contract_dimission_date)
 
   /** He leaves, whether somebody has planned it or not. */
-  function finish({ staff_id, customer_id, staff_status }: Staff) {
+  function finish({ staff_id, customer_id, staff_status }: Staff, day: string) {
     const me = { staff_id: 0, customer_id }
     const file = employees.one(me, staff_id)
     const open = pending(me, staff_id)
     // Who is gone before the day that was planned is gone today.
-    const day = file.dimission_time && file.dimission_time <= today() ? file.dimission_time : today()
     if (file.dimission_time !== day) employees.follow(me, staff_id, { dimission_time: day })
     const { dimission_reason, is_black } = file
     const id =
@@ -243,6 +243,17 @@ export function openResignations(
       return { staff_contract_id, contract_dimission_date }
     })
     store.change(me, { staff_dimission_id: id, contract_dimission: ended })
+  }
+
+  /** What he had signed before he left, and kept, has an end when he begins anew. */
+  function endFormer(staff: Staff) {
+    const { staff_id } = staff
+    const [left] = store.all(staff, { staff_id, state: 'left', is_latest: 1 })
+    for (const { staff_contract_id, contract_status, start_date } of left
+      ? contracts.of(staff, staff_id)
+      : [])
+      if (contract_status !== ContractState.expired && start_date < left!.dimission_time)
+        contracts.change(staff, { staff_contract_id, contract_dimission_date: left!.dimission_time })
   }
 
   /** It doesn't come, or is taken back. He is again what he was, unless somebody says what else. */

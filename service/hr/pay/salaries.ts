@@ -5,8 +5,8 @@ import { choiceTitle, dictionaries } from '../../ground/dictionaries.ts'
 import { employeeRow } from '../../ground/employees.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { mustDate, num, orNum, orText } from '../../input.ts'
-import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
+import { mustDate, num, orDate, orNum, orText } from '../../input.ts'
+import { LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { type Amount, amountIn, amounts, itemName, LEVELS, totalOf, yuan } from './items.ts'
 import { isDay } from '../dates.ts'
 import { openSalaryTemplates } from './templates.ts'
@@ -16,7 +16,7 @@ const FIRST_SALARY = 172
 
 /** What people earn: for each employee the amounts of his pay items, and from which day on they apply. */
 export function openSalaries(house: House) {
-  const { service, people, approvals } = house
+  const { service, people, approvals, departures } = house
   type Reader = Pick<Member, 'staff_id' | 'customer_id'>
   const { clock } = service
   const templates = openSalaryTemplates(house)
@@ -32,12 +32,28 @@ export function openSalaries(house: House) {
       probation_item: amounts,
       regular_item: amounts,
       staff_approval_id: orNum(),
+      /** The day on which he began anew; from then on it is a thing of the past. */
+      until: orDate,
     },
     by: ['staff_id', 'staff_approval_id'],
     order: 'change_salary_date',
   })
-  const current = (me: Reader, staff_id: number, day = clock.today()) =>
-    salaries.all(me, { staff_id }).findLast(({ change_salary_date }) => change_salary_date <= day)
+  function current(me: Reader, staff_id: number, day = clock.today()) {
+    /** What was to change after his last day doesn't. */
+    function isVoid(from: string) {
+      const staff = people.staff(staff_id)!
+      return staff.staff_status === LEFT && from >= departures.dayOf(staff)
+    }
+    return salaries
+      .all(me, { staff_id })
+      .findLast(
+        ({ change_salary_date: from, until }) => from <= day && !(until && until <= day) && !isVoid(from),
+      )
+  }
+  people.returns((staff) => {
+    for (const { staff_change_salary_id, until } of salaries.all(staff, { staff_id: staff.staff_id }))
+      if (!until) salaries.change(staff, { staff_change_salary_id, until: staff.entry_date })
+  })
   people.isPaid = (staff) => current(staff, staff.staff_id) !== undefined
 
   /** He himself, those who lead him and the personnel department know what somebody earns. */
@@ -138,6 +154,7 @@ export function openSalaries(house: House) {
       staff_id,
       staff_approval_id,
       change_salary_date: day,
+      until: '',
     })
   }
   const undone = (staff_approval_id: number, me: Staff) => salaries.clear(me, { staff_approval_id })
@@ -185,6 +202,7 @@ export function openSalaries(house: House) {
         ],
         ['change_salary_date', '生效日期', form.change_salary_date],
       ]),
+    from: ({ change_salary_date }) => change_salary_date,
     approved: (id, form, me) => apply(id, form, me, form.change_salary_date),
     undone,
   })
@@ -208,6 +226,7 @@ export function openSalaries(house: House) {
           probation_item: amounts.map((item) => ({ ...item, salary: item.salary * 0.8 })),
           regular_item: amounts,
           staff_approval_id: 0,
+          until: '',
         })
       })
     },
