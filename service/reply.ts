@@ -2,6 +2,7 @@ import { type Member, normalisePath, outcomeOf, Refusal, type Route, type Upload
 import type { Sources } from './ground/news.ts'
 import type { House } from './house.ts'
 import { presentWork } from './people/records.ts'
+import type { Found } from './people/sessions.ts'
 
 export interface Reply {
   code: number
@@ -67,16 +68,23 @@ export async function answer(
 
 const notSignedIn = (msg: string): Reply => ({ code: -1, msg, data: null, mode_type: '1' })
 
-/** The person has changed company on another device; this one gets a token for the new company. */
+/**
+ * The person has changed company on another device, or the company has let him go; this one gets a token for the one in
+ * which he goes on.
+ */
 function renewed(
   { people, sessions, service }: House,
-  { staff_account_id, session_id }: { staff_account_id: number; session_id: number },
+  { staff_account_id, session_id, customer_id }: Extract<Found, { state: 'stale' }>,
 ): Reply {
   const account = people.account(staff_account_id)!
+  const left = people.staffOf(staff_account_id, customer_id) ? undefined : people.company(customer_id)
   const token = service.transact(() => sessions.token(session_id, account.customer_id))
   return {
     code: 1001,
     msg: '企业已切换',
-    data: { new_token_data: { 'X-Token': token, ...presentWork(people, account) } },
+    data: {
+      new_token_data: { 'X-Token': token, ...presentWork(people, account) },
+      ...(left && { left: left.customer_name }),
+    },
   }
 }

@@ -2,7 +2,7 @@
 import { clearTray, diagnosticEvent, signedOut, stopFlash } from '@bridge'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { alert, toast } from './message.ts'
-import { failureText, httpCreate, httpGet, httpPost, sessionIn } from './http.ts'
+import { failureText, httpCreate, httpGet, httpPost, sessionIn, switchInWords } from './http.ts'
 import { currentStaff, isSessionKicked, keepSession, resetKickState, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
 import { fakeHost } from './testing.ts'
@@ -89,6 +89,9 @@ describe('replies', () => {
     expect([sessionToken(), currentStaff()?.staff_id]).toEqual(['secret', 3])
     expect(told.mock.lastCall![0].detail).toEqual({ source: 'join', elsewhere: true })
     expect(sessionIn(data)).toMatchObject({ token: 'new', staff: { staff_id: 7 } })
+    expect(switchInWords(data)).toBe('企业已在其他设备切换？')
+    const next = { new_token_data: { customer: { customer_name: '新司' } } }
+    expect(switchInWords({ ...next, left: '旧司' })).toBe('您已不在“旧司”，将进入“新司”')
   })
 
   it('hands files over unread', async () => {

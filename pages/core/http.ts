@@ -211,6 +211,8 @@ function toQuery(params: object = {}) {
 
 interface Renewal {
   new_token_data: { 'X-Token': string; staff?: StaffRecord; customer?: Company }
+  /** The company that has let him go, where that is why. */
+  left?: string
 }
 const isRenewal = (data: unknown): data is Renewal => Boolean((data as Renewal | null)?.new_token_data)
 /** The session of the company that the person works in now, where a call failed since another device had switched. */
@@ -219,6 +221,11 @@ export function sessionIn(reason: unknown): Partial<SessionKeys> | undefined {
   const { 'X-Token': token, staff, customer } = reason.new_token_data
   return { token, staff, customer }
 }
+/** Why such a call failed, for the person to read. */
+export const switchInWords = (reason: unknown) =>
+  isRenewal(reason) && reason.left
+    ? `您已不在“${reason.left}”，将进入“${reason.new_token_data.customer?.customer_name}”`
+    : '企业已在其他设备切换？'
 /** The person thought better of it. */
 const isAbort = (reason: unknown) => reason instanceof DOMException && reason.name === 'AbortError'
 /** The service has answered, though not as one wished. */

@@ -2,7 +2,7 @@ import { companySwitched, signedIn, type SessionIdentity } from '@bridge'
 import { GetMyCompany, GetMyinfo, type SessionReply } from './api/account.ts'
 import type { SignInReply, StaffRecord } from './api/records.ts'
 import { hasHost, tell } from './host.ts'
-import { sessionIn } from './http.ts'
+import { sessionIn, switchInWords } from './http.ts'
 import { alert } from './message.ts'
 import { currentStaff, keepSession, resetKickState, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
@@ -57,7 +57,7 @@ export async function followSwitch() {
   following = true
   const token = sessionToken()
   const words = { title: '系统通知', ok: '确认操作', mustAnswer: true }
-  await alert('企业已在其他设备切换？', { ...words, type: 'warning' })
+  await alert(await GetMyCompany().then(switchInWords, switchInWords), { ...words, type: 'warning' })
   // Where another window was answered first, the host starts this one anew.
   const asked = sessionToken() === token ? GetMyCompany() : undefined
   const session = await asked?.then(() => undefined, sessionIn)

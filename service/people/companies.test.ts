@@ -30,6 +30,26 @@ it('changes company here with a new token, and elsewhere with word of it and a r
   })
 })
 
+it('says which company has let somebody go, and goes on with him in his other one', async () => {
+  const house = openTestHouse()
+  const [boss, person] = [house.as(1), house.as(6)]
+  const { staff_id } = person
+  const today = '2026-03-11'
+  const resignation = {
+    staff_id,
+    expect_dimission_date: today,
+    salary_settlement_date: today,
+    dimission_reason: 241,
+  }
+  expect((await boss.post('desktop/hr.StaffDimission/handleDimission', resignation)).code).toBe(200)
+  const { data, code } = await person.get('desktop/staff.Company/PhoneBook')
+  const { customer_name: left } = house.people.company(1001)!
+  const work = { customer: { customer_id: SECOND } }
+  expect([code, data]).toMatchObject([1001, { left, new_token_data: work }])
+  const told = house.notices.page({ ...person, customer_id: SECOND }, 1, { page: 1, page_size: 1, limit: 1 })
+  expect(told.data).toMatchObject([{ title: `您已不在“${left}”` }])
+})
+
 it('lets people join what is open to them and nothing else', async () => {
   const house = openTestHouse()
   const gu = house.as(7)

@@ -20,7 +20,7 @@ interface Row {
 export type Found =
   | { state: 'valid'; me: Member }
   /** The person has changed company since: the token has to be replaced. */
-  | { state: 'stale'; staff_account_id: number; session_id: number }
+  | { state: 'stale'; staff_account_id: number; session_id: number; customer_id: number }
   | { state: 'unknown' | Ending }
 
 /** Who is signed in where. Only digests of tokens are kept, so the database opens no door. */
@@ -73,12 +73,12 @@ export class Sessions {
       .get(digest(token))
     if (!row) return { state: 'unknown' }
     if (row.ended) return { state: row.ended }
-    const { session_id, staff_account_id } = row
+    const { session_id, staff_account_id, customer_id } = row
     const account = this.#people.account(staff_account_id)!
     // A page of the staff site stays with the company that it was opened for.
-    if (row.device !== 'site' && row.customer_id !== account.customer_id)
-      return { state: 'stale', staff_account_id, session_id }
-    const work = this.#people.staffOf(staff_account_id, row.customer_id)
+    if (row.device !== 'site' && customer_id !== account.customer_id)
+      return { state: 'stale', staff_account_id, session_id, customer_id }
+    const work = this.#people.staffOf(staff_account_id, customer_id)
     const staff = work?.opened ? work : undefined
     const me = {
       staff_id: staff?.staff_id ?? 0,

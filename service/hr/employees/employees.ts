@@ -5,6 +5,7 @@ import { records } from '../../ground/records.ts'
 import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
+import { NoticeType } from '../../notices/kinds.ts'
 import { LEFT } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
@@ -63,7 +64,7 @@ function withNames(changes: EmployeeChanges): EmployeeChanges {
  *     employees.change(me, staff_id, { post_id, work_location })
  */
 export function openEmployees(house: House) {
-  const { service, people } = house
+  const { service, people, notices } = house
   const { db, clock } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
@@ -242,13 +243,22 @@ export function openEmployees(house: House) {
     if (isLeaving) letGo(staff_id)
   }
 
-  /** His open windows hear of it. */
+  /** His open windows hear of it. Where he goes on in another company, he reads why, also if none is open. */
   function letGo(staff_id: number) {
-    const { staff_account_id } = people.staff(staff_id)!
+    const { staff_account_id, customer_id } = people.staff(staff_id)!
     const worksIn = () => people.account(staff_account_id)!.customer_id
     const before = worksIn()
     people.leave(staff_id)
-    if (worksIn() !== before) service.push(staff_account_id, companyChanged(worksIn()))
+    const next = worksIn()
+    if (next === before) return
+    service.push(staff_account_id, companyChanged(next))
+    const nameOf = (id: number) => people.company(id)!.customer_name
+    if (next)
+      notices.send(people.staffOf(staff_account_id, next)!.staff_id, {
+        notice_type: NoticeType.approval,
+        title: `您已不在“${nameOf(customer_id)}”`,
+        content: `现在为您打开的是“${nameOf(next)}”`,
+      })
   }
 
   function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
