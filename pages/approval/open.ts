@@ -16,6 +16,7 @@ export const ApprovalInitiationPanel = defineAsyncComponent(
 )
 export { type ConsentAbout, useApprovalBlock } from './form/consent.ts'
 export { ApprovalType } from './kinds.ts'
+export { LAST_DAY } from './last-day.ts'
 export { ApprovalStatus, lookOf } from './status.ts'
 /** How many requests there were, and how long they took. `getInfo` asks again. */
 export const ApprovalStatistics = defineAsyncComponent(() => import('./statistics/ApprovalStatistics.vue'))

@@ -4,6 +4,7 @@ import { sendDimissionApproval, type StaffInfo } from '../api.ts'
 import { type About, aboutMe, applicant, knownOf } from '../form/about.ts'
 import { requestForm } from '../form/request-form.ts'
 import { ApprovalType } from '../kinds.ts'
+import { LAST_DAY } from '../last-day.ts'
 import type { ApprovalFormSettings } from '../types.ts'
 
 interface Resignation extends About {
@@ -66,7 +67,7 @@ export const resignation = requestForm<Resignation, { who: StaffInfo }>({
       shown('mobile', '手机号'),
       shown('depart_cn', '所在部门', { show: () => answers.who?.depart_cn ?? '' }),
       shown('entry_time', '入职日期', { show: () => answers.who?.entry_time ?? '' }),
-      date('expect_dimission_date', '计划离职日期', { required: true }),
+      date('expect_dimission_date', '计划离职日期', { required: true, hint: () => LAST_DAY }),
       choice('dimission_reason', '离职原因', reasonsOf(settings).options, { required: true }),
       radio(
         'is_black',

@@ -44,7 +44,9 @@ export interface HandoverItem {
   held(risk: ResignRiskReport): number
   /** What the report says of who gets it. */
   known(risk: ResignRiskReport): Id | null | undefined
-  some(count: number): string
+  /** What he still holds, and what becomes of it. */
+  owes(count: number): string
+  then: string
   none: string
 }
 const VOID = '如未设置交接人，权限将自动失效。'
@@ -55,7 +57,8 @@ export const handoverItems: readonly HandoverItem[] = [
     receiver: 'approval_receive_staff_id',
     held: ({ approval }) => approval?.total ?? 0,
     known: ({ approval }) => approval?.handover_staff_id,
-    some: (count) => `该员工尚有${count}个待处理的审批单，由该员工负责的审批单将在其离职后转交给交接人。`,
+    owes: (count) => `该员工尚有${count}个待处理的审批单`,
+    then: '，由该员工负责的审批单将在其离职后转交给交接人。',
     none: '离职时无待处理的审批单，该员工离职后不会影响审批单进度',
   },
   {
@@ -64,7 +67,8 @@ export const handoverItems: readonly HandoverItem[] = [
     receiver: 'manage_power_receive_staff_id',
     held: ({ manage_power }) => Number(manage_power ?? 0),
     known: (risk) => risk.manage_power_receive_staff_id,
-    some: (count) => `该员工尚有${count}个子管理权限将在离职后转交给交接人，${VOID}`,
+    owes: (count) => `该员工尚有${count}个子管理权限`,
+    then: `将在离职后转交给交接人，${VOID}`,
     none: '离职时无待处理的管理员身份，该员工离职后不会影响',
   },
   {
@@ -73,8 +77,8 @@ export const handoverItems: readonly HandoverItem[] = [
     receiver: 'attendance_group_head_receive_staff_id',
     held: (risk) => risk.attendance_group_head?.total ?? 0,
     known: (risk) => risk.attendance_group_head_receive_staff_id,
-    some: (count) =>
-      `该员工尚有${count}个考勤负责人身份将在离职后转交给交接人，${VOID.replace('权限', '身份')}`,
+    owes: (count) => `该员工尚有${count}个考勤负责人身份`,
+    then: `将在离职后转交给交接人，${VOID.replace('权限', '身份')}`,
     none: '离职时无待交接的考勤负责人，该员工离职后不会影响',
   },
   {
@@ -83,8 +87,8 @@ export const handoverItems: readonly HandoverItem[] = [
     receiver: 'department_head_receive_staff_id',
     held: (risk) => risk.department_head?.total ?? 0,
     known: (risk) => risk.department_head_receive_staff_id,
-    some: (count) =>
-      `该员工尚有${count}个组织负责人身份将在离职后转交给交接人，${VOID.replace('权限', '身份')}`,
+    owes: (count) => `该员工尚有${count}个组织负责人身份`,
+    then: `将在离职后转交给交接人，${VOID.replace('权限', '身份')}`,
     none: '离职时无待处理的组织负责人身份。该员工离职后不会影响。',
   },
   {
@@ -93,7 +97,8 @@ export const handoverItems: readonly HandoverItem[] = [
     receiver: 'journal_receive_staff_id',
     held: ({ journal }) => journal?.total ?? 0,
     known: ({ journal }) => journal?.handover_staff_id,
-    some: (count) => `该员工尚有${count}个日志模板管理权限或汇报人将在离职后转交给交接人，${VOID}`,
+    owes: (count) => `该员工尚有${count}个日志模板管理权限或汇报人`,
+    then: `将在离职后转交给交接人，${VOID}`,
     none: '离职时无待交接的日志模板管理权限或汇报人，该员工离职后不会影响日志功能使用',
   },
 ]

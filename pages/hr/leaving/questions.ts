@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import { computed, shallowRef } from 'vue'
+import { LAST_DAY } from '@/approval/open.ts'
 import type { HrLists } from '@/core/api/records.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { askFields } from '@/kit/dialogs/ask-fields.ts'
@@ -82,7 +83,7 @@ export function confirmResignation(staff_id: Id) {
   }
   return askFields({
     title: '确认离职',
-    note: '离职日当天无需上班。离职日当天变更为“已离职”。',
+    note: LAST_DAY,
     width: 980,
     columns: 3,
     fields() {
@@ -92,7 +93,7 @@ export function confirmResignation(staff_id: Id) {
         options.value,
         {
           hasBlacklist: Number(open_black_list) === 1,
-          inherited: '离职安全检测中没有指定交接人的事项由他接手',
+          inherited: inherit_info?.desc,
         },
       )
       return [
@@ -158,9 +159,11 @@ export const confirmResignations = (staff_id: Id[]) =>
 
 interface Staying {
   employee_status: Id
+  employee?: undefined
 }
 /** As what somebody stays in the company after all. */
 function stay(
+  info: Resigned,
   load: () => Promise<ServiceReply<HrLists>>,
   send: (staying: Staying) => Promise<ServiceReply<unknown>>,
   texts: { title: string; note: string; ok: string; missing: string },
@@ -171,6 +174,7 @@ function stay(
     ...shownTexts,
     width: 450,
     fields: () => [
+      whom<Staying>({ info }),
       choice<Staying>('employee_status', '员工状态', hrOptions(statuses.value).dictionary('员工状态'), {
         required: missing,
       }),
@@ -183,17 +187,23 @@ function stay(
     send,
   })
 }
-export const giveUpResignation = ({ staff_id }: Resigned) =>
-  stay(api.fetchGiveUpDimissionForm, (staying) => api.giveUpDimission({ ...staying, staff_id }), {
-    title: '放弃离职',
-    note: '放弃离职后员工状态将恢复为在职员工',
-    ok: '放弃离职成功',
-    missing: '请先选择放弃离职状态',
-  })
-export const cancelDeparture = ({ staff_id }: Resigned) =>
+export const giveUpResignation = (row: Resigned) =>
   stay(
-    () => api.fetchCancelDimissionForm({ staff_id }),
-    (staying) => api.cancelDimission({ ...staying, staff_id }),
+    row,
+    api.fetchGiveUpDimissionForm,
+    ({ employee_status }) => api.giveUpDimission({ employee_status, staff_id: row.staff_id }),
+    {
+      title: '放弃离职',
+      note: '放弃离职后员工状态将恢复为在职员工',
+      ok: '放弃离职成功',
+      missing: '请先选择放弃离职状态',
+    },
+  )
+export const cancelDeparture = (row: Resigned) =>
+  stay(
+    row,
+    () => api.fetchCancelDimissionForm({ staff_id: row.staff_id }),
+    ({ employee_status }) => api.cancelDimission({ employee_status, staff_id: row.staff_id }),
     {
       title: '撤销离职',
       note: '撤销离职后员工状态将恢复为在职员工；过去的人事异动记录不会修改，如需修改，请在人事异动记录中调整',

@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import dayjs from 'dayjs'
+import { LAST_DAY } from '@/approval/open.ts'
 import {
   date,
   type Field,
@@ -45,7 +46,7 @@ export function resignationFields<R extends HandleDimissionForm>(
 ) {
   const reasons = options.reasons('离职原因')
   return {
-    planned: date<R>('expect_dimission_date', '计划离职日期', must),
+    planned: date<R>('expect_dimission_date', '计划离职日期', { ...must, hint: () => LAST_DAY }),
     applied: date<R>('apply_date', '申请日期', { ...must, placeholder: '员工提出离职的日期' }),
     settled: date<R>('salary_settlement_date', '薪资结算日期', must),
     ends: [

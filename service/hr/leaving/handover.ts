@@ -21,7 +21,12 @@ export function handover(
     employees.one(me, staff_id)
     const staff = people.staff(staff_id)!
     const saved = resignations.handoverOf(me, staff_id)
-    const heir = people.staff(resignations.heirOf(me, staff_id))
+    /** Who has left meanwhile takes nothing over: somebody else is chosen. */
+    const present = (id = 0) => {
+      const one = people.staff(id)
+      return one?.staff_status === LEFT ? undefined : one
+    }
+    const heir = present(resignations.heirOf(me, staff_id))
     const duty = (name: Duty) => {
       const titles = departures.held(name, staff)
       return { total: titles.length, list: titles.map((title) => ({ title, approval_title: title })) }
@@ -47,7 +52,7 @@ export function handover(
       ...received,
       last_setting: Object.fromEntries(
         Object.values(RECEIVERS).flatMap((field) => {
-          const to = people.staff(saved?.[field] ?? 0)
+          const to = present(saved?.[field])
           return [
             [field, to?.staff_id ?? 0],
             [field.replace('staff_id', 'staff_real_name'), to?.real_name ?? ''],

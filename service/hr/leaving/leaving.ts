@@ -100,7 +100,9 @@ export function leaving(
   /** Nobody inherits from himself. */
   function heirFor(me: Parameters<typeof about>[0], staff_id: number, heir: number) {
     if (heir === staff_id) refuse('离职转让人不能是离职人员')
-    return heir ? about(me, heir) : undefined
+    const staff = heir ? about(me, heir) : undefined
+    if (staff?.staff_status === LEFT) refuse(`离职转让人${staff.real_name}已离职，请重新选择`)
+    return staff
   }
   function write(
     staff_approval_id: number,
