@@ -71,6 +71,11 @@ it('keeps no tick on a row that is gone, and has none where it may not be', asyn
   await list.reload()
   await settled()
   expect(ticked()).toEqual([2])
+  // Whoever looks for others does nothing to the one that he has ticked before.
+  rows = rows.slice(1)
+  await list.searchFor({ name: '员工3', from: '', to: '' })
+  await settled()
+  expect(ticked()).toEqual([])
 })
 
 it('searches with what stands behind "更多" only when that is wanted', async () => {

@@ -54,8 +54,6 @@ export interface PagedList<Row, Query> extends Source {
   shown: Query
   /** What a reset returns to. */
   initial: Query
-  /** Counts how often the rows were loaded anew because some may have changed or gone. */
-  renewed: number
   total: number
   page: number
   size: number
@@ -120,7 +118,6 @@ function pagedList<Row, Query extends object>({
     query: begin(),
     shown: begin(),
     initial: begin(),
-    renewed: 0,
     total: 0,
     page: 1,
     size,
@@ -144,10 +141,7 @@ function pagedList<Row, Query extends object>({
       return show(1)
     },
     /** The page that is shown, once more; a growing list starts over. */
-    async reload() {
-      await show(mode === 'pager' ? list.page : 1)
-      if (!list.error) list.renewed++
-    },
+    reload: () => show(mode === 'pager' ? list.page : 1),
     goTo: (page: number) => show(page),
     resize(size: number) {
       list.size = size
@@ -188,7 +182,6 @@ function pagedList<Row, Query extends object>({
     await missed?.()
     if (missed) return
     await (mode === 'pager' ? fetchPage(list.page, true, list.shown as Query) : renewAll())
-    list.renewed++
   }
   async function renewAll() {
     const mine = ++newest
