@@ -95,6 +95,18 @@ describe('organisation tree', () => {
     }
   })
 
+  it('shows people of no department below the company', () => {
+    const flat: FlatEntry[] = [
+      { type: 'depart', depart_id: 1, depart_name: '星河', parent_id: 0 },
+      { type: 'depart', depart_id: 2, depart_name: '研发', parent_id: 1 },
+      { type: 'member', staff_id: 7, depart_name: '王芳', parent_id: 2 },
+      { type: 'member', staff_id: 6, depart_name: '新人', parent_id: 0 },
+    ]
+    const own = fromFlatList(flat)
+    expect(names(own.childrenOf(own.root!))).toEqual(['研发', '新人'])
+    expect(names(searchIn(own)('新人'))).toEqual(['新人'])
+  })
+
   it('finds by part of a name, number or department, a person only once', () => {
     const search = searchIn(tree)
     expect(names(search('王'))).toEqual(['王芳'])

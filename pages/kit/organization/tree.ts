@@ -98,15 +98,18 @@ export type FlatEntry = Partial<Omit<OrgDepartment, 'type'> & PhoneBookEntry> & 
 }
 
 export function fromFlatList(list: readonly FlatEntry[], { people = true } = {}): OrgTree {
-  const below = new Map<number, FlatEntry[]>()
-  for (const entry of list) {
-    const siblings = below.get(entry.parent_id)
-    if (siblings) siblings.push(entry)
-    else below.set(entry.parent_id, [entry])
-  }
   const departments = list.filter((entry) => entry.type === 'depart')
   const ids = new Set(departments.map((entry) => entry.depart_id))
   const root = departments.find((entry) => !ids.has(entry.parent_id)) as unknown as OrgDepartment | undefined
+  const below = new Map<number, FlatEntry[]>()
+  for (const entry of list) {
+    // Who has no department stands below the company itself.
+    const isOutside = entry.type !== 'depart' && root && !ids.has(entry.parent_id)
+    const parent = isOutside ? root.depart_id : entry.parent_id
+    const siblings = below.get(parent)
+    if (siblings) siblings.push(entry)
+    else below.set(parent, [entry])
+  }
   const childrenOf = lazily(({ depart_id, depart_name }) =>
     (below.get(depart_id) ?? []).flatMap((entry): OrgNode[] => {
       if (entry.type === 'depart') return [entry as unknown as OrgDepartment]
