@@ -67,7 +67,7 @@ it('asks candidates what the company wants to know, and takes them on with it', 
   await phone.getByLabel('短信验证码').fill(smsCode)
   await click(phone, '查看短信')
   await phone.getByRole('link').click()
-  await phone.getByLabel('证件号码').fill('320599199604121237')
+  await phone.getByLabel('证件号码').fill('320599199604121239')
   await phone.getByLabel('* 紧急联系人', { exact: true }).fill('顾平')
   await phone.getByLabel('紧急联系人联系方式').fill('13700000090')
   await sign(phone)

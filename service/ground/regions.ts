@@ -21,6 +21,9 @@ export const regionNames = (codes: number[]) => codes.map((code) => names.get(co
 
 const below = new Map<number, typeof all>()
 for (const region of all) below.set(region.pcode, [...(below.get(region.pcode) ?? []), region])
+/** Whether it goes down as far as it is asked for, or as far as there is anything. */
+export const isWholePlace = (codes: number[], levels: number) =>
+  codes.length >= levels || !below.has(codes.at(-1) ?? 0)
 /** Its name as people write it, who often leave out what it is. */
 const begins = (text: string, code: number) => {
   const name = names.get(code)!

@@ -14,11 +14,12 @@ import {
   tree,
 } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
+import { mobile } from '../mobile.ts'
 import type { CustomFieldEntry } from '../file/company-fields.ts'
 import type { NamedOption } from '../roster/api.ts'
 
 /** A part of what was told, or a line of one of its lists. */
-export type ToldPart = Record<string, unknown> & { custom?: string }
+export type ToldPart = Record<string, unknown> & { custom?: string; mobile?: string }
 
 /** What somebody told of himself before his first day, as the service keeps it. */
 export interface Registration extends ToldPart {
@@ -30,6 +31,8 @@ export interface Registration extends ToldPart {
   employee_status: Id
   entry_time: string
   registerStatus?: { title: string }
+  /** Whether the company still waits for him. */
+  state?: 'pending' | 'hired' | 'given up'
   staffBankCard?: ToldPart | null
   staffSocialSecurityAccount?: ToldPart | null
   staffAnnex?: Record<string, string> | null
@@ -76,6 +79,15 @@ const until = (key: string, label: string, words: string, more?: Partial<Field<T
   date<ToldPart>(key, label, {
     show: (told) => (isLong(told) ? words : isEmpty(told[key]) ? '' : String(told[key])),
     ...more,
+  })
+/** The last day of a stretch, or that it goes on; `first` is what its first day is called. */
+const last = (label: string, first: string, missing?: string) =>
+  until('end_date', label, '至今', {
+    check(value, told) {
+      if (isLong(told)) return undefined
+      if (isEmpty(value)) return missing
+      return String(value) < String(told.start_date ?? '') ? `${label}不能早于${first}` : undefined
+    },
   })
 const mail = (value: unknown) =>
   isEmpty(value) || /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(String(value)) ? undefined : '请输入正确的邮箱地址'
@@ -197,7 +209,7 @@ export const registrationSections = (
       required: true,
       of: (told) => told,
       fields: [
-        text('mobile', '手机号码', { required: '请填写手机号码' }),
+        mobile<ToldPart>({ required: '请填写手机号码' }),
         text('qq', 'QQ号'),
         text('wechat_number', '微信号'),
         text('mailbox', '个人邮箱', { check: mail }),
@@ -224,7 +236,7 @@ export const registrationLists = ({ dictionary }: HrOptions): RegistrationLines[
         choice('education', '学历', dictionary('学历')),
         choice('scholar', '学位', dictionary('学位')),
         date('start_date', '教育开始时间'),
-        until('end_date', '教育结束时间', '至今'),
+        last('教育结束时间', '教育开始时间'),
         choice('is_long', '是否长期', YES_NO),
         notes('remarks', '教育备注'),
       ],
@@ -240,9 +252,7 @@ export const registrationLists = ({ dictionary }: HrOptions): RegistrationLines[
         text('work_unit', '工作单位', { required: '请填写工作单位' }),
         text('job', '职务'),
         date('start_date', '工作开始时间', { required: '请选择工作开始时间' }),
-        until('end_date', '工作结束时间', '至今', {
-          check: (value, job) => (isEmpty(value) && !isLong(job) ? '请选择工作结束时间' : undefined),
-        }),
+        last('工作结束时间', '工作开始时间', '请选择工作结束时间'),
         choice('is_long', '是否长期', YES_NO),
         text('witness', '证明人'),
         text('witness_phone', '证明人联系电话'),
@@ -275,7 +285,7 @@ export const registrationLists = ({ dictionary }: HrOptions): RegistrationLines[
         text('training_name', '培训名称', { required: '请填写培训名称' }),
         text('training_unit', '培训单位'),
         date('start_date', '培训开始时间'),
-        until('end_date', '培训结束时间', '至今'),
+        last('培训结束时间', '培训开始时间'),
         choice('is_long', '是否长期', YES_NO),
         number('training_hours', '培训总学时', { min: 0 }),
         number('training_score', '培训成绩', { min: 0 }),

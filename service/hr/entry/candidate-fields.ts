@@ -139,7 +139,7 @@ const period = { start_date: orDate, end_date: orDate, is_long: orNum() }
 /** What he brings with him, as lists; `custom` holds the answers to the company's own fields. */
 export const broughtFields = {
   staffEducation: {
-    school: must('请填写毕业院校'),
+    school: orText(),
     major: orText(),
     education: orNum(),
     scholar: orNum(),
@@ -148,7 +148,7 @@ export const broughtFields = {
     custom: orMade,
   },
   staffWork: {
-    work_unit: must('请填写工作单位'),
+    work_unit: orText(),
     job: orText(),
     ...period,
     witness: orText(),
@@ -159,7 +159,7 @@ export const broughtFields = {
     custom: orMade,
   },
   staffFamily: {
-    full_name: must('请填写成员姓名'),
+    full_name: orText(),
     self_relation: orText(),
     telephone: orText(),
     work_unit: orText(),
@@ -167,7 +167,7 @@ export const broughtFields = {
     custom: orMade,
   },
   staffTraining: {
-    training_name: must('请填写培训名称'),
+    training_name: orText(),
     training_unit: orText(),
     ...period,
     training_hours: orText(),
@@ -176,6 +176,13 @@ export const broughtFields = {
     remarks: orText(),
     custom: orMade,
   },
+}
+/** What personnel knows each line by; candidates are asked for what the company wants to know. */
+export const lineNames = {
+  staffEducation: { school: must('请填写毕业院校') },
+  staffWork: { work_unit: must('请填写工作单位') },
+  staffFamily: { full_name: must('请填写成员姓名') },
+  staffTraining: { training_name: must('请填写培训名称') },
 }
 type Values<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 export type Brought = keyof typeof broughtFields

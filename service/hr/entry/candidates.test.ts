@@ -140,7 +140,7 @@ it('puts what somebody has registered into his file, with all that he brings alo
   const person = (await me.get('desktop/hr.Staff/info', { type: 2, staff_id: hired.staff_id })).data
   expect(person).toMatchObject({
     info: {
-      id_card: '320599199604121237',
+      id_card: '320599199604121239',
       native_city_cn: '杭州市',
       staffEducation: [{ school: '江南理工大学', education_type_cn: '最高学历' }],
       staffWork: [{ work_unit: '晨曦咨询有限公司' }, { work_unit: '远山商贸有限公司' }],

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { type InferOutput, object, type ObjectSchema, parse, unknown } from 'valibot'
+import { type InferOutput, object, type ObjectEntries, type ObjectSchema, parse, unknown } from 'valibot'
 import { ApprovalStatus } from '../../approval/codes.ts'
-import { readInput, refuse } from '../../frame.ts'
+import { readInput, Refusal, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, text } from '../../input.ts'
@@ -95,6 +95,22 @@ export function openCandidates(
       refuse('该手机号的员工已在待入职列表中')
   }
 
+  /** Why he can't be waited for, if anything speaks against it. */
+  function objection(me: Reader, one: Parameters<typeof check>[1], id?: number) {
+    try {
+      check(me, one, id)
+    } catch (error) {
+      if (error instanceof Refusal) return error.msg
+      throw error
+    }
+  }
+
+  /** Refuses a number with which he couldn't begin. */
+  function checkMobile(me: Reader, id: number, mobile: string) {
+    const one = store.one(me, id)
+    if (one.state !== 'hired' && mobile !== one.mobile) check(me, { ...one, mobile }, id)
+  }
+
   function add(me: Reader, offer: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>) {
     const one = { ...blank, ...offer, secret: randomBytes(18).toString('base64url') }
     check(me, one)
@@ -114,9 +130,9 @@ export function openCandidates(
     lines: [Brought, object][],
     told: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>,
   ) {
-    if (known?.state !== 'hired') check(me, { ...(known ?? blank), ...told }, known?.staff_employee_id)
+    if (known && known.state !== 'hired') check(me, { ...known, ...told }, known.staff_employee_id)
     const id = known?.staff_employee_id ?? add(me, told)
-    const expect_entry_date = told.expect_entry_date || clock.today()
+    const expect_entry_date = told.expect_entry_date || known?.expect_entry_date || clock.today()
     const register_status = RegistrationState.filledIn
     store.change(me, { ...told, expect_entry_date, register_status, staff_employee_id: id })
     brought.all(me, { staff_employee_id: id }).forEach((line) => strike(me, id, line.id))
@@ -271,7 +287,9 @@ export function openCandidates(
 
   /** A line of one of his lists, a new one or another text for one that is there. */
   function write(me: Reader, staff_employee_id: number, part: Brought, row: object, id = 0) {
-    const record = { staff_employee_id, part, row: readInput(object(broughtFields[part]), row) }
+    const told = readInput(object<ObjectEntries>(broughtFields[part]), row)
+    // What lasts has no end, whatever was written there before.
+    const record = { staff_employee_id, part, row: Number(told.is_long) ? { ...told, end_date: '' } : told }
     if (!id) return brought.add(me, record)
     ownRow(me, staff_employee_id, id)
     brought.change(me, { ...record, id })
@@ -288,6 +306,8 @@ export function openCandidates(
     asNow,
     write,
     strike,
+    objection,
+    checkMobile,
     broughtBy,
     approvalOf,
     isLocked,

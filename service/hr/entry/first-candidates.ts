@@ -15,7 +15,7 @@ const PEOPLE: [string, string, 1 | 2, string, string, number][] = [
 const REGISTERED = {
   nation: 501,
   face: 21,
-  id_card: '320599199604121237',
+  id_card: '320599199604121239',
   id_card_effect: '2022-06-01',
   id_card_validity: '2042-06-01',
   birth: '1996-04-12',

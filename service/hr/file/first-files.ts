@@ -1,6 +1,7 @@
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { addDays, addMonths, yearsBetween } from '../dates.ts'
+import { checkCharacter } from '../employees/resident-id.ts'
 
 const HOMES: [ids: number[], names: string[], road: string][] = [
   [[320000, 320500, 320506], ['江苏省', '苏州市', '吴中区'], '东吴北路'],
@@ -23,13 +24,11 @@ const JOBS: [part: string, job: string][] = [
 /** Not all contracts are in order: one has run out, another soon will, so many days from now. */
 const ENDS: Record<number, number> = { 31: 12, 32: -40 }
 
-const WEIGHTS = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2]
 /** Well-formed, of a district that doesn't exist: nobody has it. */
 function idNumber(birth: string, sex: number, number: number) {
   const order = String((number % 499) * 2 + (sex === 1 ? 1 : 0)).padStart(3, '0')
   const digits = `320599${birth.replaceAll('-', '')}${order}`
-  const sum = WEIGHTS.reduce((total, weight, at) => total + weight * Number(digits[at]), 0)
-  return digits + '10X98765432'[sum % 11]
+  return digits + checkCharacter(digits)
 }
 
 /** What the personnel department has written down of somebody whom the company starts with. */

@@ -2,7 +2,20 @@ import { type Member, readInput, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { json, must, orNum, orText } from '../../input.ts'
-import { array, type InferOutput, is, looseObject, number, object, optional, string, union } from 'valibot'
+import {
+  array,
+  type InferOutput,
+  is,
+  looseObject,
+  number,
+  object,
+  optional,
+  pipe,
+  string,
+  transform,
+  union,
+  unknown,
+} from 'valibot'
 
 /** The parts of an employee's file to which a company adds fields of its own. */
 export type FilePart =
@@ -32,7 +45,11 @@ export function openCustomFields(house: House) {
       n: must('请输入字段名称'),
       t: must('请选择字段类型'),
       p: orText(),
-      i: optional(json(array(string())), []),
+      i: pipe(
+        optional(unknown(), ''),
+        transform((choices) => choices || []),
+        json(array(string())),
+      ),
       /** Whether it is shown, and whether those who register have to fill it in. */
       h: orNum(1),
       r: orNum(),

@@ -2,20 +2,22 @@ import { randomBytes } from 'node:crypto'
 import { object, record, string, unknown } from 'valibot'
 import { type Member, readInput, refuse, say } from '../../frame.ts'
 import { regionNames, regions } from '../../ground/regions.ts'
+import { mobileNumber, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { type Brought, only, registrationFields, RegistrationState } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
 import { answersIn, type CustomFields } from './custom-fields.ts'
 import type { Documents } from '../file/documents.ts'
+import { faultsIn } from './faults.ts'
 import type { RegistrationForm } from './registration-form.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 const { person, card, social, contact, job } = registrationFields
-const told = object({
+const personFields = object({
   ...{ ...person, ...card, ...social, ...contact, ...job },
   real_name: must('请填写姓名'),
-  mobile: must('请填写手机号码'),
+  mobile: mobileNumber('请填写手机号码'),
   sex: orNum(1),
   mailbox: orText(),
   expect_entry_date: orDate,
@@ -43,7 +45,7 @@ export function registrationByPhone(
     settings: PersonnelSettings
   },
 ) {
-  const { service, people, options, files, sms } = house
+  const { service, people, options, files, sms, notices } = house
   const { get } = service.for('entry_employee')
   const { store } = candidates
 
@@ -96,7 +98,7 @@ export function registrationByPhone(
     return {
       company: people.company(me.customer_id)!.customer_name,
       department: people.department(depart_id)?.depart_name ?? '',
-      parts: form.of(me),
+      parts: form.of(me, Boolean(one)),
       answers: one ? answersOf(me, one) : {},
       regions: regions(),
     }
@@ -109,7 +111,12 @@ export function registrationByPhone(
         const answersIn = (answers: Answers, custom: string) =>
           only({ ...answers, ...ownAnswers(custom) }, fields.map(({ f }) => f)) // prettier-ignore
         const lines = list && candidates.broughtBy(me, one)[list]
-        return [part, lines ? lines.map((line) => answersIn(line, line.custom)) : answersIn(one, one.custom)]
+        return [
+          part,
+          lines
+            ? lines.map((line) => answersIn(line, line.custom))
+            : answersIn({ ...one, ...one.annex }, one.custom),
+        ]
       }),
     )
   const ownAnswers = (custom: string) =>
@@ -123,35 +130,74 @@ export function registrationByPhone(
       }),
     )
 
+  /** What he has filled in, as far as it is asked; a refusal says which field it is about. */
+  function read(me: Reader, one: Candidate | undefined, answers: Answers, annex: Record<string, string>) {
+    const flat: Answers = {}
+    const lines: [Brought, Answers][] = []
+    for (const { part, list, fields } of form.of(me, Boolean(one))) {
+      const told = [answers[part] ?? (list ? [] : {})].flat() as Answers[]
+      told.forEach((answer, line) => {
+        const stop = (field: string, why: string) => refuse(why, 422, { part, line, field })
+        const valueOf = ({ f, kind }: (typeof fields)[number]) => (kind === 'picture' ? annex[f] : answer[f])
+        const missing = fields.find((field) => field.r && String(valueOf(field) ?? '').trim() === '')
+        if (missing) stop(missing.f, `请填写${missing.n}`)
+        const taken = trimmed(only(answer, fields.map(({ f }) => f))) // prettier-ignore
+        const [fault] = Object.entries(faultsIn(taken, service.clock.today()))
+        if (fault) stop(...fault)
+        if (list) lines.push([list, { ...taken, custom: customOf(me, taken) }])
+        else Object.assign(flat, taken)
+      })
+    }
+    return { flat, lines }
+  }
+
+  /** At a poster anybody can say who he is: he is the one who is expected if he knows what is known of him. */
+  function expected(me: Reader, { real_name, mobile, id_card }: Answers) {
+    const one = candidates.awaited(me, writtenMobile(String(mobile)))
+    const isHe = one?.real_name === real_name && (!one?.id_card || one.id_card === id_card)
+    return isHe ? one : undefined
+  }
+
+  /** Who asks hears of nobody else's affairs; personnel hears once a day what speaks against him. */
+  function turnAway({ customer_id }: Reader, { real_name, mobile }: Candidate, why: string) {
+    const today = service.clock.today()
+    if (turnedAway.get(`${customer_id} ${mobile}`) !== today)
+      for (const { staff_id } of people.colleagues(customer_id))
+        if (people.may(staff_id, 'entry_employee'))
+          notices.notDone(staff_id, `${real_name.slice(0, 20)}（${mobile}）未能提交入职登记`, why)
+    turnedAway.set(`${customer_id} ${mobile}`, today)
+    return say('请联系人事部门', null, 422)
+  }
+  const turnedAway = new Map<string, string>()
+
+  /** What can't be right in a part of the form, while he fills it in. */
+  const told = json(record(string(), unknown()))
+  service.open('POST', 'phone/entry.Registration/check', { told }, (_, given) =>
+    faultsIn(given.told, service.clock.today()),
+  )
   service.open(
     'POST',
     'phone/entry.Registration/send',
-    { ...where, voucher: orNum(), answers: json(record(string(), unknown())), call_number: orText() },
+    { ...where, voucher: orNum(), answers: told, call_number: orText() },
     (_, { answers, voucher, ...given }, sent) => {
-      const { me, one, depart_id } = find(given)
-      const annex: Record<string, string> = { ...one?.annex, ...documents.keep(sent, 0) }
-      const flat: Answers = {}
-      const lines: [Brought, Answers][] = []
-      for (const { part, list, fields } of form.of(me))
-        for (const answer of [answers[part] ?? (list ? [] : {})].flat() as Answers[]) {
-          const valueOf = ({ f, kind }: (typeof fields)[number]) =>
-            kind === 'picture' ? annex[f] : answer[f]
-          const missing = fields.find((field) => field.r && String(valueOf(field) ?? '') === '')
-          if (missing) refuse(`请填写${missing.n}`)
-          // What isn't asked isn't taken.
-          const taken = only(answer, fields.map(({ f }) => f)) // prettier-ignore
-          if (list) lines.push([list, { ...taken, custom: customOf(me, taken) }])
-          else Object.assign(flat, taken)
-        }
-      const signature = sent.find(({ field }) => field === 'sign') ?? refuse('请签名')
-      const person = readInput(told, { ...one, ...flat })
+      const { me, one: invited, depart_id } = find(given)
+      const pictures = documents.keep(sent, 0)
+      const { flat, lines } = read(me, invited, answers, { ...invited?.annex, ...pictures })
+      const signature = sent.find(({ field }) => field === 'sign') ?? refuse('请签名', 422, { field: 'sign' })
+      const one = invited ?? expected(me, flat)
+      // The form of a poster begins empty, so what he leaves out there isn't taken back.
+      const filled = Object.entries(flat).filter(([, value]) => invited || String(value ?? ''))
+      const person = readInput(personFields, { ...one, ...Object.fromEntries(filled) })
+      const candidate = { ...one, ...person } as Candidate
+      const why = one?.state !== 'hired' && candidates.objection(me, candidate, one?.staff_employee_id)
+      if (why) return turnAway(me, candidate, why)
       candidates.register(me, one, lines, {
         ...person,
         native_city_cns: regionNames(person.native_city_ids.map(Number)),
         city_cns: regionNames(person.city_ids.map(Number)),
-        depart_id,
+        depart_id: one?.depart_id || depart_id,
         custom: customOf(me, flat),
-        annex,
+        annex: { ...one?.annex, ...pictures },
         sign: files.keep('documents', signature, 0).path,
         sign_date: service.clock.today(),
         // Whoever plays the phone also plays those who vouch for people.
@@ -182,3 +228,8 @@ export function registrationByPhone(
 }
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 type Answers = Record<string, unknown>
+
+const trimmed = (answers: Answers): Answers =>
+  Object.fromEntries(
+    Object.entries(answers).map(([f, value]) => [f, typeof value === 'string' ? value.trim() : value]),
+  )

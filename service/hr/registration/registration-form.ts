@@ -136,7 +136,15 @@ const each = <V>(value: (part: (typeof PARTS)[string], name: string) => V) =>
 
 /** Nobody is taken on without these. */
 const LOCKED = ['real_name', 'id_card_type', 'id_card']
-const REQUIRED = [...LOCKED, 'mobile', 'urgent_contact', 'urgent_contact_number', 'school', 'work_unit', 'full_name', 'training_name'] // prettier-ignore
+/** What is required as long as the company hasn't decided otherwise, by part. */
+const REQUIRED: Record<string, string[]> = {
+  base: LOCKED,
+  contact: ['mobile', 'urgent_contact', 'urgent_contact_number'],
+  education: ['school'],
+  work: ['work_unit'],
+  family: ['full_name'],
+  training: ['training_name'],
+}
 
 /** What a company decided about a field: shown, required, and what is said beside it. */
 interface Setting {
@@ -167,7 +175,7 @@ export function openRegistrationForm(
       ([f, asked]) => {
         const kept = employeeFields[f as EmployeeField]
         const [n, kind] = typeof asked === 'string' ? [asked, (kept?.form ?? 'text') as Kind] : asked
-        const usual = { h: 1, r: Number(REQUIRED.includes(f)), p: '' }
+        const usual = { h: 1, r: Number(REQUIRED[part]?.includes(f) ?? false), p: '' }
         return { f, n, kind, ...(decided[part]?.[f] ?? usual) }
       },
     )
@@ -198,8 +206,8 @@ export function openRegistrationForm(
   const optionsOf = (kind: Kind) => (kind === 'picture' ? undefined : choicesOf(kind))
 
   return {
-    /** What is asked now, without what the company has hidden. */
-    of(me: Pick<Member, 'staff_id' | 'customer_id'>) {
+    /** What is asked now, without what the company has hidden. Who isn't known yet must say how he is reached. */
+    of(me: Pick<Member, 'staff_id' | 'customer_id'>, isKnown = true) {
       const own = customFields.all(me)
       return Object.entries(PARTS).map(([part, { title, list }]) => ({
         part,
@@ -208,6 +216,7 @@ export function openRegistrationForm(
         fields: [
           ...entries(me, part).map(({ kind, ...entry }) => ({
             ...entry,
+            ...(entry.f === 'mobile' && !isKnown && { h: 1, r: 1 }),
             kind: typeof kind === 'string' && !optionsOf(kind) ? kind : 'choice',
             options: optionsOf(kind),
           })),

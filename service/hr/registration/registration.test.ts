@@ -20,6 +20,8 @@ function open() {
     custom: string
     nation: number
     staff_employee_id: number
+    depart_id: number
+    expect_entry_date: string
   }
   const phone = (name: string, input: object, files = [picture('sign')]) =>
     me.post(`phone/entry.Registration/${name}`, input, files)
@@ -69,9 +71,26 @@ it('lets who was invited register with his own address, as often as he likes unt
 
   const send = (answers: object, files?: ReturnType<typeof picture>[]) =>
     phone('send', { ...where, answers }, files)
-  expect((await send({ ...whole, contact: { mobile } })).msg).toBe('请填写紧急联系人')
-  expect((await send({ ...whole, education: [{ major: '法学' }] })).msg).toBe('请填写毕业院校')
-  expect((await send(whole, [])).msg).toBe('请签名')
+  // Each refusal says which field it is about.
+  const refusals: [object, string, object][] = [
+    [{ contact: { mobile } }, '请填写紧急联系人', { part: 'contact', line: 0, field: 'urgent_contact' }],
+    [{ education: [{ school: '东湖大学' }, { major: '法学' }] }, '请填写毕业院校', { part: 'education', line: 1, field: 'school' }], // prettier-ignore
+    [{ work: [{ work_unit: '远山商贸', start_date: '2021-02-01', end_date: '2020-02-01' }] }, '结束时间不能早于开始时间', { field: 'end_date' }], // prettier-ignore
+    [{ base: { ...whole.base, id_card_type: 1, id_card: '12' } }, '请输入正确的身份证号码', { field: 'id_card' }], // prettier-ignore
+    [{ base: { ...whole.base, birth: '2031-01-01' } }, '生日不能晚于今天', { field: 'birth' }],
+    [
+      { base: { ...whole.base, native_city_ids: [330000] } },
+      '请选择完整的籍贯',
+      { field: 'native_city_ids' },
+    ],
+    [{ contact: { ...whole.contact, mobile: '123' } }, '请输入正确的手机号', { field: 'mobile' }],
+  ]
+  for (const [answers, msg, data] of refusals)
+    expect(await send({ ...whole, ...answers })).toMatchObject({ code: 422, msg, data })
+  expect(await send(whole, [])).toMatchObject({ msg: '请签名', data: { field: 'sign' } })
+  expect(dataOf(await phone('check', { told: { birth: '2031-01-01', id_card: '' } }))).toEqual({
+    birth: '生日不能晚于今天',
+  })
   await send(whole)
   await send(whole, [picture('sign'), picture('diploma')])
   const { staff_employee_id, ...told } = await info('顾清扬')
@@ -96,16 +115,38 @@ it('lets who was invited register with his own address, as often as he likes unt
 })
 
 it('lets anybody register who stands before the poster of a department', async () => {
-  const { house, me, dataOf, phone, info } = open()
+  const { house, me, dataOf, phone, rows, info } = open()
   const depart_id = house.people.staff(house.as(25).staff_id)!.depart_id
   const { url } = dataOf<{ url: string }>(await me.get(call('getQrcodeUrl'), { qr_depart_id: depart_id }))
   const where = Object.fromEntries(new URL(url).searchParams)
   const answers = { ...whole, base: { ...whole.base, real_name: '江晚晴' }, contact: { ...whole.contact, mobile: '13911112222' } } // prettier-ignore
   expect((await phone('send', { ...where, code: 'x', answers })).code).toBe(422)
-  // Nobody writes over what is known of somebody else.
-  expect((await phone('send', { ...where, answers: whole })).msg).toBe('该手机号的员工已在待入职列表中')
   expect(await phone('send', { ...where, answers, voucher: 1 })).toMatchObject({ code: 200 })
   expect(await info('江晚晴')).toMatchObject({ depart_id, is_auth: 1, expect_entry_date: '2026-03-11' })
+
+  // Who is expected already stays the one whom the company waits for, on the day and in the place that are planned.
+  const { depart_id: planned, expect_entry_date, staff_employee_id } = await info('顾清扬')
+  expect(await phone('send', { ...where, answers: whole })).toMatchObject({ code: 200 })
+  expect((await rows()).filter((one) => one.real_name === '顾清扬')).toHaveLength(1)
+  expect(await info('顾清扬')).toMatchObject({
+    ...{ staff_employee_id, depart_id: planned, expect_entry_date, id_card: 'E1' },
+    registerStatus: { title: '已登记' },
+  })
+
+  // Nobody writes over what is known of somebody else, or learns who works here. Personnel hears of it, once.
+  const notices = async () =>
+    JSON.stringify((await me.get('desktop/mit.chat/getApproveNoticeList')).data).split('未能提交入职登记')
+  for (const [person, mobile, why] of [
+    [{ id_card: 'E2' }, '13700000002', '该手机号的员工已在待入职列表中'],
+    [{ real_name: '陈思雨' }, '13800000003', '该手机号的员工已在花名册中'],
+    [{ real_name: '陈思雨' }, '13800000003', '该手机号的员工已在花名册中'],
+  ] as const) {
+    const answers = { ...whole, base: { ...whole.base, ...person }, contact: { ...whole.contact, mobile } }
+    expect(await phone('send', { ...where, answers })).toMatchObject({ code: 422, msg: '请联系人事部门' })
+    expect((await notices()).join()).toContain(why)
+  }
+  expect(await notices()).toHaveLength(3)
+  expect(await info('顾清扬')).toMatchObject({ id_card: 'E1' })
 })
 
 it('asks what the company wants to know', async () => {
@@ -116,7 +157,7 @@ it('asks what the company wants to know', async () => {
     return { ...one, ...change }
   })
   const [seat, ...others] = before.custom!
-  const shoes = { f: 'custom', k: '', l: 'base', n: '鞋码', h: 1, r: 1, p: '', t: 'input', i: [], m: '' }
+  const shoes = { f: 'custom', k: '', l: 'base', n: '鞋码', h: 1, r: 1, p: '', t: 'input', i: '', m: '' }
   const post = (custom: object[]) =>
     me.post(config, { base: JSON.stringify(base), custom: JSON.stringify(custom) })
   expect((await post([{ ...shoes, t: 'select' }])).msg).toBe('请添加设置项')
@@ -139,6 +180,11 @@ it('asks what the company wants to know', async () => {
   expect((await send({})).msg).toBe('请填写鞋码')
   const { k } = now.custom!.at(-1)!
   await send({ [`custom_${k}`]: '42', nation: 502 })
+  // A child has no employer, and a company may take a school without its name.
+  await me.post(config, { education: JSON.stringify([{ f: 'school', h: 1, r: 0, p: '' }]) })
+  const more = { family: [{ full_name: '顾小满' }], education: [{ major: '法学' }] }
+  const answers = { ...whole, ...more, base: { ...whole.base, height: '180', [`custom_${k}`]: '42' } }
+  expect(await phone('send', { ...where, answers })).toMatchObject({ code: 200 })
   const told = await info('顾清扬')
   expect(JSON.parse(told.custom)).toMatchObject([{ k, v: '42' }])
   expect(told.nation).toBe(0)
@@ -149,7 +195,15 @@ it('is corrected part by part, and line by line', async () => {
   const { staff_employee_id, staffEducation } = await info('陆子谦')
   const modify = (body: object, files?: ReturnType<typeof picture>[]) =>
     me.post(call('modify'), { staff_employee_id, ...body }, files)
-  expect((await modify({ method: '5', mobile: '' })).msg).toBe('请填写手机号码')
+  // What would stand in the way of his first day is refused where it is written.
+  const job = { method: '7', isNew: true, work_unit: '远山商贸' }
+  for (const [given, why] of [
+    [{ method: '5', mobile: '' }, '请填写手机号码'],
+    [{ method: '5', mobile: '123' }, '请输入正确的手机号'],
+    [{ method: '5', mobile: '13700000002' }, '该手机号的员工已在待入职列表中'],
+    [{ ...job, start_date: '2021-01-01', end_date: '2020-01-01' }, '结束时间不能早于开始时间'],
+  ] as const)
+    expect((await modify(given)).msg).toBe(why)
   await modify({ method: '3', bank_name: '招商银行' })
   await modify({ method: '6', isNew: true, id: Date.now(), school: '滨海师范大学' })
   const [first] = staffEducation

@@ -2,14 +2,22 @@ import { optional, unknown } from 'valibot'
 import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { regionNames } from '../../ground/regions.ts'
+import { mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orMade, orNum, orText } from '../../input.ts'
 import { askedFields, furtherEntries, furtherIn } from '../employees/further-fields.ts'
-import { type Brought, broughtFields, only, registrationFields } from '../entry/candidate-fields.ts'
+import {
+  type Brought,
+  broughtFields,
+  lineNames,
+  only,
+  registrationFields,
+} from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
 import type { CustomFields, FilePart } from './custom-fields.ts'
 import { DOCUMENTS, type Documents } from '../file/documents.ts'
 import { changesByMethod, type FileChange, fileChange } from '../file/file-change.ts'
+import { refuseFaults } from './faults.ts'
 
 const PAPERS = ['其他', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照']
 const LISTS: Brought[] = ['staffEducation', 'staffWork', 'staffFamily', 'staffTraining']
@@ -84,8 +92,9 @@ export function registration(
   }
   const line = (part: Brought): FileChange =>
     fileChange(
-      { id: orNum(), isNew: optional(unknown()), ...broughtFields[part] },
+      { id: orNum(), isNew: optional(unknown()), ...broughtFields[part], ...lineNames[part] },
       (me, staff_employee_id, { id, isNew, ...row }) => {
+        refuseFaults(row, service.clock.today())
         const isNewLine = isNew === true || isNew === 'true'
         candidates.write(me, staff_employee_id, part, row, isNewLine ? 0 : id)
       },
@@ -127,7 +136,14 @@ export function registration(
     ),
     3: fileChange({ ...card, custom }, save),
     4: fileChange({ ...social, custom }, save),
-    5: fileChange({ ...contact, mobile: must('请填写手机号码'), mailbox: orText(), custom }, save),
+    5: fileChange(
+      { ...contact, mobile: mobileNumber('请填写手机号码'), mailbox: orText(), custom },
+      (me, staff_employee_id, given) => {
+        refuseFaults(given, service.clock.today())
+        candidates.checkMobile(me, staff_employee_id, given.mobile)
+        save(me, staff_employee_id, given)
+      },
+    ),
     14: fileChange({}, (me, staff_employee_id, _, sent) => {
       const { annex } = store.one(me, staff_employee_id)
       save(me, staff_employee_id, { annex: { ...annex, ...documents.keep(sent, me.staff_account_id) } })
