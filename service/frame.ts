@@ -307,7 +307,9 @@ export class Service {
         const answer = this.news.follow(me, () => this.transact(work), right)
         // What takes its time, such as a spreadsheet, is a function that runs after the commit.
         const { result } = answer
-        return typeof result === 'function' ? { result: await (result as () => unknown)() } : answer
+        return typeof result === 'function'
+          ? { ...answer, result: await (result as () => unknown)() }
+          : answer
       },
     })
   }

@@ -69,14 +69,13 @@ export function cycleAt(time: string, rules: CycleRules): Cycle {
 }
 
 /** All stretches from the one in which a template was made to that of a moment, the newest first. */
-export function cyclesBetween(from: string, to: string, rules: CycleRules, most = 400): Cycle[] {
+export function* cyclesBetween(from: string, to: string, rules: CycleRules, most = 400): Generator<Cycle> {
   const unit = unitOf(rules)
-  const found: Cycle[] = []
-  for (let one = cycleAt(to, rules); one.next > from && found.length < most;) {
-    found.push(one)
+  let one = cycleAt(to, rules)
+  for (let count = 0; one.next > from && count < most; count++) {
+    yield one
     one = cycleFrom(startOf(dayjs(one.day), unit).subtract(1, unit), rules)
   }
-  return found
 }
 
 /** When people are to be reminded next, after a moment. */

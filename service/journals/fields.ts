@@ -71,6 +71,11 @@ export function textOf({ type, value, values }: FormField): string {
     .map((one) => (typeof one === 'object' ? ((one as { name?: string }).name ?? '') : String(one)))
     .join('、')
 }
+/** The addresses of pictures and other files that came with a form. */
+export const filesIn = (form: readonly FormField[]) =>
+  form.flatMap(({ value }) =>
+    Array.isArray(value) ? value.flatMap((one) => (typeof one === 'object' && one.path) || []) : [],
+  )
 export const isMissing = ({ type, value, values }: FormField) =>
   type === JournalFieldType.department || type === JournalFieldType.member
     ? !values?.length

@@ -100,9 +100,16 @@ describe('a weekly report', () => {
     })
     await ask(head, 'like', { journal_id })
     const before = house.badges.of(chen).message_num!
-    const comment = { journal_id, content: '<div>很好</div>', at_staff_ids: String(chen.staff_id) }
+    const comment = {
+      journal_id,
+      content: '<div>A &amp; B &lt; C</div>',
+      at_staff_ids: String(chen.staff_id),
+    }
     await ask(head, 'discuss', comment)
     expect(house.badges.of(chen).message_num).toBe(before + 1)
+    expect(await chen.get('desktop/staff.Message/journalHelper', { page: 1 })).toMatchObject({
+      data: { list: { data: [{ content: [{ name: '<p>林晓峰：A &amp; B &lt; C</p>' }] }] } },
+    })
     expect(await head.post(path('discuss'), { journal_id, content: '<div>&nbsp;</div>' })).toMatchObject({
       code: 422,
     })
@@ -218,6 +225,76 @@ describe('a weekly report', () => {
     expect(await statistics()).toEqual(['3月14日', 1, 0])
     house.to('2026-03-16')
     expect(await statistics()).toEqual(['3月16日', 0, 2])
+  })
+
+  it('counts everybody once, and tells who got only some of them of those', async () => {
+    const { house, head, chen, wang, ask, journal_setting_id, write, template } = await open()
+    await ask(head, 'Edit', { ...template, journal_setting_id, is_multiple: 1 })
+    const reader = house.as(5)
+    await write(chen, '一')
+    house.service.clock.advance(60_000)
+    const last = (await write(chen, '二')).data as Row
+    const own = (await write(wang, '三', { recipient_staff_id: reader.staff_id })).data as Row
+    const seenBy = async (who: TestPerson) => {
+      const cards = await ask<Row[]>(who, 'statistics', { type: 3 }, 'get')
+      const card = cards.find((one) => one.journal_setting_id === journal_setting_id)!
+      const [cycle] = await ask<Row[]>(who, 'getJournalReceiveTimeList', { journal_setting_id }, 'get')
+      const asked = { journal_setting_id, end_time: cycle!.full_time }
+      const people = await ask<{ journal_list: Row[]; answer: Row[] }>(
+        who,
+        'journalCycleStaffList',
+        asked,
+        'get',
+      )
+      expect(cycle).toMatchObject({ submit: card.submit, answer: card.fault })
+      expect([people.journal_list.length, people.answer.length]).toEqual([card.submit, card.fault])
+      return people.journal_list.map(({ journal_id }) => journal_id).toSorted()
+    }
+    expect(await seenBy(head)).toEqual([last.journal_id, own.journal_id])
+    expect(await seenBy(reader)).toEqual([own.journal_id])
+  })
+
+  it('finds what was written in a department, by whom, when and on what', async () => {
+    const { head, chen, ask, write, journal_setting_id, house } = await open()
+    const { journal_id } = (await write(chen, '新版本')).data as Row
+    const { depart_id } = house.people.staff(chen.staff_id)!
+    const elsewhere = house.people.staff(house.as(5).staff_id)!.depart_id
+    const found = async (query: object) =>
+      (
+        await ask<{ list: Row[]; count: number }>(head, 'journalList', {
+          type: 1,
+          recipient_type: 1,
+          ...query,
+        })
+      ).count
+    const queries: [query: object, count: number][] = [
+      [{ depart_id }, 1],
+      [{ depart_id: elsewhere }, 0],
+      [{ staff_ids: chen.staff_id, name: '周', start_time: '2026-03-11', end_time: '2026-03-11' }, 1],
+      [{ name: '日报' }, 0],
+      [{ end_time: '2026-03-10' }, 0],
+      [{ journal_setting_id, is_read: 0 }, 1],
+    ]
+    for (const [query, count] of queries) expect([query, await found(query)]).toEqual([query, count])
+    await ask(head, 'read', { journal_id }, 'get')
+    expect(await found({ is_read: 0 })).toBe(0)
+  })
+
+  it('takes along what was written on it, and says so where it was asked for', async () => {
+    const { house, head, chen, wang, ask, journal_setting_id, write, got } = await open()
+    const upload = { name: '图.png', type: 'image/png', bytes: Buffer.from('png') }
+    const sent = await chen.post('desktop/questionnaire.Questionnaire/Uploadfile', {}, [upload])
+    const { path: address } = sent.data as { path: string }
+    const form = [{ key: 'a', name: '附件', type: 6, value: [{ path: address }] }]
+    await write(chen, '', { form })
+    await ask(head, 'sendFillNotification', { journal_setting_id })
+    await ask(head, 'delete', { journal_setting_id })
+    expect(await got()).toEqual([])
+    expect(house.files.find(address)).toBeUndefined()
+    for (const who of [head, wang])
+      expect(await who.get('desktop/staff.Message/journalHelper', { page: 1 })).toMatchObject({
+        data: { list: { data: [{ is_delete: 1 }] } },
+      })
   })
 
   it('keeps drafts, and passes on to an heir', async () => {

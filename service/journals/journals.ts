@@ -1,9 +1,11 @@
 import { type Member, refuse } from '../frame.ts'
 import { PEOPLE } from '../ground/news.ts'
+import { type PagedRows, type Paging, selectPage } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
-import { type FormField, readForm } from './fields.ts'
+import type { Cycle } from './cycles.ts'
+import { filesIn, type FormField, readForm } from './fields.ts'
 import { numbers } from './templates.ts'
 
 /** Where all calls about journals stand. */
@@ -42,6 +44,29 @@ export interface Reader {
   is_read: number
 }
 export type Me = Pick<Member, 'staff_id' | 'customer_id'>
+
+/** What a list is narrowed to. */
+interface Wanted {
+  /** Journals that he got in this role; without one, those that he wrote. */
+  role?: number
+  template?: number
+  /** Templates by their names. */
+  named?: readonly number[]
+  writers?: readonly number[]
+  departs?: readonly number[]
+  from?: string
+  to?: string
+  isUnread?: boolean
+}
+/** That somebody has written, and when. */
+export interface Written {
+  staff_id: number
+  journal_id: number
+  release_time: string
+}
+const GOT = `AND EXISTS (SELECT 1 FROM journal_readers r
+  WHERE r.journal_id = j.journal_id AND r.staff_id = @reader AND r.role = ${Role.recipient})`
+const AT_ONCE = 500
 
 export interface Given {
   recipient_staff_id: string
@@ -82,6 +107,12 @@ export class Journals {
         staff_id INTEGER NOT NULL, journal_setting_id INTEGER NOT NULL, draft TEXT NOT NULL,
         update_time TEXT NOT NULL, PRIMARY KEY (staff_id, journal_setting_id)) WITHOUT ROWID;`,
       () => ['journals', 'journal_comments'].forEach((table) => countApart(db, table)),
+      // Lists and statistics go through thousands of journals, and open only those that they show.
+      `DROP INDEX journals_by;
+      DROP INDEX journals_on;
+      CREATE INDEX journals_by ON journals (staff_id, journal_setting_id, release_status, release_time);
+      CREATE INDEX journals_on ON journals (journal_setting_id, release_status, release_time, staff_id);
+      CREATE INDEX journals_of ON journals (journal_id, release_status, release_time, journal_setting_id, staff_id);`,
     ])
   }
 
@@ -89,7 +120,8 @@ export class Journals {
     return this.#house.service.db
   }
   #changed = (customer_id: number) => this.#house.service.news.changed(customer_id, 'journals')
-  #seen({ customer_id }: Pick<Me, 'customer_id'>) {
+  /** Open windows hear of what comes or changes. */
+  seen({ customer_id }: Pick<Me, 'customer_id'>) {
     this.#house.service.news.read(customer_id, 'journals')
     this.#house.service.news.read(customer_id, PEOPLE)
   }
@@ -100,32 +132,113 @@ export class Journals {
     return { staff_id, real_name, staff_name: real_name, recipient_name: real_name, avatar }
   }
 
-  /** The newest first. */
-  find(me: Pick<Me, 'customer_id'>, where: string, values: object): Journal[] {
-    this.#seen(me)
-    return this.#db
-      .prepare<[object], Row>(
-        `SELECT j.* FROM journals j ${where} ORDER BY j.release_time DESC, j.journal_id DESC`,
-      )
-      .all({ customer_id: me.customer_id, ...values })
-      .map(read)
+  /** One page of what somebody has got or sent, the newest first. */
+  page(me: Me, { role, template, from, to, isUnread, ...lists }: Wanted, paging: Paging): PagedRows<Journal> {
+    this.seen(me)
+    const whose = role
+      ? `journal_readers r JOIN journals j INDEXED BY journals_of USING (journal_id)
+         WHERE r.staff_id = @staff_id AND r.role = @role AND j.release_status = 1`
+      : 'journals j WHERE j.staff_id = @staff_id'
+    const parts = [
+      template && 'j.journal_setting_id = @template',
+      lists.named && 'j.journal_setting_id IN (SELECT value FROM json_each(@named))',
+      lists.writers && 'j.staff_id IN (SELECT value FROM json_each(@writers))',
+      lists.departs &&
+        'j.staff_id IN (SELECT staff_id FROM staff WHERE depart_id IN (SELECT value FROM json_each(@departs)))',
+      from && 'j.release_time >= @from',
+      to && "j.release_time <= @to || ' 23:59:59'",
+      isUnread &&
+        (role
+          ? 'r.is_read = 0'
+          : 'NOT EXISTS (SELECT 1 FROM journal_readers WHERE journal_id = j.journal_id AND is_read = 1)'),
+    ]
+    const texts = Object.entries(lists).map(([name, list]) => [name, JSON.stringify(list)])
+    const values = { staff_id: me.staff_id, role, template, from, to, ...Object.fromEntries(texts) }
+    const these = {
+      rows: 'j.journal_id',
+      from: [whose, ...parts.filter(Boolean)].join(' AND '),
+      order: 'j.release_time DESC, j.journal_id DESC',
+    }
+    const { data, ...page } = selectPage<{ journal_id: number }>(this.#db, these, values, paging)
+    return { ...page, data: this.#these(data.map(({ journal_id }) => journal_id)) }
   }
-  received = (me: Me, role: number) =>
-    this.find(
-      me,
-      `JOIN journal_readers r USING (journal_id)
-       WHERE r.staff_id = @staff_id AND r.role = @role AND j.release_status = 1`,
-      { staff_id: me.staff_id, role },
-    )
-  sent = (me: Me) => this.find(me, 'WHERE j.staff_id = @staff_id', { staff_id: me.staff_id })
+  #these = (ids: readonly number[]): Journal[] =>
+    this.#db
+      .prepare<[string], Row>(
+        `SELECT j.* FROM json_each(?) JOIN journals j ON journal_id = value ORDER BY key`,
+      )
+      .all(JSON.stringify(ids))
+      .map(read)
+
+  /** On which templates somebody has got journals. */
+  templatesOf(me: Me, role: number): ReadonlySet<number> {
+    this.seen(me)
+    const all = this.#db
+      .prepare<[number, number], number>(
+        `SELECT DISTINCT j.journal_setting_id
+         FROM journal_readers r JOIN journals j INDEXED BY journals_of USING (journal_id)
+         WHERE r.staff_id = ? AND r.role = ? AND j.release_status = 1`,
+      )
+      .pluck()
+      .all(me.staff_id, role)
+    return new Set(all)
+  }
+
+  /**
+   * What was written on a template in a stretch of time, the newest first; only what `reader` got, if there is one.
+   * Forms come in parts, for there may be very many.
+   */
+  *writtenOn(me: Me, id: number, { from, to }: { from: string; to: string }, reader?: number) {
+    const ids = this.#db
+      .prepare<[object], number>(
+        `SELECT j.journal_id FROM journals j WHERE j.journal_setting_id = @id AND j.release_status = 1
+           AND j.release_time BETWEEN @from AND @to ${reader ? GOT : ''}
+         ORDER BY j.release_time DESC, j.journal_id DESC`,
+      )
+      .pluck()
+      .all({ id, from, to, reader })
+    for (let start = 0; start < ids.length; start += AT_ONCE)
+      yield this.#these(ids.slice(start, start + AT_ONCE))
+  }
+
+  /** Who wrote on a template in time, each with his last journal of that stretch; only what `reader` got. */
+  inTime = (id: number, { start, end, next }: Cycle, reader?: number): Written[] =>
+    this.#db
+      .prepare<[object], Written>(
+        `SELECT j.staff_id, j.journal_id, max(j.release_time) AS release_time FROM journals j
+         WHERE j.journal_setting_id = @id AND j.release_status = 1 AND j.release_time >= @start
+           AND j.release_time <= @end AND j.release_time < @next ${reader ? GOT : ''}
+         GROUP BY j.staff_id ORDER BY release_time DESC`,
+      )
+      .all({ id, start, end, next, reader })
+  /** When somebody has written on a template. */
+  timesOf = ({ staff_id }: Pick<Me, 'staff_id'>, id: number): string[] =>
+    this.#db
+      .prepare<[number, number], string>(
+        `SELECT release_time FROM journals
+         WHERE staff_id = ? AND journal_setting_id = ? AND release_status = 1 ORDER BY release_time DESC`,
+      )
+      .pluck()
+      .all(staff_id, id)
+  /** Whether he has begun one for this stretch, also one that still waits for its time. */
+  hasWritten = ({ staff_id }: Pick<Me, 'staff_id'>, id: number, { start, next }: Cycle) =>
+    this.#db
+      .prepare<[object], number>(
+        `SELECT 1 FROM journals WHERE staff_id = @staff_id AND journal_setting_id = @id
+           AND release_time >= @start AND create_time >= @start AND create_time < @next`,
+      )
+      .get({ staff_id, id, start, next }) !== undefined
+
   readers = (journal_id: number): Reader[] =>
     this.#db.prepare<[number], Reader>('SELECT * FROM journal_readers WHERE journal_id = ?').all(journal_id)
 
+  isThere = (journal_id: unknown) =>
+    this.#db.prepare<[unknown]>('SELECT 1 FROM journals WHERE journal_id = ?').get(journal_id) !== undefined
   /** One that the person has written or got, or for which he has another reason. */
   one(me: Me, journal_id: number, mayToo: (journal: Journal) => boolean = () => false): Journal {
-    const [found] = this.find(me, 'WHERE j.journal_id = @journal_id AND j.customer_id = @customer_id', {
-      journal_id,
-    })
+    this.seen(me)
+    const [row] = this.#these([journal_id])
+    const found = row?.customer_id === me.customer_id ? row : undefined
     const isReader = () => this.readers(journal_id).some((one) => one.staff_id === me.staff_id)
     if (
       !found ||
@@ -227,6 +340,23 @@ export class Journals {
   remove(me: Me, journal_id: number) {
     this.#db.prepare('DELETE FROM journals WHERE journal_id = ?').run(journal_id)
     this.#changed(me.customer_id)
+  }
+
+  /** Removes what was written on a template, some at a time; true as long as there is more. */
+  clear({ id, customer_id }: { id: number; customer_id: number }): boolean {
+    const gone = this.#db
+      .prepare<[number, number, number], Row>(
+        `DELETE FROM journals WHERE journal_id IN
+           (SELECT journal_id FROM journals WHERE journal_setting_id = ? AND customer_id = ? LIMIT ?) RETURNING *`,
+      )
+      .all(id, customer_id, AT_ONCE)
+    for (const { staff_id, form } of gone) {
+      const { staff_account_id } = this.#house.people.staff(staff_id)!
+      this.#house.files.drop(filesIn(readForm(form)), staff_account_id)
+    }
+    this.#db.prepare('DELETE FROM journal_drafts WHERE journal_setting_id = ?').run(id)
+    this.#changed(customer_id)
+    return gone.length === AT_ONCE
   }
 
   praisers = (journal_id: number) =>

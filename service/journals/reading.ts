@@ -1,5 +1,5 @@
 import { refuse } from '../frame.ts'
-import { paged, paging } from '../ground/pages.ts'
+import { paging } from '../ground/pages.ts'
 import { asText } from '../ground/print.ts'
 import type { House } from '../house.ts'
 import { checkLength, ids, num, orDate, orMade, orNum, orText } from '../input.ts'
@@ -8,8 +8,13 @@ import { textOf } from './fields.ts'
 import { BASE, type Journal, type Journals, type Me, Role } from './journals.ts'
 import type { Templates } from './templates.ts'
 
+const SIGNS: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' }
+/** What markup says. */
+const wordsIn = (markup: string) =>
+  markup.replace(/<[^>]*>/g, '').replace(/&(\w+);/g, (sign, name: string) => SIGNS[name] ?? sign)
+
 /** The journals that somebody has got or sent, each with what is said about it. */
-export function readingCalls({ service, notices }: House, templates: Templates, journals: Journals) {
+export function readingCalls({ service, notices, people }: House, templates: Templates, journals: Journals) {
   const { get, post } = service
 
   const query = {
@@ -26,25 +31,32 @@ export function readingCalls({ service, notices }: House, templates: Templates, 
     is_day_group: orNum(),
   }
   post(`${BASE}/journalList`, query, (me, wanted) => {
-    const all = wanted.type === 2 ? journals.sent(me) : journals.received(me, wanted.recipient_type)
+    const role = wanted.type === 2 ? undefined : wanted.recipient_type
     const text = wanted.name.trim().toLowerCase()
     const names = new Map(templates.all(me).map((one) => [one.journal_setting_id, one.name]))
     const nameOf = ({ journal_setting_id: id }: Journal) => names.get(id) ?? '已删除的模板'
     function isRead({ journal_id }: Journal): number {
-      if (wanted.type === 2) return Number(journals.isRead(journal_id))
+      if (!role) return Number(journals.isRead(journal_id))
       return journals.readers(journal_id).find(({ staff_id }) => staff_id === me.staff_id)?.is_read ?? 1
     }
-    const found = all.filter(
-      (journal) =>
-        (!wanted.journal_setting_id || journal.journal_setting_id === wanted.journal_setting_id) &&
-        (!text || nameOf(journal).toLowerCase().includes(text)) &&
-        (!wanted.start_time || journal.release_time >= wanted.start_time) &&
-        (!wanted.end_time || journal.release_time.slice(0, 10) <= wanted.end_time) &&
-        (!wanted.staff_ids.length || wanted.staff_ids.includes(journal.staff_id)) &&
-        (wanted.is_read !== '0' || !isRead(journal)),
+    const { journal_setting_id: chosen, staff_ids, depart_id } = wanted
+    const found = journals.page(
+      me,
+      {
+        role,
+        template: chosen,
+        named: text
+          ? [...names.keys()].filter((id) => names.get(id)!.toLowerCase().includes(text))
+          : undefined,
+        writers: staff_ids.length ? staff_ids : undefined,
+        departs: depart_id ? [...people.departmentsWithin(me.customer_id, [depart_id])] : undefined,
+        from: wanted.start_time,
+        to: wanted.end_time,
+        isUnread: wanted.is_read === '0',
+      },
+      wanted,
     )
-    // Heads of large departments have got thousands: only those of the page are told in full.
-    const { data: some, total: count, last_page: pages } = paged(found, wanted)
+    const { data: some, total: count, last_page: pages } = found
     const data = some.map((journal) => ({
       ...journal,
       ...journals.person(journal.staff_id),
@@ -61,6 +73,13 @@ export function readingCalls({ service, notices }: House, templates: Templates, 
       days.set(time, [...(days.get(time) ?? []), row])
     }
     return { list: [...days].map(([time, list]) => ({ time, list })), count, pages }
+  })
+
+  // Notices are about a journal, or ask for one on a template; a template takes its journals along.
+  notices.views.set(NoticeType.journal, (journal_id, customer_id, { journal_setting_id }) => {
+    const template = templates.find({ staff_id: 0, customer_id }, Number(journal_setting_id))
+    const isThere = journal_id ? journals.isThere(journal_id) : template
+    return isThere ? {} : { is_delete: 1 }
   })
 
   const which = { journal_id: num }
@@ -131,7 +150,7 @@ export function readingCalls({ service, notices }: House, templates: Templates, 
     },
     (me, { journal_id: id, content, notice_submit_staff, at_staff_ids, parent_journal_discuss_id }) => {
       const journal = shown(me, id)
-      const words = content.replace(/<[^>]*>/g, '').replaceAll('&nbsp;', ' ')
+      const words = wordsIn(content)
       if (!checkLength(words).trim() && !content.includes('<img')) refuse('请输入评论')
       journals.comment(me, id, content, parent_journal_discuss_id)
       const known = new Set(related(me, id))

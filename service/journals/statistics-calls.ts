@@ -1,12 +1,12 @@
 import { refuse } from '../frame.ts'
-import { type SheetColumn, writeSheet } from '../ground/workbooks.ts'
+import { type SheetColumn, sheetOf, writeBook } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText } from '../input.ts'
 import { textOf } from './fields.ts'
 import { BASE, type Journal, type Journals, Role } from './journals.ts'
 import type { JournalReminders } from './reminders.ts'
 import type { Statistics } from './statistics.ts'
-import { numbers, type Templates } from './templates.ts'
+import type { Templates } from './templates.ts'
 
 /** Who is late, and who isn't; and all that was written, as a workbook. */
 export function statisticsCalls(
@@ -26,7 +26,7 @@ export function statisticsCalls(
     if (type === 2) return templates.managed(me).map((one) => statistics.card(me, one))
     if (type === 3)
       return templates
-        .readBy(me, journals.received(me, Role.recipient))
+        .readBy(me, journals.templatesOf(me, Role.recipient))
         .map((one) => statistics.card(me, one))
     return templates
       .writable(me)
@@ -40,15 +40,9 @@ export function statisticsCalls(
   post(`${BASE}/statisticsByTimeCycleJournalId`, cycle, (me, { journal_setting_id: id, end_time }) =>
     statistics.people(me, templates.own(me, id), end_time),
   )
-  get(`${BASE}/journalCycleStaffList`, cycle, (me, { journal_setting_id: id, end_time }) => {
-    const found = templates.one(me, id)
-    const all = statistics.people(me, found, end_time)
-    if (found.owner_staff_id === me.staff_id || numbers(found.recipient_staff_id).includes(me.staff_id))
-      return all
-    // Who got some of them learns of those only.
-    const mine = new Set(journals.received(me, Role.recipient).map(({ journal_id }) => journal_id))
-    return { journal_list: all.journal_list.filter(({ journal_id }) => mine.has(journal_id)), answer: [] }
-  })
+  get(`${BASE}/journalCycleStaffList`, cycle, (me, { journal_setting_id: id, end_time }) =>
+    statistics.people(me, templates.one(me, id), end_time),
+  )
   post(`${BASE}/sendFillNotification`, one, (me, { journal_setting_id: id }) => {
     if (!reminders.askMissing(me, templates.own(me, id))) refuse('已全部提交，无需提醒')
   })
@@ -57,17 +51,11 @@ export function statisticsCalls(
     { ...one, start_time: orText(), end_time: orText(), export_type: orNum() },
     (me, { journal_setting_id: id, start_time, end_time, export_type }) => {
       const found = export_type === 2 ? templates.one(me, id) : templates.own(me, id)
-      const all =
-        export_type === 2
-          ? journals.received(me, Role.recipient)
-          : journals.find(me, 'WHERE j.journal_setting_id = @id AND j.release_status = 1', { id })
-      const rows = all.filter(
-        (journal) =>
-          journal.journal_setting_id === id &&
-          (!start_time || journal.release_time >= start_time) &&
-          (!end_time || journal.release_time <= (end_time.length === 10 ? `${end_time} 23:59:59` : end_time)),
-      )
-      if (!rows.length) refuse('暂无可导出的日志')
+      const to = end_time.length === 10 ? `${end_time} 23:59:59` : end_time || '9'
+      const reader = export_type === 2 ? me.staff_id : undefined
+      const rows = journals.writtenOn(me, id, { from: start_time, to }, reader)
+      const first = rows.next()
+      if (first.done) refuse('暂无可导出的日志')
       const columns: SheetColumn<Journal>[] = [
         { title: '提交人', value: ({ staff_id }) => people.staff(staff_id)?.real_name },
         { title: '部门', value: ({ staff_id }) => people.staff(staff_id)?.depart_name },
@@ -78,7 +66,13 @@ export function statisticsCalls(
           width: 30,
         })),
       ]
-      return files.made(me, () => writeSheet(found.name, columns, rows))
+      function* all() {
+        yield first.value as Journal[]
+        yield* rows
+      }
+      return files.made(me, () =>
+        writeBook(found.name, [sheetOf({ name: found.name, columns, rows: all() })]),
+      )
     },
   )
 }

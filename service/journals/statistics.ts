@@ -1,8 +1,13 @@
+import { setImmediate } from 'node:timers/promises'
 import type { House } from '../house.ts'
+import type { Staff } from '../people/directory.ts'
 import { isLegalHoliday, publicHolidays } from '../attendance/holidays.ts'
 import { type Cycle, cycleAt, cyclesBetween, CycleType } from './cycles.ts'
-import type { Journal, Journals, Me } from './journals.ts'
-import type { Template, Templates } from './templates.ts'
+import type { Journals, Me } from './journals.ts'
+import { numbers, type Template, type Templates } from './templates.ts'
+
+/** Others wait no longer than this while stretches are counted, in milliseconds. */
+const AT_ONCE = 20
 
 function isFree(day: string) {
   const weekday = new Date(`${day}T00:00:00Z`).getUTCDay()
@@ -22,86 +27,96 @@ export function openStatistics(house: House, templates: Templates, journals: Jou
   const { people, service } = house
   const { clock } = service
 
-  const on = (me: Me, { journal_setting_id }: Template) =>
-    journals.find(me, 'WHERE j.journal_setting_id = @journal_setting_id AND j.release_status = 1', {
-      journal_setting_id,
-    })
-  const isIn =
-    ({ start, next }: Cycle) =>
-    (journal: Journal) =>
-      journal.release_time >= start && journal.release_time < next
-  const isOnTime =
-    ({ end }: Cycle) =>
-    ({ release_time }: Journal) =>
-      release_time <= end
-
-  /** Everything on the template in a stretch, by who wrote it last, and who of its writers has not. */
-  function of(me: Me, template: Template, cycle: Cycle, all = on(me, template)) {
-    const inTime = all.filter(isIn(cycle)).filter(isOnTime(cycle))
+  /** Who looks after a template or is among its recipients learns of all; others of what they got themselves. */
+  const readerOf = (me: Me, { owner_staff_id, recipient_staff_id }: Template) =>
+    owner_staff_id === me.staff_id || numbers(recipient_staff_id).includes(me.staff_id)
+      ? undefined
+      : me.staff_id
+  /** Who wrote in a stretch, and who of the writers has not, as far as it is due. */
+  function of(template: Template, cycle: Cycle, writers: readonly Staff[], reader?: number) {
+    const inTime = journals.inTime(template.journal_setting_id, cycle, reader)
+    if (reader || isSkipped(template, cycle)) return { inTime, missing: [] }
     const done = new Set(inTime.map(({ staff_id }) => staff_id))
-    const silent = templates.writersOf(template, me.customer_id).filter(({ staff_id }) => !done.has(staff_id))
-    return { inTime, silent, missing: isSkipped(template, cycle) ? [] : silent, count: done.size }
-  }
-  /** The stretches that count, the newest first: one that is skipped only does where somebody wrote nonetheless. */
-  function counted(template: Template, all: Journal[], until = clock.stamp()) {
-    return cyclesBetween(template.create_time, until, template).filter(
-      (cycle) => !isSkipped(template, cycle) || all.filter(isIn(cycle)).some(isOnTime(cycle)),
-    )
+    return { inTime, missing: writers.filter(({ staff_id }) => !done.has(staff_id)) }
   }
 
+  /** The stretches that count, the newest first: one that is skipped only does where somebody wrote nonetheless. */
+  function* counted(me: Me, template: Template) {
+    const reader = readerOf(me, template)
+    const writers = templates.writersOf(template, me.customer_id)
+    for (const cycle of cyclesBetween(template.create_time, clock.stamp(), template)) {
+      const found = of(template, cycle, writers, reader)
+      if (found.inTime.length || !isSkipped(template, cycle)) yield { cycle, ...found }
+    }
+  }
   function cycles(me: Me, template: Template) {
-    const all = on(me, template)
-    return counted(template, all).map((cycle) => {
-      const { count, missing } = of(me, template, cycle, all)
-      const { day, start, end } = cycle
-      const last = end.slice(0, 10)
-      return {
-        type: template.type,
-        time:
-          template.type === CycleType.daily
-            ? monthDay(day)
-            : `${monthDay(start.slice(0, 10))}-${monthDay(last)}`,
-        full_time: end,
-        full_range: { start, end },
-        submit: count,
-        answer: missing.length,
+    journals.seen(me)
+    return async () => {
+      const all = []
+      let since = performance.now()
+      for (const { cycle, inTime, missing } of counted(me, template)) {
+        const { day, start, end } = cycle
+        const last = end.slice(0, 10)
+        all.push({
+          type: template.type,
+          time:
+            template.type === CycleType.daily
+              ? monthDay(day)
+              : `${monthDay(start.slice(0, 10))}-${monthDay(last)}`,
+          full_time: end,
+          full_range: { start, end },
+          submit: inTime.length,
+          answer: missing.length,
+        })
+        if (performance.now() - since < AT_ONCE) continue
+        // Others are answered in between.
+        await setImmediate()
+        since = performance.now()
       }
-    })
+      return all
+    }
   }
 
   /** The card of a template: how it stands in the newest stretch or, of one's own, how it went in all of them. */
   function card(me: Me, template: Template, isOwn = false) {
+    journals.seen(me)
     const now = clock.stamp()
-    const all = on(me, template)
-    const mine = all.filter(({ staff_id }) => staff_id === me.staff_id)
+    const mine = journals.timesOf(me, template.journal_setting_id)
     return {
       ...template,
       id: template.journal_setting_id,
-      ...(isOwn ? ownRecord(mine, template, now) : newest(me, template, all)),
+      ...(isOwn ? ownRecord(mine, template, now) : newest(me, template)),
       curr_cycle_fill: Number(mine.some(isIn(cycleAt(now, template)))),
     }
   }
-  function newest(me: Me, template: Template, journals: Journal[]) {
-    const [cycle] = counted(template, journals)
-    if (!cycle) return { submit: 0, fault: 0 }
-    const { count, missing } = of(me, template, cycle, journals)
-    return { submit: count, fault: missing.length }
+  function newest(me: Me, template: Template) {
+    for (const { inTime, missing } of counted(me, template))
+      return { submit: inTime.length, fault: missing.length }
+    return { submit: 0, fault: 0 }
   }
-  function ownRecord(mine: Journal[], template: Template, now: string) {
-    const all = counted(template, mine, now)
-    const isKept = (cycle: Cycle) => mine.filter(isIn(cycle)).some(isOnTime(cycle))
-    return {
-      submit: all.filter(isKept).length,
-      fault: all.filter((cycle) => cycle.end < now && !isKept(cycle)).length,
-    }
+  const isIn =
+    ({ start, next }: Cycle) =>
+    (time: string) =>
+      time >= start && time < next
+  function ownRecord(mine: readonly string[], template: Template, now: string) {
+    let [submit, fault] = [0, 0]
+    for (const cycle of cyclesBetween(template.create_time, now, template))
+      if (mine.some((time) => isIn(cycle)(time) && time <= cycle.end)) submit++
+      else if (cycle.end < now && !isSkipped(template, cycle)) fault++
+    return { submit, fault }
   }
 
   /** The people of the stretch that ends then. */
   function peopleIn(me: Me, template: Template, end_time: string) {
-    const { inTime, missing } = of(me, template, cycleEndingAt(end_time, template))
-    const journal_list = inTime.map(({ journal_id, staff_id, release_time }) => {
-      const { real_name = '', avatar = '' } = people.staff(staff_id) ?? {}
-      return { journal_id, staff_id, real_name, avatar, release_time }
+    journals.seen(me)
+    const writers = templates.writersOf(template, me.customer_id)
+    const cycle = cycleEndingAt(end_time, template)
+    const { inTime, missing } = of(template, cycle, writers, readerOf(me, template))
+    const known = new Map(writers.map((staff) => [staff.staff_id, staff]))
+    const journal_list = inTime.map((written) => {
+      const { real_name = '', avatar = '' } =
+        known.get(written.staff_id) ?? people.staff(written.staff_id) ?? {}
+      return { ...written, real_name, avatar }
     })
     const answer = missing.map(({ staff_id, real_name, avatar }) => ({ staff_id, real_name, avatar }))
     return { journal_list, answer }
@@ -114,7 +129,12 @@ export function openStatistics(house: House, templates: Templates, journals: Jou
       : here
   }
 
-  const silentNow = (me: Me, template: Template) => of(me, template, cycleAt(clock.stamp(), template)).silent
-  return { cycles, card, people: peopleIn, silentNow }
+  /** Who could still write for the present stretch, also where nobody has to. */
+  function silentNow(me: Me, template: Template) {
+    const done = journals.inTime(template.journal_setting_id, cycleAt(clock.stamp(), template))
+    const written = new Set(done.map(({ staff_id }) => staff_id))
+    return templates.writersOf(template, me.customer_id).filter(({ staff_id }) => !written.has(staff_id))
+  }
+  return { cycles, card, people: peopleIn, silentNow, readerOf }
 }
 export type Statistics = ReturnType<typeof openStatistics>

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
 import { refuse } from '../frame.ts'
 import { paged, paging, type Paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
@@ -13,23 +14,25 @@ export const ICONS = ['note', 'calendar', 'people', 'chart', 'task', 'star'].map
   (name) => `icons/journal/${name}.svg`,
 )
 
+const MINUTE = 60_000
+
 /** What journals are written on, and who looks after it. */
 export function templateCalls(
-  { service, people, departures }: House,
+  { service, people, departures, jobs }: House,
   {
     templates,
     journals,
     reminders,
   }: { templates: Templates; journals: Journals; reminders: JournalReminders },
 ) {
-  const { get, post } = service
+  const { get, post, clock } = service
   const titles = (one: Template) => ({ ...one, form: one.form.map(({ name }) => name) })
   /** The templates that somebody looks after, whose journals he gets, or on which he can write. */
   function listed(me: Me, wanted: Paging & { is_my_manage: number; is_my_accept: number; name: string }) {
     const all = wanted.is_my_manage
       ? templates.managed(me)
       : wanted.is_my_accept
-        ? templates.readBy(me, journals.received(me, Role.recipient))
+        ? templates.readBy(me, journals.templatesOf(me, Role.recipient))
         : templates.writable(me)
     const { data, total } = paged(
       all.filter(({ name }) => name.toLowerCase().includes(wanted.name.trim().toLowerCase())),
@@ -41,7 +44,7 @@ export function templateCalls(
   get(`${BASE}/list`, listQuery, listed)
   post(`${BASE}/list`, listQuery, listed)
   get(`${BASE}/getJournalCcMyTemplateList`, paging, (me) => {
-    const these = new Set(journals.received(me, Role.copy).map((journal) => journal.journal_setting_id))
+    const these = journals.templatesOf(me, Role.copy)
     return {
       list: templates
         .all(me, {})
@@ -90,6 +93,17 @@ export function templateCalls(
     templates.own(me, id)
     templates.remove(me, { journal_setting_id: [id] })
     reminders.drop(id, me.customer_id)
+    // What was written on it goes along. Where that is much, others are answered in between.
+    const all = { id, customer_id: me.customer_id }
+    if (!journals.clear(all)) return null
+    rest.at(clock.stamp(clock.now() + MINUTE), all)
+    return async () => {
+      while (service.transact(() => journals.clear(all))) await setImmediate()
+    }
+  })
+  /** Should the service have stopped meanwhile. */
+  const rest = jobs.later('clear journals', (all: { id: number; customer_id: number }) => {
+    if (journals.clear(all)) rest.at(clock.stamp(clock.now() + MINUTE), all)
   })
   post(`${BASE}/setSetting`, { ...one, is_top: num, status: num }, (me, changes) => {
     templates.own(me, changes.journal_setting_id)

@@ -87,15 +87,13 @@ export function openTemplates(house: House) {
       const found = kept.one(me, id)
       return found.owner_staff_id === me.staff_id ? found : refuse('只有模板管理者可以进行该操作')
     },
-    /** Those whose journals somebody gets; `got` are the journals that he has already. */
-    readBy(me: Me, got: readonly { journal_setting_id: number }[]) {
-      const these = new Set(got.map(({ journal_setting_id }) => journal_setting_id))
-      return kept
+    /** Those whose journals somebody gets; of the templates `got` he has some already. */
+    readBy: (me: Me, got: ReadonlySet<number>) =>
+      kept
         .all(me, {})
         .filter(
-          (one) => these.has(one.journal_setting_id) || numbers(one.recipient_staff_id).includes(me.staff_id),
-        )
-    },
+          (one) => got.has(one.journal_setting_id) || numbers(one.recipient_staff_id).includes(me.staff_id),
+        ),
     managed: (me: Me) =>
       kept.all(me, { owner_staff_id: me.staff_id }).toSorted((one, other) => other.is_top - one.is_top),
   }

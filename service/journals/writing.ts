@@ -84,12 +84,9 @@ export function writingCalls(
     const found = templates.writable(me).find((one) => one.journal_setting_id === journal_setting_id)
     if (!found) refuse('该模板已停用，或您不在提交人范围内')
     check(given)
-    const { start, next } = cycleAt(clock.stamp(), found)
-    const isIn = (journal: Journal) =>
-      journal.journal_setting_id === journal_setting_id &&
-      journal.create_time >= start &&
-      journal.create_time < next
-    if (!found.is_multiple && journals.sent(me).some(isIn)) refuse('本周期已提交过日志，不能重复提交')
+    const cycle = cycleAt(clock.stamp(), found)
+    if (!found.is_multiple && journals.hasWritten(me, journal_setting_id, cycle))
+      refuse('本周期已提交过日志，不能重复提交')
     return settle(me, journals.write(me, journal_setting_id, given), true)
   })
   post(`${BASE}/journalEdit`, { ...fields, ...which }, (me, { journal_id, journal_setting_id, ...given }) => {

@@ -57,7 +57,7 @@ type Reader = { staff_account_id: number; customer_id: number }
 /** Tells people what happened, and keeps it for them until they read it. */
 export class Notices {
   /** What the entries of a kind show of the record that they are about, as it is now. */
-  readonly views = new Map<NoticeType, (about: number | string, customer_id: number) => Card>()
+  readonly views = new Map<NoticeType, (about: number | string, customer_id: number, card: Card) => Card>()
   readonly #service: Service
   readonly #people: People
 
@@ -148,9 +148,8 @@ export class Notices {
         'UPDATE notices SET card = ?, content = ?, waiting = ? WHERE notice_id = ?',
       )
       const touched = new Map<number, Session>()
-      for (const entry of this.#about(notice_type, about)) {
+      for (const entry of this.#about(notice_type, about, only)) {
         const old = JSON.parse(entry.card) as Card
-        if (only && entry.staff_account_id !== only) continue
         if (Object.entries(change.where ?? {}).some(([name, value]) => old[name] !== value)) continue
         const card = JSON.stringify(merged(old, change.card ?? {}))
         const content = change.content ?? entry.content
@@ -164,16 +163,18 @@ export class Notices {
     })
   }
 
-  #about = (notice_type: NoticeType, about: number | string) =>
+  /** Those that everybody got, or only one account. */
+  #about = (notice_type: NoticeType, about: number | string, of?: number) =>
     this.#service.db
-      .prepare<[number | string, number], Entry & Session>(
-        `SELECT * FROM notices JOIN notice_sessions USING (session_id) WHERE about = ? AND notice_type = ?`,
+      .prepare<[object], Entry & Session>(
+        `SELECT * FROM notices JOIN notice_sessions USING (session_id)
+         WHERE about = @about AND notice_type = @notice_type ${of ? 'AND staff_account_id = @of' : ''}`,
       )
-      .all(about, notice_type)
+      .all({ about, notice_type, of })
 
   /** The person has seen the record, on whatever way he got there. */
   read(reader: Reader, notice_type: NoticeType, about: number | string) {
-    const these = this.#about(notice_type, about).map((entry) => entry.notice_id)
+    const these = this.#about(notice_type, about, reader.staff_account_id).map((entry) => entry.notice_id)
     this.readThese(reader, these)
   }
 
@@ -328,6 +329,7 @@ export class Notices {
   /** The sender's card says most; what it leaves out follows from the notice itself. */
   #entry({ customer_id }: Reader, notice_type: NoticeType, row: Entry) {
     const { time, own, about } = NOTICE_KINDS[notice_type]
+    const card = JSON.parse(row.card) as Card
     return {
       title: row.title,
       content: row.content,
@@ -339,8 +341,8 @@ export class Notices {
       remind_status_cn: row.is_read ? '已查看' : '未查看',
       ...(own && { [own]: row.notice_id }),
       ...(about && { [about]: row.about }),
-      ...(JSON.parse(row.card) as Card),
-      ...this.views.get(notice_type)?.(row.about, customer_id),
+      ...card,
+      ...this.views.get(notice_type)?.(row.about, customer_id, card),
       id: row.notice_id,
     }
   }

@@ -143,6 +143,16 @@ export class Files {
   find = (address: string) =>
     this.get(address.replace(`${this.#service.origin}/`, '').replace(/^\/?storage\//, ''))
 
+  /** Removes files that somebody has sent himself, with the records that held them. */
+  drop(addresses: readonly string[], account: number) {
+    const forget = this.#service.db.prepare('DELETE FROM files WHERE key = ? AND staff_account_id = ?')
+    for (const address of addresses) {
+      const key = this.find(address)?.key
+      if (key && forget.run(key, account).changes)
+        this.#service.afterCommit(() => rmSync(this.#path(key), { force: true }))
+    }
+  }
+
   nameOnDisk = (key: string) => createHash('sha256').update(key).digest('hex')
   #path(key: string) {
     mkdirSync(this.folder, { recursive: true })
