@@ -95,7 +95,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     attendance,
     leaves: new Leaves(service, people, attendance),
     absences,
-    results: openResults({ service, people, attendance, absences }),
+    results: openResults({ service, people, departures, attendance, absences }),
     close() {
       jobs.stop()
       service.news.stop()

@@ -16,6 +16,12 @@ interface Rules {
 /** `day` is the first one on which he doesn't work there any more: today, or an earlier one that is written down late. */
 type End = (staff: Staff, day: string) => void
 
+/** From his first day until before the day on which he was gone. */
+interface Stay {
+  from: string
+  until: string
+}
+
 /**
  * What ends and what passes on when somebody leaves a company, whichever way he leaves. Modules say what theirs is:
  *
@@ -33,6 +39,8 @@ export class Departures {
   heirs: (staff: Staff) => Partial<Record<Duty, number>> = () => ({})
   /** The first day on which he isn't there any more, if anybody has written it down; set by the same. */
   dayOf: (staff: Staff) => string = () => ''
+  /** When he worked there before he came back, as far as anybody has written it down; set by the same. */
+  formerStays: (staff: Staff) => readonly Stay[] = () => []
 
   constructor(people: People, clock: Service['clock']) {
     this.#people = people

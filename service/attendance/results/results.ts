@@ -5,6 +5,7 @@ import { LEFT, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../absences.ts'
 import { datesBetween, dayAfter, dayBefore, momentAt } from '../calendar.ts'
 import { AttendanceType, FREE_DAY, type PlannedDay } from '../groups-plans.ts'
+import { once } from '../groups.ts'
 import { minutesOf } from '../shift.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
@@ -70,8 +71,10 @@ export const missesOn = ({ date, isCorrected, slots }: ResultDay): Miss[] =>
  *     const of = results.of(me)
  *     of(staff).between('2026-03-01', '2026-03-31')[0].texts // ['上班迟到12分钟']
  */
-export function openResults(house: Pick<House, 'service' | 'people' | 'attendance' | 'absences'>) {
-  const { service, attendance, absences } = house
+export function openResults(
+  house: Pick<House, 'service' | 'people' | 'departures' | 'attendance' | 'absences'>,
+) {
+  const { service, departures, attendance, absences } = house
   const { clock, news } = service
   const clockings = openClockings(house)
   const corrections = openCorrections(house)
@@ -82,6 +85,7 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
     const plans = attendance.groups.plans(me)
     const now = clock.stamp()
     const since = clockings.since()
+    const formerStays = once(departures.formerStays)
 
     return (staff: Staff) => {
       const { staff_id, entry_date } = staff
@@ -103,26 +107,31 @@ export function openResults(house: Pick<House, 'service' | 'people' | 'attendanc
           ),
         )
       }
-      const left = (date: string) => staff.staff_status === LEFT && !group(dayAfter(date))
+      const joined = (date: string) =>
+        date === entry_date || (date < entry_date && formerStays(staff).some(({ from }) => from === date))
+      const left = (date: string) =>
+        date < entry_date
+          ? formerStays(staff).some(({ until }) => until === dayAfter(date))
+          : staff.staff_status === LEFT && !group(dayAfter(date))
+      /** Why there is nothing to attend, if so. */
+      function whyNot(date: string): string {
+        if (date < entry_date) {
+          const before = formerStays(staff).filter(({ from }) => from <= date)
+          if (!before.length) return '未入职'
+          if (before.every(({ until }) => until <= date)) return '已离职'
+        }
+        if (date < since) return '尚无考勤记录'
+        if (!group(date)) return left(date) ? '已离职' : '未加入考勤组'
+        return date > now.slice(0, 10) ? '未到考勤日期' : ''
+      }
 
       function day(
         date: string,
         facts: Omit<DayFacts, 'date' | 'planned' | 'punches'> & Pick<ResultDay, 'punches'>,
       ): ResultDay {
         const rules = group(date)
-        const turn = date === entry_date ? Turn.joined : rules && left(date) ? Turn.left : Turn.none
-        const why =
-          date < entry_date
-            ? '未入职'
-            : date < since
-              ? '尚无考勤记录'
-              : !rules
-                ? left(date)
-                  ? '已离职'
-                  : '未加入考勤组'
-                : date > now.slice(0, 10)
-                  ? '未到考勤日期'
-                  : ''
+        const turn = joined(date) ? Turn.joined : rules && left(date) ? Turn.left : Turn.none
+        const why = whyNot(date)
         if (why)
           return {
             date,

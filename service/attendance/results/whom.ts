@@ -23,7 +23,7 @@ export type ScopeQuery = InferOutput<ObjectSchema<typeof scopeQuery, undefined>>
 
 /** Who worked there on any day of a stretch, and is meant; in the order of their numbers. */
 export function peopleIn(
-  { service, people, attendance }: House,
+  { service, people, departures, attendance }: House,
   me: Pick<Member, 'staff_id' | 'customer_id'>,
   { code, ids, depart_ids, employee_status, search }: ScopeQuery,
   first: string,
@@ -42,7 +42,8 @@ export function peopleIn(
   return [...people.colleagues(me.customer_id), ...former]
     .filter(
       (staff) =>
-        staff.entry_date <= last &&
+        (staff.entry_date <= last ||
+          departures.formerStays(staff).some(({ from, until }) => from <= last && until > first)) &&
         (!employee_status || staff.staff_status === employee_status) &&
         [staff.real_name, staff.mobile, byPost ? staff.post_name : ''].some((one) => one.includes(wanted)) &&
         (code !== Scope.groups ||

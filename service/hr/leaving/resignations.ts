@@ -163,6 +163,11 @@ export function openResignations(
   }
   departures.dayOf = (staff) =>
     employees.files.all(staff, { staff_id: staff.staff_id })[0]?.dimission_time ?? ''
+  departures.formerStays = (staff) =>
+    store
+      .all(staff, { staff_id: staff.staff_id, state: 'left' })
+      .map(({ entry_time, dimission_time }) => ({ from: entry_time, until: dimission_time }))
+      .filter(({ until }) => until <= staff.entry_date)
   departures.ends(finish)
   people.returns(endFormer)
 
