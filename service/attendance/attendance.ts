@@ -29,7 +29,7 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'depart
   const groups = openAttendanceGroups(house, shifts)
   const turns = openShifts(house, groups)
   const lineClocks = openLineClocks(house)
-  seedGroups(house, groups, { shifts, overtime, cards })
+  seedGroups(house, groups, { shifts, overtime, cards, places })
 
   const { today } = house.service.clock
   const groupOf = (who: Person, date: string) => groups.plans(who).group(who.staff_id, date)

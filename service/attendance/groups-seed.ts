@@ -3,6 +3,7 @@ import { readInput } from '../frame.ts'
 import type { House } from '../house.ts'
 import type { CardRules } from './card-rules.ts'
 import { type AttendanceGroups, groupFields } from './groups.ts'
+import type { ClockPlaces } from './groups-places.ts'
 import { AttendanceType, ShiftCycleType, shiftGroup } from './groups-plans.ts'
 import type { OvertimeRules } from './overtime-rules.ts'
 import type { ShiftSettings } from './shift-settings.ts'
@@ -17,7 +18,7 @@ const SERVICE = '客户服务部'
 export function seedGroups(
   { service, people }: Pick<House, 'service' | 'people'>,
   groups: AttendanceGroups,
-  rules: { shifts: ShiftSettings; overtime: OvertimeRules; cards: CardRules },
+  rules: { shifts: ShiftSettings; overtime: OvertimeRules; cards: CardRules; places: ClockPlaces },
 ) {
   const begin = ({ customer_id }: { customer_id: number }) => {
     const me = { customer_id, staff_id: 0 }
@@ -84,5 +85,36 @@ export function seedGroups(
       if (member.attendance_group_id === attendance_group_id)
         groups.follow(staff_id, shift_cycle[turn++ % shift_cycle.length]!.shift_cycle_id, FIRST_DAY)
   }
-  service.steps('first_attendance_groups', [() => people.companies().forEach(begin)])
+
+  /** Where nobody had said how people punch, all of them could with their phones. */
+  function allowPhones({ customer_id }: { customer_id: number }) {
+    const me = { customer_id, staff_id: 0 }
+    const unset = groups
+      .all(me)
+      .filter((group) => !group.clock_in_mode_open && !group.clock_in_mode_setting_id.length)
+    if (!unset.length) return
+    const { clock_in_mode_setting_id } = rules.places.add(me, {
+      clock_in_method: 1,
+      clock_in_name: '公司',
+      depart_id: people.departments(customer_id)[0]?.depart_id ?? 0,
+      clock_in_city: '上海',
+      clock_in_range: 300,
+      clock_in_address: '上海市浦东新区张杨路500号',
+      clock_in_value: '121.5197,31.2303',
+    })
+    for (const [table, id] of [
+      ['attendance_groups', 'id'],
+      ['attendance_rules', 'attendance_group_id'],
+    ] as const)
+      service.db
+        .prepare(
+          `UPDATE ${table} SET data = json_set(data, '$.clock_in_mode_open', 1,
+             '$.clock_in_mode_setting_id', json_array(?)) WHERE ${id} IN (SELECT value FROM json_each(?))`,
+        )
+        .run(clock_in_mode_setting_id, JSON.stringify(unset.map((group) => group.attendance_group_id)))
+  }
+  service.steps('first_attendance_groups', [
+    () => people.companies().forEach(begin),
+    () => people.companies().forEach(allowPhones),
+  ])
 }

@@ -53,7 +53,8 @@ function offer(label, options) {
 
 /** What he has punched today, and the button for the next time. */
 async function drawClock(token) {
-  const { date, group, fault, places, shifts, slots, punches } = await call('site/clocking/today', {}, token)
+  const today = await call('site/clocking/today', {}, token)
+  const { date, group, fault, take_remarks, places, shifts, slots, punches } = today
   element('clock-day').textContent = [date, group, fault].filter(Boolean).join(' · ')
   const lines = slots.map(({ name, due, time, status }) => [
     `${name} ${due}`,
@@ -72,6 +73,8 @@ async function drawClock(token) {
   )
   const ownShifts = shifts.map((one) => [one.shift_setting_id, one.shift_name])
   offer(element('shifts'), ownShifts.length ? [[0, '不选择'], ...ownShifts] : [])
+  element('remarks').required = Boolean(take_remarks)
+  element('remarks').placeholder = take_remarks ? '必填' : ''
   element('punch').disabled = Boolean(fault)
   element('punch').onclick = () =>
     act(async () => {

@@ -2,16 +2,40 @@ import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
 import { UNPLANNED } from '../groups-plans.ts'
 
-it('punches for the day that runs, at a place of the group, unless the rules forbid it', async () => {
+/** Somebody with a phone, whose group can be given other rules from the 12th on. */
+function open(ending = 3) {
   const house = openTestHouse()
-  const phone = house.signIn(3, 'phone')
-  const clock = (time: string) => house.service.clock.set(new Date(time).getTime())
+  const phone = house.signIn(ending, 'phone')
   const me = house.people.staff(phone.staff_id)!
-  const today = async () => (await phone.post('site/clocking/today')).data as Record<string, unknown>
-  const punch = (more = {}) => phone.post('site/clocking/punch', more)
+  const { groups, places, shifts } = house.attendance
+  const [place] = places.all(me)
+  return {
+    house,
+    me,
+    clock: (time: string) => house.service.clock.set(new Date(`2026-03-${time}`).getTime()),
+    today: async () => (await phone.post('site/clocking/today')).data as Record<string, unknown>,
+    punch: async (more = {}) => (await phone.post('site/clocking/punch', { ...place, ...more })).msg,
+    rule(change: object, plan = {}) {
+      const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-12')!
+      const attendance_value = { ...group.attendance_value, ...plan }
+      const scope = { staff: [], leftOut: [] }
+      groups.save(me, { ...group, ...change, attendance_value }, scope, '2026-03-12', attendance_group_id)
+    },
+    shift: (change: object, segment = {}) => {
+      const { shift_setting_id, values } = shifts.all(me).find((one) => one.is_default)!
+      shifts.change(me, {
+        shift_setting_id,
+        values: values.map((one) => ({ ...one, ...segment })),
+        ...change,
+      })
+    },
+  }
+}
 
-  clock('2026-03-11T09:12:30')
-  expect((await punch()).code).toBe(200)
+it('punches for the day that runs, at a place of the group', async () => {
+  const { house, me, clock, today, punch } = open()
+  clock('11T09:12:30')
+  expect(await punch()).toBe('success')
   expect(await today()).toMatchObject({
     date: '2026-03-11',
     slots: [
@@ -20,56 +44,111 @@ it('punches for the day that runs, at a place of the group, unless the rules for
     ],
   })
   // Whoever works until late leaves the day on which he came.
-  clock('2026-03-12T01:05:00')
+  clock('12T01:05:00')
+  expect(await punch({ clock_in_mode_setting_id: 0 })).toBe('请选择打卡地点')
   await punch()
   expect(await today()).toMatchObject({ date: '2026-03-11', punches: ['09:12', '次日01:05'] })
-
-  const { groups, places, shifts } = house.attendance
-  const place = places.add(me, {
-    clock_in_method: 1,
-    clock_in_name: '总部大楼',
-    depart_id: 0,
-    clock_in_city: '上海',
-    clock_in_range: 300,
-    clock_in_address: '世纪大道1号',
-    clock_in_value: '121.5,31.2',
-  })
-  const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-12')!
-  const shift = shifts.all(me).find((one) => one.is_default)!
-  const window = {
-    start_work_before: '1:0',
-    start_work_after: '2:0',
-    start_closing_before: '1:0',
-    start_closing_after: '4:0',
-  }
-  shifts.change(me, {
-    shift_setting_id: shift.shift_setting_id,
-    show_clock_in_period: 1,
-    values: shift.values.map((one) => ({ ...one, ...window })),
-  })
-  groups.save(
-    me,
-    {
-      ...group,
-      type: 3,
-      clock_in_mode_setting_id: [place.clock_in_mode_setting_id],
-      attendance_value: { ...group.attendance_value, is_no_allow_clock_invalid: 1 },
-    },
-    { staff: [], leftOut: [] },
-    '2026-03-12',
-    attendance_group_id,
-  )
-  clock('2026-03-12T13:00:00')
-  expect((await punch(place)).msg).toBe('不在打卡时间范围内，无法打卡')
-  clock('2026-03-12T08:30:00')
-  expect((await punch()).msg).toBe('请选择打卡地点')
-  await punch(place)
-  expect(house.results.of(me)(me).between('2026-03-12', '2026-03-12')[0]!.punches).toMatchObject([
-    { time: '2026-03-12 08:30:00', machine_name: '总部大楼', clocking_address: '世纪大道1号' },
+  expect(house.results.of(me)(me).between('2026-03-11', '2026-03-11')[0]!.punches).toMatchObject([
+    { time: '2026-03-11 09:12:30', machine_name: '公司', clocking_address: '上海市浦东新区张杨路500号' },
+    {},
   ])
+  house.close()
+})
 
-  clock('2026-03-14T10:00:00')
-  expect((await punch(place)).msg).toBe('休息日不允许打卡')
+it('counts nothing that was made up for somebody, once he punches himself', async () => {
+  const { house, clock, today, punch } = open()
+  clock('12T10:45:00')
+  house.jobs.catchUp()
+  expect((await today()).punches).toHaveLength(1)
+  await punch()
+  expect(await today()).toMatchObject({ punches: ['10:45'], slots: [{ status: '迟到' }, {}] })
+  clock('12T19:00:00')
+  house.jobs.catchUp()
+  expect((await today()).punches).toEqual(['10:45'])
+  house.close()
+})
+
+const WINDOWS = {
+  start_work_before: '1:0',
+  start_work_after: '2:0',
+  start_closing_before: '1:0',
+  start_closing_after: '4:0',
+}
+const OUTSIDE = '不在打卡时间范围内，无法打卡'
+type Given = (with_: ReturnType<typeof open>) => unknown
+it.each<[string, Given, Record<string, string>]>([
+  [
+    'phones may not be used, though a place is still chosen',
+    ({ rule }) => rule({ clock_in_mode_open: 0 }),
+    { '12T09:00': '考勤组未开启地点打卡，不能用手机打卡' },
+  ],
+  ['a remark is asked for', ({ rule }) => rule({ take_remarks: 1 }), { '12T09:00': '请填写打卡备注' }],
+  [
+    'only around the times of a shift',
+    ({ rule }) => rule({}, { is_no_allow_clock_invalid: 1 }),
+    { '12T05:30': 'success', '12T22:59': 'success', '12T23:40': OUTSIDE, '13T04:30': OUTSIDE },
+  ],
+  [
+    'only in the windows of a shift',
+    ({ rule, shift }) => {
+      rule({}, { is_no_allow_clock_invalid: 1 })
+      shift({ show_clock_in_period: 1 }, WINDOWS)
+    },
+    { '12T07:30': OUTSIDE, '12T08:30': 'success', '12T13:00': OUTSIDE, '12T22:01': OUTSIDE },
+  ],
+  [
+    'around approved overtime as well',
+    ({ house, me, rule }) => {
+      rule({}, { is_no_allow_clock_invalid: 1 })
+      const overtime = { start_time: '2026-03-12 19:00', end_time: '2026-03-12 23:30' }
+      house.absences.add(1, me.customer_id, { staff_id: me.staff_id, why: '加班中', ...overtime })
+    },
+    { '12T23:40': 'success' },
+  ],
+  [
+    'not on free days',
+    ({ rule }) => rule({ type: 3 }),
+    { '13T09:00': 'success', '14T10:00': '休息日不允许打卡' },
+  ],
+])('punches by the rules of his group: %s', async (_, given, expected) => {
+  const one = open()
+  one.clock('12T00:30')
+  given(one)
+  const told: Record<string, string> = {}
+  for (const time of Object.keys(expected)) {
+    one.clock(time)
+    told[time] = await one.punch()
+  }
+  expect(told).toEqual(expected)
+  one.house.close()
+})
+
+it.each([
+  ['first and last', 1, ['上班 10:00', '下班 15:00'], 5],
+  ['in turns, so that breaks count', 2, ['上班 10:00', '下班 12:00', '上班 13:00', '下班 15:00'], 4],
+])('takes punches of a free day %s', async (_, type, shown, hours) => {
+  const { house, me, rule, clock, today, punch } = open()
+  const { overtime_rule_id, value } = house.attendance.overtimeRule(me)
+  house.attendance.overtime.change(me, {
+    overtime_rule_id,
+    value: value.map((one) => ({ ...one, calculation_method: 3, total_less: 150 })),
+  })
+  clock('12T00:30')
+  rule({ type })
+  for (const hour of [10, 12, 13, 15]) {
+    clock(`14T${hour}:00`)
+    await punch()
+  }
+  const { slots } = (await today()) as { slots: { name: string; time: string }[] }
+  expect(slots.map(({ name, time }) => `${name} ${time}`)).toEqual(shown)
+  const month = { start_date: '20260314', end_date: '20260314', search: me.real_name }
+  const report = async (name: string) => {
+    const path = `desktop/customer.CustomerAttendanceStatistics/${name}`
+    return ((await house.as(1).get(path, month)).data as { list: { data: object[] } }).list.data[0]
+  }
+  expect(await report('monthlyReport')).toMatchObject({ attendance_data: { rest_rest: hours, late: 0 } })
+  expect(await report('lineData')).toMatchObject({ staffRestHours: hours, overRestHours: hours })
+  house.close()
 })
 
 it('lets who has no shift yet choose one, where his group allows it', async () => {
@@ -85,11 +164,12 @@ it('lets who has no shift yet choose one, where his group allows it', async () =
 
   expect(await today()).toMatchObject({ shifts: [], slots: [] })
   groups.setUnplannedRule(me, attendance_group_id, '2')
-  expect((await phone.post('site/clocking/punch')).msg).toBe('今日未排班，不可打卡')
+  const [place] = house.attendance.places.all(me)
+  expect((await phone.post('site/clocking/punch', place)).msg).toBe('今日未排班，不可打卡')
   groups.setUnplannedRule(me, attendance_group_id, '1')
   const { shifts } = await today()
   const noon = shifts.find((one) => (one as { shift_name: string }).shift_name === '中班')!
-  expect((await phone.post('site/clocking/punch', noon)).code).toBe(200)
+  expect((await phone.post('site/clocking/punch', { ...place, ...noon })).code).toBe(200)
   expect(await today()).toMatchObject({
     shifts: [],
     slots: [

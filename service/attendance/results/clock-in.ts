@@ -1,11 +1,11 @@
 import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { orNum, orText } from '../../input.ts'
-import { dayBefore, minutesSince } from '../calendar.ts'
+import { dayAfter, dayBefore, minutesSince } from '../calendar.ts'
 import { AttendanceType, scheduledDay, shiftsInPlan } from '../groups-plans.ts'
 import { stretchOf } from '../shift.ts'
 import { ClockWay } from './clockings.ts'
-import { Clocking, CLOCKING_NAMES, isInWindow, PUNCH_STATUS_NAMES } from './slots.ts'
+import { Clocking, CLOCKING_NAMES, isInWindow, PUNCH_STATUS_NAMES, WINDOW } from './slots.ts'
 import { timeOn } from './words.ts'
 
 /** How people may punch on free days: not at all. */
@@ -14,7 +14,7 @@ const NOT_ON_FREE_DAYS = 3
 const Unplanned = { chooses: '1', stays: '2' } as const
 
 /** People punch with their phones. */
-export function clockInCalls({ service, people, attendance, results }: House) {
+export function clockInCalls({ service, people, attendance, absences, results }: House) {
   const { clock } = service
 
   /** The day that a punch would be for now, and what his group says of it. */
@@ -24,7 +24,7 @@ export function clockInCalls({ service, people, attendance, results }: House) {
     const today = clock.today()
     const date = clock.stamp() >= opens(today) ? today : dayBefore(today)
     const group = attendance.groups.plans(staff).group(staff.staff_id, date)
-    return { staff, group, day: between(date, date)[0]! }
+    return { staff, group, day: between(date, date)[0]!, opens: opens(date), closes: opens(dayAfter(date)) }
   }
   const isUnplanned = ({ group, day }: Pick<ReturnType<typeof present>, 'group' | 'day'>, rule: string) =>
     !day.planned.shift &&
@@ -39,21 +39,30 @@ export function clockInCalls({ service, people, attendance, results }: House) {
           .filter((one) => shiftsInPlan(now.group!).includes(one.shift_setting_id))
       : []
   /** Why nobody can punch now, if so. */
-  function fault({ group, day }: ReturnType<typeof present>) {
+  function fault({ staff, group, day }: ReturnType<typeof present>) {
     if (!group) return '您未加入考勤组，无需打卡'
+    if (!group.clock_in_mode_open) return '考勤组未开启地点打卡，不能用手机打卡'
     if (day.rested === 1 && group.type === NOT_ON_FREE_DAYS) return '休息日不允许打卡'
     if (group.attendance_type === AttendanceType.free) return ''
     const { planned } = day
     const { shift } = planned
     if (!shift) return isUnplanned({ group, day }, Unplanned.stays) ? '今日未排班，不可打卡' : ''
     if (!group.attendance_value.is_no_allow_clock_invalid) return ''
-    const now = minutesSince(day.date, clock.stamp())
+    const since = (moment: string) => minutesSince(day.date, moment)
+    const now = since(clock.stamp())
     const isOpen = shift.values.some((segment) =>
       stretchOf(segment).some((due, index) =>
-        isInWindow(segment, index ? Clocking.leaving : Clocking.coming, due, now, shift),
+        isInWindow(segment, index ? Clocking.leaving : Clocking.coming, due, now, shift, WINDOW),
       ),
     )
-    return isOpen ? '' : '不在打卡时间范围内，无法打卡'
+    // Whoever works overtime comes and leaves by that.
+    const isOvertime = absences
+      .between(staff.staff_id, day.date, dayAfter(day.date))
+      .some(
+        ({ why, start_time, end_time }) =>
+          why === '加班中' && now >= since(start_time) - WINDOW && now <= since(end_time) + WINDOW,
+      )
+    return isOpen || isOvertime ? '' : '不在打卡时间范围内，无法打卡'
   }
 
   const placesFor = (one: ReturnType<typeof present>) =>
@@ -68,6 +77,7 @@ export function clockInCalls({ service, people, attendance, results }: House) {
       date: day.date,
       group: group?.attendance_group_name ?? '',
       fault: fault(now),
+      take_remarks: group?.take_remarks ?? 0,
       shifts: shiftsFor(now).map(({ shift_setting_id, shift_name }) => ({ shift_setting_id, shift_name })),
       places: placesFor(now).map(({ clock_in_mode_setting_id, clock_in_name }) => ({
         clock_in_mode_setting_id,
@@ -91,15 +101,17 @@ export function clockInCalls({ service, people, attendance, results }: House) {
       if (problem) refuse(problem)
       const places = placesFor(now)
       const place = places.find((one) => one.clock_in_mode_setting_id === id)
-      if (places.length && !place) refuse('请选择打卡地点')
+      if (!place) refuse('请选择打卡地点')
+      if (now.group?.take_remarks && !remarks.trim()) refuse('请填写打卡备注')
       if (shiftsFor(now).some((one) => one.shift_setting_id === shift_setting_id))
         attendance.turns.plan(me.staff_id, now.day.date, scheduledDay(shift_setting_id))
+      results.clockings.replacePlayed(me.staff_id, now.opens, now.closes)
       results.clockings.add({
         staff_id: me.staff_id,
         time: clock.stamp(),
         clock_way: ClockWay.place,
-        machine_name: place?.clock_in_name ?? '',
-        clocking_address: place?.clock_in_address ?? '',
+        machine_name: place.clock_in_name,
+        clocking_address: place.clock_in_address,
         remarks,
       })
     },

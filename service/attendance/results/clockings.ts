@@ -84,6 +84,15 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
     /** Takes out what phones were played for since a moment, for everybody, or for one until another. */
     forgetPlayed: (since: string, staff_id?: number, until = '9999') =>
       void (staff_id ? forgetOf.run(since, until, staff_id) : forget.run(since)),
+    /** Somebody punches himself that day: what his phone was played for counts no more. What needn't be punched stays. */
+    replacePlayed(staff_id: number, from: string, until: string) {
+      const { changes } = db
+        .prepare(
+          `DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ? AND played = 1 AND machine_name = ''`,
+        )
+        .run(staff_id, from, until)
+      if (changes) changed(staff_id)
+    },
     /** What an approved request has put in. */
     takeBack: (staff_approval_id: number) =>
       db

@@ -10,6 +10,7 @@ import {
   type Punch,
   PunchStatus,
   type Slot,
+  slotsOfFreeDay,
   slotsOfFreeHours,
   slotsOfShift,
 } from './slots.ts'
@@ -63,6 +64,8 @@ export interface DayFacts {
   roster?: ScheduledDay | undefined
   /** Where people come and go as they like. */
   free?: FreeHoursPlan | undefined
+  /** How people of his group punch on free days. */
+  freeDayMode?: number | undefined
   rules?: ClockRules | undefined
   /** Those that belong to this day, the first one first. */
   punches: readonly Punch[]
@@ -222,7 +225,10 @@ export function dayResult(facts: DayFacts): DayResult {
   }
   if (facts.correction?.day_type === Handling.absent)
     return Object.assign(result, { kind: DayKind.absent, rested: days && result.rested, texts: ['旷工'] })
-  if (!minutes) return result
+  if (!minutes)
+    return punches.length
+      ? Object.assign(result, { slots: slotsOfFreeDay(date, facts.freeDayMode ?? 1, punches) })
+      : result
 
   // What was corrected to a free day, and planned otherwise since, is a day like any other.
   const correction = facts.correction?.day_type === Handling.attendance ? facts.correction : undefined

@@ -8,16 +8,15 @@ import { modeOn } from '../overtime.ts'
 import { overtimeByDay } from './overtime.ts'
 import { daysOf, hours, type Span, sum } from './report.ts'
 import type { ResultDay } from './results.ts'
+import { presenceIn } from './slots.ts'
 import { personColumns } from './whom.ts'
 import { headOf } from './words.ts'
 
-/** How long somebody was there; on a free day that is from his first punch to his last. */
-function present({ date, planned, worked, punches }: ResultDay) {
-  const [first, last] = [punches[0], punches.at(-1)]
-  return planned.minutes || !first || !last
+/** How long somebody was there, in minutes. */
+const present = ({ date, planned, worked, slots }: ResultDay) =>
+  planned.minutes
     ? worked
-    : minutesSince(date, last.time) - minutesSince(date, first.time)
-}
+    : sum(presenceIn(slots), ([from, to]) => minutesSince(date, to) - minutesSince(date, from))
 
 /** What was planned for people's days, and how long they were there, by kind of day. */
 export function manHours(house: House, me: Member, span: Span) {

@@ -5,7 +5,9 @@ import { dayAfter } from '../calendar.ts'
 import { once } from '../groups.ts'
 import { Calculation, OvertimeChange, type OvertimeDay } from '../overtime-rules.ts'
 import { countedBy, modeOn, overtimeMinutes, ruleOn } from '../overtime.ts'
+import { sum } from './report.ts'
 import type { ResultDay } from './results.ts'
+import { presenceIn } from './slots.ts'
 
 /** Overtime that counts. */
 export interface Overtime {
@@ -40,15 +42,19 @@ export function overtimeByDay({ service, attendance }: House, me: Pick<Member, '
     const [first, last] = [days[0]!.date, days.at(-1)!.date]
     const requests = approved.all(staff_id, first, first, dayAfter(last))
     const planned = (date: string) => plans.on(staff_id, date)
-    return days.flatMap(({ date, punches }) => {
+    return days.flatMap(({ date, punches, slots, planned: { minutes: owed } }) => {
       const rule = ruleOn(ruleBy(plans.group(staff_id, date)?.overtime_rule_id ?? 0).value, planned, date)
       const [came, left] = [punches[0]?.time ?? '', punches.at(-1)?.time ?? '']
       const counted = { mode: modeOn(planned, date), rule }
       if (rule.calculation_method === Calculation.punched) {
-        const minutes =
-          rule.is_allow_overtime && came < left
-            ? overtimeMinutes(rule, planned, came.slice(0, 16), left.slice(0, 16))
-            : 0
+        // On a free day his breaks may have been punched as well.
+        const stretches = owed ? [[came, left] as const] : presenceIn(slots)
+        const all = sum(stretches, ([from, to]) =>
+          from < to
+            ? overtimeMinutes({ ...rule, total_less: 0 }, planned, from.slice(0, 16), to.slice(0, 16))
+            : 0,
+        )
+        const minutes = rule.is_allow_overtime && all >= rule.total_less ? all : 0
         // Nobody was asked: where he could choose, it is free time.
         const worth =
           rule.overtime_change === OvertimeChange.pay ? rule.overtime_change : OvertimeChange.timeOff

@@ -57,6 +57,7 @@ export function playPhones(
     for (const staff of who ? [who] : peopleIn(house, me, everybody, first, last)) {
       const { staff_id } = staff
       for (const day of of(staff).between(first, last)) {
+        if (!day.planned.minutes) continue
         const add = (time: string, machine_name = '') => {
           if (time > after && time <= until)
             results.clockings.add({ staff_id, time, machine_name, played: 1 })

@@ -159,6 +159,7 @@ export function openResults(
           planned,
           since: beganAt && `${date} ${beganAt}`,
           rules: planned.shift as ClockRules | undefined,
+          freeDayMode: rules?.type,
           free: rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,
           roster:
             rules?.attendance_type === AttendanceType.shifts ? plans.scheduled(staff_id, date) : undefined,

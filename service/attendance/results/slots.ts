@@ -59,7 +59,7 @@ export interface Slot {
 }
 
 /** How long before or after its time a punch counts, unless its shift says so, in minutes. */
-const WINDOW = 300
+export const WINDOW = 300
 function lengthOfWindow(value = '', otherwise = WINDOW) {
   const [hours = 0, minutes = 0] = value.split(':').map(Number)
   return value ? hours * 60 + minutes : otherwise
@@ -70,14 +70,15 @@ export function isInWindow(
   due: number,
   at: number,
   rules?: Partial<ClockRules>,
+  /** Whoever stays late leaves when he leaves. */
+  latestLeaving = Infinity,
 ) {
   const [before, after] = !rules?.show_clock_in_period
     ? []
     : type === Clocking.coming
       ? [segment.start_work_before, segment.start_work_after]
       : [segment.start_closing_before, segment.start_closing_after]
-  // Whoever stays late leaves when he leaves.
-  const latest = lengthOfWindow(after, type === Clocking.leaving ? Infinity : WINDOW)
+  const latest = lengthOfWindow(after, type === Clocking.leaving ? latestLeaving : WINDOW)
   return at >= due - lengthOfWindow(before) && at <= due + latest
 }
 
@@ -207,3 +208,16 @@ export function slotsOfFreeHours(
     return { ...slot, due, status: PunchStatus.missing }
   })
 }
+
+/** On a free day nobody has to punch, but who does comes and leaves by the same rules; `mode` is that of his group. */
+export const slotsOfFreeDay = (date: string, mode: number, punches: readonly Punch[]) =>
+  slotsOfFreeHours(date, { working_clock_type: mode, working_hours: 0 }, punches, false).filter(
+    ({ punch }) => punch,
+  )
+
+/** From when to when somebody was there by his punches, `YYYY-MM-DD HH:mm:ss`. */
+export const presenceIn = (slots: readonly Slot[]) =>
+  slots.flatMap(({ clocking_type, part, punch }) => {
+    const left = slots.find((one) => one.part === part && one.clocking_type === Clocking.leaving)?.punch
+    return clocking_type === Clocking.coming && punch && left ? [[punch.time, left.time] as const] : []
+  })
