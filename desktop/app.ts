@@ -24,6 +24,8 @@ interface AppEvents {
 
 /** After a signal, a window that keeps itself open doesn't keep the program. */
 const SIGNAL_MS = 3000
+/** A browser that dies sooner than this after it was started anew isn't started again. */
+const LASTING_MS = 30_000
 
 export class App extends EventEmitter<AppEvents> {
   /** True when the built programs run, false from their sources. */
@@ -38,15 +40,39 @@ export class App extends EventEmitter<AppEvents> {
     setImmediate(() => {
       if (!browser.claim()) return
       browser.start()
-      // What pages save by themselves. Without a screen, the browser would drop it.
-      const downloadPath = this.getPath('downloads')
-      void browser.settled.then(() =>
-        browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath, eventsEnabled: true }),
-      )
+      void browser.settled.then(() => this.#allowDownloads())
       this.emit('ready')
       resolve()
     }),
   )
+
+  /** What pages save by themselves. Without a screen, the browser would drop it. */
+  #allowDownloads() {
+    const downloadPath = this.getPath('downloads')
+    const behaviour = { behavior: 'allow', downloadPath, eventsEnabled: true } as const
+    browser.send('Browser.setDownloadBehavior', behaviour).catch(console.warn)
+  }
+
+  #lostAt = -Infinity
+  /**
+   * The browser has died, and all windows with it: they come back, but for those of a program that is ending. Whoever
+   * ends his desktop takes the screen away as well; then no browser starts again.
+   */
+  recover(hadWindow: boolean, endPages: () => void): void {
+    const hasLasted = performance.now() - this.#lostAt > LASTING_MS
+    this.#lostAt = performance.now()
+    this.isRecovering = hadWindow && hasLasted && !this.#quitting
+    endPages()
+    if (!hadWindow) return this.exit(1)
+    if (!this.isRecovering) return this.quit()
+    this.isRecovering = false
+    browser.start()
+    this.#allowDownloads()
+    void browser.keepAlive()
+    this.emit('activate', {}, false)
+  }
+  /** No window is left, but there will be. */
+  isRecovering = false
 
   /** True from the moment that every window is asked to close. */
   get isQuitting() {
@@ -159,7 +185,7 @@ export const app = new App()
 
 browser.onSecondStart = ({ argv, workingDirectory }) =>
   app.emit('second-instance', {}, argv, workingDirectory)
-browser.onLost = (hadWindow) => (hadWindow ? app.quit() : app.exit(1))
+browser.onLost = (hadWindow, endPages) => app.recover(hadWindow, endPages)
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
   process.on(signal, () => {
     app.quit()

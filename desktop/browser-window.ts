@@ -191,7 +191,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#focus(false)
     openWindows.delete(this)
     this.emit('closed')
-    if (openWindows.size === 0 && !app.isQuitting) app.emit('window-all-closed')
+    if (openWindows.size === 0 && !app.isQuitting && !app.isRecovering) app.emit('window-all-closed')
   }
 
   isDestroyed(): boolean {

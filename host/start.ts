@@ -18,7 +18,8 @@ import { createTray, serveTray } from './tray/tray.ts'
 import { UpdateOrchestrator } from './update/index.ts'
 import { serveChildWindows } from './windows/children.ts'
 import { serveWindowControl } from './windows/control.ts'
-import { createLoginWindow } from './windows/factory.ts'
+import { reviveCrashedPages } from './windows/crashes.ts'
+import { createLoginWindow, createWindow } from './windows/factory.ts'
 import { serveJumps } from './windows/jumps.ts'
 import { mainWindow, primaryWindow, reveal } from './windows/registry.ts'
 
@@ -34,6 +35,7 @@ function start() {
     join(app.getAppPath(), 'package.json'),
   )
   serveLocalFiles()
+  reviveCrashedPages()
   createLoginWindow()
 
   serveQuitting()
@@ -58,7 +60,7 @@ function start() {
   void serveDatabase()
 
   app.on('second-instance', handleSecondStart)
-  app.on('activate', () => primaryWindow() ?? createLoginWindow())
+  app.on('activate', () => primaryWindow() ?? createWindow(state.appUserSessionActive ? 'main' : 'login'))
 }
 
 async function serveDatabase() {

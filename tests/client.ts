@@ -1,5 +1,13 @@
 import dayjs from 'dayjs'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
@@ -253,12 +261,19 @@ export class Client {
   }
 
   async start() {
-    const place = join(this.folder, 'data/browser/DevToolsActivePort')
-    rmSync(place, { force: true })
+    rmSync(this.#port, { force: true })
     this.program = this.#launch()
+    await this.connect()
+  }
+
+  get #port() {
+    return join(this.folder, 'data/browser/DevToolsActivePort')
+  }
+  /** Anew after a crash: the tools never see a page again that has crashed. */
+  async connect() {
     const port = await until('the browser', () => {
       if (!this.program.running) throw new Error(`The client has ended:\n${this.program.output}`)
-      return /^\d+(?=\n)/.exec(read(place))?.[0]
+      return /^\d+(?=\n)/.exec(read(this.#port))?.[0]
     })
     this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const [context] = this.#browser.contexts()
@@ -269,6 +284,14 @@ export class Client {
     await context!.addInitScript(clock)
     // Those that are open already; whichever just loads another page gets it there.
     await Promise.all(context!.pages().map((page) => page.evaluate(clock).catch(() => {})))
+  }
+
+  /** Ends the browser behind the program's back. */
+  async killBrowser() {
+    const pid = Number(readlinkSync(join(this.folder, 'data/browser/SingletonLock')).split('-').at(-1))
+    rmSync(this.#port)
+    process.kill(pid, 'SIGKILL')
+    await this.connect()
   }
 
   #listen(page: Page) {

@@ -135,6 +135,28 @@ it("opens windows also after the tray's page has crashed", async () => {
   await (await client.window('Organization')).getByText('研发中心').waitFor()
 })
 
+it('is there again after its page, with what was being written, or its browser has died', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const first = await client.signIn(people.employee)
+  await first.getByRole('option', { name: '王子轩' }).click()
+  await first.locator('.editor [contenteditable=true]').fill('周五')
+  await first.getByRole('option', { name: '研发中心' }).click()
+  await first.getByText('周五').waitFor()
+  const session = await first.context().newCDPSession(first)
+  const crashed = first.waitForEvent('crash')
+  session.send('Page.crash').catch(() => {})
+  await crashed
+  await client.connect()
+  const second = await client.window('main')
+  await second.getByText('周五').waitFor()
+
+  await client.killBrowser()
+  await (await client.window('main')).getByRole('option', { name: '王子轩' }).waitFor()
+  await (await client.window('tray')).locator('[data-icon]').waitFor()
+  expect(client.program.running).toBe(true)
+})
+
 it('takes a picture of what the person marks, and offers it to the open conversation', async () => {
   const { main } = await atWork(people.employee)
   await main.getByRole('option', { name: '王子轩' }).click()

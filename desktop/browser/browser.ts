@@ -48,7 +48,7 @@ export const browser = {
   /** Opens a window that stays: without one, the browser ends, and with it the way to open another. */
   keepAlive: async () => {},
   /** The browser ended without being asked to, or before it had a window. */
-  onLost: (_hadWindow: boolean): void => process.exit(1),
+  onLost: (_hadWindow: boolean, _endPages: () => void): void => process.exit(1),
 
   get pages() {
     return [...sessions.values()]
@@ -64,19 +64,22 @@ export const browser = {
 
   start(first?: FirstWindow, more: string[] = []) {
     if (process_ || !browser.claim()) return
+    hadWindow = false
     const url = first?.url ?? 'data:text/html,'
     const size = first ? [`--window-size=${first.width},${first.height}`] : []
     process_ = orEnd(() =>
       startBrowser(join(userDataFolder(), 'browser'), [...more, ...size, `--app=${url}`]),
     )
     connection = new Connection(process_.output, process_.input, receive, () => {
-      for (const page of browser.pages) page.end()
+      const pages = browser.pages
       sessions.clear()
-      if (ending) return
+      awaited = []
+      browser.opener = undefined
+      if (ending) return pages.forEach((page) => page.end())
       if (!hadWindow) console.error(`The browser does not start.\n${process_?.said()}`)
-      browser.onLost(hadWindow)
+      process_ = connection = undefined
+      browser.onLost(hadWindow, () => pages.forEach((page) => page.end()))
     })
-    process.on('exit', () => process_?.kill())
     firstPage = new Page(url, first?.preload)
     awaited.push({ page: firstPage })
     for (const event of ['drawn', 'failed', 'gone'] as const) firstPage.once(event, settle)
@@ -141,6 +144,8 @@ export const browser = {
   /** Lets the browser write down what pages stored, and ends it. Whoever asks again waits for the same end. */
   end: () => (ended ??= endBrowser()),
 }
+
+process.on('exit', () => process_?.kill())
 
 /** Without its data folder or the browser a program can't run; it says so, and ends. */
 function orEnd<T>(work: () => T): T {

@@ -67,7 +67,7 @@ export class Page extends EventEmitter<PageEvents> {
   #gestureAt = -Infinity
   #trusted = false
   #leaving = false
-  #script = ''
+  #script: Promise<string> | undefined
   /** The address that was asked for; the page may have moved on within its document. */
   #asked: string
   /** What the page said before the program took it over. */
@@ -284,8 +284,10 @@ export class Page extends EventEmitter<PageEvents> {
       const __desktop = __page.connect(send, '${receiver}', ${!headless})
       ${preload}
     })()`
-    if (this.#script) void this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#script })
-    this.#script = (await this.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
+    const old = this.#script
+    this.#script = this.send('Page.addScriptToEvaluateOnNewDocument', { source }).then((it) => it.identifier)
+    void old?.then((identifier) => this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
+    await this.#script
   }
 
   /** A page that was faster than we were starts anew. Another debugger may also have let it go. */
