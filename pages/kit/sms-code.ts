@@ -35,6 +35,11 @@ export function useSmsCode(
     get label(): string {
       return sms.left > 0 ? `${sms.left}秒后重新获取` : '获取验证码'
     },
+    /** The code was used: another can be sent at once. */
+    again() {
+      stop()
+      sms.left = 0
+    },
     async send() {
       if (!sms.waiting && ready()) await sending.run()
     },

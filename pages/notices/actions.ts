@@ -27,9 +27,9 @@ export function useNoticeActions(session: ChatSession, changed: () => unknown) {
     then: changed,
   })
 
-  /** Whoever opens a notice has read it. */
+  /** Whoever opens a notice has read it, unless there is a lock before it: then the service knows when it was. */
   function read({ id, is_read }: NoticeItem) {
-    if (Number(is_read) === 1) return
+    if (kind.locked || Number(is_read) === 1) return
     readNotices(session.id, id).then(changed, (error) => console.warn('处理消息未读数失败:', error))
   }
   function openNoticePanel(notice: NoticeItem) {

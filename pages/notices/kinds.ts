@@ -20,6 +20,8 @@ export interface NoticeKind<N extends NoticeItem = NoticeItem> {
    * changed at the service, and by `close` when there is nothing left to show.
    */
   panel?: Component
+  /** The panel asks for a password first. */
+  locked?: boolean
   /** What the panel needs besides. */
   props?(notice: N): object
   card(notice: N): CardContent
@@ -53,6 +55,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     key: 'encry_relation_id',
     title: '工资条提醒',
     panel: defineAsyncComponent(() => import('./payslip/PaySlipPanel.vue')),
+    locked: true,
     card: cards.paySlipCard,
   }),
   [NoticeType.attendanceException]: kind({

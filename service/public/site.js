@@ -1,14 +1,17 @@
 import { act, call, drawPerson, element, make, show } from '/page.js'
 
 /** Names of the pages that the desktop opens. */
+const CLOCK = '/pages/attendance/home'
+const FILE = '/pages/file/file'
 const PAGES = {
-  '/pages/attendance/home': '假勤应用',
+  [CLOCK]: '假勤应用',
   '/pages/attendance/statistics/staff/day': '考勤统计',
+  '/pages/attendance/statistics/staff/month': '本月考勤',
   '/subpkg/payslip/payslip': '加密工资条',
   '/pages/prove/prove': '开具证明',
   '/pages/growth_record/growth_record': '我的成长',
   '/pages/contract/contract': '我的合同',
-  '/pages/file/file': '我的档案',
+  [FILE]: '我的档案',
 }
 
 /** The code in the address works once; a page that is loaded again goes on with what it got for it. */
@@ -90,22 +93,30 @@ async function drawClock(token) {
   element('clock').hidden = false
 }
 
+function close(name, why) {
+  element('name').textContent = document.title = name
+  element('why').textContent = why
+  show('closed')
+}
+
 async function open(query) {
   if (!query.tempCode) return show('closed')
+  const [page] = (query.targetPage ?? '').split('?')
+  const name = PAGES[page] ?? '员工服务'
+  // All others are the phone application's own.
+  if (page !== CLOCK && page !== FILE)
+    return close(name, '此页面属于手机应用，内置服务未提供手机应用，暂时无法查看。')
   try {
     const { staff, customer, 'X-Token': token } = await enter(query)
-    const [page] = (query.targetPage ?? '').split('?')
-    element('target').textContent = document.title = PAGES[page] ?? '员工服务'
+    element('target').textContent = document.title = name
     drawPerson(element('person'), staff, customer.customer_name)
     element('department').textContent = staff.depart_name || '未分配'
     element('post').textContent = staff.post_name || '未分配'
     element('entry').textContent = staff.entry_time
-    if (page === '/pages/file/file') await drawInvitation(token)
-    if (page === '/pages/attendance/home') await drawClock(token)
+    await (page === FILE ? drawInvitation(token) : drawClock(token))
     show('work')
   } catch (error) {
-    element('why').textContent = error.message
-    show('closed')
+    close(name, error.message)
   }
 }
 

@@ -12,6 +12,9 @@ export function hiddenBy(info: Info): 'time' | 'receipt' | undefined {
 }
 export const isReceived = ({ receive_status }: Info) => is(receive_status)
 
+/** `2026-12` as people say it. */
+export const monthName = (month: string) => `${month.replace('-', '年')}月`
+
 /** How a slip is confirmed; a face can only be shown to the phone. */
 export const receiptOf = ({ is_face_auth, is_sign }: Info) =>
   is(is_face_auth) ? 'face' : is(is_sign) ? 'sign' : 'confirm'

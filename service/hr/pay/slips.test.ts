@@ -10,6 +10,7 @@ interface Slip {
 interface Notice {
   encry_relation_id: string
   remind_type: number
+  is_read: number
   remind_status_cn: string
 }
 const notices = async (by: TestPerson) =>
@@ -91,13 +92,19 @@ it('has a slip signed as its month asks for', async () => {
   const [{ encry_relation_id: id }] = (await notices(me)) as [Notice]
   const token = await unlock(me, id, '000003')
   expect((await open(me, id, token)).data).toMatchObject({ info: { is_hide: 0, paid_salary: '' } })
+  expect((await notices(me))[0]).toMatchObject({ remind_status: 1, is_read: 0 })
   expect((await receive(id, token)).msg).toBe('请先签名')
   expect((await receive(id, '', SIGN)).code).toBe(422)
   expect((await receive(id, token, SIGN)).code).toBe(200)
   const { info } = (await open(me, id, token)).data as Slip
   expect(info.receive_status).toBe(1)
   expect(Number(info.paid_salary)).toBeGreaterThan(0)
-  expect((await notices(me))[0]).toMatchObject({ remind_type: 4, remind_status_cn: '已查收' })
+  expect((await notices(me))[0]).toMatchObject({
+    remind_type: 4,
+    remind_status: 3,
+    remind_status_cn: '已查收',
+    is_read: 1,
+  })
 
   await me.post('control/pay-slips', { month: '2025-11', is_face_auth: 1 })
   const [face] = (await notices(me)) as [Notice]

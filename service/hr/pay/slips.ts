@@ -86,7 +86,7 @@ export function paySlips(house: House, salaries: Salaries) {
     }
     return issued
   }
-  const nameOf = (month: string) => `${month}月工资条`
+  const nameOf = (month: string) => `${month.replace('-', '年')}月工资条`
   const tell = ({ staff_id }: Staff, about: string, month: string) =>
     notices.send(staff_id, {
       notice_type: NoticeType.paySlip,
@@ -162,9 +162,11 @@ export function paySlips(house: House, salaries: Salaries) {
     const isReadable = !is_hide && (!is_sign_to_see || slip.receive_time !== '')
     if (isReadable && !slip.see_time) {
       slips.change(me, { number: slip.number, see_time: clock.stamp() })
-      notices.change(NoticeType.paySlip, staff_pay_slip_id, { card: { remind_status: 2 } })
+      // Who had to confirm it before he could read it is further than that.
+      if (!slip.receive_time)
+        notices.change(NoticeType.paySlip, staff_pay_slip_id, { card: { remind_status: 2 } })
     }
-    notices.read(me, NoticeType.paySlip, staff_pay_slip_id)
+    if (isReadable) notices.read(me, NoticeType.paySlip, staff_pay_slip_id)
     const { header_list, serialize_field, salary_payable, paid_salary } = slip
     return {
       info: {
