@@ -16,5 +16,6 @@ export default {
   'icon_left_05.png': ['data-histogram-20-regular', 'muted'],
   'icon_left_06_.png': ['calendar-error-20-filled', 'primary'],
   'icon_left_06.png': ['calendar-error-20-regular', 'muted'],
+  'loading-icon.png': ['spinner-ios-20-filled', 'primary'],
   'more.png': ['open-20-regular', 'muted'],
 } satisfies IconTable

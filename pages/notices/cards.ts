@@ -19,6 +19,8 @@ export type NoticeAction =
 export interface CardContent {
   time: string
   title: string
+  /** A picture before the title. */
+  picture?: [name: string, folder: string]
   /** Somebody is waiting for the person. */
   urgent?: boolean
   /** Said beside the title. */
@@ -26,8 +28,8 @@ export interface CardContent {
   tags?: Tag[]
   /** A row without a name runs over the whole width. */
   rows?: CardRow[]
-  /** Markup from others. */
-  html?: string
+  /** A row whose value is markup from others. */
+  html?: CardRow
   greeting?: Greeting
   /** A picture of the folder "Approval", stamped on the corner. */
   stamp?: string
@@ -42,6 +44,8 @@ export interface Tag {
 interface CardRow {
   name?: string
   value: string
+  /** Long texts are read elsewhere: one line of it is enough here. */
+  cut?: boolean
 }
 export interface Button {
   text: string
@@ -101,6 +105,7 @@ export function approvalCard(notice: ApprovalNotice): CardContent {
     return {
       time,
       title: '[催办审批]',
+      picture: ['05.png', 'Approval'],
       urgent: true,
       tags: [...unseen, ...handled],
       rows: [{ value: title }, { value: `${title}需要你审批` }],
@@ -326,6 +331,7 @@ export function careCard(notice: Care): CardContent {
   return {
     time: formatChatTime(notice.create_time),
     title: notice.title,
+    picture: ['lh.png', 'message'],
     tags: is(notice.read_status, 0) ? [] : stateOf(notice),
     rows: (notice.content ?? []).map(({ value }) => ({ value })),
     greeting: { person, picture: bg_img, years: is(notice.remind_type, 5) ? '' : `${year_num}周年` },
@@ -369,11 +375,16 @@ export function journalCard(notice: JournalNotice): CardContent {
     }
   }
   if (is(notice.type, 3))
-    return { ...common, tags: [seen], html: parts.map(({ name }) => name).join(''), buttons: buttons(SEE) }
+    return {
+      ...common,
+      tags: [seen],
+      html: row('通知：', parts.map(({ name }) => name).join('')),
+      buttons: buttons(SEE),
+    }
   return {
     ...common,
     tags: [...gone, seen],
-    rows: parts.flatMap(({ name, value }) => (value ? [row(`${name}：`, value)] : [])),
+    rows: parts.flatMap(({ name, value }) => (value ? [{ ...row(`${name}：`, value), cut: true }] : [])),
     click: deleted ? 'read' : 'open',
     buttons: buttons(SEE),
   }

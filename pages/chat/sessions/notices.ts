@@ -23,6 +23,7 @@ export function withNotice(session: ChatSession, push: NoticePush): ChatSession 
   return {
     ...session,
     des: push.des || push.content || push.title || session.des,
+    last_notice_msg: push.title || session.last_notice_msg,
     time: ms === undefined ? session.time : Math.floor(ms / 1000),
     notices: session.notices + 1,
   }

@@ -1,5 +1,6 @@
 import { plainName } from '@bridge'
 import { resolveAsset } from '@/core/assets.ts'
+import { toast } from '@/core/message.ts'
 import { extensionOf, fileKindOf, openFileWithCache } from './files.ts'
 import { showMedia } from './media.ts'
 
@@ -56,7 +57,10 @@ export const isPicture = (file: StoredFile) => fileKindOf(fullNameOf(file)) === 
 /** Shows a picture among those of its list; anything else opens in the system. */
 export async function openStoredFile(file: StoredFile, among: readonly StoredFile[] = [file]) {
   if (!addressOf(file)) return
-  if (!isPicture(file)) return void (await openFileWithCache(addressOf(file), fullNameOf(file)))
+  if (!isPicture(file)) {
+    toast.success('正在打开文件...')
+    return void (await openFileWithCache(addressOf(file), fullNameOf(file)))
+  }
   const pictures = among.filter((other) => isPicture(other) && addressOf(other))
   await showMedia(
     pictures.map((picture) => ({ url: addressOf(picture), name: nameOf(picture) })),
