@@ -178,7 +178,7 @@ export class Approvals {
         staged: Number(conditional),
         lines: made.lines.map(([key, name, value]) => [naming[key] ?? name, value]),
         hours: made.hours ?? 0,
-        details: { ...made.details, ...extras },
+        details: { ...made.details, ...extras, ...(made.informed && { informed: made.informed }) },
         content: form,
         create_time: service.clock.stamp(),
       },
@@ -260,8 +260,7 @@ export class Approvals {
     this.store.change(id, { approval_status, finish_time: this.#house.service.clock.stamp() })
 
   /** An approved request is on its way back. */
-  isRevoking = ({ staff_approval_id, flow_id, approval_status }: Approval) =>
-    approval_status === ApprovalStatus.running && this.store.flows(staff_approval_id)[0]?.flow_id !== flow_id
+  isRevoking = (approval: Approval) => this.store.runningFlow(approval)?.revokes === 1
 
   /** The person's place in the running flow, when it is his turn. */
   turnOf = (me: Pick<Member, 'staff_id'>, approval: Approval) =>
@@ -298,7 +297,7 @@ export class Approvals {
       refuse(`${heir.real_name}已是本步骤的审批人`)
 
     place.status = PlaceStatus.transferred
-    place.approval_opinion = `转交给${heir.real_name}：${remark}`
+    place.approval_opinion = `转交给${heir.real_name}，备注：${remark}`
     this.store.saveSteps([{ ...there, people: [place] }])
     this.store.addPlaceBeside(place, heir.staff_id)
     this.#go(id, 'transferred', me, advance)

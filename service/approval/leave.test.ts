@@ -44,7 +44,7 @@ it('leads a leave from the form through the company and takes it off the balance
     cc: '',
   })
   const { staff_approval_id } = sent.data as { staff_approval_id: number }
-  expect(heard(head)).toEqual(['董晓燕的请假申请需要您审批'])
+  expect(heard(head)).toEqual(['董晓燕的请假申请待审批'])
   expect(heard(personnel)).toEqual(['董晓燕的请假申请抄送给您'])
   expect([waiting(head), waiting(boss)]).toEqual([1, others])
 

@@ -5,7 +5,7 @@ import { num, orNum, orText, text } from '../input.ts'
 import type { Approvals } from './approvals.ts'
 import { ApprovalStatus, PlaceStatus, APPROVAL_STATUS_NAMES } from './codes.ts'
 import { monthCount } from './month.ts'
-import type { FilledLine } from './store.ts'
+import { type FilledLine, question } from './store.ts'
 
 /** What lists are narrowed to. */
 const query = {
@@ -116,7 +116,10 @@ export function approvalLists(house: House, approvals: Approvals) {
 
   function present(me: Member, { flow_id, lines: json, ...row }: Row) {
     const promoter = people.staff(row.promoter)
-    const lines = JSON.parse(json) as FilledLine[]
+    const { approval_title, lines } = question(
+      { approval_title: row.approval_title, lines: JSON.parse(json) as FilledLine[] },
+      approvals.store.runningFlow({ ...row, flow_id }),
+    )
     const places = approvals.store.steps(flow_id).flatMap((step) => step.people)
     const name = (staff_id: number) => people.staff(staff_id)?.real_name ?? ''
     const deciders = places.filter((one) => one.status === PlaceStatus.deciding)
@@ -135,6 +138,7 @@ export function approvalLists(house: House, approvals: Approvals) {
           : row.approval_status
     return {
       ...row,
+      approval_title,
       approval_status: String(row.approval_status),
       approval_status_cn: APPROVAL_STATUS_NAMES[row.approval_status],
       sa_approval_status: String(ownStatus),

@@ -55,6 +55,7 @@ export interface Flow {
   reason: string
   create_time: string
 }
+type Running = Pick<Approval, 'staff_approval_id' | 'approval_status' | 'flow_id'>
 export interface StoredPlace extends FlowPlace {
   staff_approval_cc_by_id: number
   step_id: number
@@ -65,6 +66,15 @@ export interface StoredPlace extends FlowPlace {
 export interface StoredStep extends FlowStep<StoredPlace> {
   step_id: number
   update_time: string
+}
+
+/** A request as it is decided on. To take back what was granted is another question than to grant it. */
+export function question<A extends Pick<Approval, 'approval_title' | 'lines'>>(
+  { approval_title, lines }: A,
+  flow: Flow | undefined,
+): Pick<Approval, 'approval_title' | 'lines'> {
+  if (!flow?.revokes) return { approval_title, lines }
+  return { approval_title: `撤销：${approval_title}`, lines: [['撤销理由', flow.reason], ...lines] }
 }
 
 /** Approvals as they are kept. */
@@ -230,6 +240,12 @@ export class ApprovalStore {
     this.#service.db
       .prepare<[number], Flow>('SELECT * FROM approval_flows WHERE staff_approval_id = ? ORDER BY flow_id')
       .all(staff_approval_id)
+
+  /** The one that runs. */
+  runningFlow({ staff_approval_id, approval_status, flow_id }: Running): Flow | undefined {
+    if (approval_status !== ApprovalStatus.running) return undefined
+    return this.flows(staff_approval_id).find((flow) => flow.flow_id === flow_id)
+  }
 
   steps(flow_id: number): StoredStep[] {
     const { db } = this.#service

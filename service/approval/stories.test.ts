@@ -143,7 +143,7 @@ it('hands a decision over to somebody else', async () => {
   expect(await decide(head, id, 1)).toBe(422)
   expect(await decide(mate, id, 1)).toBe(200)
   expect((await see(applicant, id)).node_List[0]!.list).toMatchObject([
-    { real_name: '冯建国', approval_status_cn: '已转交', approval_opinion: '转交给董晓燕：我在出差' },
+    { real_name: '冯建国', approval_status_cn: '已转交', approval_opinion: '转交给董晓燕，备注：我在出差' },
     { real_name: '董晓燕', approval_status: 2 },
   ])
 })
@@ -195,6 +195,62 @@ it('takes requests back: at once while they run, by the same road once they are 
     approval_opinion: '行程取消',
   })
   expect(await balance(applicant)).toBe(before)
+})
+
+it('asks to take a granted request back as what it is, and leaves the notices of the request alone', async () => {
+  const house = openTestHouse()
+  const [head, applicant] = [house.as(HEAD), house.as(APPLICANT)]
+  interface Notice {
+    title: string
+    deal_state: number
+    deal_result: number
+    infos: { field: string; value: string }[]
+    btn_group: { name: string }[]
+  }
+  /** The two newest that he got about requests. */
+  const told = async (person: TestPerson) => {
+    const { data } = await person.get('desktop/mit.chat/getApproveNoticeList')
+    return (data as { list: Notice[] }).list
+      .slice(0, 2)
+      .map(({ title, infos, btn_group, deal_state, deal_result }) => ({
+        title,
+        first: `${infos[0]!.field}：${infos[0]!.value}`,
+        buttons: btn_group.map(({ name }) => name).join(),
+        state: [deal_state, deal_result],
+      }))
+  }
+  const { id } = await ask(applicant)
+  await decide(head, id, 1)
+  const revoke = () => applicant.post(call('revoke'), { staff_approval_id: id, remarks: '计划取消' })
+  await revoke()
+
+  const request = {
+    title: '萧逸辰的请假申请',
+    first: '请假类型：年假',
+    buttons: '已同意',
+    state: [1, 1],
+  }
+  const wish = { title: '撤销：萧逸辰的请假申请', first: '撤销理由：计划取消' }
+  expect(await told(head)).toEqual([{ ...wish, buttons: '拒绝,同意', state: [0, 0] }, request])
+  const listed = (await head.get(call('myApproval'), { type: 1 })).data as { data: object[] }
+  expect(listed.data[0]).toMatchObject({
+    approval_title: wish.title,
+    field_serialize: ['撤销理由', '请假类型', '开始时间', '结束时间', '时长', '请假事由'],
+  })
+  expect(await see(head, id)).toMatchObject({ approval_title: wish.title })
+
+  await decide(head, id, 2)
+  expect(await told(head)).toEqual([{ ...wish, buttons: '驳回', state: [1, 2] }, request])
+  expect(applicant.pushed.at(-1)).toMatchObject({
+    notice_data: { content: '您撤销请假的申请未通过，原请假仍然有效' },
+  })
+  expect(await see(head, id)).toMatchObject({ approval_title: request.title })
+  await revoke()
+  await decide(head, id, 1)
+  expect(await told(head)).toEqual([
+    { ...wish, buttons: '已同意', state: [2, 1] },
+    { ...wish, buttons: '驳回', state: [1, 2] },
+  ])
 })
 
 it('leaves places to the applicant, takes the people he adds, and drops nobody silently', async () => {

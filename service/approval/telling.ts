@@ -3,7 +3,7 @@ import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { ApprovalStatus, PlaceStatus } from './codes.ts'
 import { stemOf } from './kinds.ts'
-import type { Approval, ApprovalStore } from './store.ts'
+import { type Approval, type ApprovalStore, type Flow, question, type StoredPlace } from './store.ts'
 
 /** What has happened to an approval. */
 export interface Event {
@@ -40,6 +40,9 @@ const TO_DECIDE = [
 ]
 const TO_READ = [{ key: 'detail', name: '查看详情' }]
 
+/** What tells the notices of a wish to take a request back from those of the request itself. */
+const markOf = ({ revokes, flow_id }: Flow) => ({ revokes: revokes ? flow_id : undefined })
+
 /** Tells everybody concerned by a notice, and keeps the earlier ones up to date. */
 export class Telling {
   readonly #house: Omit<House, 'approvals'>
@@ -62,15 +65,17 @@ export class Telling {
 
   tell(approval: Approval, event: Event) {
     if (this.#quiet) return
-    const { staff_approval_id: id, promoter, approval_title } = approval
+    const { staff_approval_id: id, promoter } = approval
     const stem = stemOf(approval)
     const running = approval.approval_status === ApprovalStatus.running
     const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
-    const people = this.#store.steps(approval.flow_id).flatMap((step) => step.people)
+    const flow = this.#store.flows(id).at(-1)!
+    const { approval_title } = question(approval, flow)
+    const people = this.#peopleOf(flow)
     const deciding = people.filter((one) => one.status === PlaceStatus.deciding).map((one) => one.staff_id)
 
     // First what earlier notices show, so that the new ones come last.
-    if (!['sent', 'urged', 'commented'].includes(event.what)) this.#refresh(approval, people, deciding)
+    if (!['sent', 'urged', 'commented'].includes(event.what)) this.#refresh(approval)
 
     const send = (to: number[], action: string, content: string, more: Record<string, unknown> = {}) =>
       this.#house.notices.send(
@@ -81,20 +86,20 @@ export class Telling {
           content,
           about: id,
           waiting: action === Action.decide || action === Action.transferred,
-          card: { ...this.#card(approval, deciding), action, btn_group: TO_READ, ...more },
+          card: { ...this.#card(approval, flow), ...markOf(flow), action, btn_group: TO_READ, ...more },
         },
       )
 
     const applicant = name(promoter)
-    const wish = this.#store.flows(id).at(-1)?.revokes ? '撤销' : ''
+    const wish = flow.revokes ? `撤销${stem}的申请` : `${stem}申请`
     const forDecision = { btn_group: TO_DECIDE }
     if (event.what === 'transferred')
       send(event.next, Action.transferred, `${name(event.by)}转交给您：${approval_title}`, forDecision)
     else if (event.next.length)
-      send(event.next, Action.decide, `${applicant}的${stem}${wish}申请需要您审批`, forDecision)
+      send(event.next, Action.decide, `${applicant}${flow.revokes ? '' : '的'}${wish}待审批`, forDecision)
 
     if (event.what === 'sent') send(this.#store.copies(id), Action.copy, `${applicant}的${stem}申请抄送给您`)
-    if (event.what === 'urged') send(deciding, Action.urge, `${applicant}催您处理${stem}申请`)
+    if (event.what === 'urged') send(deciding, Action.urge, `${applicant}催您处理${wish}`)
     if (event.what === 'commented')
       send(
         [
@@ -112,17 +117,17 @@ export class Telling {
         },
       )
     if (!running && ['agreed', 'refused', 'sent'].includes(event.what)) {
-      const { approval_status } = approval
-      const result = wish
-        ? approval_status === ApprovalStatus.revoked
-          ? '已撤销'
-          : '撤销被拒绝'
-        : approval_status === ApprovalStatus.approved
-          ? '已通过'
-          : '被拒绝'
-      send([promoter], Action.result, `您的${stem}申请${result}`)
-      if (approval.staff_id !== promoter && approval_status === ApprovalStatus.approved)
-        send([approval.staff_id], Action.result, `关于您的${stem}申请已通过`)
+      const isGranted = approval.approval_status === ApprovalStatus.approved
+      const result = flow.revokes
+        ? `您${wish}${isGranted ? `未通过，原${stem}仍然有效` : '已通过'}`
+        : `您的${wish}${isGranted ? '已通过' : '被拒绝'}`
+      send([promoter], Action.result, result)
+      // Whom else it concerns hears what has changed for him.
+      const { informed = [] } = approval.details as { informed?: number[] }
+      const concerned = new Set([approval.staff_id, ...informed])
+      concerned.delete(promoter)
+      if (isGranted !== Boolean(flow.revokes))
+        send([...concerned], Action.result, `与您有关的${stem}已${isGranted ? '审批通过' : '撤销'}`)
     }
   }
 
@@ -136,41 +141,60 @@ export class Telling {
   /** Who takes all copies for read has read of them, too. */
   readCopies = (me: Member) => this.#house.notices.readAll(me, NoticeType.approval, Action.copy)
 
-  #card(approval: Approval, deciding: number[]) {
-    const { approval_status, approval_title } = approval
-    const over = approval_status !== ApprovalStatus.running
-    const audit_user = deciding.map((id) => this.#house.people.staff(id)?.real_name ?? '')
+  #peopleOf = ({ flow_id }: Flow) => this.#store.steps(flow_id).flatMap((step) => step.people)
+
+  /** What became of what its notices ask: to grant the request, or to take it back. */
+  #card(approval: Approval, flow: Flow) {
+    const { approval_title, lines } = question(approval, flow)
+    const people = this.#peopleOf(flow)
+    const deciding = people.filter((one) => one.status === PlaceStatus.deciding)
+    const audit_user = deciding.map((one) => this.#house.people.staff(one.staff_id)?.real_name ?? '')
     return {
       approval_staff_id: approval.promoter,
-      infos: approval.lines.map(([field, value]) => ({ field, value })),
-      deal_state: !over ? 0 : approval_status === ApprovalStatus.revoked ? 2 : 1,
-      deal_result: !over ? 0 : approval_status === ApprovalStatus.refused ? 2 : 1,
-      approval_complete: Number(over),
+      infos: lines.map(([field, value]) => ({ field, value })),
       ext_param: { approval_title, audit_user },
+      ...this.#outcome(approval, flow, people),
     }
   }
+  #outcome({ approval_status, flow_id }: Approval, flow: Flow, people: StoredPlace[]) {
+    const outcome = (deal_state: number, deal_result: number, approval_complete = 1) => ({
+      ...{ deal_state, deal_result, approval_complete },
+    })
+    const isLast = flow.flow_id === flow_id
+    if (isLast && approval_status === ApprovalStatus.running) return outcome(0, 0, 0)
+    if (approval_status === ApprovalStatus.revoked) return outcome(2, 1)
+    if (!flow.revokes) return outcome(1, approval_status === ApprovalStatus.refused ? 2 : 1)
+    // It stays granted: somebody has refused to take it back, or the applicant has thought better of it.
+    return people.some((one) => one.status === PlaceStatus.refused) ? outcome(1, 2) : outcome(1, 0, 0)
+  }
 
-  #refresh(approval: Approval, people: { staff_id: number; status: PlaceStatus }[], deciding: number[]) {
+  /** The notices about the request itself, and those about taking it back. */
+  #refresh(approval: Approval) {
     const { staff_approval_id: id } = approval
-    const card = this.#card(approval, deciding)
-    const concerned = [approval.promoter, ...people.map((one) => one.staff_id), ...this.#store.copies(id)]
-    for (const staff_id of new Set(concerned)) {
-      const own = people.filter((one) => one.staff_id === staff_id).at(-1)?.status
-      const done =
-        own === PlaceStatus.agreed || own === PlaceStatus.refused || own === PlaceStatus.transferred
-      const btn_group =
-        own === PlaceStatus.deciding
-          ? TO_DECIDE
-          : own === PlaceStatus.agreed
-            ? [{ key: 'pass', name: '已同意' }]
-            : own === PlaceStatus.refused
-              ? [{ key: 'reject', name: '驳回' }]
-              : TO_READ
-      this.#house.notices.change(NoticeType.approval, id, {
-        of: staff_id,
-        waiting: own === PlaceStatus.deciding,
-        card: { ...card, btn_group, ...(done && !card.deal_state && { deal_state: 1 }) },
-      })
+    const flows = this.#store.flows(id)
+    for (const flow of new Set([flows[0]!, flows.at(-1)!])) {
+      const people = this.#peopleOf(flow)
+      const card = this.#card(approval, flow)
+      const concerned = [approval.promoter, ...people.map((one) => one.staff_id), ...this.#store.copies(id)]
+      for (const staff_id of new Set(concerned)) {
+        const own = people.filter((one) => one.staff_id === staff_id).at(-1)?.status
+        const done =
+          own === PlaceStatus.agreed || own === PlaceStatus.refused || own === PlaceStatus.transferred
+        const btn_group =
+          own === PlaceStatus.deciding
+            ? TO_DECIDE
+            : own === PlaceStatus.agreed
+              ? [{ key: 'pass', name: '已同意' }]
+              : own === PlaceStatus.refused
+                ? [{ key: 'reject', name: '驳回' }]
+                : TO_READ
+        this.#house.notices.change(NoticeType.approval, id, {
+          of: staff_id,
+          where: markOf(flow),
+          waiting: own === PlaceStatus.deciding,
+          card: { ...card, btn_group, ...(done && !card.deal_state && { deal_state: 1 }) },
+        })
+      }
     }
   }
 }

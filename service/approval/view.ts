@@ -12,7 +12,14 @@ import {
   StepStatus,
 } from './codes.ts'
 import { countData } from './month.ts'
-import type { Approval, Flow, StoredAttachment, StoredPlace, StoredStep } from './store.ts'
+import {
+  type Approval,
+  type Flow,
+  question,
+  type StoredAttachment,
+  type StoredPlace,
+  type StoredStep,
+} from './store.ts'
 
 /** Copy recipients are a step of their own at the end of the flow. */
 const StepKind = { decide: 1, copy: 2 } as const
@@ -56,7 +63,8 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     const approval_status_cn = APPROVAL_STATUS_NAMES[approval_status]
     return { staff_approval_id: one, approval_title, approval_status, approval_status_cn }
   })
-  const { confirmed, feedback, ...details } = approval.details
+  const { confirmed, feedback, informed: _, ...details } = approval.details
+  const { approval_title, lines } = question(approval, store.runningFlow(approval))
   const address = (file: StoredAttachment) => `${service.origin}/storage/${file.file_path}`
 
   function person(staff_id: number) {
@@ -115,7 +123,7 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     approval_type: approval.approval_type,
     template_id: approval.template_id,
     approval_type_cn: approval.approval_name,
-    approval_title: approval.approval_title,
+    approval_title,
     approval_status,
     approval_status_cn: APPROVAL_STATUS_NAMES[approval_status],
     approval_no: approval.approval_no,
@@ -127,8 +135,8 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     post_name: applicant.post_name,
     promoter,
 
-    field_serialize: approval.lines.map(([label]) => label),
-    value_serialize: approval.lines.map(([, value]) => value),
+    field_serialize: lines.map(([label]) => label),
+    value_serialize: lines.map(([, value]) => value),
     custom: customFields(approval.content.custom),
     approve_attr: undefined as unknown,
     ...details,

@@ -78,7 +78,11 @@ it('changes shifts: for another, with a colleague and back, and between two own 
 
   const exchange = { change_type: 2, change_staff_id: xiao.staff_id, change_date: '2026-03-16' }
   const id = idOf(await send({ ...exchange, back_date: '2026-03-17' }))
+  // Whose shifts change with it hears of it, and again when it is so.
+  const heard = () => (xiao.pushed.at(-1)!.notice_data as { content: string }).content
+  expect(heard()).toBe('董晓燕的调换班申请抄送给您')
   await agree(head, id)
+  expect(heard()).toBe('与您有关的调换班已审批通过')
   expect(await on('2026-03-16')).toEqual([second, first])
   expect(await on('2026-03-17')).toEqual([second, first])
 
@@ -92,6 +96,7 @@ it('changes shifts: for another, with a colleague and back, and between two own 
 
   await dong.post(call('revoke'), { staff_approval_id: id, remarks: '不用了' })
   await agree(head, id)
+  expect(heard()).toBe('与您有关的调换班已撤销')
   expect(await on('2026-03-16')).toEqual([first, second])
 })
 

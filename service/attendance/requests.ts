@@ -122,7 +122,8 @@ export function attendanceRequests(house: House) {
       lines.push(['change_reason', `${CHANGES[change_type]}原因`, form.change_reason])
       const change_staff_id = change_type === Change.colleague ? form.change_staff_id : 0
       const condition = { staff_id: staff.staff_id, change_type, change_staff_id }
-      return { staff_id: staff.staff_id, condition, lines }
+      const informed = change_staff_id ? [change_staff_id] : []
+      return { staff_id: staff.staff_id, condition, informed, lines }
     },
     from: ({ change_date }) => change_date,
     approved(id, form) {

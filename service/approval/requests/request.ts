@@ -29,7 +29,7 @@ export interface RequestContent {
   /** Whom it is about, when that isn't the applicant; only by name while he is still to come. */
   staff_id?: number
   newcomer?: string
-  /** Who gets a copy in any case. */
+  /** Whom it concerns as well: he gets a copy in any case, and hears when it is granted. */
   informed?: number[]
   /** What the record shows beside its lines, under the client's names. */
   details?: Record<string, unknown>

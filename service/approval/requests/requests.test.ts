@@ -91,7 +91,7 @@ it('asks whom a reward is about to confirm it, once it is decided', async () => 
 
   // His own leader decides on it.
   expect((await agree(leader, id)).code).toBe(200)
-  expect(about.pushed.at(-1)).toMatchObject({ notice_data: { content: '关于您的奖惩申请已通过' } })
+  expect(about.pushed.at(-1)).toMatchObject({ notice_data: { content: '与您有关的奖惩已审批通过' } })
   expect(await see(about, id)).toMatchObject({ is_application: 1, staff_confirm_status: 1 })
   const confirm = (by: TestPerson) => by.post(call('confirmReward'), { staff_approval_id: id })
   expect((await confirm(personnel)).code).toBe(422)
@@ -126,7 +126,7 @@ it('says 申请 once, also of a kind whose name ends with it', async () => {
     }),
   )
   const heard = (person: TestPerson) => person.pushed.at(-1)
-  expect(heard(leader)).toMatchObject({ notice_data: { content: '萧逸辰的付款申请需要您审批' } })
+  expect(heard(leader)).toMatchObject({ notice_data: { content: '萧逸辰的付款申请待审批' } })
   await agree(leader, id)
   expect(heard(applicant)).toMatchObject({ notice_data: { content: '您的付款申请已通过' } })
 })
