@@ -1,4 +1,6 @@
 import { type SheetCell, type SheetLine, writeLines } from '../ground/workbooks.ts'
+import { REGULAR } from '../people/directory.ts'
+import { asText } from './requests/template.ts'
 import type { approvalRecord } from './view.ts'
 
 type ApprovalRecord = ReturnType<typeof approvalRecord>
@@ -22,11 +24,22 @@ export function approvalSheet(record: ApprovalRecord) {
   line('完成时间', record.finish_time)
   heading('申请内容', 12)
   record.field_serialize.forEach((label, index) => line(label, record.value_serialize[index]))
-  for (const group of groupsOf(record.approve_attr))
+  for (const [label, amount] of amountsOf(record as Salary)) line(label, amount)
+
+  const attributes = (record.approve_attr ?? []) as (Pair[] | ShownField)[]
+  const own = attributes.filter((one): one is ShownField => !Array.isArray(one))
+  const added = record.custom as ShownField[]
+  // Of a company's own form, all but the uploads are lines already.
+  for (const field of [...own.filter((one) => one.fileName), ...added])
+    if (!field.layout) line(field.label, textOf(field))
+  const items = attributes.filter((one): one is Pair[] => Array.isArray(one))
+  for (const item of [...items, ...[...own, ...added].flatMap(rowsOf)])
     lines.push({
-      cells: [group.map(([label, value]) => `${label}：${String(value)}`).join('，')],
+      cells: [item.map(([label, value]) => `${label}：${String(value)}`).join('，')],
       across: [1, 4],
     })
+  line('关联审批单', record.join_approval?.list.map((one) => one.approval_title).join('\n'))
+  line('图片', record.staffApprovalFileImg.map((file) => file.file_name).join('\n'))
   line('附件', record.staffApprovalFile.map((file) => file.file_name).join('\n'))
   heading('审批流程', 12)
   const flows = [record.by_list, ...record.revoke_flow.map((flow) => flow.list)]
@@ -36,11 +49,30 @@ export function approvalSheet(record: ApprovalRecord) {
 }
 
 type Pair = [label: string, value: unknown]
-/** The rows of items. Those of a company's own form stand in its sections, beside fields that are lines already. */
-const groupsOf = (attributes: unknown) =>
-  (
-    (attributes ?? []) as (Pair[] | { layout?: string; value1?: { label: string; value: unknown }[][] })[]
-  ).flatMap((one): Pair[][] => {
-    if (Array.isArray(one)) return [one]
-    return one.layout ? (one.value1 ?? []).map((row) => row.map(({ label, value }) => [label, value])) : []
-  })
+
+/** A filled field that the company has designed; sections hold rows of them. */
+interface ShownField {
+  label: string
+  tag: string
+  layout?: string
+  fileName?: string[]
+  value?: unknown
+  value1?: ShownField[][]
+  sectionValue?: ShownField[][]
+}
+const textOf = ({ fileName, sectionValue: _, ...field }: ShownField) =>
+  fileName?.join('\n') ?? asText(field, field)
+const rowsOf = ({ layout, value1, sectionValue }: ShownField): Pair[][] =>
+  layout ? (value1 ?? sectionValue ?? []).map((row) => row.map((field) => [field.label, textOf(field)])) : []
+
+/** A raise shows what is paid after it, for the state in which somebody is. */
+type Salary = Partial<
+  Record<'probation' | 'probation_after' | 'regular' | 'regular_after', { name: string; salary: unknown }[]>
+> & { employee_status?: number }
+function amountsOf({ employee_status, ...of }: Salary): Pair[] {
+  const isRegular = employee_status === REGULAR
+  const items = isRegular ? (of.regular_after ?? of.regular) : (of.probation_after ?? of.probation)
+  if (!items?.length) return []
+  const cents = items.reduce((sum, { salary }) => sum + Math.round(Number(salary) * 100), 0)
+  return [...items.map(({ name, salary }): Pair => [name, salary]), ['合计', cents / 100]]
+}

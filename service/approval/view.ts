@@ -64,7 +64,7 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     return { staff_approval_id: one, approval_title, approval_status, approval_status_cn }
   })
   const { confirmed, feedback, informed: _, ...details } = approval.details
-  const { approval_title, lines } = question(approval, store.runningFlow(approval))
+  const { approval_title } = question(approval, store.runningFlow(approval))
   const address = (file: StoredAttachment) => `${service.origin}/storage/${file.file_path}`
 
   function person(staff_id: number) {
@@ -135,8 +135,8 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     post_name: applicant.post_name,
     promoter,
 
-    field_serialize: lines.map(([label]) => label),
-    value_serialize: lines.map(([, value]) => value),
+    field_serialize: approval.lines.map(([label]) => label),
+    value_serialize: approval.lines.map(([, value]) => value),
     custom: customFields(approval.content.custom),
     approve_attr: undefined as unknown,
     ...details,

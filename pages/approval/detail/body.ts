@@ -27,8 +27,13 @@ export interface Block {
   table?: { head: string[]; rows: [string, string][]; sum?: string }
 }
 
-/** What was requested, as the blocks that the panel draws. */
+/** What was requested, as the blocks that the panel draws; while it is to be taken back, first of all why. */
 export function approvalBody(record: ApprovalRecord): Block[] {
+  const [asking] = (is(record.is_revoke_flow, 1) && record.revoke_flow?.at(-1)?.list) || []
+  const reason = { label: '撤销理由：', text: asking?.approval_opinion }
+  return [...(asking ? [{ rows: [reason] }] : []), ...requested(record)]
+}
+function requested(record: ApprovalRecord): Block[] {
   const { template_id, approve_attr = [], amount } = record
   const fields = fieldsOf(record)
   const filled = fields.filter(({ value }) => !isEmpty(value))

@@ -23,7 +23,7 @@ const filled: GenericSchema<unknown, Filled> = looseObject({
 export const filledFields = json(array(filled))
 
 const isSection = ({ layout, rowType }: FieldDefinition) => layout === 'rowFormItem' && rowType === 'layout'
-const isRange = ({ tag }: FieldDefinition) => tag === 'fc-date-duration'
+const isRange = ({ tag }: Pick<FieldDefinition, 'tag'>) => tag === 'fc-date-duration'
 const isUpload = ({ tag }: FieldDefinition) => tag === 'el-upload'
 const isEmpty = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
 
@@ -36,7 +36,10 @@ function missing(definition: FieldDefinition, { value, value1, startTime, endTim
   return isEmpty(value) && (!lists || isEmpty(value1))
 }
 
-const asText = (definition: FieldDefinition, { value, startTime, endTime, timeDifference }: Filled) =>
+export const asText = (
+  definition: Pick<FieldDefinition, 'tag' | 'calculationMode'>,
+  { value, startTime, endTime, timeDifference }: Omit<Filled, 'name'>,
+) =>
   isRange(definition) && definition.calculationMode
     ? [startTime, endTime].join(' 至 ') + (timeDifference ? `（${String(timeDifference)}）` : '')
     : Array.isArray(value)
