@@ -60,7 +60,7 @@ export class AutoUpdaterManager {
     on(previewUpdatePrompt, () => this.#openPreview())
     on(answerUpdatePrompt, (wish) => {
       if (wish === 'close') this.closeProgressWindow()
-      else void this.startDownload()
+      else void this.#tryAgain()
     })
   }
 
@@ -113,6 +113,14 @@ export class AutoUpdaterManager {
   }
 
   async #check(): Promise<UpdateInfo | null> {
+    const newest = await this.#findNewer()
+    if (!newest) return null
+    this.sendToRenderer('available', { ...newest, forceUpdate: true }, newest)
+    void this.#offer(newest)
+    return newest
+  }
+
+  async #findNewer(): Promise<UpdateInfo | null> {
     const feed = this.#feed
     const limit = AbortSignal.timeout(CHECK_TIMEOUT_MS)
     console.info('开始检查全量更新:', feed.feedUrl, feed.channel)
@@ -129,10 +137,7 @@ export class AutoUpdaterManager {
     }
     installerOf(newest, feed)
     console.info('发现新版本:', newest.version)
-    this.updateInfo = newest
-    this.sendToRenderer('available', { ...newest, forceUpdate: true }, newest)
-    void this.#offer(newest)
-    return newest
+    return (this.updateInfo = newest)
   }
 
   /** What somebody is writing is finished first: the update would take it away. */
@@ -169,6 +174,29 @@ export class AutoUpdaterManager {
     this.createUpdatePromptWindow(preview, { previewOnly: true })
   }
 
+  /** What failed may have been replaced since, or taken back. */
+  async #tryAgain() {
+    if (this.isDownloading || this.isChecking || !this.updateInfo) return
+    this.isChecking = true
+    this.#prompt?.show({ stage: 'downloading', closable: false, progress: undefined })
+    try {
+      const newest = await this.#findNewer()
+      if (!newest) return this.closeProgressWindow()
+      this.#prompt?.show({ version: newest.version, releaseNotes: newest.releaseNotes })
+    } catch (error) {
+      return this.#failed(error)
+    } finally {
+      this.isChecking = false
+    }
+    await this.startDownload()
+  }
+
+  #failed(error: unknown) {
+    console.error('全量更新错误:', error)
+    this.sendToRenderer('error', message(error))
+    this.#prompt?.show({ stage: 'failed', error: message(error), closable: true })
+  }
+
   async startDownload() {
     const info = this.updateInfo
     if (this.isDownloading || !info) return
@@ -183,9 +211,7 @@ export class AutoUpdaterManager {
       await pause(INSTALL_MS)
       this.installUpdate(info.version, path)
     } catch (error) {
-      console.error('全量更新错误:', error)
-      this.sendToRenderer('error', message(error))
-      this.#prompt?.show({ stage: 'failed', error: message(error), closable: true })
+      this.#failed(error)
     } finally {
       this.isDownloading = false
     }

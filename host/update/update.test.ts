@@ -4,10 +4,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import JSZip from 'jszip'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { checkForUpdates, updateEvent, updatePrompt, versionInfo } from '../../bridge/index.ts'
+import {
+  answerUpdatePrompt,
+  checkForUpdates,
+  updateEvent,
+  updatePrompt,
+  versionInfo,
+} from '../../bridge/index.ts'
 import { offerInstaller, offerPages } from '../../scripts/offer-update.mjs'
 import { publicKey } from '../../scripts/update-key.mjs'
-import { ask, BrowserWindow, folders } from '../testing/runtime.ts'
+import { ask, BrowserWindow, folders, tell } from '../testing/runtime.ts'
 import {
   isStartupUpdateCheckEnabled,
   resolveFullUpdateFeed,
@@ -256,6 +262,27 @@ describe('a newer client', () => {
     prompt.close()
     expect(prompt.destroyed).toBe(true)
     expect(readdirSync(join(folders.userData, 'installers'))).toEqual([])
+  })
+
+  it('is looked for anew by whoever tries again', async () => {
+    offer('2.0.0')
+    writeFileSync(join(updates, 'velqa-setup'), 'other')
+    const window = new BrowserWindow({})
+    await ask(window.webContents, checkForUpdates)
+    await vi.waitFor(() => expect(BrowserWindow.all).toHaveLength(2))
+    const prompt = BrowserWindow.all[1]!
+    const shown = () => prompt.webContents.heard(updatePrompt).at(-1)
+    await vi.waitFor(() => expect(shown()).toMatchObject({ stage: 'failed' }))
+
+    offer('2.0.1')
+    writeFileSync(join(updates, 'velqa-setup'), 'other')
+    void tell(prompt.webContents, answerUpdatePrompt, 'again')
+    await vi.waitFor(() => expect(shown()).toMatchObject({ version: '2.0.1', stage: 'failed' }))
+    // The company has thought better of it.
+    offer('1.1.2')
+    void tell(prompt.webContents, answerUpdatePrompt, 'again')
+    await vi.waitFor(() => expect(prompt.destroyed).toBe(true))
+    expect(window.enabled).toBe(true)
   })
 
   it('tells which version runs', async () =>
