@@ -104,6 +104,13 @@ it('keeps what there is to do, also without a connection, and follows the phone'
   await inPanel(main, '写周报').waitFor({ state: 'detached' })
 
   await main.getByTitle('查看全部待办').click()
+  const todo = main.getByRole('checkbox', { name: /给客户回电话/ })
+  const search = main.getByPlaceholder('搜索内容')
+  await search.fill('会议')
+  await search.press('Enter')
+  await todo.waitFor({ state: 'detached' })
+  await search.fill('')
+  await todo.waitFor()
   await main.getByRole('tab', { name: '我已处理' }).click()
   await main.getByRole('checkbox', { name: /写周报/ }).check()
   await main.getByRole('button', { name: '批量删除' }).click()

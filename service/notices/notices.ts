@@ -333,7 +333,7 @@ export class Notices {
     return {
       title: row.title,
       content: row.content,
-      [time]: notice_type === 1 ? row.time : this.#stamp(row.time),
+      [time]: notice_type === 1 ? row.time : this.#stamp(row.time).slice(0, 16),
       read_status: row.is_read,
       read_state: row.is_read,
       is_read: row.is_read,

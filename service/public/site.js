@@ -104,8 +104,7 @@ async function open(query) {
   const [page] = (query.targetPage ?? '').split('?')
   const name = PAGES[page] ?? '员工服务'
   // All others are the phone application's own.
-  if (page !== CLOCK && page !== FILE)
-    return close(name, '此页面属于手机应用，内置服务未提供手机应用，暂时无法查看。')
+  if (page !== CLOCK && page !== FILE) return close(name, '此页面属于手机应用，内置服务暂不提供。')
   try {
     const { staff, customer, 'X-Token': token } = await enter(query)
     element('target').textContent = document.title = name

@@ -30,8 +30,11 @@ export interface Block {
 /** What was requested, as the blocks that the panel draws; while it is to be taken back, first of all why. */
 export function approvalBody(record: ApprovalRecord): Block[] {
   const [asking] = (is(record.is_revoke_flow, 1) && record.revoke_flow?.at(-1)?.list) || []
+  const blocks = requested(record)
   const reason = { label: '撤销理由：', text: asking?.approval_opinion }
-  return [...(asking ? [{ rows: [reason] }] : []), ...requested(record)]
+  if (asking && blocks[0]?.title === undefined) blocks[0] = { rows: [reason, ...(blocks[0]?.rows ?? [])] }
+  else if (asking) blocks.unshift({ rows: [reason] })
+  return blocks
 }
 function requested(record: ApprovalRecord): Block[] {
   const { template_id, approve_attr = [], amount } = record
