@@ -57,14 +57,18 @@ it('shows a new notice at once, and keeps the signature until the receipt has ar
   await main.getByText('已签收 1').waitFor()
   expect(await main.getByRole('button', { name: '立即签收' }).count()).toBe(0)
   await client.screenshot(main, 'bulletins-detail')
-  // A search shows what it finds, also while one of them is open.
-  const search = main.getByPlaceholder('搜索企业公告标题')
-  await search.fill('空调')
-  await search.press('Enter')
-  await row('关于办公区空调检修的通知').waitFor()
 
   await open(main, '企业公告')
   await row('关于搬迁办公地点的通知').getByRole('button', { name: '已签收' }).waitFor()
+  // A search shows what it finds, also while one of them is open.
+  await row('春季登山活动报名开始').getByRole('button').click()
+  await main.getByRole('button', { name: '返回' }).waitFor()
+  const search = main.getByPlaceholder('搜索公告标题')
+  await search.fill('空调')
+  await search.press('Enter')
+  await row('关于办公区空调检修的通知').waitFor()
+  await search.fill('')
+  await row('春季登山活动报名开始').waitFor()
   await open(main, '消息')
   await session(main, '企业公告').click()
   await main.locator('article', { hasText: '公告类型：放假通知' }).last().click()
