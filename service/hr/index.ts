@@ -46,19 +46,20 @@ import { workHistory } from './file/work-history.ts'
 /** Personnel files and what happens to people between their first and last day. */
 export function hr(house: House) {
   const employees = openEmployees(house)
+  const salaries = openPay(house, employees)
   applicants(house, employees)
   const customFields = openCustomFields(house)
   const settings = openSettings(house)
   const background = openBackground(house, employees)
   const documents = openDocuments(house, employees)
-  const candidates = openCandidates(house, { employees, background, documents })
+  const candidates = openCandidates(house, { employees, background, documents, salaries })
   const form = openRegistrationForm(house, { settings, customFields })
   hrOptions(house)
   consent(house)
   const known = openPeopleKnown(house, employees)
   const planned = openPlannedChanges(house, employees)
   const contracts = openContracts(house, employees)
-  const jobChanges = openJobChanges(house, { employees, known, planned })
+  const jobChanges = openJobChanges(house, { employees, known, planned, salaries })
   roster(house, { employees, candidates, jobChanges, customFields, settings })
   const resignations = openResignations(house, { employees, contracts, known, planned })
   rosterImport(house, { employees, background, contracts, customFields, resignations })
@@ -83,7 +84,7 @@ export function hr(house: House) {
       left: (me, staff_id) => resignations.store.all(me, { staff_id, state: 'left' }),
     }),
     taxes: taxes(house, employees),
-    salaries: openPay(house),
+    salaries,
   })
   care(house, { employees, known, greetings: openGreetings(house) })
   filePrint(house, { employees, background, documents })

@@ -138,8 +138,11 @@ function salaryTable(record: ApprovalRecord): Block {
     table: { head: changed ? ['调整后的薪资'] : ['定薪项目', stage], rows, sum: stage && total(items) },
   }
 }
+/** Nothing where some of them stay as they are, and nobody says what that is. */
 const total = (items: readonly { salary: Id }[] = []) =>
-  String(Math.round(items.reduce((sum, { salary }) => sum + (Number(salary) || 0), 0) * 100) / 100)
+  items.some(({ salary }) => Number.isNaN(Number(salary)))
+    ? ''
+    : String(Math.round(items.reduce((sum, { salary }) => sum + (Number(salary) || 0), 0) * 100) / 100)
 
 function details(groups: unknown[], heading: string): Block[] {
   return (groups as [unknown, unknown][][]).map((pairs, index) => ({

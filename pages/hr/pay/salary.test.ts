@@ -8,6 +8,8 @@ const templates: OfferedTemplate[] = [
   { pay_confirm_template_id: 1, template_name: '标准', template_item: [item(1), item(2), item(3)] },
   { pay_confirm_template_id: 2, template_name: '销售', template_item: [item(1), item(4)] },
 ]
+const regular = { employee_status: 53 }
+const beginner = { employee_status: 52, to_formal_time: '2099-04-01' }
 const salary = (more: Partial<SalaryChangeRecord>): SalaryChangeRecord => ({
   pay_confirm_template_id: '1',
   level_id: '',
@@ -28,12 +30,18 @@ it('sends what was written, and leaves the rest as it was, in cents', () => {
       { field_id: 3, salary: 500 },
     ],
   }
-  const changed = sentSalary(salary({ regular: { 3: 0 }, probation: { 1: 1 } }), templates, 'regular', before)
+  const changed = sentSalary(salary({ regular: { 3: 0 }, probation: { 1: 1 } }), templates, regular, before)
   expect(changed).toMatchObject({ try_after_change_wages: '', formal_after_change_wages: '10000.3' })
   expect(amounts(changed.regular_item)).toEqual([10000.1, 0.2, 0])
   expect(amounts(changed.probation_item)).toEqual([8000, 0, 0])
 
-  const first = sentSalary(salary({ probation: { 1: '', 2: 1.1 } }), templates, 'probation')
+  // Somebody on probation earns it from a day on which he won't be any more.
+  const later = salary({ probation: { 1: 12000 }, change_salary_date: '2099-04-01' })
+  const raised = sentSalary(later, templates, beginner, before)
+  expect(raised).toMatchObject({ try_after_change_wages: '', formal_after_change_wages: '12500.2' })
+  expect(amounts(raised.probation_item)).toEqual([8000, 0, 0])
+
+  const first = sentSalary(salary({ probation: { 1: '', 2: 1.1 } }), templates, beginner)
   expect(first).toMatchObject({ try_after_change_wages: '1.1', formal_after_change_wages: '' })
   expect(amounts(first.probation_item)).toEqual([0, 1.1, 0])
 })

@@ -29,6 +29,19 @@ export const payStateOf = (employee_status: Id) =>
     Number(employee_status)
   ]
 
+type PayState = ReturnType<typeof payStateOf>
+/** For whom a salary is set, and since when he is, or will be, a regular employee. */
+export interface Paid {
+  employee_status: Id
+  to_formal_time?: string
+}
+/** What he is on the day from which a new salary holds. */
+const payStateOn = ({ employee_status, to_formal_time = '' }: Paid, day = ''): PayState => {
+  const now = payStateOf(employee_status)
+  const isLater = to_formal_time > dayjs().format('YYYY-MM-DD') && day >= to_formal_time
+  return now === 'probation' && isLater ? 'regular' : now
+}
+
 /** Nothing is written yet; a date counts only where one is asked for. */
 export const newSalary = (
   templates: readonly OfferedTemplate[],
@@ -66,22 +79,24 @@ const amountIn = (list: readonly ItemAmount[], field_id: Id) =>
 export function sentSalary(
   { probation, regular, level_id, note: _, ...salary }: SalaryChangeRecord,
   templates: readonly OfferedTemplate[],
-  state: ReturnType<typeof payStateOf>,
+  who: Paid,
   before?: Pick<PresentSalary, 'probation_item' | 'regular_item'>,
 ) {
+  const state = payStateOn(who, before && salary.change_salary_date)
   const items = itemsIn(templates, salary as SalaryChangeRecord)
   const listOf = (amounts: Amounts = {}, old: ItemAmount[] = []) =>
     items.map(({ field_id }) => ({
       field_id,
       salary: isEmpty(amounts[field_id]) ? amountIn(old, field_id) : Number(amounts[field_id]),
     }))
-  // Only his present state is changed.
-  const written = (of: typeof state, amounts: Amounts) => (!before || of === state ? amounts : {})
+  // Only what he earns on that day is changed; it was written where his present state has its place.
+  const asked = payStateOf(who.employee_status) === 'regular' ? regular : probation
+  const written = (of: PayState, amounts: Amounts) => (!before ? amounts : of === state ? asked : {})
   const lists = {
     probation_item: listOf(written('probation', probation), before?.probation_item),
     regular_item: listOf(written('regular', regular), before?.regular_item),
   }
-  const total = (of: typeof state) =>
+  const total = (of: PayState) =>
     of === state ? String(sumOf(lists[`${of!}_item`].map((item) => item.salary))) : ''
   return {
     ...salary,
@@ -101,18 +116,29 @@ export function salaryFields(
   word: '定薪' | '调薪',
   templates: readonly OfferedTemplate[],
   levels: readonly SalaryLevel[],
-  { state, before, hint }: { state: ReturnType<typeof payStateOf>; before?: PresentSalary; hint: string },
+  { who, before, hint }: { who: Paid; before?: PresentSalary; hint: string },
 ): Field<SalaryChangeRecord>[] {
-  const earned = state && before?.[`${state}_item`]
-  const heads = earned
-    ? ['调薪前(单位：元)', '调薪后(单位：元)']
-    : [`${state === 'probation' ? '试用期' : '转正后'}工资(单位：元)`]
-  const options = (salary: SalaryChangeRecord) =>
-    itemsIn(templates, salary).map(({ field_id: value, name: label }) => ({
-      value,
-      label,
-      ...(earned && { note: amountIn(earned, value) ? amountIn(earned, value).toFixed(2) : '' }),
-    }))
+  const place = payStateOf(who.employee_status)
+  const table = (state: NonNullable<PayState>) => {
+    const earned = before?.[`${state}_item`]
+    const name = `${state === 'probation' ? '试用期' : '转正后'}工资`
+    const heads = earned ? ['调薪前(单位：元)', '调薪后(单位：元)'] : [`${name}(单位：元)`]
+    return amounts<SalaryChangeRecord>(place!, '调薪明细', {
+      ...(earned && { title: name }),
+      options: (salary) =>
+        itemsIn(templates, salary).map(({ field_id: value, name: label }) => ({
+          value,
+          label,
+          ...(earned && { note: amountIn(earned, value) ? amountIn(earned, value).toFixed(2) : '' }),
+        })),
+      items: [`${word}项目`, ...heads].map((head) => shown(head, head)),
+      when: (salary) =>
+        payStateOn(who, before && salary.change_salary_date) === state &&
+        itemsIn(templates, salary).length > 0,
+      hint: () => hint,
+      wide: true,
+    })
+  }
   return [
     template('pay_confirm_template_id', `${word}模板`, {
       options: templates.map((one) => ({ value: one.pay_confirm_template_id, label: one.template_name })),
@@ -127,16 +153,6 @@ export function salaryFields(
       levels.map(({ level_id: value, name: label }) => ({ value, label })),
       { placeholder: '请选择', changed: (salary) => applyLevel(salary, levels) },
     ),
-    ...(state
-      ? [
-          amounts<SalaryChangeRecord>(state, '调薪明细', {
-            options,
-            items: [`${word}项目`, ...heads].map((head) => shown(head, head)),
-            when: (salary) => itemsIn(templates, salary).length > 0,
-            hint: () => hint,
-            wide: true,
-          }),
-        ]
-      : []),
+    ...(place ? [table('probation'), table('regular')] : []),
   ]
 }

@@ -36,7 +36,7 @@ export interface Field<R = Record<string, unknown>> {
   typed?: boolean
   /** Of people: the service's name for those who can be picked, such as "probation_period". */
   only?: string
-  /** Of people: what their picker is called. */
+  /** Of people: what their picker is called. Of amounts: what stands above them. */
   title?: string
   /** Of people: another picker than the company's, which starts with whom is chosen. */
   pick?(chosen: readonly Id[]): Promise<Picked[] | null | undefined>

@@ -6,6 +6,7 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
+import type { Salaries } from '../pay/salaries.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 import type { PlannedChanges } from './planned-changes.ts'
 
@@ -60,7 +61,12 @@ type Written = Pick<Fields, 'staff_id' | 'abnormal_type' | 'date'> &
  */
 export function openJobChanges(
   house: House,
-  { employees, known, planned }: { employees: Employees; known: PeopleKnown; planned: PlannedChanges },
+  {
+    employees,
+    known,
+    planned,
+    salaries,
+  }: { employees: Employees; known: PeopleKnown; planned: PlannedChanges; salaries: Salaries },
 ) {
   const { service, approvals } = house
   const store = records(house, 'personnel_changes', {
@@ -117,6 +123,7 @@ export function openJobChanges(
     if (one.state === 'off') return
     store.change(me, { staff_abnormal_record_id: id, state: 'off' })
     planned.undo(me, id)
+    salaries.undo(me, { staff_abnormal_record_id: id })
     approvals.drop(me, one.staff_approval_id)
   }
 
@@ -196,6 +203,8 @@ export function openJobChanges(
         ...Object.fromEntries(moved.map((key) => [key, becomes[key]])),
         ...(one.further as EmployeeChanges),
       }
+      const { staff_id, date: day, regular_salary: regular } = one
+      salaries.agree(me, { staff_id, day, regular, staff_abnormal_record_id: id })
       planned.change(id, me, one.date, one.staff_id, change, {
         until: one.end_date,
         shifts_to: one.shift_transfer_staff_id,

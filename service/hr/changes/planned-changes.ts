@@ -54,6 +54,11 @@ export function openPlannedChanges(house: House, employees: Employees) {
        AND data ->> 'who' = (SELECT head_staff_id FROM departments WHERE depart_id = data ->> '$.before.depart_id')`,
   ])
   type Plan = ReturnType<typeof plans.one>
+  // What was planned for him before he left is over.
+  people.returns((staff) => {
+    for (const { planned_change_id, state } of plans.all(staff, { who: staff.staff_id }))
+      if (state === 'waiting') plans.change(staff, { planned_change_id, state: 'void' })
+  })
 
   interface Due {
     id: number

@@ -115,10 +115,9 @@ export function openEmployees(house: House) {
     const { mobile } = people.account(staff_account_id)!
     return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
   }
-  people.returns(({ staff_id, customer_id }) => {
-    const me = { customer_id, staff_id: 0 }
-    const [known] = files.all(me, { staff_id })
-    if (known) files.change(me, { ...ENDED, employee_file_id: known.employee_file_id })
+  people.returns((staff) => {
+    const [known] = files.all(staff, { staff_id: staff.staff_id })
+    if (known) files.change(staff, { ...ENDED, employee_file_id: known.employee_file_id })
   })
 
   const log = openFileLog(house)

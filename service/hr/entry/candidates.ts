@@ -19,6 +19,7 @@ import {
   type ToldLists,
 } from './candidate-fields.ts'
 import type { Documents } from '../file/documents.ts'
+import type { Salaries } from '../pay/salaries.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 
 type Reader = Parameters<Employees['one']>[0]
@@ -40,7 +41,8 @@ export function openCandidates(
     employees,
     background,
     documents,
-  }: { employees: Employees; background: Background; documents: Documents },
+    salaries,
+  }: { employees: Employees; background: Background; documents: Documents; salaries: Salaries },
 ) {
   const { service, people, jobs, approvals, notices } = house
   const { clock } = service
@@ -251,6 +253,8 @@ export function openCandidates(
     if (one.hired) employees.change(me, staff_id, changes)
     // His client is opened when everything else is settled.
     else people.changeStaff(staff_id, { opened: 0 })
+    const { entry_time: day, probation_salary: probation, regular_salary: regular } = one
+    salaries.agree(me, { staff_id, day, probation, regular })
     if (isRegistered) {
       background.begin(me, staff_id, broughtBy(me, one))
       documents.change(me, staff_id, one.annex ?? {})

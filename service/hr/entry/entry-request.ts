@@ -52,6 +52,11 @@ export function entryRequest(
       const { staff_employee_id: id } = given
       if (id && !people.may(me.staff_id, 'entry_employee')) refuse('您没有该操作的权限')
       const settled = id ? (given.settled ?? refuse('请选择实际入职日期')) : undefined
+      for (const [name, salary] of [
+        ['试用期薪酬', settled?.probation_salary],
+        ['预计转正薪酬', settled?.regular_salary],
+      ] as const)
+        if (!(Number(salary ?? 0) >= 0)) refuse(`${name}不是正确的金额`)
       // Those who agree read just what comes of it.
       const form = settled ? askedFor(candidates.ready(me, id), settled) : given
       if (!id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })

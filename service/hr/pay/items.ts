@@ -14,6 +14,9 @@ export const totalOf = (amounts: readonly number[]) =>
   amounts.reduce((sum, yuan) => sum + cents(yuan), 0) / 100
 export const yuan = (value: number) => value.toFixed(2)
 
+/** A sum as a form has it; 0 where there is none. */
+export const sumIn = (text = '') => rounded(Number(text)) || 0
+
 export const amounts = pipe(
   json(array(object({ field_id: num, salary: orNum() }))),
   transform((list) => list.map((one) => ({ ...one, salary: rounded(one.salary) }))),

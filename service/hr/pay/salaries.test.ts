@@ -59,6 +59,61 @@ it('pays from its day on what was approved, and again what it was when that is t
   expect(basic(await payOf(about, about))).toBe(before)
 })
 
+it('keeps what the one who asks could not see, and goes by what somebody is on the day', async () => {
+  const house = openTestHouse()
+  const [personnel, head, about, mate] = [5, 25, 27, 26].map(house.as) as [
+    TestPerson,
+    TestPerson,
+    TestPerson,
+    TestPerson,
+  ]
+  const { staff_id } = about
+  const earned = async () =>
+    (await payOf(personnel, about)).template_list[0]!.template_item.map(({ value1, value2 }) => [
+      value1,
+      value2,
+    ])
+  const before = await earned()
+  const list = (...salaries: number[]) =>
+    JSON.stringify(salaries.map((salary, at) => ({ field_id: at + 1, salary })))
+  const raise = {
+    applicant: staff_id,
+    pay_confirm_template_id: (await payOf(mate, about)).template_list[0]!.pay_confirm_template_id,
+    probation_item: list(0, 0, 0, 0),
+    regular_item: list(0, 9000, 0, 0),
+    change_salary_reason: 151,
+    change_salary_date: '2026-03-11',
+  }
+  const sent = await mate.post(call('sendChangeSalaryApprovalV2'), raise)
+  const { data } = await mate.get(call('details'), sent.data as object)
+  expect(JSON.stringify(data)).not.toContain(String(before[0]![1]))
+  await agree(head, sent)
+  const after = before.map(([trial, full], at) => [trial, at === 1 ? 9000 : full])
+  expect(await earned()).toEqual(after)
+  const log = async () =>
+    (
+      (await personnel.get('desktop/hr.Staff/info', { type: 8, staff_id })).data as {
+        data: { content: string }[]
+      }
+    ).data[0]!.content
+  expect(await log()).toMatch(/^董晓燕将转正后工资由“.+”改为“.+”，自2026-03-11起生效$/)
+
+  // Asked for while he is on probation, for a day on which he won't be.
+  const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
+    info: object
+  }
+  const beginner = { ...info, method: 2, staff_id, employee_status: 52, to_formal_time: '2026-04-01' }
+  expect((await personnel.post('desktop/hr.Staff/modify', beginner)).code).toBe(200)
+  const [trial, full] = [0, 1].map((at) => after.map((item) => item[at]!)) as [number[], number[]]
+  await personnel.post('desktop/hr.StaffChangeSalary/handleChangeSalary', {
+    ...{ ...raise, staff_id, change_salary_date: '2026-04-02' },
+    ...{ probation_item: list(20_000, ...trial.slice(1)), regular_item: list(...full) },
+  })
+  expect(await earned()).toEqual(after)
+  house.to('2026-04-02')
+  expect(await earned()).toEqual([[trial[0], 20_000], ...after.slice(1)])
+})
+
 it('lets the one above decide when a head asks for one of his people', async () => {
   const house = openTestHouse()
   const [head, about] = [house.as(25), house.as(27)]

@@ -1,0 +1,112 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../../testing.ts'
+
+it('has at each step of a life in the company the file that a careful clerk would keep', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { to } = house
+  const done = async (path: string, form: object) => {
+    const reply = await personnel.post(`desktop/hr.${path}`, form)
+    if (reply.code !== 200) throw new Error(`${path}: ${reply.msg}`)
+    return reply.data as Record<string, number>
+  }
+  const [depart_id, elsewhere] = [3, 27].map((who) => house.people.staff(house.as(who).staff_id)!.depart_id)
+  const who = { real_name: '叶知秋', mobile: '13900000001' }
+
+  // He is hired, on probation until April.
+  const { staff_employee_id } = await done('StaffEmployee/add', {
+    ...{ ...who, sex: 2, expect_entry_date: '2026-03-11', depart_id, work_location: '三楼' },
+  })
+  await done('StaffEmployee/induction', {
+    ...{ staff_employee_id, depart_id, entry_time: '2026-03-11', work_location: '三楼', salary_type: 1 },
+    ...{ probation_type: 70, expect_to_formal_time: '2026-04-11' },
+    ...{ probation_salary: '8000', regular_salary: '10000' },
+  })
+  const { staff_id } = house.people.everybody().find(({ real_name }) => real_name === who.real_name)!
+
+  const part = async (type: number) =>
+    (await personnel.get('desktop/hr.Staff/info', { type, staff_id })).data as {
+      info: Record<string, unknown>
+      list: Record<string, string>[]
+      data: { content: string }[]
+    }
+  const growth = async () => (await part(0)).list.map(({ date, describe }) => `${date} ${describe}`)
+  const pay = async () => {
+    const { probation_salary, regular_salary } = (await part(4)).info
+    return [probation_salary, regular_salary]
+  }
+  const job = async () => (await part(1)).info
+  expect(await pay()).toEqual(['8000.00', '10000.00'])
+  expect(await growth()).toEqual(['2026-03-11 入职'])
+
+  // A raise for the time after it, a better agreement when it ends, and another department.
+  const { info: earned } = (
+    await personnel.get('desktop/hr.StaffChangeSalary/handleChangeSalary', { staff_id })
+  ).data as { info: Record<'probation_item' | 'regular_item', { field_id: number }[]> }
+  const [basic, ...rest] = earned.regular_item
+  await done('StaffChangeSalary/handleChangeSalary', {
+    ...{ ...earned, staff_id, change_salary_reason: 151, change_salary_date: '2026-05-01' },
+    regular_item: JSON.stringify([{ ...basic, salary: 12_000 }, ...rest]),
+    probation_item: JSON.stringify(earned.probation_item),
+  })
+  await done('StaffTurnRegular/handleInduction', {
+    ...{ staff_id, depart_id, to_formal_time: '2026-04-01', regular_salary: '11000' },
+  })
+  await done('StaffAbnormalRecord/handleAbnormal', {
+    ...{ staff_id, abnormal_type: 81, change_department: elsewhere, date: '2026-04-10', approval_status: 0 },
+  })
+  expect(await pay()).toEqual(['8000.00', '10000.00'])
+  to('2026-04-10')
+  expect(await pay()).toEqual(['8000.00', '11000.00'])
+  expect(await job()).toMatchObject({
+    employee_status: 53,
+    to_formal_time: '2026-04-01',
+    depart_id: elsewhere,
+  })
+  to('2026-05-01')
+  expect(await pay()).toEqual(['8000.00', '12000.00'])
+  const log = (await part(8)).data.map(({ content }) => content).join()
+  expect(log).toContain('转正后工资由“10000.00”改为“11000.00”')
+
+  // He goes, though something else was planned, and comes back.
+  await done('StaffAbnormalRecord/handleAbnormal', {
+    ...{ staff_id, abnormal_type: 81, change_department: depart_id, date: '2026-07-01', approval_status: 0 },
+  })
+  await done('StaffDimission/handleDimission', {
+    ...{ staff_id, expect_dimission_date: '2026-05-31', dimission_reason: 241 },
+    ...{ apply_date: '2026-05-01', salary_settlement_date: '2026-05-31' },
+  })
+  to('2026-05-31')
+  expect(await job()).toMatchObject({ employee_status: 55, dimission_time: '2026-05-31' })
+  to('2026-06-15')
+  await done('StaffDimission/backToJob', {
+    ...{ ...who, staff_id, entry_time: '2026-06-15', employee_status1: 52, employee_type: 43 },
+    ...{ depart_id: elsewhere, sex: 2, marriage: '0' },
+  })
+  const back = {
+    ...who,
+    entry_time: '2026-06-15',
+    employee_status: 52,
+    to_formal_time: '',
+    dimission_time: '',
+  }
+  const known = { work_location: '三楼', salary_type: 1, sex: 2, marriage: 5, depart_id: elsewhere }
+  expect(await job()).toMatchObject({ ...back, ...known })
+  to('2026-07-01')
+  expect(await job()).toMatchObject({ ...back, ...known })
+  expect(await growth()).toEqual([
+    ...['2026-06-15 入职', '2026-05-31 离职', expect.stringContaining('2026-04-10 调岗：')],
+    ...[expect.stringContaining('2026-04-01 转正'), '2026-03-11 入职'],
+  ])
+
+  // He was never meant to be there, and another time he is somebody new.
+  await done('Staff/delete', { staff_id: [staff_id] })
+  await expect(part(1)).resolves.toBeNull()
+  const anew = await done('Staff/add', { ...who, depart_id, id_card_type: 4, entry_time: '2026-07-01' })
+  expect(anew.staff_id).toBe(staff_id)
+  expect(await job()).toMatchObject({ work_location: '', salary_type: 0, sex: 0, marriage: 0, birth: '' })
+  expect(await pay()).toEqual(['', ''])
+  expect(await growth()).toEqual(['2026-07-01 入职'])
+  for (const type of [5, 7]) expect((await part(type)).list).toEqual([])
+  expect((await part(8)).data).toMatchObject([{ content: '赵雅婷新增了员工' }])
+})
