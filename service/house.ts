@@ -20,6 +20,7 @@ import { SmsCodes } from './people/sms.ts'
 import { Badges } from './push/badges.ts'
 import { PushChannel } from './push/channel.ts'
 import { Files } from './storage/files.ts'
+import { openTodos, type Todos } from './workbench/todos.ts'
 
 /**
  * What every module of the service gets: a module is a function `chat(house)` that adds its calls,
@@ -35,6 +36,7 @@ export interface House {
   files: Files
   badges: Badges
   notices: Notices
+  todos: Todos
   options: Options
   jobs: Jobs
   attendance: Attendance
@@ -90,6 +92,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     files: new Files(service, join(folder, 'files')),
     badges: new Badges(),
     notices: new Notices(service, people),
+    todos: openTodos({ service, people }),
     options: openOptions({ service, people }),
     jobs,
     attendance,

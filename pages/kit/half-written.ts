@@ -25,12 +25,17 @@ const KEEP_AFTER_MS = 500
 
 /**
  * The same for a form in one company: it is there again when the window ends before it is saved; whoever closes the form
- * gives it up. `text` changes with what is written, `unsaved` is what there is to keep of it.
+ * gives it up, unless it `stays` until then. `text` changes with what is written, `unsaved` is what there is to keep of it.
  *
  *     const half = useHalfWritten('note', () => note.value, () => (isChanged() ? note.value : undefined))
  *     note.value = half.begin() ?? saved
  */
-export function useHalfWritten<T>(what: string, text: () => string, unsaved: () => T | undefined) {
+export function useHalfWritten<T>(
+  what: string,
+  text: () => string,
+  unsaved: () => T | undefined,
+  { stays = false } = {},
+) {
   const own = halfWritten<T>(what, currentStaff()?.staff_id ?? 0)
   let isOn = false
   function keep() {
@@ -41,7 +46,8 @@ export function useHalfWritten<T>(what: string, text: () => string, unsaved: () 
   }
   watch(text, debounce(keep, KEEP_AFTER_MS))
   function giveUp() {
-    if (isOn) own.forget()
+    if (stays) keep()
+    else if (isOn) own.forget()
     isOn = false
   }
   window.addEventListener(GIVEN_UP, giveUp)

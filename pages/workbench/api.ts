@@ -14,6 +14,8 @@ export interface AgencyMatter {
   content: string
   /** When it is due. */
   date: string
+  /** Whose contracts it is about. */
+  contract_staff_id?: Id
 }
 /** `is_complete` is 1 for those that are done; `order` 1 begins with the oldest, 2 with the newest. */
 export const fetchAgencyMattersList = (query: {

@@ -16,6 +16,11 @@ export const employeeQuery = {
 }
 export type EmployeeQuery = Partial<InferOutput<ObjectSchema<typeof employeeQuery, undefined>>>
 
+/** Departments with all below them. Who is in none belongs to the company itself, the uppermost. */
+const WITHIN = `WITH RECURSIVE below (id) AS (
+  SELECT value FROM json_each(@like_depart) UNION SELECT depart_id FROM departments JOIN below ON parent_id = id)
+  SELECT id FROM below UNION ALL SELECT parent_id FROM departments JOIN below ON depart_id = id WHERE parent_id = 0`
+
 /** The conditions as SQL on `staff s` and `accounts a`, with their values. */
 export function employeesLike(query: EmployeeQuery) {
   const any = (chosen: number[] = []) => (chosen.length ? JSON.stringify(chosen) : '')
@@ -25,7 +30,7 @@ export function employeesLike(query: EmployeeQuery) {
       query.search_value?.trim(),
       '(instr(a.real_name, @like_search) OR instr(a.mobile, @like_search))',
     ],
-    ['like_depart', any(query.depart_id), 's.depart_id IN (SELECT value FROM json_each(@like_depart))'],
+    ['like_depart', any(query.depart_id), `s.depart_id IN (${WITHIN})`],
     ['like_post', query.post_id, 's.post_id = @like_post'],
     ['like_type', query.employee_type, 's.staff_type = @like_type'],
     [

@@ -38,7 +38,7 @@ it('offers departments, posts and what else there is to choose from, each compan
     ]),
     post_list: expect.arrayContaining([expect.objectContaining({ post_name: '测试工程师' })]),
     job_list: expect.arrayContaining([expect.objectContaining({ job_name: '主管' })]),
-    contract_company_list: [{ company_name: '松涛智能苏州分公司' }, { company_name: '松涛智能科技有限公司' }],
+    contract_company_list: [{ company_name: '松涛智能科技有限公司' }, { company_name: '松涛智能苏州分公司' }],
   })
   expect(await lists(other)).toMatchObject({
     contract_company_list: [{ company_name: '晴川文化传播有限公司' }],

@@ -17,6 +17,8 @@ export type SignedReply = HrLists & {
 export const queryStaffContractList = (query: SignedQuery) => httpPost<SignedReply>(`${base}/list`, query)
 export type RecordsReply = Omit<SignedReply, 'list'> & {
   list: { data: ContractRecord[]; total: number }
+  /** Who can mind the ends of contracts. */
+  server_user_list: { admin_user_id: number; name: string }[]
   contract_template_list: { template_id: string; template_name: string }[]
 }
 export const fetchContractSignLogList = (query: RecordsQuery) =>

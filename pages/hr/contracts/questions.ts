@@ -115,6 +115,7 @@ export function enterContract() {
   const lists = shallowRef<HrLists>()
   return askFields({
     title: '新增合同信息',
+    keep: 'contract.new',
     width: 700,
     columns: 2,
     fields: () => [
@@ -158,17 +159,19 @@ interface Minder {
 }
 /** Who minds the ends of contracts: of one that was signed online, or of all in a department. */
 export function changeMinder(
-  { admin_user_list = [], ...lists }: Partial<RecordsReply>,
+  { server_user_list = [], ...lists }: Partial<RecordsReply>,
   one?: { contract_sign_id?: Id; server_user_id?: Id },
 ) {
-  const people = admin_user_list.map(({ admin_user_id: value, name: label }) => ({ value, label }))
+  const people = server_user_list.map(({ admin_user_id: value, name: label }) => ({ value, label }))
+  /** Who can't any more isn't offered. */
+  const known = (id?: Id | null) => people.find(({ value }) => String(value) === String(id))?.value ?? ''
   let asked = 0
   async function findMinder(form: Minder) {
     const mine = ++asked
     form.server_user_id = ''
     if (!form.depart_id) return
     const { code, data } = await api.fetchWarningServer({ depart_id: form.depart_id })
-    if (mine === asked && code === 200) form.server_user_id = data.info?.server_user_id ?? ''
+    if (mine === asked && code === 200) form.server_user_id = known(data.info?.server_user_id)
   }
   return askFields({
     title: '切换负责人',
@@ -184,7 +187,7 @@ export function changeMinder(
           ]),
       choice<Minder>('server_user_id', '负责人', people, { required: '请先选择负责人' }),
     ],
-    record: { server_user_id: one?.server_user_id ?? '' },
+    record: { server_user_id: known(one?.server_user_id) },
     send: ({ server_user_id, depart_id = '' }: Minder) =>
       api.changeWarningServer({ server_user_id, depart_id, contract_sign_id: one?.contract_sign_id ?? '' }),
     ok: '切换成功',

@@ -17,6 +17,8 @@ export interface FieldsQuestion<R extends object, T> {
   ok?: string
   /** The button that sends it. */
   button?: string | ((values: R) => string)
+  /** Under this name what was entered waits for the next time, until it is sent. */
+  keep?: string
   columns?: number
   width?: number
 }

@@ -9,6 +9,7 @@ import { confirm, toast } from '@/core/message.ts'
 import { keepHalfWritten } from '../half-written.ts'
 import { mayLeave, useUnsaved } from '../unsaved.ts'
 import { keepUp, partOf } from './editing.ts'
+import EditForm from './EditForm.vue'
 import EditSection from './EditSection.vue'
 import { text } from './fields.ts'
 import { useRecord } from './record.ts'
@@ -174,6 +175,32 @@ it('is there again half written after the window has ended, in its own record, u
   // The person closes the window himself.
   window.dispatchEvent(new Event(GIVEN_UP))
   expect((await edit()).value).toBe('设计')
+})
+
+it('has what was entered there again also after it was closed, where it stays until it is sent', async () => {
+  const sends = vi.fn<() => Promise<ServiceReply>>().mockResolvedValueOnce({ ...ok, code: 422 })
+  const begin = () => {
+    const form = mount(EditForm<Job>, { props: { fields, send: sends, keep: 'job.new' } })
+    return { form, input: form.get('input') }
+  }
+  const first = begin()
+  await first.input.setValue('带团队')
+  first.form.unmount()
+  const { form, input } = begin()
+  expect(input.element.value).toBe('带团队')
+  const save = async () => {
+    await form.findAll('button').at(-1)!.trigger('click')
+    await flushPromises()
+  }
+  await save()
+  form.unmount()
+  const again = begin()
+  expect(again.input.element.value).toBe('带团队')
+  sends.mockResolvedValueOnce(ok)
+  await again.form.findAll('button').at(-1)!.trigger('click')
+  await flushPromises()
+  again.form.unmount()
+  expect(begin().input.element.value).toBe('')
 })
 
 it('shows what others change, but for what is being written', async () => {

@@ -111,8 +111,11 @@ export function useEdits<R extends object>(
     send,
     ok,
     name,
+    stays,
   }: {
     name?: string
+    /** Also when the form is closed. */
+    stays?: boolean
     send(values: R): Promise<ServiceReply<unknown>>
     ok?: string | ((reply: ServiceReply<unknown>) => string)
   },
@@ -121,7 +124,9 @@ export function useEdits<R extends object>(
   const edits = keepUp(values)
   useUnsaved(edits.isDirty, { outlasts: true })
   const stop = watch(record, () => edits.follow(valuesOf(fields(), record())))
-  const half = name ? useHalfWritten(`form.${name}`, () => JSON.stringify(values), edits.written) : undefined
+  const half = name
+    ? useHalfWritten(`form.${name}`, () => JSON.stringify(values), edits.written, { stays })
+    : undefined
   const left = half?.begin()
   if (left) {
     edits.take(left.now, left.began)

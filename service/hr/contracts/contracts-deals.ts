@@ -16,7 +16,7 @@ const AFTER_LAST = 2
 
 /** What becomes of contracts on paper: entered, renewed, changed and ended, for one employee or for many. */
 export function contractDeals(
-  { service, options, people }: House,
+  { service, options }: House,
   { employees, contracts }: { employees: Employees; contracts: Contracts },
 ) {
   const { db, clock } = service
@@ -172,10 +172,11 @@ export function contractDeals(
     call('changeWarningServer'),
     { server_user_id: orNum(), depart_id: orNum(), contract_sign_id: orNum() },
     (me, { server_user_id, depart_id, contract_sign_id }) => {
-      if (people.staff(server_user_id)?.customer_id !== me.customer_id) refuse('请先选择负责人')
+      if (!contracts.minders(me.customer_id).some((one) => one.staff_id === server_user_id))
+        refuse('请先选择负责人')
       const found = contract_sign_id ? store.all(me, { contract_sign_id }) : ofDepartment(me, depart_id)
       if (!found.length) refuse(contract_sign_id ? '合同不存在或已被删除' : '该部门没有合同')
-      for (const { staff_contract_id } of found) store.change(me, { staff_contract_id, server_user_id })
+      for (const { staff_contract_id } of found) contracts.mind(me, staff_contract_id, server_user_id)
     },
   )
   post(

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse } from '../../testing.ts'
+import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 type Row = Record<string, unknown> & { staff_id: number; staff_contract_id: number; real_name: string }
 interface Department {
@@ -32,10 +32,12 @@ function open() {
   return { house, post, signed, unsigned, overview }
 }
 
-it('counts in each department what its lists show', async () => {
-  const { signed, unsigned, overview } = open()
+it('counts in each department what its lists show, and everybody in the company', async () => {
+  const { house, signed, unsigned, overview } = open()
+  for (const ending of [26, 27]) house.people.changeStaff(house.as(ending).staff_id, { depart_id: 0 })
   const { list, window, ending } = await overview()
   expect(ending).toBeGreaterThan(0)
+  expect(list[0]!.employees_num).toBe(house.people.colleagues(1001).length)
   for (const { depart_id, ...counted } of list) {
     const where = { depart_id: [depart_id] }
     const soon = { end_date_from: window.end_date_start, end_date_to: window.end_date_end }
@@ -162,4 +164,44 @@ it('lists all contracts, takes them back from its own sheet, and settles those t
   expect(await unsettled()).toHaveLength(1)
   await post('createContract', { staff_id, contract_type: 101, start_date: '2026-03-11' })
   expect(await unsettled()).toEqual([])
+})
+
+it('tells who minds a contract 30 days before its end, until it is renewed or dealt with', async () => {
+  const { house, post, signed } = open()
+  const [minder, other] = [house.as(5), house.as(31)]
+  const todos = async (person: TestPerson) => {
+    const { data } = await person.get('desktop/hr.AgencyMatters/list', { is_complete: 0, content: '董晓燕' })
+    return (data as { agency_matters_list: { data: Row[] } }).agency_matters_list.data
+  }
+  const { staff_id } = house.as(26)
+  const days = { start_date: '2026-03-11', end_date: '2026-06-10' }
+  const contract = { staff_id, contract_type: 101, is_expiration_reminder: 1, ...days }
+  expect((await post('createContract', contract)).code).toBe(200)
+  house.to('2026-05-10')
+  expect(await todos(minder)).toEqual([])
+  house.to('2026-05-11')
+  const told = { content: '董晓燕的合同2026-06-10到期，请续签或处理', contract_staff_id: staff_id }
+  expect(await todos(minder)).toMatchObject([told])
+
+  // Whoever takes over the department's contracts gets it, also those of the departments below.
+  const { data } = await minder.get(call('contractSignLogList'))
+  const able = (data as { server_user_list: { admin_user_id: number }[] }).server_user_list
+  expect(able.map((one) => one.admin_user_id)).toEqual(expect.arrayContaining([minder.staff_id]))
+  const hand = (server_user_id: number) => post('changeWarningServer', { server_user_id, depart_id: company })
+  const company = house.people.departments(1001)[0]!.depart_id
+  expect((await hand(staff_id)).msg).toBe('请先选择负责人')
+  expect((await hand(other.staff_id)).code).toBe(200)
+  expect([await todos(minder), await todos(other)]).toMatchObject([[], [told]])
+  // Who leaves no longer minds anything.
+  const today = house.service.clock.today()
+  const leaver = { staff_id: other.staff_id, expect_dimission_date: today, dimission_reason: 241 }
+  const leave = { ...leaver, salary_settlement_date: today }
+  expect((await minder.post('desktop/hr.StaffDimission/handleDimission', leave)).code).toBe(200)
+  expect(await todos(minder)).toMatchObject([told])
+
+  const [old] = (await signed({ search_value: '董晓燕' })).data
+  await post('batchRenewSignContract', {
+    ...{ ...term, start_date_type: 2, staff_contract_id: old!.staff_contract_id },
+  })
+  expect(await todos(minder)).toEqual([])
 })

@@ -75,7 +75,6 @@ export function contractLists(
           .pluck()
           .all(me.customer_id, city.at(-1)!)
       : ('' as const)
-  const departments = (me: Member, chosen: number[]) => [...people.departmentsWithin(me.customer_id, chosen)]
   const filters = (me: Member) =>
     options.dropDown(
       me,
@@ -101,7 +100,6 @@ export function contractLists(
   type Query = InferOutput<ObjectSchema<typeof query, undefined>>
   const where = (me: Member, { city_id, contract_sign_times, ...wanted }: Query) => ({
     ...wanted,
-    depart_id: departments(me, wanted.depart_id),
     staff_id: worksIn(me, city_id),
     num: contract_sign_times || ('' as const),
     start_date: { from: wanted.start_date_from, to: wanted.start_date_to },
@@ -169,6 +167,10 @@ export function contractLists(
     return {
       list: { ...page, data: rows(me, data) },
       admin_user_list: senders(me),
+      /** Who can mind the ends of contracts. */
+      server_user_list: contracts
+        .minders(me.customer_id)
+        .map(({ staff_id: admin_user_id, real_name: name }) => ({ id: admin_user_id, admin_user_id, name })),
       contract_template_list: templates,
       ...options.dropDown(me, 'contract_status_list'),
       ...filters(me),
@@ -211,7 +213,6 @@ export function contractLists(
       const unsigned = without(me, contract_sign_situation, company)
       const { data, ...page } = employees.files.list(me, {
         ...query,
-        depart_id: departments(me, query.depart_id),
         staff_id: there ? unsigned.filter((one) => there.includes(one)) : unsigned,
       })
       const named = contracts.named(me)
@@ -247,15 +248,17 @@ export function contractLists(
     for (const kind of ['contracts', PEOPLE, DEPARTMENTS, DAY]) service.news.read(customer_id, kind)
     const end_date_start = clock.today()
     const end_date_end = addDays(end_date_start, SOON)
+    // Who is in no department belongs to the company itself, the uppermost.
+    const [company] = people.departments(customer_id)
     const counted = db
       .prepare<[object], Counted>(
-        `SELECT s.depart_id, count(*) AS employees_num, count(c.id) AS signed_num,
+        `SELECT iif(s.depart_id, s.depart_id, @company) AS depart_id, count(*) AS employees_num, count(c.id) AS signed_num,
            count(*) - count(c.id) AS unsigned_num,
            ifnull(sum(c.end_date BETWEEN @end_date_start AND @end_date_end), 0) AS about_to_end_num
          FROM ${WITH_PRESENT} AND c.contract_status IN (${HOLDS.join()})
          WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT} GROUP BY 1`,
       )
-      .all({ customer_id, end_date_start, end_date_end })
+      .all({ customer_id, end_date_start, end_date_end, company: company?.depart_id ?? 0 })
     const list = people.departments(customer_id).map(({ depart_id, parent_id, depart_name }) => ({
       ...{ depart_id, parent_id, depart_name },
       ...{ employees_num: 0, signed_num: 0, unsigned_num: 0, about_to_end_num: 0 },

@@ -14,6 +14,9 @@ export const ContractState = { running: 122, expired: 123, notBegun: 124 } as co
 /** Contracts for good, or until some work is done, have neither a last day nor a term. */
 export const isOpenEnded = (contract_type: number) => contract_type === 102 || contract_type === 103
 
+/** Who minds a contract hears so many days ahead that it ends. */
+const TOLD_BEFORE = 30
+
 interface Dates {
   contract_type: number
   contract_status: number
@@ -70,7 +73,7 @@ export const written = {
  *     contracts.store.list(me, { contract_status: ContractState.expired, is_processed: 0, page: 1, page_size: 10 })
  */
 export function openContracts(house: House, employees: Employees) {
-  const { service, people, options, jobs, files } = house
+  const { service, people, options, jobs, files, todos, departures } = house
   const { clock } = service
 
   const store = records(house, 'contracts', {
@@ -160,12 +163,47 @@ export function openContracts(house: House, employees: Employees) {
     }
   }
 
-  /** Its first day, and the one after its last, change how it stands. */
+  /** Its first day, and the one after its last, change how it stands; before that somebody is told of its end. */
   const turning = jobs.later('contracts', ({ me }: { me: Reader; day: string }) => settle(me))
   function watch({ customer_id, staff_id }: Reader, contract: Dates) {
     const last = lastDay(contract)
-    for (const day of [contract.start_date, last && addDays(last, 1)])
+    for (const day of [contract.start_date, last && addDays(last, -TOLD_BEFORE), last && addDays(last, 1)])
       if (day > clock.today()) turning.at(day, { me: { staff_id, customer_id }, day })
+  }
+
+  /** Who may mind the ends of contracts, the personnel department first. */
+  const minders = (customer_id: number) =>
+    (['personnel', 'admin', 'owner'] as const).flatMap((role) => people.withRole(customer_id, role))
+  const todoOf = ({ staff_contract_id }: { staff_contract_id: number }) => `contract ${staff_contract_id}`
+  /** One that ends without another after it stands among the to-dos of who minds it, until it is dealt with. */
+  function remind({ customer_id }: Reader, contract: Contract) {
+    const { staff_id, real_name, end_date, is_present, is_processed, is_expiration_reminder } = contract
+    const isOpen = is_present && !is_processed && !contract.contract_dimission_date
+    const isDue = isOpen && end_date && addDays(end_date, -TOLD_BEFORE) <= clock.today()
+    const able = isDue && is_expiration_reminder && people.may(staff_id) ? minders(customer_id) : []
+    const minder = able.find((one) => one.staff_id === contract.server_user_id) ?? able[0]
+    todos.end(customer_id, todoOf(contract), minder?.staff_id)
+    if (minder)
+      todos.give(minder, todoOf(contract), {
+        content: `${real_name}的合同${end_date}到期，请续签或处理`,
+        date: `${end_date} 09:00:00`,
+        contract_staff_id: staff_id,
+      })
+  }
+  // Nobody renews the contracts of who leaves, and somebody else minds those that he did.
+  departures.ends((staff) => {
+    const { staff_id, customer_id } = staff
+    for (const contract of store.all(staff, { staff_id })) todos.end(customer_id, todoOf(contract))
+    const next =
+      departures.heirOf('manage_power', staff) ??
+      minders(customer_id).find((one) => one.staff_id !== staff_id)
+    if (next)
+      for (const { staff_contract_id } of store.all(staff, { server_user_id: staff_id, is_present: 1 }))
+        mind(staff, staff_contract_id, next.staff_id)
+  })
+  function mind(me: Reader, staff_contract_id: number, server_user_id: number) {
+    store.change(me, { staff_contract_id, server_user_id })
+    remind(me, store.one(me, staff_contract_id))
   }
 
   /** Brings the contracts of an employee, and his own record, up to the day. */
@@ -179,6 +217,7 @@ export function openContracts(house: House, employees: Employees) {
       const now = { num: at + 1, contract_status: states[at]!, is_present }
       if (Object.entries(now).some(([key, value]) => contract[key as keyof typeof now] !== value))
         store.change(me, { staff_contract_id: contract.staff_contract_id, ...now })
+      remind(me, { ...contract, ...now })
     }
     const present = all.findLast(({ start_date }) => start_date <= clock.today()) ?? all[0]
     // Who was deleted has no record any more.
@@ -223,7 +262,10 @@ export function openContracts(house: House, employees: Employees) {
   function remove(me: Reader, staff_contract_id: number[]) {
     const gone = store.all(me).filter((one) => staff_contract_id.includes(one.staff_contract_id))
     store.remove(me, { staff_contract_id })
-    for (const { staff_id } of gone) settle({ customer_id: me.customer_id, staff_id })
+    for (const { staff_id, ...contract } of gone) {
+      todos.end(me.customer_id, todoOf(contract))
+      settle({ customer_id: me.customer_id, staff_id })
+    }
   }
 
   const whole = object(store.fields)
@@ -250,6 +292,14 @@ export function openContracts(house: House, employees: Employees) {
         const signed = store.all({ customer_id, staff_id: 0 }).map(({ staff_id }) => staff_id)
         for (const staff_id of new Set(signed)) settle({ customer_id, staff_id })
       }
+    },
+    // Nobody was told of their ends.
+    () => {
+      for (const { customer_id } of people.companies())
+        for (const contract of store.all({ customer_id, staff_id: 0 }, { is_present: 1 })) {
+          watch({ customer_id, staff_id: contract.staff_id }, contract)
+          remind({ customer_id, staff_id: 0 }, contract)
+        }
     },
   ])
 
@@ -299,6 +349,8 @@ export function openContracts(house: House, employees: Employees) {
     add,
     change,
     remove,
+    mind,
+    minders,
     lastDay,
     /** Those of an employee, the newest first, as his file shows them. */
     of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),
