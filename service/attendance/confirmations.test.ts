@@ -72,4 +72,27 @@ it('reminds of a missed punch, and shows there what became of the request for it
   await applicant.post(approval('revoke'), { staff_approval_id, remarks: '时间不对' })
   await head.post(approval('approvalAction'), { staff_approval_id, type: 1 })
   expect(await reminder()).toMatchObject(open)
+
+  // Nothing is missing any more once personnel has put the day right, or he was on leave.
+  const settled = { processing_status: 2, processing_status_cn: '已处理' }
+  const day = { staff_id: applicant.staff_id, date: '20260309', remark: '' }
+  const adjust = (more: object) =>
+    house.as(5).post('desktop/customer.CustomerAttendanceAbnormal/adjust', { ...day, ...more })
+  const row = { attendance_day: '2026-03-09', part: 1, status: 1 }
+  const data = [
+    { ...row, type: 1, clock_time: '2026-03-09 09:00', attendance_time: '09:00' },
+    { ...row, type: 2, clock_time: time.slice(0, 16), attendance_time: '18:00' },
+  ]
+  await adjust({ day_type: 1, data: JSON.stringify(data) })
+  expect(await reminder()).toMatchObject(settled)
+  await adjust({ day_type: 4, data: '[]' })
+  expect(await reminder()).toMatchObject(open)
+  const personal = house.leaves.kinds(1001).find((kind) => kind.vacation_name === '事假')!
+  const leave = await applicant.post(approval('senAskForLeaveApproval'), {
+    ...{ type: personal.vacation_setting_id, remarks: '有事' },
+    ...{ start_time: '2026-03-09 09:00', end_time: '2026-03-09 18:00' },
+  })
+  expect(await reminder()).toMatchObject(open)
+  await head.post(approval('approvalAction'), { ...(leave.data as object), type: 1 })
+  expect(await reminder()).toMatchObject(settled)
 })

@@ -3,6 +3,7 @@ import type { House } from '../house.ts'
 import { mustDate, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
+import { WHEREABOUTS } from './absences.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
 import { cardFault, cardRuleLines, countedFrom, hasLimit, Limit, reachesBackTo } from './card-rules.ts'
 import { openPunchReminders, settleDays } from './reminders.ts'
@@ -22,7 +23,15 @@ const morningAfter = (date: string) => `${dayAfter(date)} ${MORNING}`
 export function openPunches(house: House) {
   const { service, people, leaves, attendance, results, jobs } = house
   const { db, clock } = service
-  const reminders = openPunchReminders(house)
+  /** The request by which somebody makes up for a punch, or 0. */
+  const askedBy = (staff_id: number, time: string) =>
+    db
+      .prepare<[number, string], number>(
+        'SELECT staff_approval_id FROM punch_repairs WHERE staff_id = ? AND time = ?',
+      )
+      .pluck()
+      .get(staff_id, time) ?? 0
+  const reminders = openPunchReminders(house, askedBy)
   const of = (staff: Staff) => results.of(staff)(staff)
 
   /** Now and then everybody has forgotten one. */
@@ -86,6 +95,10 @@ export function openPunches(house: House) {
         )
     daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
   }
+  /** What he has asked for in the evening is on its way. */
+  function remind(staff_id: number, time: string) {
+    if (!askedBy(staff_id, time)) reminders.remind(staff_id, time)
+  }
   attendance.groups.changedSince = (staff_id, date, until) => {
     const staff = people.staff(staff_id)!
     const midnight = `${date} 00:00:00`
@@ -93,14 +106,6 @@ export function openPunches(house: House) {
     const end = until && until < clock.today() ? `${of(staff).opens(until)}:00` : now
     results.clockings.forgetPlayed(midnight, staff_id, end)
     playPhones(house, midnight, end, { who: staff })
-  }
-
-  const isAsked = (staff_id: number, time: string) =>
-    db.prepare('SELECT 1 FROM punch_repairs WHERE staff_id = ? AND time = ?').get(staff_id, time) !==
-    undefined
-  /** What he has asked for in the evening is on its way. */
-  function remind(staff_id: number, time: string) {
-    if (!isAsked(staff_id, time)) reminders.remind(staff_id, time)
   }
 
   type Repair = Pick<ClockRecord, 'staff_id' | 'time' | 'staff_approval_id'>
@@ -171,7 +176,7 @@ export function openPunches(house: House) {
     const today = clock.today()
     return of(staff)
       .missing(reachesBackTo(attendance.cardRule(staff), today), today)
-      .filter(({ time }) => !isAsked(staff.staff_id, time))
+      .filter(({ time }) => !askedBy(staff.staff_id, time))
   }
 
   return {
@@ -205,19 +210,16 @@ export function openPunches(house: House) {
         time,
         today,
       )
-      reminders.asked(staff_id, time, staff_approval_id)
+      service.news.changed(staff.customer_id, WHEREABOUTS)
     },
     repair(staff_approval_id: number) {
       const { staff_id, time } = askedFor(staff_approval_id)!
       putIn({ staff_id, time, staff_approval_id })
-      reminders.settled(staff_id, time)
     },
-    giveBack(staff_approval_id: number) {
-      const asked = askedFor(staff_approval_id)
-      if (!asked) return
+    giveBack(staff_approval_id: number, { customer_id }: Staff) {
       db.prepare('DELETE FROM punch_repairs WHERE staff_approval_id = ?').run(staff_approval_id)
       results.clockings.takeBack(staff_approval_id)
-      reminders.reopened(asked.staff_id, asked.time)
+      service.news.changed(customer_id, WHEREABOUTS)
     },
   }
 }

@@ -7,31 +7,42 @@ import { DayKind } from './results/day.ts'
 import { overtimeByDay } from './results/overtime.ts'
 import { missesOn } from './results/results.ts'
 
-/** Reminds people of a punch that they have missed, and shows there what became of it. Times are `YYYY-MM-DD HH:mm:ss`. */
-export function openPunchReminders({ notices }: Pick<House, 'notices'>) {
-  const about = (staff_id: number, time: string) => `${staff_id} ${time}`
-  const state = (processing_status: 1 | 2, processing_status_cn: string, staff_approval_id = 0) => ({
-    processing_status,
-    processing_status_cn,
-    staff_approval_id,
-    approval_id: staff_approval_id,
+/**
+ * Reminds people of a punch that they have missed. A card shows what has become of it since: `askedBy` is the request that
+ * makes up for it, or 0. Times are `YYYY-MM-DD HH:mm:ss`.
+ */
+export function openPunchReminders(
+  { notices, people, results }: Pick<House, 'notices' | 'people' | 'results'>,
+  askedBy: (staff_id: number, time: string) => number,
+) {
+  function isMissing(staff_id: number, time: string) {
+    const staff = people.staff(staff_id)!
+    // A night shift ends on the next day.
+    const missing = results.of(staff)(staff).missing(dayBefore(time), time.slice(0, 10))
+    return missing.some((one) => one.time === time)
+  }
+  notices.views.set(NoticeType.attendanceException, (about) => {
+    const [who, ...moment] = String(about).split(' ')
+    // What tells heads of a day is about no punch.
+    if (!who) return {}
+    const [staff_id, time] = [Number(who), moment.join(' ')]
+    const asked = askedBy(staff_id, time)
+    const [processing_status, processing_status_cn] = !isMissing(staff_id, time)
+      ? [2, '已处理']
+      : asked
+        ? [2, '处理中']
+        : [1, '待处理']
+    return { processing_status, processing_status_cn, staff_approval_id: asked, approval_id: asked }
   })
-  const change = (staff_id: number, time: string, card: object) =>
-    notices.change(NoticeType.attendanceException, about(staff_id, time), { card: { ...card } })
 
   return {
     remind(staff_id: number, time: string) {
-      const content = `您在${time.slice(0, 16)}缺卡，请及时处理`
       notices.send(staff_id, {
         notice_type: NoticeType.attendanceException,
         title: '考勤异常提醒',
-        content,
-        about: about(staff_id, time),
-        card: {
-          ...state(1, '待处理'),
-          day: time.slice(0, 10).replaceAll('-', ''),
-          attendance_time: time.slice(11, 16),
-        },
+        content: `您在${time.slice(0, 16)}缺卡，请及时处理`,
+        about: `${staff_id} ${time}`,
+        card: { day: time.slice(0, 10).replaceAll('-', ''), attendance_time: time.slice(11, 16) },
       })
     },
     /** What a day came to for the people whose attendance somebody looks after. */
@@ -43,10 +54,6 @@ export function openPunchReminders({ notices }: Pick<House, 'notices'>) {
         card: { processing_status: 2 },
       })
     },
-    asked: (staff_id: number, time: string, staff_approval_id: number) =>
-      change(staff_id, time, state(2, '处理中', staff_approval_id)),
-    settled: (staff_id: number, time: string) => change(staff_id, time, { processing_status_cn: '已处理' }),
-    reopened: (staff_id: number, time: string) => change(staff_id, time, state(1, '待处理')),
   }
 }
 type PunchReminders = ReturnType<typeof openPunchReminders>
