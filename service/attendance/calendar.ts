@@ -28,6 +28,10 @@ export function* datesBetween(start: string, end: string) {
 }
 export const dayBefore = (date: string) => dateOf(dayNumber(date) - 1)
 export const dayAfter = (date: string) => dateOf(dayNumber(date) + 1)
+export function endOfNextMonth(date: string) {
+  const [year, month] = date.split('-').map(Number) as [number, number]
+  return new Date(Date.UTC(year, month + 1, 0)).toISOString().slice(0, 10)
+}
 
 /** Minutes from the midnight of a day to a moment, `YYYY-MM-DD HH:mm`. */
 export const minutesSince = (date: string, moment: string) =>

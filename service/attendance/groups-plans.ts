@@ -120,6 +120,10 @@ export function shiftsInPlan({ attendance_type, attendance_value: plan }: Attend
   return [...plan.weekday, ...plan.must_punch_date].map((day) => Number(day.shift_setting_id))
 }
 
+/** The cycles from which a plan's months can be filled. */
+export const cyclesOf = ({ attendance_type, attendance_value: plan }: AttendancePlan): ShiftCycle[] =>
+  attendance_type === AttendanceType.shifts ? plan.shift_cycle : []
+
 export interface PlannedShift extends ShiftTimes, Partial<ClockRules> {
   shift_setting_id: number
   shift_name: string

@@ -3,17 +3,20 @@ import { type Member, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { ids, orNum, orText } from '../input.ts'
+import { dayAfter, endOfNextMonth } from './calendar.ts'
 import { publicHolidays } from './holidays.ts'
 import { attendants, type GroupScope, type MemberPlace, newcomerAt } from './groups-members.ts'
 import {
   type AttendancePlan,
   AttendanceType,
+  cyclesOf,
   dayBy,
   type PlanMeans,
   type PlannedDay,
   readPlan,
   type ScheduledDay,
   scheduledDay,
+  type ShiftCycle,
   type ShiftGroupPlan,
   shiftInCycle,
   UNPLANNED,
@@ -134,6 +137,9 @@ export function openAttendanceGroups(
      INSERT INTO followed_cycles SELECT staff_id, start_date, shift_cycle_id FROM running_cycles;
      DROP TABLE running_cycles`,
     `ALTER TABLE attendance_members ADD COLUMN from_time TEXT NOT NULL DEFAULT ''`,
+    // What a cycle was that its group doesn't have any more, for the months that it had filled.
+    `CREATE TABLE former_cycles (
+       shift_cycle_id INTEGER PRIMARY KEY, attendance_group_id INTEGER NOT NULL, data TEXT NOT NULL)`,
   ])
 
   /** A department with those above it. */
@@ -208,6 +214,18 @@ export function openAttendanceGroups(
     return plan
   }
 
+  /** Whoever follows it keeps the months that it has filled. */
+  function dropCycle(cycle: ShiftCycle, attendance_group_id: number) {
+    const { shift_cycle_id } = cycle
+    db.prepare('INSERT OR REPLACE INTO former_cycles VALUES (?, ?, ?)').run(
+      shift_cycle_id,
+      attendance_group_id,
+      JSON.stringify(cycle),
+    )
+    for (const staff_id of followersOf(shift_cycle_id))
+      if (followed(staff_id)[0]?.shift_cycle_id === shift_cycle_id) unfollow(staff_id)
+  }
+
   /** From that date on the group works by these rules. */
   function rule(group: GroupRecord & { attendance_group_id: number }, from_date: string) {
     const { attendance_group_id } = group
@@ -249,7 +267,12 @@ export function openAttendanceGroups(
     if (!departs.length && !scope.staff.length) refuse('请选择参与考勤人员')
     const before = members(me)
     const group = { ...changed, ...numbered(changed) }
-    if (known) groups.change(me, { ...group, attendance_group_id: known })
+    if (known) {
+      const kept = new Set(cyclesOf(group).map((one) => one.shift_cycle_id))
+      for (const cycle of cyclesOf(planOf(groups.one(me, known))))
+        if (!kept.has(cycle.shift_cycle_id)) dropCycle(cycle, known)
+      groups.change(me, { ...group, attendance_group_id: known })
+    }
     const attendance_group_id = known || groups.add(me, group).attendance_group_id
     rule({ ...group, attendance_group_id }, from_date)
     takeNewcomers(me, attendance_group_id, group.auto_join_depart_ids)
@@ -359,13 +382,8 @@ export function openAttendanceGroups(
         })),
     )
     const attended = once(memberships)
-    const followed = once((staff_id: number) =>
-      db
-        .prepare<[number], { shift_cycle_id: number; from_date: string }>(
-          'SELECT shift_cycle_id, from_date FROM followed_cycles WHERE staff_id = ? ORDER BY from_date DESC',
-        )
-        .all(staff_id),
-    )
+    const his = once(followed)
+    const formerCycles = once(formerCyclesOf)
 
     /** The rules of his group on that day; nothing for who attends in none. */
     function group(staff_id: number, date: string) {
@@ -386,9 +404,13 @@ export function openAttendanceGroups(
       if (plan.attendance_type !== AttendanceType.shifts) return UNPLANNED
       const changed = opened.changedDay(staff_id, date)
       if (changed) return changed
-      const { shift_cycle_id, from_date } = first(followed(staff_id), date) ?? {}
-      const his = plan.attendance_value.shift_cycle.find((one) => one.shift_cycle_id === shift_cycle_id)
-      return his ? scheduledDay(shiftInCycle(his, from_date!, date, means)) : UNPLANNED
+      const { shift_cycle_id = 0, from_date = '' } = first(his(staff_id), date) ?? {}
+      if (!shift_cycle_id) return UNPLANNED
+      const isHis = (cycle: ShiftCycle) => cycle.shift_cycle_id === shift_cycle_id
+      const cycle =
+        plan.attendance_value.shift_cycle.find(isHis) ??
+        formerCycles(first(attended(staff_id), date)!.attendance_group_id).find(isHis)
+      return cycle ? scheduledDay(shiftInCycle(cycle, from_date, date, means)) : UNPLANNED
     }
     function on(staff_id: number, date: string): PlannedDay {
       const plan = group(staff_id, date) ?? USUAL_PLAN
@@ -396,7 +418,7 @@ export function openAttendanceGroups(
       return painted ? paintedDay(painted) : dayBy(plan, date, means, shift_setting_id)
     }
     /** The cycle that brings his next months, if he follows one. */
-    const cycle = (staff_id: number) => followed(staff_id)[0]?.shift_cycle_id ?? 0
+    const cycle = (staff_id: number) => his(staff_id)[0]?.shift_cycle_id ?? 0
     /** Since when he has attended on that day, `HH:mm`, if he did nowhere before. */
     const beganAt = (staff_id: number, date: string) =>
       attended(staff_id).find(({ from_date }) => from_date === date)?.from_time ?? ''
@@ -414,12 +436,47 @@ export function openAttendanceGroups(
     }
   }
 
+  /** The cycles that somebody has followed, the last one first. */
+  const followed = (staff_id: number) =>
+    db
+      .prepare<[number], { shift_cycle_id: number; from_date: string }>(
+        'SELECT shift_cycle_id, from_date FROM followed_cycles WHERE staff_id = ? ORDER BY from_date DESC',
+      )
+      .all(staff_id)
+  /** Everybody who has ever followed one. */
+  const followersOf = (shift_cycle_id: number) =>
+    db
+      .prepare<[number], number>('SELECT DISTINCT staff_id FROM followed_cycles WHERE shift_cycle_id = ?')
+      .pluck()
+      .all(shift_cycle_id)
+  /** Those that a group had, or all. */
+  const formerCyclesOf = (attendance_group_id = 0) =>
+    db
+      .prepare<[object], string>(
+        'SELECT data FROM former_cycles WHERE @attendance_group_id IN (0, attendance_group_id)',
+      )
+      .pluck()
+      .all({ attendance_group_id })
+      .map((data) => JSON.parse(data) as ShiftCycle)
+  /** Whose months may still be filled with a shift by a cycle that is gone. */
+  const formerlyFilledWith = (shift_setting_id: number) =>
+    formerCyclesOf()
+      .filter(({ set_shift }) => set_shift.some((day) => Number(day.shift_setting_id) === shift_setting_id))
+      .flatMap(({ shift_cycle_id }) => followersOf(shift_cycle_id))
+
   /** From a date on somebody's shifts follow a cycle of his group; 0 stands for none. */
   function follow(staff_id: number, shift_cycle_id: number, from_date: string) {
     db.prepare('DELETE FROM followed_cycles WHERE staff_id = ? AND from_date >= ?').run(staff_id, from_date)
     db.prepare('INSERT INTO followed_cycles VALUES (?, ?, ?)').run(staff_id, from_date, shift_cycle_id)
     news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
     opened.replanned([staff_id], from_date)
+  }
+
+  /** He doesn't follow his cycle any more. What it has filled of this month and the next stays. */
+  function unfollow(staff_id: number) {
+    const began = followed(staff_id)[0]?.from_date ?? ''
+    const after = dayAfter(endOfNextMonth(clock.today()))
+    follow(staff_id, 0, began > after ? began : after)
   }
 
   /** Everybody who has ever attended there. */
@@ -453,6 +510,8 @@ export function openAttendanceGroups(
     save,
     remove,
     follow,
+    unfollow,
+    formerlyFilledWith,
     everIn,
     setUnplannedRule,
     plans,

@@ -145,8 +145,8 @@ it('fills month after month from a cycle until that is ended', async () => {
   // It doesn't overwrite, so this month stays as it was.
   const begun = await row()
   expect([begun.cycle_name, begun.shift_list]).toEqual([cycle.cycle_name, before.shift_list])
-  const april = cellOn(await row('202604'), '2026-04-01').shift_setting_id
-  expect(april).toBe(Number(cycle.set_shift[2]!.shift_setting_id))
+  const april = await row('202604')
+  expect(cellOn(april, '2026-04-01').shift_setting_id).toBe(Number(cycle.set_shift[2]!.shift_setting_id))
 
   const end = () =>
     planner.post('desktop/customer.customerShiftRecord/delStaffCycleAutoShift', {
@@ -158,7 +158,50 @@ it('fills month after month from a cycle until that is ended', async () => {
   expect((await end()).msg).toBe('该员工的自动排班已关闭')
   const ended = await row()
   expect([ended.cycle_name, ended.shift_list]).toEqual(['', before.shift_list])
-  expect(new Set((await row('202604')).shift_list.map((cell) => cell.shift_name))).toEqual(new Set(['']))
+  expect((await row('202604')).shift_list).toEqual(april.shift_list)
+  expect(new Set((await row('202605')).shift_list.map((cell) => cell.shift_name))).toEqual(new Set(['']))
+})
+
+it('keeps what a deleted cycle has filled, and the shifts that people are still to work', async () => {
+  const { planner, own, house, first, row, save } = await open()
+  const { groups } = house.attendance
+  const me = house.people.staff(planner.staff_id)!
+  const shift_setting_id = cellOn(first, '2026-03-12').shift_setting_id
+  const group = groups.one(me, own.attendance_group_id)
+  const plan = group.attendance_value as { shift_setting_ids: string; shift_cycle: object[] }
+  const months = async () => Promise.all(['202603', '202604', '202605'].map((month) => row(month)))
+  const [march, april] = await months()
+  // Neither the shift nor any cycle is left to the group.
+  const attendance_value = {
+    ...plan,
+    shift_cycle: [],
+    shift_setting_ids: plan.shift_setting_ids
+      .split(',')
+      .filter((one) => one !== String(shift_setting_id))
+      .join(),
+  }
+  house.service.transact(() =>
+    groups.save(
+      me,
+      { ...group, attendance_value },
+      { staff: [], leftOut: [] },
+      undefined,
+      group.attendance_group_id,
+    ),
+  )
+  const [now, next, later] = await months()
+  expect([now!.cycle_name, now!.shift_list, next!.shift_list]).toEqual([
+    '',
+    march!.shift_list,
+    april!.shift_list,
+  ])
+  expect(new Set(later!.shift_list.map((cell) => cell.shift_name))).toEqual(new Set(['']))
+
+  const remove = () => planner.post('desktop/customer.customer_shift_setting/delete', { shift_setting_id })
+  expect((await remove()).msg).toMatch(`${first.real_name}2026-03-11`)
+  const rest = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 0 }
+  for (const { shift_list } of [now!, next!]) await save(...shift_list.map((cell) => ({ ...cell, ...rest })))
+  expect((await remove()).code).toBe(200)
 })
 
 it('keeps the rule for unplanned days, and nothing else of what comes with it', async () => {

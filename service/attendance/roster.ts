@@ -223,22 +223,22 @@ export function rosters({ service, people, attendance, absences }: House) {
         // What another cycle has brought this month stays, too.
         for (const date of datesOf(monthKey(start_date)).filter((one) => one >= start_date)) {
           const day = plans.scheduled(staff_id, date)
-          if (day.shift_type_by_day !== DayType.nothing) turns.plan(staff_id, date, day)
+          if (day.shift_type_by_day !== DayType.nothing && !groups.changedDay(staff_id, date))
+            turns.plan(staff_id, date, day)
         }
       turns.clear(staff_id, start_date, overwrites)
       groups.follow(staff_id, shift_cycle_id, start_date)
     }
   }
 
-  /** This month stays as it is filled; the next ones are planned by hand again. */
+  /** This month and the next stay as they are filled; those after them are planned by hand again. */
   function end(me: Member, attendance_group_id: number, staff_id: number, shift_cycle_id: number) {
     planned(me, attendance_group_id)
     const plans = groups.plans(me)
     if (plans.group(staff_id, today())?.attendance_group_id !== attendance_group_id)
       refuse('该员工不在该考勤组')
     if (!shift_cycle_id || plans.cycle(staff_id) !== shift_cycle_id) refuse('该员工的自动排班已关闭')
-    const [year, month] = today().split('-').map(Number) as [number, number]
-    groups.follow(staff_id, 0, new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10))
+    groups.unfollow(staff_id)
   }
 
   return { planned, header, rows, save, begin, end }

@@ -46,6 +46,8 @@ it('keeps the shifts of a company, and its default one for good', async () => {
     [{ shift_name: ' ' }, '请输入班次名称'],
     [{ depart_id: 1 }, '请选择所属组织'],
     [{ show_clock_in_period: 1 }, '打卡时段开启后，打卡时段必选'],
+    [{ shift_hours: '' }, '请输入班次工时'],
+    [{ shift_hours: null }, '请输入班次工时'],
   ] as const)
     expect((await personnel.post(`${SHIFTS}/add`, { ...night, ...change })).msg).toBe(msg)
 

@@ -1,4 +1,4 @@
-import { object } from 'valibot'
+import { object, optional, pipe, transform, unknown } from 'valibot'
 import { type Member, readInput, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
@@ -37,7 +37,8 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
       open_rest_time: orNum(),
       rest_start_time: timeOfDay('12:00'),
       rest_end_time: timeOfDay('13:00'),
-      shift_hours: orNum(1),
+      /** Nobody means a whole day by emptying it. */
+      shift_hours: pipe(optional(unknown(), 1), transform(Number)),
       relaxed_open: orNum(),
       clock_relax_once: orNum(1),
       clock_relax_on_h: orNum(),
@@ -57,7 +58,7 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
       checkTimes(shift)
       if (shift.show_clock_in_period && shift.values.some((one) => WINDOWS.some((window) => !one[window])))
         refuse('打卡时段开启后，打卡时段必选')
-      if (shift.shift_hours < 0.5 || shift.shift_hours > 1) refuse('请输入班次工时')
+      if (!(shift.shift_hours >= 0.5 && shift.shift_hours <= 1)) refuse('请输入班次工时')
       const departments = people.departments(me.customer_id)
       if (departments.length && !departments.some(({ depart_id }) => depart_id === shift.depart_id))
         refuse('请选择所属组织')
@@ -165,7 +166,7 @@ export type ShiftSettings = ReturnType<typeof openShiftSettings>
 const DAYS = { 1: '当日', 2: '次日' }
 
 export function shiftSettingCalls({ service, people, attendance }: House) {
-  const { shifts, groups } = attendance
+  const { shifts, groups, turns } = attendance
   const { get, post } = service.for('attendance_manage')
   const base = 'desktop/customer.customer_shift_setting'
   const named = (me: Member) => {
@@ -205,6 +206,13 @@ export function shiftSettingCalls({ service, people, attendance }: House) {
     if (shifts.one(me, shift_setting_id).is_default) refuse('默认班次不能删除')
     const user = groups.all(me).find((group) => shiftsInPlan(planOf(group)).includes(shift_setting_id))
     if (user) refuse(`该班次正在被“${user.attendance_group_name}”使用，无法删除`)
+    const planned = turns.plannedWith(me, shift_setting_id)
+    const [first] = planned
+    if (first) {
+      const others = new Set(planned.map(({ staff_id }) => staff_id)).size - 1
+      const who = `${people.staff(first.staff_id)!.real_name}${first.date}${others ? `等${others + 1}人` : ''}`
+      refuse(`${who}已排该班次，请先调整排班再删除`)
+    }
     shifts.remove(me, { shift_setting_id: [shift_setting_id] })
   })
 

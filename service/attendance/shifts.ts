@@ -1,5 +1,6 @@
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
+import { datesBetween, endOfNextMonth } from './calendar.ts'
 import { type AttendanceGroups, ROSTERS } from './groups.ts'
 import { AttendanceType, DayType, type ScheduledDay, scheduledDay } from './groups-plans.ts'
 import type { PaintedDay } from './lines-day.ts'
@@ -64,6 +65,23 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
       AttendanceType.shifts,
     /** Nothing on a free day. */
     on: (staff: Staff, date: string) => groups.plans(staff).on(staff.staff_id, date).shift,
+    /** Who is to work a shift from today on, the first day first. */
+    plannedWith(me: Pick<Staff, 'staff_id' | 'customer_id'>, shift_setting_id: number) {
+      const plans = groups.plans(me)
+      const today = service.clock.today()
+      const coming = [...datesBetween(today, endOfNextMonth(today))]
+      const single = db
+        .prepare<[number, string], { staff_id: number; date: string }>(
+          'SELECT DISTINCT staff_id, date FROM changed_shifts WHERE shift_setting_id = ? AND date >= ?',
+        )
+        .all(shift_setting_id, today)
+      const filled = groups
+        .formerlyFilledWith(shift_setting_id)
+        .flatMap((staff_id) => coming.map((date) => ({ staff_id, date })))
+      return [...single, ...filled]
+        .filter(({ staff_id, date }) => plans.scheduled(staff_id, date).shift_setting_id === shift_setting_id)
+        .toSorted((one, other) => one.date.localeCompare(other.date))
+    },
     change: (staff_approval_id: number, staff_id: number, date: string, shift_setting_id = 0) =>
       set(staff_approval_id, staff_id, date, scheduledDay(shift_setting_id)),
     /** Each gets the day that the other had. */

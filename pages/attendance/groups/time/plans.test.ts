@@ -3,6 +3,7 @@ import { newSegment } from '../../shift/shift.ts'
 import {
   cycleText,
   faultInCycle,
+  FREE_DAY,
   newShiftGroup,
   type PlanShift,
   poolOf,
@@ -32,11 +33,14 @@ const cycle = (more: Partial<ShiftCycle> = {}): ShiftCycle => ({
   ...more,
 })
 
+const free = { day: 2, shift_setting_id: FREE_DAY, shift_setting_cn: '休息' }
 it.each<[Partial<ShiftCycle>, string | undefined]>([
   [{}, undefined],
   [{ cycle_name: '' }, '请输入周期名称'],
   [{ cycle_days: 0, set_shift: [] }, '周期天数不能少于2天'],
   [{ set_shift: resized([], 2) }, '请为每一天设置班次'],
+  [{ set_shift: [...resized([], 1, shifts[0]), free] }, undefined],
+  [{ set_shift: [free, free] }, '请为每一天设置班次'],
   [{ cycle_type: 2, set_shift: usualWeek(shifts[0]) }, undefined],
   [{ cycle_type: 2, set_shift: usualWeek(shifts[0]).map(rests) }, '按周循环至少需要选择一个工作日'],
 ])('says what a cycle lacks: %o', (more, fault) => expect(faultInCycle(cycle(more))).toBe(fault))

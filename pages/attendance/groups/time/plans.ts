@@ -84,7 +84,9 @@ export interface FreeHoursPlan {
   working_clock_type: number
 }
 
-const FREE = '休息'
+export const FREE = '休息'
+/** Instead of the number of a shift. */
+export const FREE_DAY = 0
 const NAMES = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
 const weekdays = () =>
   NAMES.map((weekday_cn, index) => ({
@@ -227,7 +229,10 @@ export function faultInCycle({
       ? undefined
       : '按周循环至少需要选择一个工作日'
   if (!(cycle_days >= 2)) return '周期天数不能少于2天'
-  if (set_shift.some((day) => !Number(day.shift_setting_id))) return '请为每一天设置班次'
+  const isFree = ({ shift_setting_id: id }: ShiftCycle['set_shift'][number]) =>
+    String(id) === String(FREE_DAY)
+  if (set_shift.some((day) => !Number(day.shift_setting_id) && !isFree(day)) || set_shift.every(isFree))
+    return '请为每一天设置班次'
 }
 
 /** Days in a row; those that are added get this shift. */
