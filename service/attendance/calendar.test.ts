@@ -49,6 +49,18 @@ it('knows a holiday from the days that are only free, or worked, because of it',
   ])
 })
 
+it('knows the holidays of years for which nothing has been announced', () => {
+  const in2028 = Array.from({ length: 12 }, (_, month) =>
+    holidaysIn(`2028${String(month + 1).padStart(2, '0')}`),
+  )
+  expect(in2028.flat().map(({ date, holiday_or_cn }) => `${date.slice(4)}${holiday_or_cn}`)).toEqual([
+    ...['0101元旦', '0125春节', '0126春节', '0127春节', '0128春节', '0404清明节', '0501劳动节', '0502劳动节'],
+    ...['0528端午节', '1001国庆节', '1002国庆节', '1003国庆节'],
+  ])
+  expect([days('2028-01-26'), days('2028-01-31')].map(({ minutes }) => minutes)).toEqual([0, 480])
+  expect(holidaysIn('220002')).toEqual([])
+})
+
 it.each([
   [
     [

@@ -182,7 +182,7 @@ export interface PlanMeans {
   /** What it was on that day. */
   shift(shift_setting_id: number, date: string): PlannedShift | undefined
   /** Days that the state sets: true is a worked one of a weekend, false a holiday. */
-  holidays: ReadonlyMap<string, boolean>
+  holidays: { get(date: string): boolean | undefined }
 }
 
 const dayNumber = (date: string) => Date.parse(date) / DAY_MS

@@ -1,4 +1,5 @@
 import { type Member, refuse } from '../frame.ts'
+import { DAY } from '../ground/news.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, num, orNum, orText } from '../input.ts'
@@ -107,6 +108,7 @@ export function openLines(house: House) {
     const plans = groups.plans(me)
     const colours = new Map(works.all(me).map((one) => [one.customer_hour_salary_work_id, one.color]))
     const disable = Number(date < today())
+    service.news.read(me.customer_id, DAY)
 
     return (staff: Staff) => {
       const { staff_id, real_name, mobile, post_id, post_name, staff_type } = staff

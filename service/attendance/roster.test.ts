@@ -204,6 +204,24 @@ it('keeps what a deleted cycle has filled, and the shifts that people are still 
   expect((await remove()).code).toBe(200)
 })
 
+it('marks leave alone, and the day on which somebody left', async () => {
+  const { house, first, load } = await open()
+  const { staff_id } = first
+  const add = (id: number, why: '请假中' | '外出中', day: string) =>
+    house.absences.add(id, 1001, { staff_id, why, start_time: `${day} 09:00`, end_time: `${day} 18:00` })
+  house.service.transact(() => (add(7, '请假中', '2026-03-05'), add(8, '外出中', '2026-03-06')))
+  house.to('2026-03-18')
+  house.service.transact(() => house.people.leave(staff_id))
+  const marks = async (month: string, isMarked: (cell: ScheduleCell) => unknown) =>
+    (await load(month)).shift_list.data
+      .find((row) => row.staff_id === staff_id)!
+      .shift_list.filter(isMarked)
+      .map(({ date }) => date)
+  expect(await marks('202603', (cell) => cell.is_approval)).toEqual(['2026-03-05'])
+  expect(await marks('202603', (cell) => cell.tag_type === 2)).toEqual(['2026-03-17'])
+  expect(await marks('202602', (cell) => cell.tag_type === 2)).toEqual([])
+})
+
 it('keeps the rule for unplanned days, and nothing else of what comes with it', async () => {
   const { planner, own, load } = await open()
   const attendance_value = JSON.stringify({ no_rostering_clock_in_rules: '1,2', shift_cycle: [] })

@@ -1,5 +1,8 @@
 import { type Member, refuse } from '../frame.ts'
+import { DAY } from '../ground/news.ts'
 import type { House } from '../house.ts'
+import { WHEREABOUTS } from './absences.ts'
+import { dayAfter } from './calendar.ts'
 import { planOf } from './groups.ts'
 import {
   AttendanceType,
@@ -37,6 +40,7 @@ export interface ScheduleCell extends ScheduledDay {
 }
 
 const WEEK = ['一', '二', '三', '四', '五', '六', '日']
+const LEAVE = '请假中'
 const Tag = { none: 0, entry: 1, leaving: 2 } as const
 
 /** The dates of a month, `YYYYMM`. */
@@ -133,14 +137,17 @@ export function rosters({ service, people, attendance, absences }: House) {
     const known = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
     const plans = groups.plans(me)
     const now = today()
+    for (const kind of [DAY, WHEREABOUTS]) service.news.read(me.customer_id, kind)
     return groups.everIn(attendance_group_id).flatMap((staff_id) => {
       const staff = people.staff(staff_id)
       const his = dates.filter(
         (date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id,
       )
       if (!staff || !his.length) return []
-      const away = absences.between(staff_id, his[0]!, his.at(-1)!)
-      const last = staff.staff_status === LEFT ? his.at(-1) : undefined
+      const away = absences.between(staff_id, his[0]!, his.at(-1)!).filter(({ why }) => why === LEAVE)
+      const last = his.at(-1)!
+      const hasLeft =
+        staff.staff_status === LEFT && !plans.groupsBetween(staff_id, dayAfter(last), '9999-12-31').length
       const shift_list = his.map((date): ScheduleCell => {
         const day = plans.scheduled(staff_id, date)
         const leaves = away.filter(
@@ -156,7 +163,7 @@ export function rosters({ service, people, attendance, absences }: House) {
             name: why.replace('中', ''),
             value: `${start_time} 至 ${end_time}`,
           })),
-          tag_type: date === staff.entry_date ? Tag.entry : date === last ? Tag.leaving : Tag.none,
+          tag_type: date === staff.entry_date ? Tag.entry : hasLeft && date === last ? Tag.leaving : Tag.none,
           seen: seenStateOf(day),
         }
       })

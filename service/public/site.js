@@ -99,7 +99,15 @@ function close(name, why) {
   show('closed')
 }
 
+/** What it shows goes on with the clock, also in a window that is never closed. */
+let following
+function follow(draw) {
+  clearInterval(following)
+  following = draw && setInterval(() => document.hidden || draw().catch(() => {}), 60_000)
+}
+
 async function open(query) {
+  follow()
   if (!query.tempCode) return show('closed')
   const [page] = (query.targetPage ?? '').split('?')
   const name = PAGES[page] ?? '员工服务'
@@ -113,6 +121,7 @@ async function open(query) {
     element('post').textContent = staff.post_name || '未分配'
     element('entry').textContent = staff.entry_time
     await (page === FILE ? drawInvitation(token) : drawClock(token))
+    if (page === CLOCK) follow(() => drawClock(token))
     show('work')
   } catch (error) {
     close(name, error.message)

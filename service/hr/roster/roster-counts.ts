@@ -1,3 +1,4 @@
+import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import { ContractState } from '../contracts/contracts.ts'
@@ -19,7 +20,7 @@ interface Counted {
 
 /** How many employees there are of each kind, and of how many something is to be remembered soon. */
 export function rosterCounts({ service }: House) {
-  const { db, clock } = service
+  const { db, clock, news } = service
 
   /** Whose birthday is within so many days, also over the turn of the year. */
   function birthdays(customer_id: number, days: number): number[] {
@@ -49,6 +50,7 @@ export function rosterCounts({ service }: House) {
 
   /** `waiting` are those whose first day is still to come. */
   function summary(customer_id: number, waiting: number) {
+    news.read(customer_id, DAY)
     const today = clock.today()
     const soon = addDays(today, SOON)
     const groups = db
