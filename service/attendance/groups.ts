@@ -407,9 +407,10 @@ export function openAttendanceGroups(
       const { shift_cycle_id = 0, from_date = '' } = first(his(staff_id), date) ?? {}
       if (!shift_cycle_id) return UNPLANNED
       const isHis = (cycle: ShiftCycle) => cycle.shift_cycle_id === shift_cycle_id
-      const cycle =
-        plan.attendance_value.shift_cycle.find(isHis) ??
-        formerCycles(first(attended(staff_id), date)!.attendance_group_id).find(isHis)
+      const { shift_cycle, shift_line } = plan.attendance_value
+      // Days that are painted begin empty.
+      const gone = shift_line ? [] : formerCycles(first(attended(staff_id), date)!.attendance_group_id)
+      const cycle = shift_cycle.find(isHis) ?? gone.find(isHis)
       return cycle ? scheduledDay(shiftInCycle(cycle, from_date, date, means)) : UNPLANNED
     }
     function on(staff_id: number, date: string): PlannedDay {

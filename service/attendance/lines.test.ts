@@ -23,16 +23,15 @@ async function open(shift_line_work_type = 1) {
   const group = groups.all(me).find((one) => one.attendance_group_name === '客服排班组')!
   const own = { attendance_group_id: group.attendance_group_id }
   const attendance_value = { shift_setting_ids: '', shift_line: 1, shift_line_work_type }
-  house.service.transact(() => {
-    for (const staff_id of groups.everIn(group.attendance_group_id)) groups.follow(staff_id, 0, TODAY)
+  house.service.transact(() =>
     groups.save(
       me,
       { ...group, attendance_value },
       { staff: [], leftOut: [] },
       TODAY,
       group.attendance_group_id,
-    )
-  })
+    ),
+  )
   const rows = async (day = TOMORROW, more = {}) => {
     const { data } = await planner.get(call('getShiftLineStaffList'), {
       ...own,
