@@ -78,6 +78,14 @@ export interface Away {
   approval_type_time: string
 }
 
+/** That he works in another department, until he comes back. */
+export interface Lent {
+  transfer_status: number
+  transfer_depart_name: string
+  transfer_start: string
+  transfer_end: string
+}
+
 export const FULL_TIME = 43
 
 export const PROBATION = 52
@@ -109,6 +117,8 @@ export class People {
   readonly #clock: Service['clock']
   /** By staff id; set by the module that knows of leave and trips. */
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
+  /** Who works in another department for a time, by staff id; from the module that moves people. */
+  lent: (customer_id: number) => ReadonlyMap<number, Lent> = () => new Map()
   /** Whether his salary has been set; from the module that knows of pay. */
   isPaid: (staff: Staff) => boolean = () => true
   /** The company's own number of somebody; from the personnel files. */

@@ -20,6 +20,7 @@ export function phoneBook(people: People, customer_id: number, wanted: (staff: S
   const byId = new Map(departments.map((one) => [one.depart_id, one]))
   const entries = new Map<number, Entry>()
   const away = people.away(customer_id)
+  const lent = people.lent(customer_id)
   const outside: object[] = []
 
   for (const one of departments)
@@ -39,7 +40,9 @@ export function phoneBook(people: People, customer_id: number, wanted: (staff: S
     const department = byId.get(staff.depart_id)
     const home = entries.get(staff.depart_id)
     const entry = phoneBookEntry(staff, department, home?.parent_name ?? '')
-    ;(home?.PhoneBook ?? outside).push(Object.assign(entry, away.get(staff.staff_id)))
+    ;(home?.PhoneBook ?? outside).push(
+      Object.assign(entry, away.get(staff.staff_id), lent.get(staff.staff_id)),
+    )
     if (home) home.statistics++
   }
 

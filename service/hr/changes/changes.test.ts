@@ -106,6 +106,53 @@ it('moves people on their day, lends them for a time, and takes back what has no
   expect((await move({ change_department: home })).msg).toBe('异动需要审批')
 })
 
+it('lends somebody to one department at a time, until he is there for good, at home again or elsewhere', async () => {
+  const { house, personnel, to, about } = open()
+  const { staff_id, depart_id: home, post_id } = about(27)
+  const [there, elsewhere] = [about(3).depart_id, about(28).depart_id]
+  const [lentPost, lentJob] = [about(3).post_id, house.options.jobs.all(about(5))[0]!.job_id]
+  const call = 'desktop/hr.StaffAbnormalRecord/handleAbnormal'
+  const move = (form: object) =>
+    personnel.post(call, { staff_id, abnormal_type: 81, change_department: there, ...form })
+  const lend = (date: string, end_date: string, form: object = {}) =>
+    move({ abnormal_type: 385, date, end_date, change_post: lentPost, ...form })
+  const tag = async () => {
+    const { data } = await personnel.get('desktop/staff.Company/PhoneBook')
+    const all = JSON.stringify(data).match(/\{[^{}]*"real_name":"萧逸辰"[^{}]*\}/)![0]
+    return (JSON.parse(all) as { transfer_status: number }).transfer_status
+  }
+
+  await lend('2026-03-12', '2026-03-31')
+  expect((await lend('2026-03-31', '2026-04-05', { change_department: elsewhere })).msg).toBe(
+    '萧逸辰在2026-03-12至2026-03-31已借调到研发中心',
+  )
+  to('2026-03-12')
+  expect([about(27).depart_id, await tag()]).toEqual([there, 1])
+
+  // Promoted where he is for a time, he is still to come back.
+  await move({ abnormal_type: 82, date: '2026-03-13', change_post: lentPost, change_job: lentJob })
+  to('2026-03-13')
+  expect(await tag()).toBe(1)
+  // He is at home before it is over, and where he was isn't asked once more.
+  house.people.setHead(home, 0)
+  await move({ date: '2026-03-14', change_department: home, change_post: post_id })
+  to('2026-03-14')
+  expect([about(27), await tag()]).toMatchObject([{ depart_id: home, post_id }, 0])
+  expect((await lend('2026-03-15', '2026-03-20')).msg).toBe('操作成功')
+  to('2026-03-15')
+
+  // What he does there for a time becomes his for good.
+  await move({ date: '2026-03-16', change_post: lentPost })
+  to('2026-03-16')
+  expect(await tag()).toBe(0)
+  to('2026-04-02')
+  expect(about(27)).toMatchObject({ depart_id: there, post_id: lentPost })
+
+  // What is emptied in the form is empty.
+  await move({ date: '2026-04-02', change_post: '' })
+  expect(about(27)).toMatchObject({ depart_id: there, post_id: 0 })
+})
+
 it('makes several people regular at once, each on his day, and can cancel it before', async () => {
   const { house, personnel, to, about, list } = open()
   for (const ending of [26, 27, 29])

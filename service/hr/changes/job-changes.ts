@@ -6,12 +6,13 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
+import type { PeopleKnown, Place } from '../employees/people-known.ts'
 import type { Salaries } from '../pay/salaries.ts'
-import type { PeopleKnown } from '../employees/people-known.ts'
 import type { PlannedChanges } from './planned-changes.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
+export const TRANSFER = 81
 export const BECOMES_REGULAR = 179
 export const SECONDMENT = 385
 
@@ -47,7 +48,9 @@ type Fields = InferOutput<ObjectSchema<typeof fields, undefined>>
 type PlaceKnown = ReturnType<PeopleKnown['placeOf']>
 type Written = Pick<Fields, 'staff_id' | 'abnormal_type' | 'date'> &
   Partial<Omit<Fields, 'was' | 'becomes' | 'further' | 'state'>> & {
-    place: Partial<PlaceKnown>
+    place: Partial<Place>
+    /** 1 when this is all of his place as it is to be; otherwise what is empty stays as it is. */
+    is_whole: number
     further?: EmployeeChanges
   }
 
@@ -68,7 +71,7 @@ export function openJobChanges(
     salaries,
   }: { employees: Employees; known: PeopleKnown; planned: PlannedChanges; salaries: Salaries },
 ) {
-  const { service, approvals } = house
+  const { service, people, approvals } = house
   const store = records(house, 'personnel_changes', {
     id: 'staff_abnormal_record_id',
     fields,
@@ -84,6 +87,9 @@ export function openJobChanges(
     if (plan === 'void') return ChangeStatus.dropped
     return plan === 'waiting' ? ChangeStatus.waiting : ChangeStatus.done
   }
+  /** Of a secondment, which a transfer ends. */
+  const lastDay = (me: Reader, { staff_abnormal_record_id: id, end_date }: Change) =>
+    (end_date && planned.lastDay(me, id)) || end_date
   const wasRefused = ({ staff_approval_id: id }: Change) =>
     approvals.store.get(id)?.approval_status === ApprovalStatus.refused
 
@@ -92,9 +98,11 @@ export function openJobChanges(
     const [was, becomes] = [one.was as PlaceKnown, one.becomes as PlaceKnown]
     const status = statusOf(me, one)
     const { staff_approval_id } = one
+    const end_date = lastDay(me, one)
     const titled = (dictionary_id: number, title: string) => (dictionary_id ? { dictionary_id, title } : null)
     return {
       ...one,
+      end_date,
       abnormalType: titled(one.abnormal_type, choiceTitle('异动类型', one.abnormal_type)),
       abnormalReason: titled(one.abnormal_reason, choiceTitle('异动原因', one.abnormal_reason)),
       is_auto: Number(status === ChangeStatus.waiting),
@@ -110,7 +118,7 @@ export function openJobChanges(
       staffApproval: staff_approval_id ? { staff_approval_id } : null,
       abnormal_status: status,
       abnormalStatus: { dictionary_id: status, title: wasRefused(one) ? '审批未通过' : TITLES[status] },
-      abnormal_details: inWords(one, was, becomes, TITLES[status]),
+      abnormal_details: inWords({ ...one, end_date }, was, becomes, TITLES[status]),
     }
   }
 
@@ -127,6 +135,32 @@ export function openJobChanges(
     approvals.drop(me, one.staff_approval_id)
   }
 
+  /** Who works elsewhere for a time today, and where. */
+  function lent(me: Reader) {
+    const today = service.clock.today()
+    const running = store
+      .all(me, { abnormal_type: SECONDMENT, date: { to: today } })
+      .filter((one) => one.end_date >= today && statusOf(me, one) === ChangeStatus.done)
+      .map((one) => ({ ...one, place: one.becomes as PlaceKnown, end_date: lastDay(me, one) }))
+      // He may have got another place meanwhile.
+      .filter(
+        ({ staff_id, place, end_date }) =>
+          end_date >= today && people.staff(staff_id)?.depart_id === place.depart_id,
+      )
+    return new Map(
+      running.map(({ staff_id, place, date, end_date }) => [
+        staff_id,
+        {
+          transfer_status: 1,
+          transfer_depart_name: place.depart_name,
+          transfer_start: date,
+          transfer_end: end_date,
+        },
+      ]),
+    )
+  }
+  people.lent = (customer_id) => lent({ staff_id: 0, customer_id })
+
   return {
     store,
     statusOf,
@@ -142,24 +176,14 @@ export function openJobChanges(
         .map(({ staff_abnormal_record_id: id, abnormalType, date, abnormal_details }) => ({
           ...{ id, abnormalType, date, abnormal_details },
         })),
-    /** Who works elsewhere for a time today, and where. */
-    lent(me: Reader) {
-      const today = service.clock.today()
-      const running = store
-        .all(me, { abnormal_type: SECONDMENT, date: { to: today } })
-        .filter((one) => one.end_date >= today && statusOf(me, one) === ChangeStatus.done)
-      return new Map(
-        running.map(({ staff_id, becomes, date, end_date }) => [
-          staff_id,
-          {
-            transfer_status: 1,
-            transfer_depart_name: (becomes as PlaceKnown).depart_name,
-            transfer_start: date,
-            transfer_end: end_date,
-          },
-        ]),
-      )
-    },
+    lent,
+    /** A secondment that takes some of these days, or is to. What is over stands in nobody's way. */
+    lentBetween: (me: Reader, staff_id: number, first: string, last: string) =>
+      store
+        .all(me, { staff_id, abnormal_type: SECONDMENT, date: { to: last } })
+        .filter((one) => statusOf(me, one) !== ChangeStatus.dropped)
+        .map((one) => ({ date: one.date, end_date: lastDay(me, one), ...(one.becomes as PlaceKnown) }))
+        .find(({ end_date }) => end_date >= first && end_date >= service.clock.today()),
     /** One that is still to come. */
     pending: (me: Reader, staff_id: number, abnormal_type: number) =>
       store
@@ -172,9 +196,11 @@ export function openJobChanges(
       return newest && wasRefused(newest) ? newest : undefined
     },
 
-    write(me: Reader, { place, further = {}, ...written }: Written): number {
+    write(me: Reader, { place, is_whole, further = {}, ...written }: Written): number {
       const was = known.placeOf(me, employees.one(me, written.staff_id))
-      const chosen = Object.fromEntries(Object.entries(place).filter(([, value]) => value))
+      const isChosen = ([name, id]: [string, number | undefined]) =>
+        is_whole && name !== 'depart_id' ? id !== undefined : Boolean(id)
+      const chosen = Object.fromEntries(Object.entries(place).filter(isChosen))
       const isPast = written.date < service.clock.today()
       const { staff_abnormal_record_id: id } = store.add(me, {
         ...{ abnormal_reason: 0, end_date: '', abnormal_remarks: '', shift_transfer_staff_id: 0 },
@@ -205,9 +231,12 @@ export function openJobChanges(
       }
       const { staff_id, date: day, regular_salary: regular } = one
       salaries.agree(me, { staff_id, day, regular, staff_abnormal_record_id: id })
+      const { abnormal_type: type } = one
+      const isForGood = type === TRANSFER || (type !== SECONDMENT && moved.includes('depart_id'))
       planned.change(id, me, one.date, one.staff_id, change, {
         until: one.end_date,
         shifts_to: one.shift_transfer_staff_id,
+        place: isForGood ? becomes : null,
       })
     },
 

@@ -1,3 +1,4 @@
+import { optional } from 'valibot'
 import { ApprovalType } from '../../approval/codes.ts'
 import { consentFields, type Input } from '../../approval/requests/request.ts'
 import { refuse, say } from '../../frame.ts'
@@ -7,12 +8,11 @@ import { paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
 import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { ChangeStatus, type JobChanges, SECONDMENT } from './job-changes.ts'
+import { ChangeStatus, type JobChanges, SECONDMENT, TRANSFER } from './job-changes.ts'
 import type { Employees } from '../employees/employees.ts'
 import { checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
-const TRANSFER = 81
 /** Some forms call a demotion by an older number. */
 const DEMOTION = 83
 const codeOf = (abnormal_type: number) => (abnormal_type === 178 ? DEMOTION : abnormal_type)
@@ -43,9 +43,11 @@ export function moves(
       abnormal_type: num,
       abnormal_reason: orNum(),
       change_department: orNum(),
-      change_post: orNum(),
-      change_job: orNum(),
-      change_customer_contract_company_id: orNum(),
+      change_post: optional(orNum()),
+      change_job: optional(orNum()),
+      change_customer_contract_company_id: optional(orNum()),
+      /** 1 when this is all of his place; otherwise what is empty stays as it is. */
+      is_whole: orNum(),
       date: mustDate('请选择生效日期'),
       end_date: orDate,
       is_sync: orNum(1),
@@ -61,6 +63,8 @@ export function moves(
       const isSecondment = abnormal_type === SECONDMENT
       if (isSecondment && !end_date) refuse('请选择借调结束日期')
       if (isSecondment && end_date < date) refuse('借调截止日期必须大于等于生效日期')
+      const other = isSecondment && jobChanges.lentBetween(me, staff_id, date, end_date)
+      if (other) refuse(`${before.real_name}在${other.date}至${other.end_date}已借调到${other.depart_name}`)
       const heir = form.shift_transfer_staff_id
       if (heir === staff_id) refuse('排班权限不能转让给异动人员本人')
       // Those who agree don't read of it, so it isn't for everybody to ask for.
@@ -74,14 +78,14 @@ export function moves(
           ['old_depart_cn', '原部门', before.depart_cn],
           ['change_department', '新部门', named.depart(depart_id)],
           ['old_post_cn', '原岗位', before.post_cn],
-          ['change_post', '新岗位', named.post(me, form.change_post)],
+          ['change_post', '新岗位', named.post(me, form.change_post ?? 0)],
           ['old_job_cn', '原职务', before.job_cn],
-          ['change_job', '新职务', named.job(me, form.change_job)],
+          ['change_job', '新职务', named.job(me, form.change_job ?? 0)],
           ['old_company_cn', '原合同公司', before.company_cn],
           [
             'change_customer_contract_company_id',
             '新合同公司',
-            named.company(me, form.change_customer_contract_company_id),
+            named.company(me, form.change_customer_contract_company_id ?? 0),
           ],
           ['date', '生效日期', date],
           ...(isSecondment ? [['end_date', '借调结束日期', end_date] as [string, string, string]] : []),
@@ -185,7 +189,7 @@ export function moves(
       approvals.carryOut(
         me,
         move,
-        { ...form, abnormal_type: form.abnormal_type || TRANSFER, applicant },
+        { ...form, is_whole: 1, abnormal_type: form.abnormal_type || TRANSFER, applicant },
         approval_status ? { approved_by, cc, files } : undefined,
       )
       return say(approval_status ? '已发起审批' : '操作成功')

@@ -4,6 +4,7 @@ import { records } from '../../ground/records.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import { addDays } from '../dates.ts'
+import { only } from '../entry/candidate-fields.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 
 type Reader = Parameters<Employees['one']>[0]
@@ -34,6 +35,8 @@ export function openPlannedChanges(house: House, employees: Employees) {
       shifts_to: orNum(),
       who: orNum(),
       change: unknown(),
+      /** Where he is to be for good, whole: that ends what was for a time. */
+      place: unknown(),
       /** How it was, once it has changed. */
       before: unknown(),
       /** The department that he led until then. */
@@ -90,19 +93,32 @@ export function openPlannedChanges(house: House, employees: Employees) {
     plans.change(me, { planned_change_id: id, state: 'done', ...begun })
     if (until && !begun.state) due.at(addDays(until, 1), { id, customer_id: me.customer_id })
   }
-  function changed(me: Reader, { who, change, shifts_to }: Plan): Partial<Plan> {
-    const wanted = change as EmployeeChanges
+  function changed(me: Reader, { who, change, place, shifts_to }: Plan): Partial<Plan> {
+    const asked = change as EmployeeChanges
     const now = employees.find(me, who)
     // Nothing brings somebody back who has left, and who is leaving isn't made a regular employee.
     if (!now || now.employee_status === LEFT) return { state: 'void' }
-    if (wanted.employee_status === REGULAR && now.employee_status !== PROBATION) return { state: 'void' }
+    if (asked.employee_status === REGULAR && now.employee_status !== PROBATION) return { state: 'void' }
+    const lent = place
+      ? plans.all(me, { who }).find(({ state, until }) => state === 'done' && until)
+      : undefined
+    const wanted = { ...asked, ...(lent && only(place as object, Object.keys(lent.change as object))) }
     const before = Object.fromEntries(Object.keys(wanted).map((key) => [key, now[key as keyof typeof now]]))
     const led = people.department(now.depart_id)?.head_staff_id === who ? now.depart_id : 0
     employees.change(me, who, wanted)
     if (shifts_to) departures.give('attendance_group_head', people.staff(who)!, shifts_to)
-    return { before, led }
+    if (!lent) return { before, led }
+    endEarly(me, lent)
+    // If this is undone one day, he goes back to where he was at home.
+    return { change: wanted, before: { ...before, ...(lent.before as object) }, led: led || lent.led }
   }
-  /** What something else has changed since then stays. Who led his department does so again, unless it has a new head. */
+  function endEarly(me: Reader, lent: Plan) {
+    const { planned_change_id: id } = lent
+    due.drop({ id, customer_id: me.customer_id })
+    plans.change(me, { planned_change_id: id, state: 'over', until: addDays(service.clock.today(), -1) })
+    leadAgain(lent)
+  }
+  /** What something else has changed since then stays. */
   function takeBack(me: Reader, plan: Plan) {
     const now = employees.find(me, plan.who) as Record<string, unknown> | undefined
     const change = plan.change as Record<string, unknown>
@@ -110,8 +126,12 @@ export function openPlannedChanges(house: House, employees: Employees) {
       ([key]) => !(key in change) || now?.[key] === change[key],
     )
     if (now && still.length) employees.change(me, plan.who, Object.fromEntries(still) as EmployeeChanges)
-    const place = people.staff(plan.who)?.depart_id
-    if (place === plan.led && people.department(place)?.head_staff_id === 0) people.setHead(place, plan.who)
+    leadAgain(plan)
+  }
+  /** Who led the department where he is again does so once more, unless it has a new head. */
+  function leadAgain({ who, led }: Plan) {
+    const place = people.staff(who)?.depart_id
+    if (place === led && people.department(place)?.head_staff_id === 0) people.setHead(place, who)
   }
 
   function plan(me: Reader, what: Pick<Plan, 'cause' | 'date'> & Partial<Plan>) {
@@ -120,6 +140,7 @@ export function openPlannedChanges(house: House, employees: Employees) {
       until: '',
       shifts_to: 0,
       change: {},
+      place: null,
       before: null,
       led: 0,
       state: 'waiting',
@@ -142,7 +163,7 @@ export function openPlannedChanges(house: House, employees: Employees) {
       date: string,
       who: number,
       change: EmployeeChanges,
-      more: Partial<Pick<Plan, 'until' | 'shifts_to'>> = {},
+      more: Partial<Pick<Plan, 'until' | 'shifts_to' | 'place'>> = {},
     ) => plan(me, { cause, date, who, change, ...more }),
     /** What has changed is again as it was. */
     undo(me: Reader, cause: number) {
@@ -157,6 +178,8 @@ export function openPlannedChanges(house: House, employees: Employees) {
       const states = plans.all(me, { cause }).map(({ state }) => state as State)
       return states.find((state) => state === 'waiting') ?? states[0] ?? 'done'
     },
+    /** The last day of what is for a time, which may have ended earlier than planned. */
+    lastDay: (me: Reader, cause: number) => plans.all(me, { cause })[0]?.until,
   }
 }
 export type PlannedChanges = ReturnType<typeof openPlannedChanges>

@@ -1,4 +1,4 @@
-import { array, object } from 'valibot'
+import { array, object, optional } from 'valibot'
 import { ApprovalType } from '../../approval/codes.ts'
 import { consentFields, type Input } from '../../approval/requests/request.ts'
 import { type Member, refuse, say } from '../../frame.ts'
@@ -43,8 +43,10 @@ export function regularising(
       applicant: num,
       to_formal_time: mustDate('请选择实际转正日期'),
       depart_id: orNum(),
-      post_id: orNum(),
-      job_id: orNum(),
+      post_id: optional(orNum()),
+      job_id: optional(orNum()),
+      /** 1 when this is all of his place; otherwise what is empty stays as it is. */
+      is_whole: orNum(),
       regular_salary: orText(),
       remarks: orText(),
       work_and_achievement: orText(),
@@ -69,8 +71,8 @@ export function regularising(
           ],
           ['to_formal_time', '实际转正日期', form.to_formal_time],
           ['depart_id', '部门', named.depart(form.depart_id)],
-          ['post_id', '岗位', named.post(me, form.post_id)],
-          ['job_id', '职务', named.job(me, form.job_id)],
+          ['post_id', '岗位', named.post(me, form.post_id ?? 0)],
+          ['job_id', '职务', named.job(me, form.job_id ?? 0)],
           ['regular_salary', '实际转正薪资', form.regular_salary],
           ['work_and_achievement', '试用期内主要的工作和成绩', form.work_and_achievement],
           ['problems_and_improvement', '存在问题及改进意见', form.problems_and_improvement],
@@ -200,8 +202,8 @@ export function regularising(
   const details = {
     staff_id: num,
     depart_id: orNum(),
-    post_id: orNum(),
-    job_id: orNum(),
+    post_id: optional(orNum()),
+    job_id: optional(orNum()),
     regular_salary: orText(),
     to_formal_time: orDate,
     remarks: orText(),
@@ -229,7 +231,7 @@ export function regularising(
       approvals.carryOut(
         me,
         regularisation,
-        { ...rest, to_formal_time: dayFor(me, form), applicant },
+        { ...rest, is_whole: 1, to_formal_time: dayFor(me, form), applicant },
         approval_status ? { approved_by, cc, files } : undefined,
       )
       return say(approval_status ? '已发起审批' : '操作成功')
@@ -240,7 +242,7 @@ export function regularising(
     if (approval_switch(me.customer_id).approval_turn_require) refuse('转正需要审批，请逐个办理')
     for (const { staff_id: applicant, ...form } of list) {
       const to_formal_time = dayFor(me, { staff_id: applicant, ...form })
-      approvals.carryOut(me, regularisation, { ...form, ...noReview, to_formal_time, applicant })
+      approvals.carryOut(me, regularisation, { ...form, ...noReview, is_whole: 1, to_formal_time, applicant })
     }
     return say('操作成功')
   })
