@@ -144,7 +144,9 @@ export const registrationSections = (
       of: (told) => told,
       fields: [
         shown('social_risk_info', '社会风险记录', {
-          show: ({ social_risk_info: risk }) => (isEmpty(risk) || Number(risk) === 0 ? '无' : '有'),
+          // People write that there is none in words.
+          show: ({ social_risk_info: risk }) =>
+            /^(0|无|没有)?$/.test(String(risk ?? '').trim()) ? '无' : '有',
         }),
       ],
     },

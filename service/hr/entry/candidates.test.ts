@@ -80,6 +80,8 @@ it('makes an employee of him on his first day, who signs in once his client is o
   const { house, me, names, found, add, to, depart_id } = open()
   const { id } = await add()
   const entry = { staff_employee_id: id, entry_time: '2026-03-20', depart_id, probation_type: 72 }
+  // Nobody begins by leaving.
+  expect((await me.post(call('induction'), { ...entry, employee_status: 55 })).msg).toBe('请选择员工状态')
   expect(await me.post(call('induction'), entry)).toMatchObject({ code: 200, msg: '办理成功' })
   expect(await found('江晚晴')).toMatchObject({ is_auto: 1, entry_date: '2026-03-20', staff_id: 0 })
 

@@ -141,13 +141,16 @@ export function openCandidates(
     for (const [part, line] of lines) write(me, id, part, line)
   }
 
-  /** Asks him to register; who has done so already isn't asked again. */
+  /** Asks him to register; who has done so already can do it once more. */
   function invite(me: Reader, ids: number[]) {
     if (!ids.length) refuse('请先选择员工')
     for (const id of ids) {
       const { register_status } = open(me, id)
-      const sent = { register_status: RegistrationState.sent, is_register: 1 }
-      if (register_status <= RegistrationState.sent) store.change(me, { ...sent, staff_employee_id: id })
+      store.change(me, {
+        staff_employee_id: id,
+        is_register: 1,
+        register_status: Math.max(register_status, RegistrationState.sent),
+      })
     }
   }
 

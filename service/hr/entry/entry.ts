@@ -15,6 +15,7 @@ import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import type { Employees } from '../employees/employees.ts'
 import { askedFor, type EntryRequest } from './entry-request.ts'
 import { firstCandidates } from './first-candidates.ts'
+import { checkStaying, staying } from '../leaving/resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 /** Who came within so many days is new. */
@@ -198,7 +199,7 @@ export function entry(
       ...settledBefore(candidates.store.one(me, staff_employee_id)),
     },
     ...lists(me),
-    employee_status_list: options.dropDown(me, 'employee_status_list').employee_status_list,
+    employee_status_list: staying(),
     personnel_rules_setting: settings.get(me.customer_id, 'rules', { employment_rules: 2, day_status: 2 }),
     approval_switch: approval_switch(me),
   }))
@@ -209,7 +210,9 @@ export function entry(
       if (!approval_status) withoutApproval(me)
       if (!settled.entry_time) refuse('请选择实际入职日期')
       if (!settled.depart_id) refuse('请选择入职部门')
-      const form = askedFor(candidates.store.one(me, staff_employee_id), settled)
+      const candidate = candidates.store.one(me, staff_employee_id)
+      if (!candidate.hired && settled.employee_status) checkStaying(settled.employee_status)
+      const form = askedFor(candidate, settled)
       approvals.carryOut(me, request, form, approval_status ? { approved_by, cc, files } : undefined)
       return say(approval_status ? '已发起入职审批' : '办理成功')
     },

@@ -22,6 +22,7 @@ function open() {
     staff_employee_id: number
     depart_id: number
     expect_entry_date: string
+    registerStatus: { title: string }
   }
   const phone = (name: string, input: object, files = [picture('sign')]) =>
     me.post(`phone/entry.Registration/${name}`, input, files)
@@ -123,6 +124,14 @@ it('lets anybody register who stands before the poster of a department', async (
   expect((await phone('send', { ...where, code: 'x', answers })).code).toBe(422)
   expect(await phone('send', { ...where, answers, voucher: 1 })).toMatchObject({ code: 200 })
   expect(await info('江晚晴')).toMatchObject({ depart_id, is_auth: 1, expect_entry_date: '2026-03-11' })
+
+  // Asked by SMS he can do it once more, and what he has told stays.
+  const { staff_employee_id: id } = await info('江晚晴')
+  await me.post(call('sendInductionRegistration'), { staff_employee_id: [id] })
+  const mobile = '13911112222'
+  await phone('code', { mobile })
+  expect(dataOf(await phone('messages', { mobile, code: '888888' }))).toHaveLength(1)
+  expect((await info('江晚晴')).registerStatus.title).toBe('已登记')
 
   // Who is expected already stays the one whom the company waits for, on the day and in the place that are planned.
   const { depart_id: planned, expect_entry_date, staff_employee_id } = await info('顾清扬')
