@@ -43,10 +43,15 @@ it('is designed, half written, gone on with, sent, read, praised and answered', 
   const picker = await client.window('Organization')
   await picker.getByText('研发中心').first().click()
   await picker.getByRole('button', { name: '确认' }).click()
+  await first.getByRole('button', { name: '写日志' }).click()
+  await first.getByPlaceholder('请输入').first().fill('写到一半')
   await head.getByRole('dialog', { name: '填写设置' }).getByRole('button', { name: '发布' }).click()
   await head.getByText('发布成功').waitFor()
 
-  await first.getByRole('button', { name: '写日志' }).click()
+  // What was begun stays on its template when a new one comes.
+  await first.getByText(/保存时间 \d/).waitFor()
+  expect(await first.getByRole('heading', { name: '部门周报' }).count()).toBe(1)
+  expect(await first.getByPlaceholder('请输入').first().inputValue()).toBe('写到一半')
   await first.getByRole('button', { name: /切换模板/ }).click()
   await first.getByRole('button', { name: /项目周报/ }).click()
   await first.getByRole('button', { name: '确定' }).click()

@@ -24,7 +24,7 @@ const finite = (ms: number) => (Number.isFinite(ms) ? ms : undefined)
 const today = shallowRef(new Date().toDateString())
 setInterval(() => (today.value = new Date().toDateString()), 30_000)
 /** Whatever asks while it is drawn is drawn anew on the next day, for people leave the client open. */
-function nowUntilMidnight() {
+export function nowUntilMidnight() {
   toValue(today)
   return new Date()
 }

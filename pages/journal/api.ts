@@ -157,8 +157,14 @@ export interface JournalStatCycle {
   answer: number
 }
 export interface CyclePeople {
-  journal_list: { journal_id: number; real_name: string; avatar: string; release_time: string }[]
-  answer: { real_name: string; avatar: string }[]
+  journal_list: {
+    journal_id: number
+    staff_id: number
+    real_name: string
+    avatar: string
+    release_time: string
+  }[]
+  answer: { staff_id: number; real_name: string; avatar: string }[]
 }
 export const fetchJournalStatistics = get<JournalStatCard[]>('statistics')
 export const fetchJournalReceiveTimeList = get<JournalStatCycle[]>('getJournalReceiveTimeList')

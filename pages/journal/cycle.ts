@@ -1,4 +1,5 @@
-import type { CycleRules } from './api.ts'
+import { nowUntilMidnight } from '@/core/time-label.ts'
+import type { CycleRules, JournalStatCycle } from './api.ts'
 
 export const CycleType = { daily: 1, weekly: 2, monthly: 3 } as const
 export const Deadline = { same: 1, next: 2 } as const
@@ -42,7 +43,7 @@ export function formatJournalCycle(
 }
 
 /** A day of the list: today and yesterday by name, others by month and day. */
-export function formatJournalDayLabel(text: string, now = new Date()): string {
+export function formatJournalDayLabel(text: string, now = nowUntilMidnight()): string {
   const found = /^(?:(\d{4})年)?(\d{1,2})月(\d{1,2})日$/.exec(text) ?? /^()(\d\d)(\d\d)$/.exec(text)
   if (!found) return text
   const [, year, month, day] = found
@@ -57,4 +58,17 @@ export function formatJournalDayLabel(text: string, now = new Date()): string {
   if (!date) return text
   const days = Math.round((midnight.getTime() - date.getTime()) / 86_400_000)
   return ['今天', '昨天'][days] ?? `${Number(month)}月${Number(day)}日`
+}
+
+const PRESENT = { [CycleType.daily]: '今天', [CycleType.weekly]: '本周', [CycleType.monthly]: '本月' }
+/** A stretch for which journals are due; of the present day, week or month it is said. */
+export function formatStatCycle(
+  { type, time, full_range }: Pick<JournalStatCycle, 'type' | 'time' | 'full_range'>,
+  now = nowUntilMidnight(),
+): string {
+  const past =
+    { [CycleType.weekly]: (now.getDay() + 6) % 7, [CycleType.monthly]: now.getDate() - 1 }[type] ?? 0
+  const first = new Date(now.getFullYear(), now.getMonth(), now.getDate() - past)
+  const isPresent = full_range && Date.parse(full_range.start.replace(' ', 'T')) >= first.getTime()
+  return isPresent ? `${PRESENT[type as keyof typeof PRESENT] ?? ''} ${time}`.trim() : time
 }

@@ -5,7 +5,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import type { JournalFormField } from './api.ts'
-import { formatJournalCycle, formatJournalDayLabel } from './cycle.ts'
+import { formatJournalCycle, formatJournalDayLabel, formatStatCycle } from './cycle.ts'
 import { readField, writeField } from './designer/fields.ts'
 import { commentOf } from './detail/comment.ts'
 import { withOpened } from './list/filter.ts'
@@ -39,6 +39,18 @@ it.each([
   ['上周', '上周'],
 ])('on 1 January, calls %s %s', (text, label) => {
   expect(formatJournalDayLabel(text, new Date(2026, 0, 1, 9))).toBe(label)
+})
+
+it.each([
+  [1, '2026-01-01 00:00:00', '今天 x'],
+  [1, '2025-12-31 10:00:00', 'x'],
+  [2, '2025-12-29 00:00:00', '本周 x'],
+  [2, '2025-12-22 10:00:00', 'x'],
+  [3, '2025-12-01 00:00:00', 'x'],
+  [3, '2026-01-01 00:00:00', '本月 x'],
+])('on 1 January, calls the stretch (%i) from %s "%s"', (type, start, said) => {
+  const cycle = { type, time: 'x', full_range: { start, end: start } }
+  expect(formatStatCycle(cycle, new Date(2026, 0, 1, 9))).toBe(said)
 })
 
 const field = (key: string, type: number, more: Partial<JournalFormField> = {}): JournalFormField => ({

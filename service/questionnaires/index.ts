@@ -37,7 +37,7 @@ export function questionnaires(house: House) {
   ])
   post(`${BASE}/Uploadfile`, {}, (me, _input, [file]) => {
     if (!file) refuse('请选择文件')
-    if (file.bytes.length > LARGEST) refuse('附件大小不能超过 30MB')
+    if (file.bytes.length > LARGEST && !file.type.startsWith('image/')) refuse('附件大小不能超过 30MB')
     const { path, full_file_path, file_name } = files.keep('forms', file, me.staff_account_id)
     return { path: `storage/${path}`, file_path: `storage/${path}`, full_file_path, file_name }
   })

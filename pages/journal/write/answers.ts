@@ -1,4 +1,5 @@
 import type { StoredFile } from '@/kit/files/stored-files.ts'
+import type { Upload } from '@/kit/files/upload.ts'
 import {
   boxes,
   choice,
@@ -22,6 +23,11 @@ import SignatureInput from './SignatureInput.vue'
 export type JournalAnswers = Record<string, unknown>
 
 const FILES = '.doc,.docx,.xls,.xlsx,.pdf,.ppt,.pptx,.txt,.zip,.rar,.jpg,.jpeg,.png,.gif'
+const MOST_MB = 30
+const uploadAttachment: Upload = (file, options) => {
+  if (file.size > MOST_MB * 1024 * 1024) throw new Error(`附件大小不能超过 ${MOST_MB}MB`)
+  return uploadQuestionnaireFile(file, options)
+}
 const signature = own(SignatureInput)
 const nameOf = (key: string) => `${key} name`
 
@@ -58,7 +64,7 @@ export function journalFieldOf({
         ...more,
         max: limit || undefined,
         accept: FILES,
-        upload: uploadQuestionnaireFile,
+        upload: uploadAttachment,
       })
     case JournalFieldType.signature:
       return signature(key, name, { ...more, wide: true })

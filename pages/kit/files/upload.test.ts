@@ -56,10 +56,17 @@ it('counts only stored files as answers, and waits for those on their way', asyn
   const upload: Upload = ({ name }) =>
     new Promise((resolve, reject) => ([finish[name], fail[name]] = [resolve, reject]))
   const field = mount(UploadField, { props: { modelValue: [], upload, limit: 3 } })
-  vi.mocked(pickFiles).mockResolvedValue(['a', 'b', 'c', 'd'].map((name) => file(name)))
-  await field.find('.add').trigger('click')
+  const choose = (...names: string[]) => {
+    vi.mocked(pickFiles).mockResolvedValue(names.map((name) => file(name)))
+    return field.find('.add').trigger('click')
+  }
+  await choose('a', 'b', 'c', 'd')
+  await vi.waitFor(() =>
+    expect(toast.warning).toHaveBeenCalledWith('最多只能上传 3 个文件，请先删除部分文件后再上传'),
+  )
+  expect(finish).toEqual({})
+  await choose('a', 'b', 'c')
   await vi.waitFor(() => expect(Object.keys(finish)).toEqual(['a', 'b', 'c']))
-  expect(toast.warning).toHaveBeenCalledWith('最多上传3个文件')
   expect(field.emitted('update:uploading')?.at(-1)).toEqual([true])
   expect(field.emitted('update:modelValue')).toBeUndefined()
 

@@ -42,6 +42,8 @@ export interface Field<R = Record<string, unknown>> {
   pick?(chosen: readonly Id[]): Promise<Picked[] | null | undefined>
   /** Of files: their types, as a browser knows them. Of people: what speaks against whom was picked, if anything. */
   accept?: string | ((picked: OrgMember, record: R) => Reason | Promise<Reason>)
+  /** Of pictures: what they are called where there are too many. */
+  what?: string
   /** Of files: how they are sent, unless at once. */
   upload?: Upload
   /** Holds the words for the value, where the record keeps them too: a name beside its number. */

@@ -54,6 +54,7 @@ export function questionFieldOf(problem: QuestionnaireProblem): Field<Questionna
     case Type.pictures:
       return pictures(key, label, {
         max: problem.questionnaire_problem_max_upload || undefined,
+        what: '文件',
         upload: uploadQuestionnaireFile,
       })
     case Type.region:
