@@ -27,7 +27,7 @@ const FAILED_MS = 30_000
 
 /** What listens there, if anything does. A busy service may take its time to say so. */
 export async function nameOf(origin) {
-  for (;;) {
+  for (let isFirst = true; ; isFirst = false) {
     try {
       const reply = await fetch(`${origin}/health`, { signal: AbortSignal.timeout(10_000) })
       return JSON.parse(await reply.text())?.name ?? 'another program'
@@ -36,6 +36,8 @@ export async function nameOf(origin) {
       if (code === 'ECONNREFUSED') return
       // It has answered, but not as a service does.
       if (error instanceof SyntaxError || code?.startsWith('HPE_')) return 'another program'
+      if (isFirst && error.name === 'TimeoutError')
+        console.error(`What listens at ${origin} doesn't answer; the client waits for it.`)
     }
     await pause(PAUSE_MS, undefined, { ref: false })
   }

@@ -28,6 +28,8 @@ import { openTodos, type Todos } from './workbench/todos.ts'
  */
 export interface House {
   service: Service
+  /** Where the state lies that was found damaged at this start. */
+  setAside?: string
   people: People
   departures: Departures
   sessions: Sessions
@@ -60,9 +62,10 @@ export interface HouseOptions {
 
 export function openHouse({ data, people: size, control, smsCode = '888888' }: HouseOptions = {}): House {
   const folder = data ?? join(tmpdir(), `velqa-service-${randomUUID()}`)
+  let setAside: string | undefined
   if (data) {
     mkdirSync(data, { recursive: true, mode: 0o700 })
-    setDamagedAside(data, 'service.db')
+    setAside = setDamagedAside(data, 'service.db')
   }
   const service = new Service(data && join(data, 'service.db'), { control })
   const people = new People(service)
@@ -84,6 +87,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
   const absences = new Absences(service)
   const house: Omit<House, 'approvals'> = {
     service,
+    setAside,
     people,
     departures,
     sessions,

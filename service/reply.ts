@@ -39,6 +39,10 @@ export async function handleCall(
     return answer(route, isKnown ? found.me : null, input, files)
   }
   if (!found) return notSignedIn('请先登录')
+  if (found.state === 'unknown')
+    return notSignedIn(
+      `登录已失效，请重新登录${house.setAside ? `。服务端的数据曾损坏，原有数据保存在 ${house.setAside}` : ''}`,
+    )
   if (found.state === 'stale') return renewed(house, found)
   if (found.state === 'cancelled') return { ...notSignedIn('账号已注销'), mode_type: '2' }
   if (found.state !== 'valid')

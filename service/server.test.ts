@@ -156,7 +156,14 @@ it('sets a damaged state aside and starts anew', async () => {
   writeFileSync(join(folder, 'service.db'), 'SQLite format 3'.padEnd(9000, '?'))
   const logged = vi.spyOn(console, 'error').mockReturnValue()
   const service = await startService({ data: folder, pages: join(import.meta.dirname, 'public') })
+  const call = `${service.origin}/desktop/staff.MyInfo/GetMyinfo`
+  const reply = await (await fetch(call, { headers: { 'X-Token': 'from before' } })).json()
   await service.stop()
+  expect(reply).toMatchObject({
+    code: -1,
+    mode_type: '1',
+    msg: expect.stringContaining(`${folder}/damaged-`),
+  })
   expect(logged.mock.calls.join()).toContain('was damaged')
   const aside = readdirSync(folder).find((name) => name.startsWith('damaged-'))!
   expect(readdirSync(join(folder, aside))).toContain('service.db')

@@ -6,6 +6,7 @@ import { envConfig } from './endpoints.ts'
 import { carriedOut, numbered } from './repeats.ts'
 import {
   handleCancelled,
+  handleExpired,
   handleKickedOut,
   handleLeft,
   sessionDebugLog,
@@ -126,7 +127,7 @@ export const callsOf = (address: string) => ({
 /** The text for a person about a failed call; empty when he has been told already. */
 export function failureText(reason: unknown) {
   if (isReply(reason))
-    return reason.code === 400 || isKick(reason) || isCancelled(reason)
+    return reason.code === 400 || isKick(reason) || isCancelled(reason) || isExpired(reason)
       ? ''
       : reason.msg || '操作失败，请稍后再试'
   if (isRenewal(reason) || isAbort(reason)) return ''
@@ -232,6 +233,9 @@ const isAbort = (reason: unknown) => reason instanceof DOMException && reason.na
 export const isReply = (reason: unknown): reason is ServiceReply =>
   typeof (reason as ServiceReply | null)?.code === 'number' && !(reason instanceof Error)
 const isKick = (reply: ServiceReply) => reply.code === -1 && String(reply.mode_type) === '0'
+/** The service doesn't know the session; whoever has none is only told to sign in. */
+const isExpired = (reply: ServiceReply) =>
+  reply.code === -1 && String(reply.mode_type) === '1' && Boolean(sessionToken())
 const isCancelled = (reply: ServiceReply) => reply.code === -1 && String(reply.mode_type) === '2'
 
 /**
@@ -253,6 +257,7 @@ function refuse(call: Call, reply: ServiceReply): unknown {
     return reply
   }
   if (isCancelled(reply ?? {})) void handleCancelled()
+  else if (isExpired(reply ?? {})) void handleExpired(msg)
   sessionDebugLog('api-biz-error', { ...summary(call), code, msg, mode_type })
   if (code === 400) toast.error(msg || '请求错误，请稍后再试')
   return reply

@@ -56,6 +56,9 @@ export const handleLeft = () => signOutAfter('您已不在任何企业中，请�
 /** The account was cancelled, perhaps on the phone. */
 export const handleCancelled = () => signOutAfter('您的账号已注销', 'account-cancelled')
 
+/** The service doesn't know the session any more, and may say why. */
+export const handleExpired = (why: string) => signOutAfter(why || '登录已失效，请重新登录', 'session-expired')
+
 /** Says why, once, and signs this client out. */
 async function signOutAfter(why: string, reason: string, detail?: unknown) {
   if (kickDialogOpen) return
