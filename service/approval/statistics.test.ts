@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../testing.ts'
+import { Method } from './codes.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 
@@ -9,10 +10,14 @@ it('counts what was sent and what was decided on, each step at once, and compare
   const [head, applicant] = [house.as(25), house.as(27)]
   const count = async (who: typeof head, side: 'MySenStats' | 'MyApprovalStats', type = 0) => {
     const { data } = await who.post(call(side), { type, start_date: '', end_date: '' })
-    const { total, wait, finish, chart, ratio, ratio_cn } = data as {
+    const { total, wait, finish, list, chart, ratio, ratio_cn } = data as {
       chart: Record<'current' | 'last', { value: number[] }>
+      list: Record<'all' | 'wait' | 'finish', object[]>
     } & Record<string, unknown>
-    return { total, wait, finish, ratio, ratio_cn, now: chart.current.value, before: chart.last.value }
+    expect([list.all, list.wait, list.finish].map((rows) => rows.length)).toEqual([total, wait, finish])
+    const [now, before] = [chart.current.value, chart.last.value]
+    expect(now.at(-1)).toBe(total)
+    return { total, wait, finish, ratio, ratio_cn, now, before }
   }
   const sent = await count(applicant, 'MySenStats')
   const decided = await count(head, 'MyApprovalStats')
@@ -41,4 +46,47 @@ it('counts what was sent and what was decided on, each step at once, and compare
   await head.post(call('approvalAction'), { staff_approval_id, type: 1 })
   expect(await count(applicant, 'MySenStats')).toMatchObject(plus(sent, 0, 1))
   expect(await count(head, 'MyApprovalStats')).toMatchObject(plus(decided, 0, 1))
+})
+
+it('counts what was open in a period, whenever it was sent, and how long it has waited', async () => {
+  const house = openTestHouse()
+  const [head, boss, applicant] = [house.as(25), house.as(1), house.as(27)]
+  const { kinds } = house.approvals
+  const out = kinds.find(1001, 345)!
+  const step = (who: 'leader' | 'owner') => ({
+    title: '审批人',
+    method: Method.inTurn,
+    who: [who === 'owner' ? { is: who } : { is: who, level: 1 }],
+  })
+  const ways = [{ when: [], steps: [step('leader'), step('owner')], copies: [] }]
+  kinds.save({ ...out, settings: { ...out.settings, ways } })
+  const stats = async (who: typeof head, side: 'MySenStats' | 'MyApprovalStats') => {
+    const { data } = await who.post(call(side), { type: 0, start_date: '', end_date: '' })
+    const { list } = data as {
+      list: Record<'wait' | 'finish', { staff_approval_id: number; duration: number }[]>
+    }
+    const rowIn = (part: 'wait' | 'finish') =>
+      list[part].find((row) => row.staff_approval_id === id)?.duration
+    return { wait: rowIn('wait'), finish: rowIn('finish') }
+  }
+  const { data } = await applicant.post(call('sendOutApproval'), {
+    start_time: '2026-03-12 09:00',
+    end_time: '2026-03-12 11:00',
+    remarks: '布展',
+  })
+  const { staff_approval_id: id } = data as { staff_approval_id: number }
+  const decide = (who: typeof head) => who.post(call('approvalAction'), { staff_approval_id: id, type: 1 })
+
+  // Sent long before the last seven days, it still waits.
+  house.service.clock.advance(30 * 24 * 3_600_000)
+  expect(await stats(applicant, 'MySenStats')).toEqual({ wait: 720 })
+  expect(await stats(head, 'MyApprovalStats')).toEqual({ wait: 720 })
+  await decide(head)
+  house.service.clock.advance(2 * 3_600_000)
+  expect(await stats(head, 'MyApprovalStats')).toEqual({ finish: 720 })
+  expect(await stats(boss, 'MyApprovalStats')).toEqual({ wait: 2 })
+  await decide(boss)
+  expect(await stats(applicant, 'MySenStats')).toEqual({ finish: 722 })
+  house.service.clock.advance(10 * 24 * 3_600_000)
+  expect(await stats(applicant, 'MySenStats')).toEqual({})
 })

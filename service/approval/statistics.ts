@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { num, orText } from '../input.ts'
-import { ApprovalStatus, PlaceStatus } from './codes.ts'
+import { ApprovalStatus, Method, PlaceStatus } from './codes.ts'
 
 /** The stretches of time that one can choose; the first and the last day both count. */
 function periodOf(type: number, today: dayjs.Dayjs, start: string, end: string): [dayjs.Dayjs, dayjs.Dayjs] {
@@ -22,34 +22,48 @@ function periodOf(type: number, today: dayjs.Dayjs, start: string, end: string):
 interface Row {
   staff_approval_id: number
   approval_title: string
-  approval_status: string
-  create_time: string
-  /** Hours until now, or until it was decided. */
+  /** When it began: for whoever sent it, or for whoever has had to decide since. */
+  begin: string
+  /** Hours until now, or until it was done. */
   duration: number
   waits: number
 }
-const LONGEST_LIST = 500
 const MOST_DAYS = 366
+/** Requests that were made longer before a period are left out of it. */
+const MONTHS = 4
 
-/** How many requests there are in a period, and how long they take. */
+/** How many requests there are in a period, and how long they take: all that were open in it, whenever they were made. */
 export function approvalStatistics({ service }: House) {
   const { db, clock } = service
   const input = { type: num, start_date: orText(), end_date: orText() }
   const hours = (from: string, to: string) => `(julianday(${to}) - julianday(${from})) * 24`
 
   const sent = db.prepare<[object], Row>(
-    `SELECT staff_approval_id, approval_title, create_time, approval_status = ${ApprovalStatus.running} AS waits,
+    `SELECT staff_approval_id, approval_title, create_time AS begin,
+       approval_status = ${ApprovalStatus.running} AS waits,
        ${hours('create_time', "IIF(finish_time = '', @now, finish_time)")} AS duration
-     FROM approvals WHERE promoter = @me AND create_time BETWEEN @from AND @to ORDER BY staff_approval_id DESC`,
+     FROM approvals
+     WHERE promoter = @me AND create_time BETWEEN @since AND @to
+       AND (approval_status = ${ApprovalStatus.running} OR finish_time >= @from)
+     ORDER BY staff_approval_id DESC`,
   )
-  /** Counted from the moment at which it was the person's turn: when the request or the step before was done. */
+  /** It is somebody's turn when the step before, or whoever comes before him in his own, is done. */
+  const turns = `SELECT p.staff_approval_id, p.status = ${PlaceStatus.deciding} AS waits, p.update_time AS done,
+      max(f.create_time,
+        ifnull((SELECT max(update_time) FROM approval_steps b WHERE b.flow_id = s.flow_id AND b.step_id < s.step_id), ''),
+        ifnull((SELECT max(update_time) FROM approval_places b WHERE b.step_id = p.step_id
+          AND b.status IN (${PlaceStatus.agreed}, ${PlaceStatus.transferred})
+          AND (b.position < p.position AND s.method = ${Method.inTurn}
+            OR b.position = p.position AND b.staff_approval_cc_by_id < p.staff_approval_cc_by_id)), '')) AS begin
+    FROM approval_places p JOIN approval_steps s USING (step_id) JOIN approval_flows f USING (flow_id)
+    WHERE p.staff_id = @me
+      AND p.status IN (${PlaceStatus.deciding}, ${PlaceStatus.agreed}, ${PlaceStatus.refused})`
   const handled = db.prepare<[object], Row>(
-    `SELECT a.staff_approval_id, a.approval_title, a.create_time, max(p.status = ${PlaceStatus.deciding}) AS waits,
-       max(${hours('a.create_time', "IIF(p.update_time = '', @now, p.update_time)")}) AS duration
-     FROM approval_places p JOIN approvals a USING (staff_approval_id)
-     WHERE p.staff_id = @me AND p.status IN (${PlaceStatus.deciding}, ${PlaceStatus.agreed}, ${PlaceStatus.refused})
-       AND a.create_time BETWEEN @from AND @to
-     GROUP BY a.staff_approval_id ORDER BY a.staff_approval_id DESC`,
+    `SELECT staff_approval_id, approval_title, min(t.begin) AS begin, max(t.waits) AS waits,
+       sum(${hours('t.begin', 'IIF(t.waits, @now, t.done)')}) AS duration
+     FROM (${turns}) t JOIN approvals a USING (staff_approval_id)
+     WHERE a.create_time >= @since AND t.begin <= @to AND (t.waits OR t.done >= @from)
+     GROUP BY staff_approval_id ORDER BY staff_approval_id DESC`,
   )
   const hasDecided = db.prepare<[number], unknown>(
     `SELECT 1 FROM approval_places WHERE staff_id = ? AND status > ${PlaceStatus.waiting} LIMIT 1`,
@@ -66,6 +80,7 @@ export function approvalStatistics({ service }: House) {
       rows.all({
         me: me.staff_id,
         now: clock.stamp(),
+        since: from.subtract(MONTHS, 'month').format('YYYY-MM-DD'),
         from: from.format('YYYY-MM-DD'),
         to: from.add(length - 1, 'day').format('YYYY-MM-DD 23:59:59'),
       })
@@ -81,31 +96,27 @@ export function approvalStatistics({ service }: House) {
       ? ((found.length - before.length) / before.length) * 100
       : found.length && 100
 
-    /** How many there were by the end of each day. */
+    /** How many there had been by the end of each day. */
     const growing = (list: Row[], from: dayjs.Dayjs) =>
       Array.from({ length }, (_, day) => {
         const end = from.add(day, 'day').format('YYYY-MM-DD 23:59:59')
-        return list.filter((row) => row.create_time <= end).length
+        return list.filter((row) => row.begin <= end).length
       })
     const labels = Array.from({ length }, (_, day) => first.add(day, 'day').format('MM-DD'))
     return {
       total: found.length,
       wait: wait.length,
       finish: finish.length,
-      average_duration: finish.length
-        ? Math.round((finish.reduce((sum, row) => sum + row.duration, 0) / finish.length) * 100) / 100
+      average_duration: found.length
+        ? Math.round((found.reduce((sum, row) => sum + row.duration, 0) / found.length) * 100) / 100
         : 0,
-      ratio_cn: change < 0 ? '比上同期减少' : '比上同期增加',
+      ratio_cn: change < 0 ? '较上期减少' : '较上期增加',
       ratio: `${Math.round(change * 10) / 10}%`,
       ratio_type: Number(change < 0),
       show_my_approve: Number(hasDecided.get(me.staff_id) !== undefined),
       start_time: first.format('YYYY-MM-DD'),
       end_time: last.format('YYYY-MM-DD'),
-      list: {
-        all: found.slice(0, LONGEST_LIST),
-        wait: wait.slice(0, LONGEST_LIST),
-        finish: finish.slice(0, LONGEST_LIST),
-      },
+      list: { all: found, wait, finish },
       chart: {
         current: { key: { key: labels }, value: growing(found, first) },
         last: { value: growing(before, first.subtract(length, 'day')) },
