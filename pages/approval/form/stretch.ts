@@ -12,6 +12,8 @@ export interface RequestedStretch {
 interface Ends<R> {
   /** Whole days, not moments. */
   inDays?: boolean
+  /** What the end is called, unless only “结束时间”. */
+  endName?: string
   /** What is said while an end is missing: "请选择…" unless a form has words of its own. */
   missing?(name: string): string
   /** What is asked for beside an end. */
@@ -28,10 +30,10 @@ interface Ends<R> {
 export function stretch<R extends RequestedStretch>(
   { duration, label }: Pick<Filling<R>, 'duration' | 'label'>,
   what: string,
-  { inDays = false, missing, beside }: Ends<R> = {},
+  { inDays = false, endName = '结束时间', missing, beside }: Ends<R> = {},
 ): Field<R>[] {
-  const end = (key: 'start_time' | 'end_time', name: string) => {
-    const called = label(key, what + name)
+  const end = (key: 'start_time' | 'end_time', alone: string, name = alone) => {
+    const called = label(key, what + alone)
     const placeholder = `请选择${called}`
     return (inDays ? date : dateTime)<R>(key, name, {
       required: missing?.(called) ?? placeholder,
@@ -41,7 +43,7 @@ export function stretch<R extends RequestedStretch>(
   }
   return [
     end('start_time', '开始时间'),
-    end('end_time', '结束时间'),
+    end('end_time', '结束时间', endName),
     shown('duration', inDays ? '时长(天)' : '时长(小时)', {
       show: () => String((inDays ? duration.day : duration.hour) ?? ''),
     }),

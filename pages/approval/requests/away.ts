@@ -31,7 +31,9 @@ function away(own: Pick<RequestForm<Away>, 'type' | 'name' | 'send'>) {
         filling,
         [
           text('out_addrs', '出差地点', { ...must, wide: true, placeholder: '如:上海、南京', when }),
-          ...stretch<Away>(filling, name, { missing: when() ? missing : undefined }),
+          ...stretch<Away>(filling, name, {
+            ...(when() ? { missing } : { endName: '外出结束时间' }),
+          }),
           shown('self_time', '当前时间'),
           notes('remarks', `${name}事由`, must),
           notes('tool', '出差工具', { ...must, when }),

@@ -82,7 +82,7 @@ export const resignation = requestForm<Resignation, { who: StaffInfo }>({
         },
       ),
       person('inherit_staff_id', '离职转让人', {
-        title: '选转让人',
+        title: '选转让人员',
         named: 'transfer_name',
         hint: () => '选择人员审批通过后，排班、组织负责人、考勤负责人及审批权限会继承转移',
       }),

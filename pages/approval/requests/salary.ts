@@ -69,8 +69,9 @@ const salaryForm = (
     label?: string
     /** Who can be chosen. */
     only: string
-    known(answers: Partial<Answers>): Field<Salary>[]
-    table(state: string): string
+    known(filling: SalaryFilling): Field<Salary>[]
+    /** What the amounts are called. */
+    table(label: SalaryFilling['label'], state: { key: string; name: string }): string
     more?(settings: SalaryFilling['settings']): Field<Salary>[]
   },
 ) =>
@@ -115,12 +116,12 @@ const salaryForm = (
           changed: (record) =>
             Object.assign(record, { pay_confirm_template_id: '', probation: {}, regular: {} }),
         }),
-        ...known(answers),
+        ...known(filling),
         ...(templates.length
           ? [radio<Salary>('pay_confirm_template_id', '定薪模版', templates, { ...must, wide: true })]
           : []),
         ...(state && items.length
-          ? [amounts<Salary>(state.key, table(state.name), { options: items, wide: true })]
+          ? [amounts<Salary>(state.key, table(filling.label, state), { options: items, wide: true })]
           : []),
         ...more(settings),
         notes('remarks', '备注'),
@@ -148,11 +149,12 @@ export const salarySetting = salaryForm(
   {
     label: '申请人',
     only: 'not_induction_wage',
-    known: ({ who }) => [
-      shown('entry_time', '入职日期', { show: () => dayOf(who?.entry_time) }),
+    known: ({ label, answers: { who } }) => [
+      shown('entry_time', label('entry_date', '入职日期'), { show: () => dayOf(who?.entry_time) }),
       shown('expect_to_formal_time', '转正日期', { show: () => dayOf(who?.to_formal_time) }),
     ],
-    table: (state) => `定薪明细（${state}，元/月）`,
+    table: (label, { key, name }) =>
+      `${label('regular_item', '定薪明细')}（${label(`${key}_salary`, name)}，元/月）`,
   },
 )
 
@@ -162,11 +164,11 @@ export const salaryChange = salaryForm(
   { type: ApprovalType.salaryChange, name: '调薪', send: sendChangeSalaryApprovalV2 },
   {
     only: '0',
-    known: ({ who, pay }) => [
+    known: ({ answers: { who, pay } }) => [
       shown('entry_time', '入职日期', { show: () => dayOf(who?.entry_time) }),
       shown('employee_status', '员工状态', { show: () => pay?.info.employee_status_cn ?? '' }),
     ],
-    table: () => '调整后工资项（元/月）',
+    table: (label) => `${label('after_change_wages', '调整后工资项')}（元/月）`,
     more({ dictionary_list }) {
       const reasons = (dictionary_list as { dictionary: object[] }[] | undefined)?.[REASONS]?.dictionary
       return [

@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import dayjs from 'dayjs'
+import { toast } from '@/core/message.ts'
 import { choice, date, notes, person, radio, shown } from '@/kit/form/fields.ts'
 import {
   fetchChangeShiftInfo,
@@ -122,6 +123,13 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
         types.includes(change_type)
     const kind = CHANGES[record.change_type - 1]?.label ?? ''
     const today = dayjs().format('YYYY-MM-DD')
+    const isOver = (day: string) => record.change_type === ShiftChangeKind.days && day < today
+    const apart = (change: ShiftChange) => {
+      if (change.change_type !== ShiftChangeKind.days || !change.target_date) return
+      if (change.target_date !== change.change_date) return
+      change.target_date = ''
+      toast.warning('两个日期不能相同')
+    }
     const inTime = (date: Id = '', { change_type }: ShiftChange) =>
       change_type === ShiftChangeKind.days && String(date) < today ? '只能选择今天及以后的日期' : undefined
     const seen = (key: keyof ShiftChange, name: string, text = '', when?: () => boolean) =>
@@ -148,6 +156,8 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
       seen('replace_post', '岗位', answers.other?.post_cn, () => Boolean(answers.other?.post_cn)),
       date('change_date', record.change_type === ShiftChangeKind.colleague ? '换班日期' : '调班日期', {
         required: '请选择调班日期',
+        isOut: isOver,
+        changed: apart,
         check: inTime,
         hint: () => (record.change_type === ShiftChangeKind.colleague ? outcome(filling, 'change_date') : ''),
       }),
@@ -158,8 +168,9 @@ export const shiftChange = requestForm<ShiftChange, Answers>({
       date('target_date', '目标日期', {
         required: '请选择目标日期',
         when: is(ShiftChangeKind.days),
-        check: (date, change) =>
-          date && date === change.change_date ? '两个日期不能相同' : inTime(date, change),
+        isOut: isOver,
+        changed: apart,
+        check: inTime,
         hint: ({ change_date, target_date }) =>
           change_date === target_date ? '' : outcome(filling, 'target_date'),
       }),

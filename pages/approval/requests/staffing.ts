@@ -89,7 +89,10 @@ function fields({ settings, label }: Pick<Filling<Staffing>, 'settings' | 'label
       when: ({ is_discuss_personally }) => !Number(is_discuss_personally),
       beside: number('max_wage', '', { min: 0 }),
     }),
-    choice('education', '学历限制', optionsFrom(settings.education), { named: 'education_cn' }),
+    choice('education', '学历限制', optionsFrom(settings.education), {
+      heading: '条件限制',
+      named: 'education_cn',
+    }),
     choice('experience', '经验限制', optionsFrom(settings.experience), { named: 'experience_cn' }),
     radio('sex_cn', label('sex', '性别'), SEXES),
     number('recruit_num', '招聘人数', { min: 0 }),
