@@ -134,7 +134,7 @@ export class Approvals {
     me: Member,
     request: RequestType<E>,
     form: Input<E>,
-    { approved_by, cc, files = [] }: Approvers = { approved_by: '', cc: [] },
+    { approved_by, steps, cc, files = [] }: Approvers = { approved_by: '', cc: [] },
     template_id = 0,
   ): number {
     const { people, service } = this.#house
@@ -149,7 +149,7 @@ export class Approvals {
       custom_field && { custom: readFields(custom_field.fields, custom, this.#house.files, 'extra').shown }
 
     // A place that is still free has no id yet.
-    const chosen = approved_by.split(',').map(Number).filter(Boolean)
+    const chosen = steps?.flat() ?? approved_by.split(',').map(Number).filter(Boolean)
     if (chosen.includes(me.staff_id)) refuse('审批人不能是发起人本人，请重新选择')
     const parties = { promoter: me.staff_id, staff_id: about.staff_id }
     if (chosen.some((one) => !mayDecide(people.staff(one) ?? staff, parties)))
@@ -160,7 +160,9 @@ export class Approvals {
       refuse('企业内没有可以审批该申请的人，请先设置部门负责人')
     const plan = complete(
       set,
-      this.#colleagues(me, chosen),
+      steps
+        ? { steps: steps.map((ids) => this.#colleagues(me, ids)) }
+        : { all: this.#colleagues(me, chosen) },
       this.#colleagues(me, [...cc, ...(made.informed ?? [])]),
     )
     if (plan.steps.some((step) => step.people.some((one) => !one.staff_id))) refuse('请选择自选审批人')

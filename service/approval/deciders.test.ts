@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { LEFT } from '../people/directory.ts'
 import { openTestHouse, type TestHouse } from '../testing.ts'
-import { ApprovalType as Type } from './codes.ts'
+import { ApprovalType as Type, Method } from './codes.ts'
+import type { Who } from './kinds.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 const OWNER = 1
@@ -131,6 +132,40 @@ it('asks the leaders of both who exchange their shifts, each once', async () => 
   expect(await exchange(APPLICANT, OTHER)).toBe('冯建国,林晓峰')
   expect(await exchange(APPLICANT, MATE)).toBe('冯建国')
   expect(await exchange(APPLICANT, HEAD)).toBe('冯建国,周明远')
+})
+
+it('keeps the people of each step of a form apart, also who decides in another', async () => {
+  const { kinds } = house.approvals
+  const template_id = 900_001
+  const car = kinds.find(1001, Type.template, template_id)!
+  const step = (method: Method, who: Who) => ({ title: '审批人', method, who: [who] })
+  const steps = [
+    step(Method.all, { is: 'leader', level: 1 }),
+    step(Method.inTurn, { is: 'pick' }),
+    step(Method.anyOne, { is: 'owner' }),
+  ]
+  kinds.save({ ...car, settings: { ...car.settings, ways: [{ when: [], steps, copies: [] }] } })
+  const values = { where: '市内', aim: '会展中心', day: '2026-03-12', why: '布展' }
+  const send = async (...chosen: number[][]) => {
+    const nodes = chosen.map((people, at) => ({
+      node_id: at + 1,
+      node_type: 1,
+      staff_id: people.map((ending) => `${ending && idOf(ending)},`).join(''),
+    }))
+    const { data, msg } = await house.as(APPLICANT).post('desktop/approval.SelfApproval/submitApproval', {
+      template_id,
+      field: JSON.stringify(Object.entries(values).map(([name, value]) => ({ name, value }))),
+      approved_by: JSON.stringify(nodes),
+    })
+    if (!data) return msg
+    const { flow_id } = house.approvals.store.get((data as { staff_approval_id: number }).staff_approval_id)!
+    return house.approvals.store
+      .steps(flow_id)
+      .map(({ people }) => people.map((one) => house.people.staff(one.staff_id)!.real_name).join())
+  }
+  expect(await send([HEAD, MATE], [PERSONNEL], [OWNER])).toEqual(['冯建国,董晓燕', '邓紫薇', '周明远'])
+  expect(await send([HEAD], [OWNER], [OWNER, OTHER_HEAD])).toEqual(['冯建国', '周明远', '周明远,林晓峰'])
+  expect(await send([HEAD, MATE], [0], [OWNER])).toBe('请选择自选审批人')
 })
 
 it('lets nobody decide about himself, however he came to it', async () => {

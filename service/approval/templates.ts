@@ -77,19 +77,25 @@ export function templates({ service, people, files }: House, approvals: Approval
     },
   )
 
-  const chosen = json(array(looseObject({ staff_id: orText(), node_type: orNum() })))
+  const chosen = json(array(looseObject({ node_id: orNum(), staff_id: orText(), node_type: orNum() })))
   service.post(
     'desktop/approval.SelfApproval/submitApproval',
     { template_id: num, field: filledFields, approved_by: chosen },
     (me, { template_id, field, approved_by }) => {
       const kind = find(me, template_id)
-      const people = (node_type: number) =>
+      const people = (is: (node: (typeof approved_by)[number]) => boolean) =>
         approved_by
-          .filter((node) => node.node_type === node_type)
+          .filter(is)
           .flatMap((node) => node.staff_id.split(','))
           .map(Number)
           .filter(Boolean)
-      const picked = { approved_by: people(StepKind.decide).join(), cc: people(StepKind.copy) }
+      const decides = approved_by.filter((node) => node.node_type === StepKind.decide)
+      const picked = {
+        approved_by: '',
+        // As they were numbered when they were shown.
+        steps: decides.map((_, at) => people((node) => decides.includes(node) && node.node_id === at + 1)),
+        cc: people((node) => node.node_type === StepKind.copy),
+      }
       return {
         staff_approval_id: approvals.send(me, templateRequest(kind, files), { field }, picked, template_id),
       }

@@ -140,28 +140,46 @@ export function planFor(
   return { steps, copies }
 }
 
+/** Of those whom the applicant has chosen, the ones that the company has set already aren't his. */
+function besides(people: FlowPerson[], chosen: Staff[]) {
+  const set = new Set(people.map((one) => one.staff_id))
+  return chosen.filter((staff) => !set.has(staff.staff_id))
+}
+/** They take the free places in their order; who finds none is left over. */
+const seated = (people: FlowPerson[], others: Staff[]) =>
+  people.map((one) => {
+    const staff = one.staff_id ? undefined : others.shift()
+    return staff ? entry(staff, Origin.picked, one.node_title) : one
+  })
+const added = (others: Staff[]) => others.map((staff) => entry(staff, Origin.added, '审批人'))
+
 /**
  * The plan with what the applicant has chosen: his list of approvers has those of the plan, the people for its
- * free places and those that he added. What the company has set stays, whatever the list says.
+ * free places and those that he added, in a list for each step or in one for all. What the company has set stays,
+ * whatever he says.
  */
-export function complete(plan: FlowPlan, chosen: Staff[], copied: Staff[]): FlowPlan {
-  const set = new Set(plan.steps.flatMap((step) => step.people.map((one) => one.staff_id)))
-  const others = chosen.filter((staff) => !set.has(staff.staff_id))
-  const steps = plan.steps.map(({ method, people }) => ({
-    method,
-    people: people.map((one) => {
-      const staff = one.staff_id ? undefined : others.shift()
-      return staff ? entry(staff, Origin.picked, one.node_title) : one
-    }),
-  }))
-  if (others.length)
-    steps.push({
-      method: Method.inTurn,
-      people: others.map((staff) => entry(staff, Origin.added, '审批人')),
+export function complete(
+  plan: FlowPlan,
+  chosen: { all: Staff[] } | { steps: Staff[][] },
+  copied: Staff[],
+): FlowPlan {
+  let steps
+  if ('steps' in chosen)
+    steps = plan.steps.map(({ method, people }, at) => {
+      const others = besides(people, chosen.steps[at] ?? [])
+      return { method, people: [...seated(people, others), ...added(others)] }
     })
+  else {
+    const others = besides(
+      plan.steps.flatMap((step) => step.people),
+      chosen.all,
+    )
+    steps = plan.steps.map(({ method, people }) => ({ method, people: seated(people, others) }))
+    if (others.length) steps.push({ method: Method.inTurn, people: added(others) })
+  }
   const told = new Set(plan.copies.map((one) => one.staff_id))
-  const added = copied
+  const more = copied
     .filter((staff) => !told.has(staff.staff_id) && told.add(staff.staff_id))
     .map((staff) => entry(staff, Origin.added, '抄送人'))
-  return { steps, copies: [...plan.copies, ...added] }
+  return { steps, copies: [...plan.copies, ...more] }
 }

@@ -41,8 +41,12 @@ export interface RequestContent {
 export const approverFields = { approved_by: orText(), cc: ids }
 /** The same for forms that may do without consent. */
 export const consentFields = { ...approverFields, approval_status: orNum() }
-/** Some forms bring their files along instead of uploading them before. */
-export type Approvers = Input<typeof approverFields> & { files?: UploadedFile[] }
+export type Approvers = Input<typeof approverFields> & {
+  /** Forms that show their steps name the people of each; `approved_by` is for the others. */
+  steps?: number[][]
+  /** Some forms bring their files along instead of uploading them before. */
+  files?: UploadedFile[]
+}
 
 export type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
 
