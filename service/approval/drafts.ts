@@ -39,7 +39,7 @@ export function drafts(house: House, { kinds }: Approvals) {
     { ...kind, draft_id: orNum(), content: json(union([array(unknown()), record(string(), unknown())])) },
     (me, { type, template_id, draft_id, content }) => {
       const kind = kinds.find(me.customer_id, type, template_id) ?? refuse('该审批不存在')
-      if (JSON.stringify(content).length > LONGEST) refuse('草稿内容过大')
+      if (JSON.stringify(content).length > LONGEST) refuse('文件或内容过大，请减小后重试')
       const before = drafts.find(me, draft_id)
       if (before?.type !== type || before.template_id !== template_id)
         return drafts.add(me, { type, template_id, title: `${me.real_name}的${stemOf(kind)}申请`, content })

@@ -111,7 +111,7 @@ const USUAL: Usual[] = [
   [ApprovalType.shiftChange, 1, '调换班', 'shift', '与同事调换班次，或调整自己的班次', [LEADER]],
   [ApprovalType.onboarding, 2, '入职', 'onboarding', '为新同事办理入职', [WITH_PERSONNEL]],
   [ApprovalType.regularisation, 2, '转正', 'regular', '试用期满申请转为正式员工', [WITH_PERSONNEL]],
-  [ApprovalType.jobChange, 2, '异动', 'change', '调整部门、岗位或职级', [WITH_PERSONNEL]],
+  [ApprovalType.jobChange, 2, '异动', 'change', '调整部门、岗位、职务或合同公司', [WITH_PERSONNEL]],
   [ApprovalType.resignation, 2, '离职', 'leaving', '申请离开公司', LEAVE],
   [ApprovalType.salarySetting, 2, '入职定薪', 'salary', '确定员工的薪资', [WITH_PERSONNEL]],
   [ApprovalType.salaryChange, 2, '调薪', 'raise', '调整员工的薪资', [WITH_PERSONNEL]],
@@ -138,6 +138,8 @@ export class Kinds {
         approval_group_id INTEGER NOT NULL, approval_name TEXT NOT NULL, approval_describe TEXT NOT NULL,
         icon TEXT NOT NULL, settings TEXT NOT NULL, sort INTEGER NOT NULL,
         PRIMARY KEY (customer_id, approval_type, template_id)) WITHOUT ROWID`,
+      `UPDATE approval_kinds SET approval_describe = '调整部门、岗位、职务或合同公司'
+       WHERE approval_describe = '调整部门、岗位或职级'`,
     ])
   }
 
