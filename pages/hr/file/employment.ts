@@ -65,7 +65,8 @@ const policy: Field<Retirement>[] = [
 export const retirementFields: Field<Retirement>[] = [
   ...policy,
   yesNo('is_retire', '是否已退休'),
-  date('retire_time', '退休日期', { when: ({ is_retire }) => Number(is_retire) === 1 }),
+  // It is often known before he retires.
+  date('retire_time', '退休日期', { hint: () => '从这一天起计为已退休' }),
 ]
 export const retirementView: Field<Retirement>[] = [
   ...policy,

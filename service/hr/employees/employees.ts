@@ -41,6 +41,9 @@ export type EmployeeChanges = Partial<
   }
 >
 
+/** The age from which people may retire; nothing where nobody has said whether it is a man or a woman. */
+export const retirementAge = (sex: number) => ({ 1: 60, 2: 50 })[sex]
+
 /** An identity card's number holds the day of birth and the sex. */
 export function toldBy(id_card: string) {
   const [, year, month, day, order] = /^\d{6}(\d{4})(\d\d)(\d\d)(\d{3})[\dX]$/i.exec(id_card.trim()) ?? []
@@ -86,7 +89,11 @@ export function openEmployees(house: House) {
     ],
     search: ['code', 'company_mobile'],
     employees: true,
-    show: ({ staff_id, company_mobile }) => ({ mobile: company_mobile || people.staff(staff_id)!.mobile }),
+    show: ({ staff_id, company_mobile, is_retire, retire_time }) => ({
+      mobile: company_mobile || people.staff(staff_id)!.mobile,
+      // With a day, he has retired from that day on.
+      is_retire: isDay(retire_time) ? Number(retire_time <= clock.today()) : is_retire,
+    }),
   })
   service.steps('employees', [
     () =>
@@ -97,6 +104,11 @@ export function openEmployees(house: House) {
     // The roster counts everybody each time; so it needs to open no file for it.
     `CREATE INDEX employee_files_counted ON employee_files
        (customer_id, staff_id, birth, is_retire, to_formal_time, dimission_time, contract_end_time, retire_time)`,
+    `DROP INDEX employee_files_counted;
+     CREATE INDEX employee_files_counted ON employee_files (customer_id, staff_id, birth, is_retire, to_formal_time,
+       dimission_time, contract_end_time, retire_time, sex)`,
+    // Whoever was found not to have retired after all kept the day on which he had.
+    `UPDATE employee_files SET data = json_set(data, '$.retire_time', '') WHERE is_retire <> 1 AND retire_time <> '' AND retire_time < date()`,
   ])
 
   people.codeOf = (staff_id) =>

@@ -54,6 +54,29 @@ it('keeps how somebody is employed, and lets nobody retire too early', async () 
   await modify(4, { ...(await info()), birth: '1950-01-01' })
   expect((await modify(3, retired)).code).toBe(200)
   expect(await info()).toMatchObject(retired)
+
+  // Who doesn't do it after all has no day for it; who has one retires by himself.
+  await modify(3, { ...retired, is_retire: 0 })
+  expect(await info()).toMatchObject({ is_retire: 0, retire_time: '' })
+  const soon = async () => {
+    const { data } = await personnel.post('desktop/hr.Staff/list', { expire_retire_days: 30 })
+    const { retire_count, expiration_reminder_list, list } = data as {
+      retire_count: number
+      expiration_reminder_list: { list: { count: number }[] }
+      list: { total: number }
+    }
+    expect(expiration_reminder_list.list[4]!.count).toBe(list.total)
+    return [list.total, retire_count]
+  }
+  await modify(4, { ...(await info()), sex: 1, birth: '1966-04-01' })
+  expect(await soon()).toEqual([1, 0])
+  expect(await modify(3, { retire_time: '2026-03-31' })).toMatchObject(early)
+  await modify(3, { retire_time: '2026-05-01' })
+  expect(await soon()).toEqual([0, 0])
+  house.to('2026-04-20')
+  expect(await soon()).toEqual([1, 0])
+  house.to('2026-05-01')
+  expect([await soon(), await info()]).toMatchObject([[0, 1], { is_retire: 1 }])
 })
 
 it('keeps what somebody brings with him, each record with its person', async () => {

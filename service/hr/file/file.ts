@@ -8,7 +8,7 @@ import type { Background } from './background.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
 import { lengthBetween, yearsBetween } from '../dates.ts'
-import type { Employee, Employees } from '../employees/employees.ts'
+import { type Employee, type Employees, retirementAge } from '../employees/employees.ts'
 import { codeTitle, fileParts, schemasOf } from '../employees/employee-fields.ts'
 import { furtherEntries, furtherIn, furtherOf } from '../employees/further-fields.ts'
 import type { Documents } from './documents.ts'
@@ -183,11 +183,11 @@ export function staffFile(
     }
   })
 
-  /** The age from which people may retire. */
-  function checkRetirement({ sex, birth }: Employee) {
-    if (!birth || !sex) refuse('请先完善员工的性别和出生日期')
-    const age = sex === 2 ? 50 : 60
-    if (yearsBetween(birth, today()) < age) refuse(`该员工未满${age}周岁，不能设置为已退休`)
+  function checkRetirement({ sex, birth }: Employee, day = today()) {
+    const age = retirementAge(sex)
+    if (!birth || !age) refuse('请先完善员工的性别和出生日期')
+    if (yearsBetween(birth, day) < age)
+      refuse(`该员工${day > today() ? `到${day}` : ''}未满${age}周岁，不能设置为已退休`)
   }
   post('desktop/hr.StaffJob/isRetire', { staff_id: num }, (me, { staff_id }) =>
     checkRetirement(employees.one(me, staff_id)),
@@ -240,8 +240,12 @@ export function staffFile(
     ),
     3: fileChange(of.retirement, (me, staff_id, retirement) => {
       const employee = employees.one(me, staff_id)
-      if (retirement.is_retire && !employee.is_retire) checkRetirement(employee)
-      employees.change(me, staff_id, retirement)
+      const { is_retire, retire_time: day } = retirement
+      // Who hasn't retired after all hasn't done so on that day.
+      const isUndone = employee.is_retire && !is_retire && day === employee.retire_time
+      const isNew = day !== employee.retire_time || (is_retire && !employee.is_retire)
+      if (isNew && (is_retire || day)) checkRetirement(employee, day || undefined)
+      employees.change(me, staff_id, { ...retirement, ...(isUndone && { retire_time: '' }) })
     }),
     4: fileChange(
       {

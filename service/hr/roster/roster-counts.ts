@@ -3,10 +3,14 @@ import type { House } from '../../house.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import { ContractState } from '../contracts/contracts.ts'
 import { addDays } from '../dates.ts'
+import { retirementAge } from '../employees/employees.ts'
 
 const TYPES = [43, 44, 45, 46, 47, 48]
 /** How far ahead the cards of coming events look. */
 export const SOON = 30
+
+/** Who has a day has retired from that day on. */
+const RETIRED = `iif(f.retire_time > '1', f.retire_time <= @today, f.is_retire = 1)`
 
 interface Counted {
   type: number
@@ -15,7 +19,6 @@ interface Counted {
   retired: number
   becoming: number
   departing: number
-  retiring: number
 }
 
 /** How many employees there are of each kind, and of how many something is to be remembered soon. */
@@ -37,6 +40,29 @@ export function rosterCounts({ service }: House) {
       .all({ customer_id, from, to })
   }
 
+  /** Who is about to retire within so many days: he has a day, or reaches the age. */
+  function retiring(customer_id: number, days: number): number[] {
+    const today = clock.today()
+    const ages = [1, 2].map((sex) => `WHEN ${sex} THEN ${retirementAge(sex)}`).join(' ')
+    return db
+      .prepare<[object], number>(
+        `SELECT f.staff_id FROM employee_files f INDEXED BY employee_files_counted JOIN staff s USING (staff_id)
+         WHERE f.customer_id = @customer_id AND s.staff_status <> ${LEFT} AND NOT ${RETIRED}
+           AND iif(f.retire_time > '1', f.retire_time,
+             (substr(f.birth, 1, 4) + CASE f.sex ${ages} END) || substr(f.birth, 5)) BETWEEN @today AND @soon`,
+      )
+      .pluck()
+      .all({ customer_id, today, soon: addDays(today, days) })
+  }
+  const retired = (customer_id: number) =>
+    db
+      .prepare<[object], number>(
+        `SELECT f.staff_id FROM employee_files f INDEXED BY employee_files_counted
+         WHERE f.customer_id = @customer_id AND ${RETIRED}`,
+      )
+      .pluck()
+      .all({ customer_id, today: clock.today() })
+
   /** How many people have a contract that ends, and none after it. */
   const expiring = (customer_id: number, from: string, to: string) =>
     db
@@ -55,10 +81,9 @@ export function rosterCounts({ service }: House) {
     const soon = addDays(today, SOON)
     const groups = db
       .prepare<[object], Counted>(
-        `SELECT s.staff_type AS type, s.staff_status AS status, count(*) AS count, sum(f.is_retire = 1) AS retired,
+        `SELECT s.staff_type AS type, s.staff_status AS status, count(*) AS count, sum(${RETIRED}) AS retired,
            sum(f.to_formal_time BETWEEN @today AND @soon) AS becoming,
-           sum(f.dimission_time BETWEEN @today AND @soon) AS departing,
-           sum(f.is_retire <> 1 AND f.retire_time BETWEEN @today AND @soon) AS retiring
+           sum(f.dimission_time BETWEEN @today AND @soon) AS departing
          FROM employee_files f INDEXED BY employee_files_counted JOIN staff s USING (staff_id) WHERE f.customer_id = @customer_id GROUP BY 1, 2`,
       )
       .all({ customer_id, today, soon })
@@ -86,10 +111,10 @@ export function rosterCounts({ service }: House) {
           sum(inState(LEAVING), 'departing'),
           birthdays(customer_id, SOON).length,
           expiring(customer_id, today, soon),
-          sum(present, 'retiring'),
+          retiring(customer_id, SOON).length,
         ].map(event),
       },
     }
   }
-  return { birthdays, summary }
+  return { birthdays, retired, retiring, summary }
 }

@@ -93,7 +93,15 @@ export function roster(
     const { employee_status, expire_birth_days, expire_retire_days, is_retire, ...wanted } = query
     const left = wanted.dimission_start_time || wanted.dimission_end_time
     const or = (value: number) => value || ''
-    const soon = expire_retire_days ? { from: today(), to: addDays(today(), expire_retire_days) } : undefined
+    const { customer_id } = me
+    /** Whom a card counts. */
+    const counted = expire_birth_days
+      ? counts.birthdays(customer_id, expire_birth_days)
+      : expire_retire_days
+        ? counts.retiring(customer_id, expire_retire_days)
+        : is_retire
+          ? counts.retired(customer_id)
+          : undefined
     return {
       ...wanted,
       employee_status: employee_status.length || left ? employee_status : ON_THE_JOB,
@@ -103,9 +111,8 @@ export function roster(
       customer_contract_company_id: or(wanted.customer_contract_company_id),
       to_formal_time: { from: wanted.to_formal_start_time, to: wanted.to_formal_end_time },
       dimission_time: { from: wanted.dimission_start_time, to: wanted.dimission_end_time },
-      retire_time: soon ?? { from: wanted.retire_start_time, to: wanted.retire_end_time },
-      is_retire: is_retire ? 1 : soon ? 0 : '',
-      ...(expire_birth_days && { staff_id: counts.birthdays(me.customer_id, expire_birth_days) }),
+      retire_time: { from: wanted.retire_start_time, to: wanted.retire_end_time },
+      ...(counted && { staff_id: counted }),
     } as const
   }
 
