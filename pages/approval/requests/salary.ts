@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
 import { choice, date, dayOf, type Field, itemsOf, notes, own, radio, shown } from '@/kit/form/fields.ts'
-import { StaffStatus } from '@/kit/form/hr-options.ts'
+import { StaffStatus, statusOn } from '@/kit/form/hr-options.ts'
 import {
   getStaffChangeSalaryInfo,
   type SalaryInfo,
@@ -16,7 +16,7 @@ import { ApprovalType } from '../kinds.ts'
 
 interface Salary extends About {
   pay_confirm_template_id: Id
-  /** Amounts by pay item, while he is on probation and after it; only those of his present state are asked for. */
+  /** Amounts by pay item, while he is on probation and after it; only those of what he is on that day are asked for. */
   probation: Amounts
   regular: Amounts
   change_salary_reason?: Id
@@ -102,8 +102,10 @@ const salaryForm = (
       },
     },
     fields(filling) {
-      const { answers, settings } = filling
-      const state = STATES[String(answers.pay?.info.employee_status)]
+      const { answers, settings, record } = filling
+      const { employee_status = '' } = answers.pay?.info ?? {}
+      const who = { ...answers.who, employee_status }
+      const state = STATES[String(statusOn(who, record.change_salary_date))]
       const templates = optionsFrom(answers.pay?.template_list, 'pay_confirm_template_id', 'template_name')
       const items = optionsFrom(templateOf(filling)?.template_item, 'field_id', 'name')
       return [

@@ -3,7 +3,7 @@ import dayjs from 'dayjs'
 import { sumOf } from '@/core/money.ts'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
 import { choice, type Field, isEmpty, own, shown } from '@/kit/form/fields.ts'
-import { StaffStatus } from '@/kit/form/hr-options.ts'
+import { StaffStatus, statusOn } from '@/kit/form/hr-options.ts'
 import type { ItemAmount, OfferedTemplate, PresentSalary, SalaryLevel } from './api.ts'
 import TemplateInput from './TemplateInput.vue'
 
@@ -36,11 +36,7 @@ export interface Paid {
   to_formal_time?: string
 }
 /** What he is on the day from which a new salary holds. */
-const payStateOn = ({ employee_status, to_formal_time = '' }: Paid, day = ''): PayState => {
-  const now = payStateOf(employee_status)
-  const isLater = to_formal_time > dayjs().format('YYYY-MM-DD') && day >= to_formal_time
-  return now === 'probation' && isLater ? 'regular' : now
-}
+const payStateOn = (who: Paid, day?: string) => payStateOf(statusOn(who, day))
 
 /** Nothing is written yet; a date counts only where one is asked for. */
 export const newSalary = (
