@@ -10,7 +10,6 @@ import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { FULL_TIME, LEAVING, ON_THE_JOB, PROBATION } from '../../people/directory.ts'
 import type { Candidates } from '../entry/candidates.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
-import { addDays } from '../dates.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
 import { employeeColumns, type Value } from '../employees/employee-columns.ts'
 import { furtherFields, storedFields } from '../employees/employee-fields.ts'
@@ -84,7 +83,6 @@ export function roster(
 ) {
   const { service, options, files } = house
   const { get, post } = service.for('staff_roster')
-  const today = () => service.clock.today()
 
   /** What the cards count among the employees of today. */
   const counts = rosterCounts(house)
