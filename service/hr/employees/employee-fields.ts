@@ -162,6 +162,9 @@ export const fileParts = {
     /** When he was asked to use the client, and to register what the department must know. */
     invite_time: unseen(orText()),
     register_time: unseen(orText()),
+    /** 1 once somebody has vouched for who he is, and what there was against him. */
+    is_auth: unseen(orNum()),
+    social_risk_info: unseen(orText()),
     /** His answers to the company's own fields, as JSON. */
     custom: unseen(orMade),
   },

@@ -50,9 +50,15 @@ export function toldBy(id_card: string) {
   return year ? { birth: `${year}-${month}-${day}`, sex: Number(order) % 2 ? 1 : 2 } : undefined
 }
 
+/** What was pasted brings blanks along, and nobody finds it by them. */
+const tidy = <T extends object>(told: T) =>
+  Object.fromEntries(
+    Object.entries(told).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
+  ) as T
+
 /** Places with the names that go with their codes. */
 function withNames(changes: EmployeeChanges): EmployeeChanges {
-  const named = { ...changes }
+  const named = tidy(changes)
   for (const place of ['work_city', 'native_city', 'city'] as const) {
     const codes = changes[`${place}_ids`]
     if (codes) named[`${place}_cns`] = regionNames(codes.map(Number))
@@ -310,13 +316,14 @@ export function openEmployees(house: House) {
       staff_account_id = 0,
     }: { mobile: string; id_card?: string; staff_account_id?: number },
   ) {
+    const card = id_card.trim().toUpperCase()
     return files
       .all(me, { is_black: 1 })
       .some(
         (one) =>
           one.mobile === mobile ||
           people.staff(one.staff_id)!.staff_account_id === staff_account_id ||
-          (id_card !== '' && one.id_card === id_card),
+          (card !== '' && one.id_card.toUpperCase() === card),
       )
   }
 

@@ -141,6 +141,18 @@ export function openCandidates(
     for (const [part, line] of lines) write(me, id, part, line)
   }
 
+  /** Somebody who began without having been expected is asked to register as well; personnel confirms what he tells. */
+  function askEmployee(me: Reader, staff_id: number, added_by: string) {
+    const employee = employees.one(me, staff_id)
+    store.add(me, {
+      ...blank,
+      ...(only(employee, Object.keys(candidateFields)) as Partial<Candidate>),
+      ...{ expect_entry_date: employee.entry_time, expect_to_formal_time: employee.to_formal_time },
+      ...{ state: 'hired', hired: staff_id, secret: randomBytes(18).toString('base64url'), added_by },
+      ...{ is_register: 1, register_status: RegistrationState.sent },
+    })
+  }
+
   /** Asks him to register; who has done so already can do it once more. */
   function invite(me: Reader, ids: number[]) {
     if (!ids.length) refuse('请先选择员工')
@@ -244,10 +256,11 @@ export function openCandidates(
     const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
     store.change(me, { ...entry, entry_time, is_auto, planned_by: me.staff_id, staff_employee_id: id })
     if (is_auto) due.at(entry_time, { customer_id: me.customer_id, id })
-    else hire(me, store.one(me, id))
+    else hire(me, store.one(me, id), one)
   }
 
-  function hire(me: Reader, one: Candidate) {
+  /** `before` is how it was settled until now. */
+  function hire(me: Reader, one: Candidate, before = one) {
     const isRegistered = one.register_status === RegistrationState.filledIn
     const changes = { ...placeOf(one), ...(isRegistered && told(one)) }
     const staff_id =
@@ -257,7 +270,9 @@ export function openCandidates(
     // His client is opened when everything else is settled.
     else people.changeStaff(staff_id, { opened: 0 })
     const { entry_time: day, probation_salary: probation, regular_salary: regular } = one
-    salaries.agree(me, { staff_id, day, probation, regular })
+    // Whoever has been here for a while may earn something else by now.
+    if (!one.hired || probation !== before.probation_salary || regular !== before.regular_salary)
+      salaries.agree(me, { staff_id, day, probation, regular })
     if (isRegistered) {
       background.begin(me, staff_id, broughtBy(me, one))
       documents.change(me, staff_id, one.annex ?? {})
@@ -321,6 +336,7 @@ export function openCandidates(
     add,
     change,
     register,
+    askEmployee,
     invite,
     giveUp,
     bringBack,
@@ -362,7 +378,7 @@ const placeOf = (one: Candidate): EmployeeChanges => ({
 const { person, card, social, contact, job } = registrationFields
 const TOLD = Object.keys({
   ...{ ...person, ...card, ...social, ...contact, ...job },
-  custom: '',
+  ...{ custom: '', is_auth: 0, social_risk_info: '' },
 }) as (keyof Candidate)[]
 const OTHER_DOCUMENT = 5
 

@@ -35,6 +35,9 @@ const Part = {
 const WITH_COMPANY_FIELDS = { 1: 'post', 4: 'base', 9: 'contact', 11: 'social' } as const
 const companyPart = (method: number) => WITH_COMPANY_FIELDS[method as keyof typeof WITH_COMPANY_FIELDS]
 
+/** People also write down that there is nothing. */
+const isNone = (text: string) => ['', '0', '无', '没有'].includes(text.trim())
+
 const namesOf = <F extends object>(part: F) => Object.keys(part) as (keyof F)[]
 const CARD = namesOf(fileParts.card)
 const SOCIAL = namesOf(fileParts.social)
@@ -166,6 +169,7 @@ export function staffFile(
     if (apart[type]) return apart[type](me, employee)
     const part = (parts[type] ?? refuse('暂不支持查看该信息'))(me, employee)
     const { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox } = employee
+    const { is_auth, social_risk_info } = employee
     const { activated, opened } = people.staff(staff_id)!
     const about = {
       ...employee,
@@ -174,6 +178,8 @@ export function staffFile(
       staffJob: {
         ...{ code, custom, work_phone, work_qq, work_wechat_number, work_mailbox },
         is_open_client: Number(activated && opened),
+        is_auth,
+        social_risk_info: isNone(social_risk_info) ? '' : social_risk_info,
       },
     }
     return {

@@ -133,6 +133,12 @@ it('lets anybody register who stands before the poster of a department', async (
   expect(dataOf(await phone('messages', { mobile, code: '888888' }))).toHaveLength(1)
   expect((await info('江晚晴')).registerStatus.title).toBe('已登记')
 
+  // That he is who he says counts as well when he works here.
+  await me.post(call('batchInduction'), { staff_employee_id: [id] })
+  const { staff_id } = house.people.everybody().find(({ real_name }) => real_name === '江晚晴')!
+  const file = await me.get('desktop/hr.Staff/info', { staff_id })
+  expect(file.data).toMatchObject({ info: { staffJob: { is_auth: 1 } } })
+
   // Who is expected already stays the one whom the company waits for, on the day and in the place that are planned.
   const { depart_id: planned, expect_entry_date, staff_employee_id } = await info('顾清扬')
   expect(await phone('send', { ...where, answers: whole })).toMatchObject({ code: 200 })

@@ -242,7 +242,9 @@ export function roster(
         ...(is_open_invite && { invite_time: now }),
         ...(is_register && { register_time: now }),
       }
-      return { staff_id: employees.add(me, { ...employee, ...asked }) }
+      const staff_id = employees.add(me, { ...employee, ...asked })
+      if (is_register) candidates.askEmployee(me, staff_id, me.real_name)
+      return { staff_id }
     },
   )
 
