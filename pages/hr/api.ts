@@ -116,6 +116,12 @@ const written = ({ contract_annex: files, staff_id, ...contract }: Contract & { 
   )
 export const addStaffContract = (contract: Contract & { staff_id: Id }) =>
   httpCreate('/desktop/hr.StaffContract/add', written(contract))
+/** Of who has just begun: as far as it is known. */
+export function addFirstContract(contract: Contract & { staff_id: Id }) {
+  const form = written(contract)
+  form.set('type', '1')
+  return httpCreate('/desktop/hr.StaffContract/add', form)
+}
 export const editStaffContract = (contract: Contract & { staff_id: Id }) =>
   httpPost('/desktop/hr.StaffContract/edit', written(contract))
 

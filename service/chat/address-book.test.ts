@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type TestPerson } from '../testing.ts'
-import { cardsFor } from './greetings.ts'
+import { cardsFor, together } from './greetings.ts'
 
 type Fields = Record<string, unknown>
 
@@ -130,4 +130,26 @@ it('knows what there is to celebrate', () => {
   expect(on('2019-07-08')).toEqual([[2, 0]])
   expect(on('2018-07-08')).toEqual([])
   expect(on('2026-04-27')).toEqual([[1, undefined]])
+})
+
+it('greets many at once with one card', async () => {
+  const house = openTestHouse({ people: 300 })
+  const boss = house.as(1)
+  const day = '2027-03-01'
+  for (const { staff_id } of house.people.colleagues(1001).slice(40))
+    house.people.changeStaff(staff_id, { entry_date: '2022-03-01' })
+  house.to(day)
+  const { data } = await boss.get('desktop/mit.chat/sessions')
+  const { group_id } = (data as { data: Fields[] }).data.find((one) => one.group_type === 1)!
+  const { list } = (await boss.get('desktop/mit.chat/getMessageList', { group_id })).data as {
+    list: Fields[]
+  }
+  const cards = list.flatMap(({ module_info }) => (module_info ? [module_info as Fields] : []))
+  expect(cards.length).toBeLessThan(8)
+  const shared = cards.find(({ title }) => String(title).endsWith('位同事今天入职周年'))!
+  expect(shared.des).toContain('等')
+  const wishes = await boss.get('desktop/mit.chat_group/getAnniversaryWishes', { message_id: shared.id })
+  expect((wishes.data as { list: string[] }).list.join()).not.toContain('years')
+  const few = cards.filter((card) => card.type === 1).slice(0, 3) as unknown as Parameters<typeof together>[0]
+  expect(together(few)).toEqual(few)
 })

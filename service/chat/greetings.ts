@@ -25,6 +25,7 @@ const WISHES = {
     '{years}年如一日的坚持，值得为你鼓掌！',
     '祝贺{years}周年，未来继续并肩前行！',
     '{years}周年快乐，愿热爱不减，收获满满！',
+    '感谢一路同行，未来继续并肩前行！',
   ],
 }
 
@@ -40,7 +41,8 @@ export function greetings({ service, people }: House, chats: Chats) {
       const message = chats.messages.get(message_id)
       const place = message && chats.conversations.membership(message.group_id, me.staff_account_id)
       if (!message?.card || !place?.active) refuse('祝福卡片不存在')
-      return { list }
+      // Those who are greeted together haven't been here for the same time.
+      return { list: message.card.ext_param.many ? list.filter((wish) => !wish.includes('{years}')) : list }
     })
 
   /** Once a day, when the first of the company comes in. */
@@ -61,10 +63,40 @@ export function greetings({ service, people }: House, chats: Chats) {
       people.accounts(staff.map((one) => one.staff_account_id)).map((one) => [one.staff_account_id, one]),
     )
     const company = people.company(customer_id)!.customer_name
-    for (const one of staff)
-      for (const card of cardsFor(day, one, accounts.get(one.staff_account_id)!, company))
-        chats.post(group_id, { uid: 0, type: MessageType.card, card })
+    const cards = staff.flatMap((one) => cardsFor(day, one, accounts.get(one.staff_account_id)!, company))
+    for (const card of together(cards)) chats.post(group_id, { uid: 0, type: MessageType.card, card })
   }
+}
+
+/** More of one kind than these share a card. */
+const FEW = 3
+/** So many names can be read on it. */
+const NAMED = 30
+const SHARED: Partial<Record<MessageCard['type'], (count: number) => Pick<MessageCard, 'title' | 'des'>>> = {
+  [CardType.birthday]: (count) => ({
+    title: `祝今天过生日的${count}位同事生日快乐！`,
+    des: '愿新的一岁平安喜乐，万事顺遂。',
+  }),
+  [CardType.welcome]: (count) => ({ title: `欢迎${count}位新同事加入`, des: '期待一起做成更多有意思的事。' }),
+  [CardType.anniversary]: (count) => ({
+    title: `${count}位同事今天入职周年`,
+    des: '感谢一路同行，期待更多精彩。',
+  }),
+}
+/** A large company has many to greet on some days. */
+export function together(cards: MessageCard[]): MessageCard[] {
+  return Object.entries(SHARED).flatMap(([type, words]) => {
+    const those = cards.filter((card) => card.type === Number(type))
+    if (those.length <= FEW) return those
+    const names = those.map(({ ext_param: { user, birth_user } }) => String(user ?? birth_user))
+    const rest = names.length > NAMED ? `等${names.length}人` : ''
+    const { title, des } = words(names.length)
+    return {
+      ...{ type: those[0]!.type, title, cover: '' },
+      des: `${names.slice(0, NAMED).join('、')}${rest}：${des}`,
+      ext_param: { user: '各位同事', many: 1 },
+    }
+  })
 }
 
 /** What there is to celebrate about a person on a day. */

@@ -35,6 +35,8 @@ export interface EsignFillSheet {
   sign_num: number
   header: string[]
   list: string[][]
+  /** Why a row can't be sent, beside each; empty for those that can. */
+  reasons?: string[]
 }
 
 /** Opens a document in a window of its own, of which there is one for each. */

@@ -3,7 +3,7 @@ import { type Member, refuse, type UploadedFile } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { must, num, orDate, orMade, orNum, orText } from '../../input.ts'
+import { num, orDate, orMade, orNum, orText } from '../../input.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
 
@@ -316,17 +316,18 @@ export function openContracts(house: House, employees: Employees) {
   )
   const kept = (me: Member, sent: UploadedFile[]) =>
     sent.map((file) => files.keep('contracts', file, me.staff_account_id).path)
-  const form = { ...written, contract_no: must('请输入合同编号'), contract_annex: orMade }
+  const form = { ...written, contract_annex: orMade }
   /** A file is to say more of a contract than is known of some old ones. */
-  function checkWhole(
-    contract: Pick<Whole, keyof Dates & keyof typeof written> & { customer_contract_company_id: number },
-  ) {
-    const { contract_type, start_date, end_date, customer_contract_company_id } = contract
+  function checkWhole(contract: Pick<Whole, keyof typeof written>) {
+    const { contract_no, contract_type, start_date, end_date, customer_contract_company_id } = contract
+    if (!contract_no) refuse('请输入合同编号')
     if (!start_date || (!end_date && !isOpenEnded(contract_type))) refuse('请选择日期')
     if (!customer_contract_company_id) refuse('请选择合同签约公司')
   }
-  post('desktop/hr.StaffContract/add', { ...form, staff_id: num }, (me, contract, sent) => {
-    checkWhole(contract)
+  /** Of who has just begun, the rest may come later: `type` is 1 then. */
+  post('desktop/hr.StaffContract/add', { ...form, staff_id: num, type: orNum() }, (me, given, sent) => {
+    const { type, ...contract } = given
+    if (type !== 1) checkWhole(contract)
     employees.log.note(me, contract.staff_id, `新增了合同${contract.contract_no}`)
     return add(me, { ...contract, contract_annex: kept(me, sent) })
   })

@@ -102,6 +102,23 @@ export function signingSends(
     }
   }
 
+  /** To whom the contracts of a sheet go, in its order, or why one can't. */
+  function recipients(me: Member, lines: readonly Line[]) {
+    const { find } = roster(me)
+    const seen = new Set<number>()
+    return lines.map((one) => {
+      const faults: Fault[] = []
+      let employee: Employee | undefined
+      tryRow(faults, 0, () => {
+        const found = find(one)
+        if (seen.has(found.staff_id)) refuse('表格中已有该员工')
+        seen.add(found.staff_id)
+        employee = found
+      })
+      return { ...one, employee, reason: faults[0]?.reason ?? '' }
+    })
+  }
+
   /** 0 nothing has been asked yet, 1 unknown people are new employees, 2 they aren't. */
   const confirm_add = orNum()
   post(
@@ -144,10 +161,8 @@ export function signingSends(
               }),
             ),
           )
-        const { find } = roster(me)
-        const faults: Fault[] = []
-        for (const one of rows) tryRow(faults, one.row, () => find(one))
-        return { fill_data, sign_num: list.length - faults.length, header, list }
+        const reasons = recipients(me, fill_data).map(({ reason }) => reason)
+        return { fill_data, sign_num: reasons.filter((one) => !one).length, header, list, reasons }
       },
   )
 
@@ -175,26 +190,20 @@ export function signingSends(
       const template = templates.find(me, given.template_id)
       if (fill_data.some(({ values }) => values.length !== template.keys.length))
         refuse('表格与合同模板不符，请使用下载的模板填写')
-      const { find } = roster(me)
-      const done = new Set<number>()
-      const failed = fill_data.flatMap((one) => {
-        const faults: Fault[] = []
-        let depart_name = ''
-        tryRow(faults, 0, () => {
-          const employee = find(one)
-          depart_name = employee.depart_name
-          if (done.has(employee.staff_id)) refuse('表格中已有该员工')
-          signing.start(me, template, {
-            ...given,
-            staff_id: employee.staff_id,
-            contract_no: templates.newNumber(),
-            initiator_auto_sign: Number(initiator_auto_sign || template.initiator_auto_sign),
-            values: Object.fromEntries(template.keys.map(({ key }, at) => [key, one.values[at]!])),
-          })
-          done.add(employee.staff_id)
-        })
-        const { real_name, mobile } = one
-        return faults.map(({ reason }) => ({ real_name, mobile, depart_name, error_message: reason }))
+      const failed = recipients(me, fill_data).flatMap(({ real_name, mobile, values, employee, reason }) => {
+        const faults: Fault[] = reason ? [{ row: 0, reason }] : []
+        if (employee)
+          tryRow(faults, 0, () =>
+            signing.start(me, template, {
+              ...given,
+              staff_id: employee.staff_id,
+              contract_no: templates.newNumber(),
+              initiator_auto_sign: Number(initiator_auto_sign || template.initiator_auto_sign),
+              values: Object.fromEntries(template.keys.map(({ key }, at) => [key, values[at]!])),
+            }),
+          )
+        const depart_name = employee?.depart_name ?? ''
+        return faults.map((fault) => ({ real_name, mobile, depart_name, error_message: fault.reason }))
       })
       const [total_num, error_num] = [fill_data.length, failed.length]
       const { doc_title } = given

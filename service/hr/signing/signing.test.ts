@@ -194,7 +194,15 @@ it('sends a template to everybody in a sheet, and logs who could not get it and 
     msg: expect.stringContaining('白露') as string,
   })
   const left = await check(lines, { confirm_add: 2 })
-  expect(left.data).toMatchObject({ sign_num: 1, header, list: lines.slice(1) })
+  const unlike = expect.stringContaining('不一致') as string
+  const unknown = '花名册中没有该手机号的员工'
+  expect(left.data).toMatchObject({
+    ...{ sign_num: 1, header, list: lines.slice(1) },
+    reasons: ['', unlike, unknown],
+  })
+  // What is promised is what goes out: nobody gets two.
+  const twice = await check([header!, lines[1]!, lines[1]!])
+  expect(twice.data).toMatchObject({ sign_num: 1, reasons: ['', '表格中已有该员工'] })
   const { fill_data } = (await check(lines, { confirm_add: 1 })).data as { fill_data: object[] }
   expect(second).toBeDefined()
 
