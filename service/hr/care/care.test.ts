@@ -134,3 +134,32 @@ it('refuses what would reach nobody, and then greets none of them', async () => 
   expect((await me.get('desktop/hr.StaffCare/getTemplateContent', templates)).data).toEqual([])
   expect((await send(me, staff(house, 19))).msg).toBe('该模版已停用，请重新选择')
 })
+
+it('follows a day that is put right, and tells a second colleague of the first', async () => {
+  const house = openTestHouse()
+  const [me, colleague, person] = [house.as(5), house.as(31), house.as(11)]
+  const { staff_id } = person
+  const planned = { release_type: 2, release_time: '09:30' }
+  for (const care_type of [1, 2])
+    expect((await send(me, [staff_id], { ...planned, care_type })).code).toBe(200)
+  const told = '刘浩然（赵雅婷，2026-03-14 09:30）'
+  for (const more of [planned, {}, { send_type: 2 }])
+    expect((await send(colleague, [staff_id], more)).msg).toContain(told)
+  expect((await send(me, [staff_id], planned)).msg).toContain(told)
+
+  const { info } = (await me.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as { info: object }
+  const right = { ...info, method: 2, staff_id, entry_time: '2016-04-01' }
+  expect((await me.post('desktop/hr.Staff/modify', right)).code).toBe(200)
+  expect((await me.post('desktop/hr.Staff/modify', { ...right, method: 4, birth: '1988-03-20' })).code).toBe(
+    200,
+  )
+  const log = async (care_type: number) => (await rows(me, 'sendList', { care_type }))[0]
+  expect([await log(1), await log(2)]).toMatchObject([
+    { release_time: '2026-03-20 09:30', release_status: 1 },
+    { release_time: '2026-04-01 09:30', years: 10 },
+  ])
+  house.to('2026-03-15')
+  expect(await cards(person)).toEqual([])
+  house.to('2026-03-21')
+  expect(await cards(person)).toMatchObject([{ title: '生日祝福' }])
+})

@@ -10,7 +10,7 @@ import { ids, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { addDays, addMonths, daysBetween, isDay, lengthBetween, nextYearly } from '../dates.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
-import { Care, type Greetings, Release, SendType } from './greetings.ts'
+import { Care, type Greetings, Release, SendType, Status } from './greetings.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 
 const query = {
@@ -45,7 +45,7 @@ export function care(
   {
     employees,
     known: { named },
-    greetings: { templates, greetings, greet },
+    greetings: { templates, greetings, greet, move },
   }: { employees: Employees; known: PeopleKnown; greetings: Greetings },
 ) {
   const { service, people, files } = house
@@ -181,6 +181,36 @@ export function care(
     const isJustOver = years > 1 && daysBetween(clock.today(), next) > HALF_A_YEAR
     return { next, years, nearest: years - Number(isJustOver), name: employee.real_name }
   }
+  /** What was planned for his day follows it. */
+  function follow(me: Pick<Member, 'staff_id' | 'customer_id'>, staff_id: number) {
+    const employee = employees.one(me, staff_id)
+    for (const planned of greetings.all(me, { staff_id, release_status: Status.waiting })) {
+      const day = OCCASIONS[planned.care_type]!.of(employee)
+      if (!isDay(day)) continue
+      const next = nextYearly(day, clock.today())
+      const years = Number(next.slice(0, 4)) - Number(day.slice(0, 4))
+      const time = `${next} ${planned.release_time.slice(11, 16)}`
+      move(me, planned.greeting_id, time, planned.care_type === Care.birthday ? 0 : years)
+    }
+  }
+  employees.daysMove(follow)
+  people.returns((staff) => follow(staff, staff.staff_id))
+
+  /** Nobody gets the same twice because two colleagues have thought of him, or one has forgotten that he did. */
+  function checkFirst(me: Member, staff_ids: number[], care_type: number, send_type: number) {
+    const since = addDays(clock.today(), -HALF_A_YEAR)
+    const known = greetings.all(me, { staff_id: staff_ids, care_type, release_time: { from: since } })
+    const before = known.filter(({ planned_by, release_status, ...one }) =>
+      planned_by === me.staff_id
+        ? release_status === Status.waiting && one.send_type === send_type
+        : planned_by > 0,
+    )
+    const list = before.map(
+      ({ real_name, planned_by, release_time }) =>
+        `${real_name}（${people.staff(planned_by)!.real_name}，${release_time.slice(0, 16)}）`,
+    )
+    if (list.length) refuse(`以下员工的${OCCASIONS[care_type]!.name}祝福已发送或已安排：${list.join('、')}`)
+  }
   post(
     call('sendCareMsg'),
     {
@@ -199,6 +229,7 @@ export function care(
       const template =
         templates.all(me, { care_type, send_type }).find((one) => one.template_id === template_id) ??
         refuse('该模版已停用，请重新选择')
+      checkFirst(me, staff_ids, care_type, send_type)
       for (const staff_id of new Set(staff_ids)) {
         const { next, years, nearest, name } = occasion(me, staff_id, care_type)
         // It comes on the day itself.

@@ -15,7 +15,7 @@ type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 export const Care = { birthday: 1, anniversary: 2 } as const
 export const SendType = { page: 1, sms: 2 } as const
 export const Release = { now: 1, later: 2 } as const
-const Status = { waiting: 1, sent: 2 } as const
+export const Status = { waiting: 1, sent: 2 } as const
 
 const GONE = '祝福不存在或已被删除'
 const BANNERS: Record<number, string> = { 1: 'birthday.png', 2: 'anniversary.png' }
@@ -60,11 +60,12 @@ export function openGreetings(house: House) {
       send_type: orNum(SendType.page),
       release_type: orNum(Release.now),
       release_status: orNum(Status.sent),
-      /** When it was sent, or will be. */
+      /** When it was sent, or will be, and who wanted it. */
       release_time: orText(),
+      planned_by: orNum(),
       ...look,
     },
-    by: ['code', 'care_type', 'send_type', 'release_time'],
+    by: ['staff_id', 'code', 'care_type', 'send_type', 'release_status', 'release_time'],
     order: 'release_time DESC',
     employees: true,
   })
@@ -97,10 +98,17 @@ export function openGreetings(house: House) {
       release_type: time ? Release.later : Release.now,
       release_status: Status.waiting,
       release_time: time ?? clock.stamp(),
+      planned_by: me.staff_id,
     })
     const greeting = { greeting_id, customer_id: me.customer_id }
     if (time) releasing.at(time, greeting)
     else release(greeting)
+  }
+
+  /** The day that it is for is another one. */
+  function move(me: Reader, greeting_id: number, release_time: string, years: number) {
+    greetings.change(me, { greeting_id, release_time, years })
+    releasing.at(release_time, { greeting_id, customer_id: me.customer_id })
   }
 
   notices.views.set(NoticeType.care, (greeting_id, customer_id) => {
@@ -151,7 +159,7 @@ export function openGreetings(house: House) {
         const year = Number(today.slice(0, 4)) - Number(day > today.slice(4))
         if (joined && year > joined)
           clock.at(Date.parse(`${year}${day}T09:00`), () =>
-            greet(staff, staff.staff_id, year - joined, firstOf(Care.anniversary)),
+            greet({ ...staff, staff_id: 0 }, staff.staff_id, year - joined, firstOf(Care.anniversary)),
           )
       }
     },
@@ -166,6 +174,6 @@ export function openGreetings(house: House) {
     },
   ])
 
-  return { templates, greetings, greet }
+  return { templates, greetings, greet, move }
 }
 export type Greetings = ReturnType<typeof openGreetings>

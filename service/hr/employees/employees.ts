@@ -204,6 +204,10 @@ export function openEmployees(house: House) {
   const isTaken = (me: Reader, code: string, staff_id: number) =>
     files.all(me, { code }).some((other) => other.staff_id !== staff_id)
 
+  const daysMoved: ((me: Reader, staff_id: number) => void)[] = []
+  /** Tells whoever keeps to somebody's birthday or first day that it is another one now. */
+  const daysMove = (told: (typeof daysMoved)[number]) => void daysMoved.push(told)
+
   /** His record follows what others tell, such as his contracts: nobody has touched it. */
   function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)
@@ -256,6 +260,9 @@ export function openEmployees(house: House) {
     })
     if (Object.keys(place).length) people.changeStaff(staff_id, place)
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file), company_mobile })
+    const { birth = before.birth } = file
+    if (birth !== before.birth || (entry_time ?? before.entry_time) !== before.entry_time)
+      daysMoved.forEach((told) => told(me, staff_id))
     // What ends with him goes by what his file says.
     if (isLeaving) letGo(staff_id)
   }
@@ -380,7 +387,22 @@ export function openEmployees(house: House) {
           .forEach((staff) => forget(staff, staff.staff_id)),
     ])
 
-  return { files, log, keeps, takeIn, find, one, whose, change, follow, checkNew, add, remove, forgetDeleted }
+  return {
+    files,
+    log,
+    keeps,
+    daysMove,
+    takeIn,
+    find,
+    one,
+    whose,
+    change,
+    follow,
+    checkNew,
+    add,
+    remove,
+    forgetDeleted,
+  }
 }
 export type Employees = ReturnType<typeof openEmployees>
 /** An employee with all that the company keeps of him. */
