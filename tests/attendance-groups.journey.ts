@@ -29,7 +29,7 @@ it('makes a group with a colleague of another one, and changes only its name fro
   await rule(main, '考勤适用范围')
   await main.getByRole('button', { name: '参与考勤人员' }).click()
   await pickPeople(client, '财务行政部', '谢佳琪')
-  await main.getByText('有1人由于已加入其他考勤组，未添加成功').waitFor()
+  await main.getByText('有4人由于已加入其他考勤组，未添加成功').waitFor()
   await main.getByRole('button', { name: '立即查看' }).click()
   await main
     .getByRole('row', { name: /谢佳琪 销售考勤组/ })

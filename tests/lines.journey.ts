@@ -121,6 +121,8 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await book.xlsx.writeFile(template)
   const [chooser] = await Promise.all([main.waitForEvent('filechooser'), main.getByText('点击上传').click()])
   await chooser.setFiles(template)
+  await main.getByText('排班模板表.xlsx').waitFor()
+  await main.getByRole('dialog', { name: '导入排班' }).getByRole('button', { name: '保存' }).click()
   await main.getByText('导入成功').waitFor()
   await rows.nth(2).getByText('14:00 - 14:30').waitFor()
 

@@ -1,6 +1,6 @@
 import type { Id } from '@bridge'
 import type { DepartmentEntry } from '@/core/api/records.ts'
-import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
+import { httpCreate, httpGet, httpPost, type ServiceReply } from '@/core/http.ts'
 import type { ListData, PageQuery } from '@/kit/list/list.ts'
 import type { AttendanceGroupEditForm, ClockPlace, Lists, ScopeDepartmentRow, SentGroup } from './group.ts'
 import type { PlanShift } from './time/plans.ts'
@@ -50,8 +50,22 @@ export interface OtherGroupMember {
   real_name: string
   attendance_group_name: string
 }
-export const fetchStaffNotAttendDetails = (query: { staff_id: string }) =>
+const fetchStaffNotAttendDetails = (query: { staff_id: string }) =>
   httpGet<{ list: OtherGroupMember[] }>(`${groups}/staffNotAttendDetails`, query)
+/** An address holds the numbers of so many people. */
+const AT_ONCE = 500
+/** Where these people attend. */
+export async function fetchWhereabouts(people: readonly Id[]): Promise<ServiceReply<OtherGroupMember[]>> {
+  const list: OtherGroupMember[] = []
+  for (let at = 0; at < people.length; at += AT_ONCE) {
+    const { data, ...reply } = await fetchStaffNotAttendDetails({
+      staff_id: people.slice(at, at + AT_ONCE).join(),
+    })
+    if (reply.code !== 200) return { ...reply, data: [] }
+    list.push(...data.list)
+  }
+  return { code: 200, msg: '', data: list }
+}
 export const fetchOtherAttendanceGroups = (query: {
   attendance_group_id: Id
   depart_id: string

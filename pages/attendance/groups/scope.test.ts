@@ -3,7 +3,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
-import { fetchOtherAttendanceGroups, fetchStaffNotAttendList } from './api.ts'
+import { fetchOtherAttendanceGroups, fetchStaffNotAttendList, fetchWhereabouts } from './api.ts'
 import type { AttendanceGroup } from './group.ts'
 import { chooseAnew, takeOver } from './picking.ts'
 import ScopeRule from './ScopeRule.vue'
@@ -63,7 +63,13 @@ it('waits until the service has said who attends elsewhere, and takes only those
   expect(toast.error).toHaveBeenLastCalledWith('请选择考勤人员')
 
   vi.mocked(chooseAnew).mockResolvedValue({ departs: [research], staff: [chen, xie] })
-  vi.mocked(fetchStaffNotAttendList).mockResolvedValue(reply([row([12])]))
+  vi.mocked(fetchStaffNotAttendList).mockResolvedValue(reply([row([12, 13])]))
+  // One of the department attends elsewhere, too; another needn't attend at all.
+  const others = [
+    { staff_id: 12, real_name: '赵敏', attendance_group_name: '总部' },
+    { staff_id: 13, real_name: '孙浩', attendance_group_name: '' },
+  ]
+  vi.mocked(fetchWhereabouts).mockResolvedValue(reply(others))
   vi.mocked(fetchOtherAttendanceGroups).mockResolvedValueOnce(reply({ depart_list: [], staff_list: [] }, 422))
   await press('参与考勤人员')
   await press('确定')
@@ -73,14 +79,19 @@ it('waits until the service has said who attends elsewhere, and takes only those
   const elsewhere = { staff_id: 22, real_name: '谢佳琪', attendance_group_name: '销售' }
   vi.mocked(fetchOtherAttendanceGroups).mockResolvedValue(reply({ depart_list: [], staff_list: [elsewhere] }))
   await press('重试')
-  expect(drawer.text()).toContain('有1人由于已加入其他考勤组，未添加成功')
+  expect(drawer.text()).toContain('有2人由于已加入其他考勤组，未添加成功')
   vi.mocked(takeOver).mockResolvedValueOnce([])
   await press('立即查看')
-  expect(drawer.text()).toContain('有1人')
+  expect(drawer.text()).toContain('有2人')
   vi.mocked(takeOver).mockImplementationOnce(({ people }) => Promise.resolve([...people]))
   await press('立即查看')
+  expect(drawer.text()).not.toContain('未添加成功')
   await press('确定')
   expect(confirmed).toHaveBeenCalledWith(
-    expect.objectContaining({ departs: [research], staff: [chen, xie], rows: [row([12])] }),
+    expect.objectContaining({
+      departs: [research],
+      staff: [chen, xie],
+      rows: [{ ...row([13]), in_child: [11, 12] }],
+    }),
   )
 })

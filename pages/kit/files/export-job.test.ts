@@ -56,6 +56,23 @@ it('goes on when it was handed off, and says when it is ready, wherever the pers
   expect(saveFileAs).not.toHaveBeenCalled()
 })
 
+it('follows one that was handed off and the next, each for itself', async () => {
+  const job = open()
+  await job.run(7)
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  await job.handOff()
+  await vi.advanceTimersByTimeAsync(1000)
+  await job.run(8)
+  const running = reply({ code: 0, progress: { progress: 1, total: 2 } })
+  check.mockImplementation(async (id) => (id === 7 ? done : running))
+  await later()
+  expect([toast.success, saveFileAs].map((told) => vi.mocked(told).mock.calls.length)).toEqual([1, 0])
+  expect([job.busy, job.percent]).toEqual([true, 50])
+  check.mockResolvedValue(done)
+  await later()
+  expect([job.busy, vi.mocked(saveFileAs).mock.calls.length]).toEqual([false, 1])
+})
+
 it('ends with the reason when the service gives up', async () => {
   const job = open()
   await job.run(7)

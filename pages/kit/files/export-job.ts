@@ -20,6 +20,8 @@ interface ExportJob<S, A extends unknown[]> {
   then?(): unknown
   /** Where paths begin, below the service. */
   folder?: string
+  /** What is said while it runs. */
+  text?: string
 }
 
 const CHECK_MS = 2500
@@ -36,9 +38,11 @@ export function useExportJob<S, A extends unknown[]>({
   check,
   then,
   folder = 'storage/',
+  text = '报表生成中请稍候...',
 }: ExportJob<S, A>) {
-  let started: S
   let close = () => {}
+  /** The one whose progress covers the window; those that were handed off go on beside it. */
+  let shown: object | undefined
   const job = reactive({
     /** Neither ended nor handed off. */
     busy: false,
@@ -48,13 +52,13 @@ export function useExportJob<S, A extends unknown[]>({
       job.busy = true
       const reply = await begin.run(...args)
       if (!reply) return void (job.busy = false)
-      started = reply.data
       job.percent = 0
       void showOver(() => import('./ExportProgress.vue'), {
         job,
+        text,
         onReady: (end: () => void) => (close = end),
       })
-      progress.follow()
+      follow(reply.data)
     },
     async handOff() {
       const agreed = await confirm('导出时间较长，可以后端运行导出程序，导出成功后可以在导出记录中查看？', {
@@ -65,31 +69,39 @@ export function useExportJob<S, A extends unknown[]>({
   })
   const begin = useAction(start)
   function hide() {
+    shown = undefined
     job.busy = false
     close()
   }
 
-  // Whoever has handed it off may have left the page before it is ready.
-  const progress = effectScope(true).run(() =>
-    useProgress({
-      every: CHECK_MS,
-      ask: () => check(started),
-      told(state: ExportState) {
-        if (Number(state.code) !== 1) {
-          const { progress: done = 0, total = 0 } = state.progress ?? {}
-          if (state.progress) job.percent = total ? Math.min(100, (done / total) * 100) : 0
-          return false
-        }
-        if (job.busy) void saveMade(state, '', folder).then((saved) => saved && then?.())
-        else toast.success('导出成功，可以在导出记录中查看')
-        hide()
-        return true
-      },
-      failed(text) {
-        toast.error(text)
-        hide()
-      },
-    }),
-  )!
+  function follow(started: S) {
+    const own = (shown = {})
+    // Whoever has handed it off may have left the page before it is ready.
+    const progress = effectScope(true).run(() =>
+      useProgress({
+        every: CHECK_MS,
+        ask: () => check(started),
+        told(state: ExportState) {
+          const isShown = shown === own
+          if (Number(state.code) !== 1) {
+            const { progress: done = 0, total = 0 } = state.progress ?? {}
+            if (state.progress && isShown) job.percent = total ? Math.min(100, (done / total) * 100) : 0
+            return false
+          }
+          if (!isShown) toast.success('导出成功，可以在导出记录中查看')
+          else {
+            void saveMade(state, '', folder).then((saved) => saved && then?.())
+            hide()
+          }
+          return true
+        },
+        failed(why) {
+          toast.error(why)
+          if (shown === own) hide()
+        },
+      }),
+    )!
+    progress.follow()
+  }
   return job
 }

@@ -23,6 +23,8 @@ export interface Import {
   tips?: readonly string[]
   /** What comes of it. */
   effects?: { title: string; lines: readonly string[] }
+  /** It writes over what there is: the chosen workbook waits until the person agrees. */
+  replaces?: boolean
   /** Sends the workbook, as the part `file` of a form. */
   send(form: FormData): Promise<ServiceReply<unknown>>
   /** Asked until no rows wait any more. Without it, the answer to the workbook is the end. */
