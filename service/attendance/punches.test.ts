@@ -1,4 +1,6 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { openHouse } from '../house.ts'
+import { modules } from '../modules.ts'
 import { openTestHouse } from '../testing.ts'
 
 const LEFT = '2026-03-13'
@@ -99,4 +101,13 @@ it('takes back what people punched while the clock was ahead, and goes on', () =
   house.to('2026-03-13')
   expect(punches('2026-03-12', '2026-03-13')).toBeGreaterThan(0)
   house.close()
+})
+
+it('begins without a reminder that is still to come, however early in the day', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 11, 7) })
+  onTestFinished(() => void vi.useRealTimers())
+  const house = openHouse()
+  modules.forEach((module) => module(house))
+  const newest = house.service.db.prepare<[], number>('SELECT max(time) FROM notices').pluck().get()!
+  expect(newest).toBeLessThanOrEqual(house.service.clock.seconds())
 })

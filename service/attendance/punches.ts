@@ -58,7 +58,9 @@ export function openPunches(house: House) {
       .pluck()
     for (const { staff_id } of peopleToSignInAs(people))
       for (const time of missed.all(staff_id))
-        clock.at(Date.parse(`${time.slice(0, 10)}T${MORNING}`) + DAY, () => reminders.remind(staff_id, time))
+        clock.at(Math.min(clock.now(), Date.parse(`${time.slice(0, 10)}T${MORNING}`) + DAY), () =>
+          reminders.remind(staff_id, time),
+        )
   }
 
   /** What was only known as missed becomes what was punched, from the last month on. */

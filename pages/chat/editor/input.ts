@@ -41,7 +41,7 @@ export function createInput(draft: InputContent | undefined, { keydown, changed,
   let pastes = 0
   function take(view: EditorView, pasted: Pasted) {
     if (pasted.kind === 'files') insertFiles(pasted.files)
-    if (pasted.kind === 'text') view.pasteText(pasted.text.replace(/\r\n?/g, '\n'))
+    if (pasted.kind === 'text') view.pasteText(pasted.text)
     if (pasted.kind !== 'nothing') pastes++
     return pasted.kind !== 'nothing'
   }

@@ -22,7 +22,7 @@ export function readClipboard(
   const html = data?.getData('text/html') ?? ''
   if (html.includes('data-pm-slice')) return { kind: 'own' }
   const text = data?.getData('text/plain') || textOfMarkup(html)
-  return text ? { kind: 'text', text } : { kind: 'nothing' }
+  return text ? { kind: 'text', text: text.replace(/\r\n?/g, '\n') } : { kind: 'nothing' }
 }
 
 /** Read in a document of its own, where nothing loads or runs. */
