@@ -374,7 +374,7 @@ function write({ stream }: typeof Excel) {
     sheet = book.addWorksheet(name.replace(/[*?:\\/[\]]/g, ' ').slice(0, 31), {
       pageSetup: {
         paperSize: 9,
-        orientation: total > 100 ? 'landscape' : 'portrait',
+        orientation: total > 100 && (isList || isForm) ? 'landscape' : 'portrait',
         // Letters of a wider sheet would be too small to read; its further columns go on pages of their own.
         ...(total > 200 ? { fitToPage: false } : { fitToPage: true, fitToHeight: 0 }),
         ...(isList && { printTitlesRow: '1:1' }),
@@ -412,7 +412,12 @@ function write({ stream }: typeof Excel) {
         if (typeof cell !== 'string' || !/^[12]\d{3}-\d\d-\d\d$/.test(cell)) return
         const day = new Date(`${cell}T00:00:00Z`)
         if (!Number.isNaN(day.getTime()))
-          Object.assign(row.getCell(at + 1), { value: day, numFmt: 'yyyy-mm-dd' })
+          Object.assign(row.getCell(at + 1), {
+            value: day,
+            numFmt: 'yyyy-mm-dd',
+            // Not at the right, where it would touch the next column.
+            alignment: { vertical: 'top', horizontal: 'left' },
+          })
       })
     row.commit()
   }
