@@ -205,8 +205,11 @@ it('keeps what a deleted cycle has filled, and the shifts that people are still 
 })
 
 it('marks leave alone, and the day on which somebody left', async () => {
-  const { house, first, load } = await open()
+  const { house, first, load, planner, own } = await open()
   const { staff_id } = first
+  // Open windows hear of both, and of the next morning.
+  const { sources } = await planner.get(call('edit'), { ...own, month: MONTH })
+  for (const kind of ['whereabouts', 'people', 'day']) expect(sources!.of).toContain(`1001/${kind}`)
   const add = (id: number, why: '请假中' | '外出中', day: string) =>
     house.absences.add(id, 1001, { staff_id, why, start_time: `${day} 09:00`, end_time: `${day} 18:00` })
   house.service.transact(() => (add(7, '请假中', '2026-03-05'), add(8, '外出中', '2026-03-06')))

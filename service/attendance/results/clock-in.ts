@@ -83,11 +83,11 @@ export function clockInCalls({ service, people, attendance, absences, results }:
         clock_in_mode_setting_id,
         clock_in_name,
       })),
-      slots: day.slots.map(({ clocking_type, due, punch, status }) => ({
+      slots: day.slots.map(({ clocking_type, due, punch, status, isMade }) => ({
         name: CLOCKING_NAMES[clocking_type],
         due: timeOn(day.date, due),
         time: punch ? timeOn(day.date, punch.time) : '',
-        status: PUNCH_STATUS_NAMES[status],
+        status: isMade && !punch ? '无需打卡' : PUNCH_STATUS_NAMES[status],
       })),
       punches: day.punches.map(({ time }) => timeOn(day.date, time)),
     }

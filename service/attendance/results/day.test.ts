@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest'
 import { FREE_DAY, freeHours, type PlannedDay } from '../groups-plans.ts'
 import { lengthOf, segments, workOf } from '../shift.ts'
 import { type DayFacts, DayKind, dayResult, Handling } from './day.ts'
-import type { ClockRules } from './slots.ts'
+import { type ClockRules, PunchStatus } from './slots.ts'
 
 const DATE = '2026-03-09'
 const at = (time: string, date = DATE) => ({ clocking_id: 1, time: `${date} ${time}:00` })
@@ -182,6 +182,20 @@ describe('a day with its times', () => {
   ])('is judged by its rules: %s', (_, changed, times, kind, texts) => {
     const result = judge({ punches: punches(...times), rules: { ...rules, ...changed } })
     expect([result[0], ...result.slice(3)]).toEqual([kind, ...texts])
+  })
+
+  it('has the punches that the service makes, on time', () => {
+    const last = (now?: string) =>
+      dayResult({
+        date: DATE,
+        planned: unpunched(planned('09:00-18:00')),
+        punches: punches('09:00', '17:20'),
+        away: [],
+        now,
+      }).slots.at(-1)
+    expect(last(`${DATE} 17:59`)).toMatchObject({ status: PunchStatus.open })
+    const made = { status: PunchStatus.normal, punch: { time: `${DATE} 18:00:00` } }
+    expect([last(`${DATE} 18:00`), last()]).toMatchObject([made, made])
   })
 
   it('is what a correction says, whatever was punched', () => {
