@@ -13,7 +13,10 @@ export const make = (tag, properties = {}, children = []) => {
   return made
 }
 
-/** Runs what a button does, once at a time, and says what went wrong. */
+/**
+ * Runs what a button does, once at a time, and says what went wrong: in the question that an error names as its `place`,
+ * otherwise above everything.
+ */
 export async function act(work) {
   const buttons = document.querySelectorAll('button')
   const problem = element('problem')
@@ -22,27 +25,39 @@ export async function act(work) {
   try {
     await work()
   } catch (error) {
-    problem.textContent = error.message
-    problem.hidden = false
-    // What is still to be filled in, if that is known.
-    const missing = document.querySelector('main > section:not([hidden]) :is(input, select):invalid')
-    ;(missing ?? problem).scrollIntoView({ block: 'center' })
+    const { place, message } = error
+    if (place) {
+      place.tell(message)
+      place.focus()
+    } else {
+      problem.textContent = message
+      problem.hidden = false
+      problem.scrollIntoView({ block: 'center' })
+    }
   } finally {
     for (const button of buttons) button.disabled = false
   }
 }
 
+/** Large pictures take their time on the way: how much has gone, in percent. */
+const post = (path, headers, body, onSent) =>
+  new Promise((done, failed) => {
+    const request = new XMLHttpRequest()
+    request.open('POST', `/${path}`)
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+    request.upload.onprogress = ({ loaded, total }) => onSent?.(Math.floor((100 * loaded) / total))
+    request.onload = () => done(request.responseText)
+    request.onerror = failed
+    request.send(body)
+  })
+
 /** Resolves with the data of a call that succeeded; anything else is an error with the text for the person. */
-export async function call(path, input = {}, token = '') {
+export async function call(path, input = {}, token = '', onSent = undefined) {
   const hasFiles = input instanceof FormData
+  const headers = { ...(!hasFiles && { 'Content-Type': 'application/json' }), 'X-Token': token }
   let reply
   try {
-    const response = await fetch(`/${path}`, {
-      method: 'POST',
-      headers: { ...(!hasFiles && { 'Content-Type': 'application/json' }), 'X-Token': token },
-      body: hasFiles ? input : JSON.stringify(input),
-    })
-    reply = await response.json()
+    reply = JSON.parse(await post(path, headers, hasFiles ? input : JSON.stringify(input), onSent))
   } catch {
     throw new Error('网络连接失败，请稍后再试')
   }
@@ -61,13 +76,19 @@ export async function handIn(path, input, token) {
   if (unanswered?.what !== what) unanswered = { what, call_number: crypto.randomUUID() }
   const { call_number } = unanswered
   if (input instanceof FormData) input.set('call_number', call_number)
+  const status = make('p', { className: 'sending', role: 'status', textContent: '正在提交…' })
+  document.querySelector('main').append(status)
+  const onSent = (percent) => (status.textContent = `正在提交…${percent}%`)
   try {
-    const data = await call(path, input instanceof FormData ? input : { ...input, call_number }, token)
+    const whole = input instanceof FormData ? input : { ...input, call_number }
+    const data = await call(path, whole, token, onSent)
     unanswered = undefined
     return data
   } catch (error) {
     if (error.code) unanswered = undefined
     throw error
+  } finally {
+    status.remove()
   }
 }
 

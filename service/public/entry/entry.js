@@ -1,4 +1,5 @@
-import { boxes, choices, placeInput, signaturePad } from '/fields.js'
+import { openDraft } from '/draft.js'
+import { boxes, choices, pictureInput, placeInput, question, signaturePad } from '/fields.js'
 import { readMessages } from '/messages.js'
 import { act, call, element, handIn, make, show } from '/page.js'
 
@@ -21,88 +22,153 @@ readMessages(ask, {
 
 // The form that the company asks to fill in.
 
+/** What stands in it waits on this phone until it has been sent. */
+const draft = openDraft(['entry', where.company, where.key || `depart-${where.depart}`].join(' '))
+
 /** A control for the field, with what it holds now. */
 function controlFor({ f, kind, options }, value, regions) {
   if (kind === 'city' || kind === 'region') return placeInput(value || [], regions, kind === 'city' ? 2 : 3)
   if (kind === 'boxes') return boxes(options, value || [])
+  if (kind === 'picture') return pictureInput(f, value && `/storage/${value}`)
   const control =
-    kind === 'choice'
-      ? choices(options, value)
-      : kind === 'picture'
-        ? make('input', { type: 'file', name: f, accept: '.png,.jpg,.jpeg' })
-        : make('input', { type: kind, value: value ?? '' })
-  return { control, read: () => (kind === 'picture' ? undefined : control.value) }
+    kind === 'choice' ? choices(options, value) : make('input', { type: kind, value: value ?? '' })
+  return { control, read: () => control.value }
 }
 
 /** Some fields as a card, and what is in them. */
 function card(fields, answers, regions) {
-  const controls = fields.map((field) => ({ ...field, ...controlFor(field, answers[field.f], regions) }))
-  for (const { r, control } of controls) control.required = Boolean(r)
-  const labels = controls.map(({ n, p, r, control }) =>
-    make('label', {}, [`${r ? '* ' : ''}${n}`, control, ...(p ? [make('small', { textContent: p })] : [])]),
-  )
-  return {
-    card: make('div', { className: 'card stack' }, labels),
-    read: () => Object.fromEntries(controls.map(({ f, read }) => [f, read()])),
-  }
+  const asked = fields.map((field) => {
+    const { f, n, p, r } = field
+    const control = controlFor(field, answers[f], regions)
+    return { f, ...control, ...question(`${r ? '* ' : ''}${n}`, control.control, { hint: p }) }
+  })
+  const read = () => Object.fromEntries(asked.flatMap(({ f, read }) => (read ? [[f, read()]] : [])))
+  const card = make('div', { className: 'card stack' }, asked.map(({ box }) => box)) // prettier-ignore
+
+  /** What can't be right is said as soon as he goes on to another question. */
+  let looks = 0
+  card.addEventListener('focusout', async ({ target, relatedTarget }) => {
+    if (target.closest('.question')?.contains(relatedTarget)) return
+    const look = ++looks
+    const told = read()
+    const faults = await ask('check', { told }).catch(() => undefined)
+    if (!faults || look !== looks) return
+    for (const { f, tell } of asked) if (String(told[f] ?? '')) tell(faults[f] ?? '')
+  })
+  return { card, read, find: (field) => asked.find(({ f }) => f === field), asked }
 }
 
-/** One card, or as many as he has lines to fill in. */
+const isFilled = (answers) => Object.values(answers).some((value) => String(value ?? ''))
+
+/** One card, or as many as he has lines to fill in. `find` is the question that a refusal is about. */
 function partOf({ title, list, fields }, answers, regions) {
   const part = make('section', { className: 'stack' }, [make('h2', { textContent: title })])
   if (!list) {
     const only = card(fields, answers ?? {}, regions)
     part.append(only.card)
-    return { part, read: only.read }
+    return { part, read: only.read, find: (_, field) => only.find(field), asked: only.asked }
   }
-  const lines = []
+  const lines = new Set()
   const more = make('button', { type: 'button', textContent: `添加${title}` })
-  const add = (answer) => {
+  function add(answer) {
     const line = card(fields, answer, regions)
-    lines.push(line)
+    const remove = make('button', { type: 'button', className: 'link', textContent: '删除' })
+    remove.addEventListener('click', () => {
+      lines.delete(line)
+      line.card.remove()
+      keep()
+      more.focus()
+    })
+    line.card.prepend(make('div', { className: 'line' }, [make('strong', { textContent: title }), remove]))
+    lines.add(line)
     more.before(line.card)
   }
   part.append(more)
   more.addEventListener('click', () => add({}))
   for (const answer of answers ?? []) add(answer)
   // A line without a word in it was opened by mistake.
-  const isFilled = (line) => Object.values(line).some((value) => String(value ?? ''))
-  return { part, read: () => lines.map(({ read }) => read()).filter(isFilled) }
+  const filled = () => [...lines].filter(({ read }) => isFilled(read()))
+  return {
+    part,
+    read: () => filled().map(({ read }) => read()),
+    find: (line, field) => filled()[line]?.find(field),
+    asked: [],
+  }
 }
+
+/** The parts as they stand on the page, by their names. */
+let form = {}
+const read = () => Object.fromEntries(Object.entries(form).map(([part, { read }]) => [part, read()]))
+/** How it began: only what he changes is his to keep. */
+let began = {}
+const isChanged = (now, before) => JSON.stringify(now) !== JSON.stringify(before)
+function keep() {
+  const changes = Object.entries(read()).map(([part, now]) => [
+    part,
+    Array.isArray(now)
+      ? isChanged(now, began[part]) && now
+      : Object.fromEntries(Object.entries(now).filter(([f, value]) => isChanged(value, began[part][f]))),
+  ])
+  draft.write(Object.fromEntries(changes.filter(([, part]) => part)))
+}
+const withDraft = (answers, kept) =>
+  kept && !Array.isArray(kept) ? { ...answers, ...kept } : (kept ?? answers)
+
+const signature = signaturePad()
+const signing = question('本人签名（手写）', signature.control)
 
 async function open() {
   if (!where.company) return show('messages')
   const { company, department, parts, answers, regions } = await ask('open', where)
   element('company').textContent = `欢迎加入${company}`
   element('department').textContent = `入职部门：${department || '待定'}`
-  const form = element('answers')
-  const asked = parts.map((part) => ({ ...part, ...partOf(part, answers[part.part], regions) }))
-  const signature = signaturePad()
-  form.replaceChildren(
-    ...asked.map(({ part }) => part),
-    make('h2', { textContent: '本人签名（手写）' }),
-    signature.canvas,
-    make('button', { className: 'main', textContent: voucher ? `由${vouchedBy}实名认证并提交` : '提交登记' }),
-  )
-  // The service says what is missing.
-  form.noValidate = true
-  form.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void act(async () => {
-      const body = new FormData()
-      for (const [name, value] of Object.entries({ ...where, voucher: voucher ?? '' })) body.set(name, value)
-      body.set(
-        'answers',
-        JSON.stringify(Object.fromEntries(parts.map(({ part }, at) => [part, asked[at].read()]))),
-      )
-      for (const { name, files } of form.querySelectorAll('input[type=file]'))
-        if (files[0]) body.set(name, files[0])
-      const sign = await signature.read()
-      if (sign) body.set('sign', sign, 'sign.png')
-      await handIn('phone/entry.Registration/send', body)
-      show('done')
-    })
-  })
+  const draw = (of) =>
+    (form = Object.fromEntries(parts.map((one) => [one.part, partOf(one, of(one.part), regions)])))
+  draw((part) => answers[part])
+  began = read()
+  const kept = draft.words()
+  draw((part) => withDraft(answers[part], kept[part]))
+  const pictures = Object.values(form).flatMap(({ asked }) => asked.filter(({ put }) => put))
+  for (const { f, put } of pictures) {
+    const waiting = await draft.picture(f)
+    if (waiting) put(waiting)
+  }
+  element('asked').replaceChildren(...Object.values(form).map(({ part }) => part))
   show('registration')
 }
+
+async function send() {
+  const body = new FormData()
+  for (const [name, value] of Object.entries({ ...where, voucher: voucher ?? '' })) body.set(name, value)
+  body.set('answers', JSON.stringify(read()))
+  for (const { name, files } of element('answers').querySelectorAll('input[type=file]'))
+    if (files[0]) body.set(name, files[0])
+  const sign = signature.read()
+  if (sign) body.set('sign', await (await fetch(sign)).blob(), 'sign.png')
+  await handIn('phone/entry.Registration/send', body)
+  await draft.forget()
+  show('done')
+}
+
+element('answers').addEventListener('input', keep)
+element('answers').addEventListener('change', ({ target }) => {
+  keep()
+  if (target.type === 'file') void draft.keepPicture(target.name, target.files[0])
+})
+element('promises').after(signing.box)
+if (voucher) element('send').textContent = `由${vouchedBy}实名认证并提交`
+element('answers').addEventListener('submit', (event) => {
+  event.preventDefault()
+  void act(async () => {
+    try {
+      await send()
+    } catch (error) {
+      const { part, line, field } = error.data ?? {}
+      const find = () => (field === 'sign' ? signing : form[part]?.find(line, field))
+      // Personnel may ask for something else since the page was opened.
+      if (field && !find()) await open()
+      throw Object.assign(error, { place: find() })
+    }
+  })
+})
 void act(open)

@@ -1,4 +1,4 @@
-import { signaturePad } from '/fields.js'
+import { question, signaturePad } from '/fields.js'
 import { readMessages } from '/messages.js'
 import { act, call, element, handIn, make, show } from '/page.js'
 
@@ -46,11 +46,11 @@ element('answers').addEventListener('submit', (event) => {
 
 const signature = signaturePad()
 const signing = element('signing')
-signing.querySelector('.main').before(signature.canvas)
+signing.querySelector('.main').before(question('本人签名（手写）', signature.control).box)
 signing.addEventListener('submit', (event) => {
   event.preventDefault()
   void act(async () => {
-    const sign = (await signature.read()) ? signature.canvas.toDataURL('image/png') : ''
+    const sign = signature.read()
     const { real_name, mobile } = signing
     try {
       await ask('sign', { sign, real_name: real_name.value, mobile: mobile.value }, handIn)
