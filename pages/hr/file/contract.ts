@@ -89,9 +89,13 @@ export function contractParts<C extends Contract = Contract>(lists: HrLists | un
     remarks: notes<C>('contract_remarks', '合同备注', { placeholder: '' }),
   }
 }
-export const contractFields = (lists: HrLists | undefined): Field<Contract>[] => [
+export const contractFields = (lists: HrLists | undefined, mostFiles?: number): Field<Contract>[] => [
   ...Object.values(contractParts(lists)),
-  files('contract_annex', '合同附件', { accept: 'image/*, .doc, .docx, .pdf', max: 9, upload: hold }),
+  files('contract_annex', '合同附件', {
+    accept: 'image/*, .doc, .docx, .pdf',
+    max: mostFiles,
+    upload: hold,
+  }),
 ]
 
 /** Its files as the form shows them; the service knows them by where they lie. */

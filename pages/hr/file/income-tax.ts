@@ -137,7 +137,7 @@ export function taxFields(lists: TaxLists): Field<TaxReport>[] {
         personnel_status !== 1 && isEmpty(dimission_date) ? '请选择离职日期' : undefined,
     }),
     choice('job', '职务', coded(lists.job)),
-    number('personal_investment_amount', '个人投资总额'),
+    number('personal_investment_amount', '个人投资总额', { min: 0, decimals: 2 }),
     radio('is_deduction_expenses', '是否扣除减除费用', [{ value: 0, label: '是' }, { value: 1, label: '否' }]), // prettier-ignore
     notes('remarks', '个税备注', { placeholder: '请输入内容' }),
   ]

@@ -60,6 +60,8 @@ export interface Field<R = Record<string, unknown>> {
   /** Most characters of a text, most files, or the largest number. */
   max?: number
   min?: number
+  /** Of numbers: how many digits stand behind the point. */
+  decimals?: number
   /** Of dates: the last day is a field of its own, and `key` holds only the first. */
   until?: keyof R & string
   /** Of an audience: where the departments are kept. */

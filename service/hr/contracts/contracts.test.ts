@@ -85,5 +85,11 @@ it('keeps the contracts of an employee, and follows the calendar', async () => {
   await edit('')
   expect((await list())[0]!.contract_annex).toHaveLength(1)
 
+  // Without an end, the department says itself whether it holds yet.
+  const waits = { contract_type: 102, end_date: '', contract_status: ContractState.notBegun }
+  await personnel.post('desktop/hr.StaffContract/edit', { ...added, ...waits, contract_annex: '' })
+  goTo('2026-04-22')
+  expect((await list())[0]).toMatchObject({ contractStatus: { title: '未生效' } })
+
   expect(await house.as(3).post('desktop/hr.StaffContract/add', contract)).toMatchObject({ code: 422 })
 })

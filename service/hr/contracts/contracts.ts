@@ -23,6 +23,7 @@ interface Dates {
   start_date: string
   end_date: string
   contract_dimission_date: string
+  is_held?: number
 }
 /** One that was ended goes no further than it would have. */
 const lastDay = ({ end_date, contract_dimission_date: ended }: Dates) =>
@@ -33,6 +34,7 @@ export function contractStateOn(contract: Dates, today: string) {
   const last = lastDay(contract)
   if (last && last < today) return ContractState.expired
   if (contract.contract_status === ContractState.expired && !(last > today)) return ContractState.expired
+  if (!last && contract.is_held) return ContractState.notBegun
   return contract.start_date > today ? ContractState.notBegun : ContractState.running
 }
 
@@ -87,6 +89,8 @@ export function openContracts(house: House, employees: Employees) {
       contract_create_type: orNum(),
       /** The day on which it was ended before its time. */
       contract_dimission_date: orDate,
+      /** 1 for one without an end that doesn't hold yet, though its first day has come. */
+      is_held: orNum(),
       /** 1 once an expired one has been dealt with. */
       is_processed: orNum(),
       /** Which one it is among those of the employee, from 1. */
@@ -239,6 +243,9 @@ export function openContracts(house: House, employees: Employees) {
     settle({ customer_id: me.customer_id, staff_id })
   }
 
+  const isHeld = ({ contract_status, start_date = '' }: Partial<Dates>) =>
+    Number(contract_status === ContractState.notBegun && start_date <= clock.today())
+
   function add(me: Reader, contract: New) {
     const by = { admin_user_id: me.staff_id, server_user_id: me.staff_id }
     // With another one after it, nobody has to deal with its end.
@@ -247,15 +254,20 @@ export function openContracts(house: House, employees: Employees) {
       is_present: 1,
     }))
       if (start_date < (contract.start_date ?? '')) store.change(me, { staff_contract_id, is_processed: 1 })
-    const added = store.add(me, { ...by, ...contract } as Whole)
+    const added = store.add(me, { ...by, ...contract, is_held: isHeld(contract) } as Whole)
     settled(me, store.one(me, added.staff_contract_id))
     return added
   }
   function change(me: Reader, changes: Parameters<typeof store.change>[1]) {
-    const { contract_dimission_date: ended } = store.one(me, changes.staff_contract_id)
+    const before = store.one(me, changes.staff_contract_id)
+    const { contract_dimission_date: ended } = before
     // It goes on after all.
     const resumed = ended && changes.contract_dimission_date === ''
-    store.change(me, { ...(resumed && { contract_status: ContractState.running }), ...changes })
+    store.change(me, {
+      ...(resumed && { contract_status: ContractState.running }),
+      ...changes,
+      ...(changes.contract_status && { is_held: isHeld({ ...before, ...changes }) }),
+    })
     settled(me, store.one(me, changes.staff_contract_id))
   }
 

@@ -109,7 +109,8 @@ export function entry(
     hireQuery,
     (me, { start_date, end_date, register_status, ...query }) => {
       employees.takeIn(me)
-      const asked = start_date || end_date
+      // Whoever looks for somebody by name finds him, however long he has been here.
+      const asked = start_date || end_date || query.search_value.trim()
       const found = employees.files
         .all(me, {
           ...query,

@@ -1,7 +1,9 @@
+import { pipe, transform } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
+import { sumIn } from '../pay/items.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 
 /** Choices of the tax office: lists are chosen from by position, the others by code. */
@@ -64,7 +66,12 @@ export function taxes(house: House, employees: Employees) {
       /** 1 normal. */
       personnel_status: orNum(1),
       job: orText(),
-      personal_investment_amount: orText('0'),
+      personal_investment_amount: pipe(
+        orText('0'),
+        transform((text) =>
+          Number(text) >= 0 ? String(sumIn(text)) : refuse('个人投资总额应为不小于0的金额'),
+        ),
+      ),
       /** 0 where the usual amount stays free of tax. */
       is_deduction_expenses: orText(),
       remarks: orText(),

@@ -72,6 +72,9 @@ it('takes in a new colleague, moves him, and lets him go', async () => {
   expect(await names({ id_card: newcomer.id_card })).toEqual(['叶知秋'])
   const { data } = await house.as(5).get('desktop/hr.Staff/recentlyList', { search_value: '叶知秋' })
   expect(data).toMatchObject({ list: { data: [{ staff_id, registerStatus: { title: '已发送' } }] } })
+  // Whoever has been here for years is found by his name alone.
+  const old = await house.as(5).get('desktop/hr.Staff/recentlyList', { search_value: '陈思雨' })
+  expect(old.data).toMatchObject({ list: { total: 1 } })
   const before = await list()
   expect(before.list.data[0]).toMatchObject({ birth: '2000-01-01', sex: 1, code: 'ST0033' })
   expect(before.employee_type_list.list[2]!.count).toBe(1)
