@@ -334,6 +334,15 @@ export function openEmployees(house: House) {
       )
   }
 
+  /** Who was deleted never was. */
+  const wasHere = (staff_account_id: number, customer_id: number) =>
+    db
+      .prepare<[number, number]>(
+        `SELECT 1 FROM employee_files JOIN staff s USING (staff_id)
+         WHERE s.staff_account_id = ? AND s.customer_id = ?`,
+      )
+      .get(staff_account_id, customer_id) !== undefined
+
   /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
   function add(
     me: Reader,
@@ -355,8 +364,8 @@ export function openEmployees(house: House) {
         birthday: birth || '0000-00-00',
         activated: 0,
       })
+    const isBack = wasHere(staff_account_id, me.customer_id)
     const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
-    const isBack = files.all(me, { staff_id }).length > 0
     // What was known of him stays where nobody says anything else.
     const told = Object.entries({ ...employee, sex, birth }).filter(([, value]) => value && String(value))
     follow(me, staff_id, Object.fromEntries(told))
