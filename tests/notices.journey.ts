@@ -8,6 +8,7 @@ import { beforeJourneys } from './shared.ts'
 
 /** Notices as cards: what people do on them, and how they are read. */
 
+const EMPLOYEE = '300003'
 let service: Service
 let office: Client, client: Client
 let head: Page, main: Page
@@ -148,4 +149,32 @@ it('confirms a month, asks about it, and saves a certificate', async () => {
   await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
   await main.getByText('文件保存成功').waitFor()
   expect(readFileSync(join(client.downloads, '证明.pdf'), 'latin1')).toMatch(/^%PDF-/)
+})
+
+it('leads from a reminder to the form that is to be filled in', async () => {
+  const personnel = await service.phone(people.personnel)
+  const form = <T>(name: string, input: object) =>
+    personnel.post<T>(`desktop/questionnaire.Questionnaire/${name}`, input)
+  const { questionnaire_list_id } = await form<{ questionnaire_list_id: number }>('Create', {
+    title: '满意度',
+  })
+  const question = {
+    questionnaire_type: 3,
+    questionnaire_problem_name: '您的意见',
+    questionnaire_problem_item: '',
+    questionnaire_problem_sort: 1,
+  }
+  await form('batchSetProblem', { data: [{ ...question, questionnaire_list_id }] })
+  await form('Release', { questionnaire_list_id, range: 2, internal_push: 1, staff_ids: EMPLOYEE })
+  // The newest stands first, wherever the list was left.
+  await main.getByRole('listbox', { name: '会话' }).hover()
+  await main.mouse.wheel(0, -2000)
+  await open(main, '智能表单')
+  await button(main, '满意度', '去填写').click()
+  await main.getByText('您的意见').waitFor()
+  await main.getByRole('textbox').last().fill('很好')
+  await main.getByRole('button', { name: '提交填写' }).click()
+  await main.getByRole('button', { name: '确定' }).click()
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '消息' }).click()
+  await card(main, '满意度').getByText('已填写').waitFor()
 })

@@ -4,6 +4,7 @@ import { alert } from '@/core/message.ts'
 import { jumpTime, jumpToModule } from '@/core/windows.ts'
 import { writeTab } from '@/journal/open.ts'
 import { useAction } from '@/kit/action.ts'
+import { openForm } from '@/questionnaire/open.ts'
 import { openMyFile } from '@/workbench/open.ts'
 import { attendanceConfirm, readNotices } from './api.ts'
 import type {
@@ -11,6 +12,7 @@ import type {
   ApprovalNotice,
   CertificateNotice,
   Exception,
+  FormNotice,
   JournalNotice,
   NoticeItem,
 } from './cards.ts'
@@ -49,6 +51,10 @@ export function useNoticeActions(session: ChatSession, changed: () => unknown) {
     refuse: (notice) => decide('refuse', notice as ApprovalNotice),
     archive: openMyFile,
     write: (notice) => writeJournal(notice as JournalNotice),
+    fill: (notice) => {
+      const { questionnaire_list_id, status } = notice as FormNotice
+      openForm(questionnaire_list_id, Number(status) === 1)
+    },
   }
   const taken = takeClicks()
   return (act: NoticeAction, notice: NoticeItem) => {

@@ -119,6 +119,12 @@ it.each<[string, (notice: never) => cards.CardContent, Fields, Partial<ReturnTyp
     { type: 2, journal_type: 2, status: 0, content: '周报' },
     { tags: ['本周未填写'], rows: ['通知：周报'], buttons: ['去填写:write'] },
   ],
+  [
+    'a form to fill in',
+    cards.formCard,
+    { content: '团建意向' },
+    { tags: ['待填写'], rows: ['表单：团建意向'], buttons: ['去填写:fill'] },
+  ],
 ])('shows %s', (_, card, notice, shown) => {
   expect(summary(card(notice as never))).toMatchObject(shown)
 })

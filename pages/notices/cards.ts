@@ -13,7 +13,7 @@ const is = (value: Code | undefined, code: number) => value != null && Number(va
 
 /** What a click does. Each also counts as reading the notice. */
 export type NoticeAction =
-  'read' | 'open' | 'agree' | 'refuse' | 'confirm' | 'repair' | 'archive' | 'reason' | 'write'
+  'read' | 'open' | 'agree' | 'refuse' | 'confirm' | 'repair' | 'archive' | 'reason' | 'write' | 'fill'
 
 /** What one notice shows. All kinds are drawn from it. */
 export interface CardContent {
@@ -387,5 +387,24 @@ export function journalCard(notice: JournalNotice): CardContent {
     rows: parts.flatMap(({ name, value }) => (value ? [{ ...row(`${name}：`, value), cut: true }] : [])),
     click: deleted ? 'read' : 'open',
     buttons: buttons(SEE),
+  }
+}
+
+export interface FormNotice extends NoticeItem {
+  create_time: TimeValue
+  questionnaire_list_id: number
+  /** 1 answered. */
+  status?: Code
+  content?: string
+}
+export function formCard(notice: FormNotice): CardContent {
+  const answered = is(notice.status, 1)
+  return {
+    time: formatChatTime(notice.create_time),
+    title: notice.title,
+    tags: [answered ? tag('已填写', 'success') : tag('待填写', 'warning')],
+    rows: [row('表单：', notice.content)],
+    click: 'fill',
+    buttons: [answered ? { ...SEE, act: 'fill' } : { text: '去填写', act: 'fill', main: true }],
   }
 }

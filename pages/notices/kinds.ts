@@ -119,4 +119,10 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     props: (notice) => ({ notice }),
     card: cards.journalCard,
   }),
+  [NoticeType.smartForm]: kind({
+    list: reminders,
+    remind_type: 13,
+    key: 'questionnaire_list_id',
+    card: cards.formCard,
+  }),
 }

@@ -172,6 +172,7 @@ export function questionnaires(house: House) {
     const { questionnaire_list_id: id, answer, entry_time } = input
     answers.submit(ofCompany(me, id), me.staff_id, answer, entry_time)
     notices.read(me, NoticeType.smartForm, id)
+    notices.change(NoticeType.smartForm, id, { of: me.staff_id, card: { status: 1 } })
   })
   function ofCompany({ customer_id }: Me, id: number) {
     const form = forms.find(id)

@@ -62,3 +62,12 @@ export function openTab(tabs: Tabs, request: TabRequest): void {
   if (byField || request.isIdentical || known) tabs.active = key
   if (!byField) close.forEach((other) => closeTab(tabs, other))
 }
+
+/** The tab that another window or module asks for, as it stands in the address; nothing where it can't be read. */
+export function requestIn(item: unknown): TabRequest | undefined {
+  try {
+    return JSON.parse(String(item)) as TabRequest
+  } catch {
+    return undefined
+  }
+}
