@@ -20,10 +20,17 @@ it('counts a month for everybody, who each confirm their own, once and for all',
     end_time: '2026-03-02 18:00',
   } as const
   house.absences.add(1, 1001, leave)
+  const trip = {
+    staff_id,
+    why: '出差中',
+    start_time: '2026-02-10 09:00',
+    end_time: '2026-02-10 18:00',
+  } as const
+  house.absences.add(2, 1001, trip)
   for (let day = 1; day <= 28; day++)
     await dong.post('control/punches', {
       date: `2026-02-${String(day).padStart(2, '0')}`,
-      times: day === 5 ? '18:00' : '09:00,18:00',
+      times: { 5: '18:00', 10: '' }[day] ?? '09:00,18:00',
     })
   const summary = { title: '2月考勤确认', start: '2026-02-01', end: '2026-02-28', notice_content: '请核对' }
   await dong.post('control/attendance_summary', summary)

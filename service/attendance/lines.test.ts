@@ -99,13 +99,15 @@ it('saves painted hours, which attendance then goes by, and counts what is left 
   expect(saved[2]).toMatchObject(RESTS)
 
   // On other days it is the same again for whoever had something.
-  const copied = await planner.post(call('copyShiftLine'), {
-    ...own,
-    staff_ids: [first.staff_id, third.staff_id].join(),
-    copy_day: TOMORROW,
-    value_day: '2026-03-13,2026-03-16',
-  })
-  expect(copied.code).toBe(200)
+  const copy = (value_day: string) =>
+    planner.post(call('copyShiftLine'), {
+      ...own,
+      staff_ids: [first.staff_id, third.staff_id].join(),
+      copy_day: TOMORROW,
+      value_day,
+    })
+  expect((await copy('2026-03-13,2026-03-10')).msg).toBe('2026-03-10已过，不能再修改排班')
+  expect((await copy('2026-03-13,2026-03-16')).code).toBe(200)
   expect(on(first.staff_id, '2026-03-16').minutes).toBe(390)
   expect((await rows('2026-03-13'))[2]).toMatchObject(RESTS)
 })

@@ -2,13 +2,14 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import ElementPlus from 'element-plus'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { toast } from '@/core/message.ts'
+import { confirm, toast } from '@/core/message.ts'
 import Abnormal from './Abnormal.vue'
+import AdjustDialog from './AdjustDialog.vue'
 import * as api from './api.ts'
 
 vi.mock('./api.ts')
 vi.mock('@/core/message.ts', () => ({
-  confirm: async () => true,
+  confirm: vi.fn(async () => true),
   toast: { info: vi.fn(), error: vi.fn(), warning: vi.fn(), success: vi.fn() },
 }))
 
@@ -122,4 +123,16 @@ it('keeps what was written until the service has taken it', async () => {
   ])
   expect(toast.success).toHaveBeenCalledWith('编辑成功')
   expect(dialog().isVisible()).toBe(false)
+})
+
+it('asks before it writes over what a colleague has corrected meanwhile', async () => {
+  const props = { staff_id: 1, name: '王芳', day: day(DAYS[0]!), info: info as never, outdated: '' }
+  const dialog = mount(AdjustDialog, { props, attachTo: document.body, global: { plugins: [ElementPlus] } })
+  await flushPromises()
+  await dialog.get('textarea').setValue('门禁故障')
+  await dialog.setProps({ info: { ...info, clocking: [{ adjust_remark: '已核实' }] } as never })
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  await dialog.get('.el-button--primary').trigger('click')
+  await flushPromises()
+  expect(api.adjustAttendanceAbnormal).not.toHaveBeenCalled()
 })

@@ -154,10 +154,10 @@ describe('a day of free hours', () => {
   })
 
   it('dates what was punched after midnight on the next day, and asks for the leaving that is missing', () => {
-    const late = free('06:00', entry(1, '14:00'), entry(2, '20:00'), entry(1, '01:20', { part: 2 }))
+    const late = free('06:00', entry(1, '06:00'), entry(2, '20:00'), entry(1, '01:20', { part: 2 }))
     const correction = correctionOf(late, DATE)
     expect(told(correction)).toEqual([
-      [1, DATE, '14:00', 1],
+      [1, DATE, '06:00', 1],
       [2, DATE, '20:00', 1],
       [1, NEXT, '01:20', 1],
       [2, NEXT, '', 5],

@@ -52,6 +52,12 @@ it('adds spending up itself, and lets the deciders read what belongs to it', asy
 it('turns overtime into time off, until it is revoked', async () => {
   const house = openTestHouse()
   const [head, applicant] = [house.as(25), house.as(27)]
+  const { overtime } = house.attendance
+  const [rule] = overtime.all(house.people.staff(applicant.staff_id)!)
+  overtime.change(house.people.staff(applicant.staff_id)!, {
+    overtime_rule_id: rule!.overtime_rule_id,
+    value: rule!.value.map((one) => ({ ...one, overtime_change_value: 2 })),
+  })
   // His shift begins at 16:00.
   const morning = { start_time: '2026-03-11 10:00', end_time: '2026-03-11 13:30', remarks: '值守' }
   const ask = (form: object) => applicant.post(call('senWorkovertimeApproval'), { ...form, calculate: 1 })
@@ -67,7 +73,7 @@ it('turns overtime into time off, until it is revoked', async () => {
     ).find((kind) => kind.vacation_name === '调休')!.surplus
   expect(await left()).toBe(0)
   await agree(head, id)
-  expect(await left()).toBe(3.5)
+  expect(await left()).toBe(7)
   await applicant.post(call('revoke'), { staff_approval_id: id, remarks: '未加班' })
   await agree(head, id)
   expect(await left()).toBe(0)

@@ -95,6 +95,14 @@ it('keeps the balance equal to what its grants have left, when some is taken and
   expect(await shown('调休')).toBe('0')
 })
 
+it('uses up first what ends first', async () => {
+  const { give, leave, rows } = open(openTestHouse())
+  for (const end_date of ['2026-03-31', '2026-03-20', ''])
+    await give('调休', { issued_quantity: 8, end_date })
+  await leave('调休', '2026-03-12 09:00', '2026-03-12 18:00')
+  expect((await rows('调休')).map(([, , used]) => used)).toEqual(['0小时', '8小时', '0小时'])
+})
+
 it('deducts and adjusts in the unit of the kind, never below what has been used', async () => {
   const house = openTestHouse()
   const { give, edit, leave, rows, details, shown } = open(house)
