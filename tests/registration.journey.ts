@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, Service, smsCode } from './client.ts'
+import { atWork, people, Service, smsCode } from './client.ts'
 import { fillDate, pick } from './forms.ts'
 
 /** What people tell of themselves before their first day. */
@@ -182,4 +182,27 @@ it('prints a poster that leads to the registration of its department', async () 
   await phone.goto(address!)
   await phone.getByText('入职部门：测试部').waitFor()
   await phone.close()
+})
+
+it('says in an open registration that the company waits no longer', async () => {
+  const { service, client, main } = await atWork(people.personnel)
+  await main.evaluate(() => (location.hash = '#/home/Hr/entry'))
+  await row(main, '陆子谦').getByRole('button', { name: '查看' }).click()
+  const record = await client.window('InductionDetail')
+  const begin = record.getByRole('button', { name: '确认入职' })
+  await begin.waitFor()
+
+  const colleague = await service.phone(people.boss)
+  const { list } = await colleague.get<{
+    list: { data: { staff_employee_id: number; real_name: string }[] }
+  }>('desktop/hr.StaffEmployee/list')
+  const staff_employee_id = list.data
+    .filter(({ real_name }) => real_name === '陆子谦')
+    .map((one) => one.staff_employee_id)
+  const given = { staff_employee_id, reason: 431, remarks: '已去别处' }
+  await colleague.post('desktop/hr.StaffEmployee/giveUp', given)
+  await record.getByText('已放弃入职').waitFor()
+  expect(await begin.count()).toBe(0)
+  await client.screenshot(record, 'registration-given-up')
+  await click(record, '关闭')
 })

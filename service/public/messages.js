@@ -1,3 +1,4 @@
+import { anotherCode } from '/fields.js'
 import { act, make } from '/page.js'
 
 const digits = (name, more) => make('input', { name, inputMode: 'numeric', required: true, ...more })
@@ -14,11 +15,10 @@ export function readMessages(ask, { title, about, none }) {
   const code = digits('code')
   const next = make('button', { className: 'main' })
   const expectCode = (isSent) => {
-    code.disabled = !isSent
+    code.disabled = again.hidden = !isSent
     code.value = ''
     next.textContent = isSent ? '查看短信' : '获取验证码'
   }
-  expectCode(false)
   // Another number gets a code of its own.
   mobile.addEventListener('input', () => expectCode(false))
   const signIn = make('form', { className: 'card' }, [
@@ -26,6 +26,9 @@ export function readMessages(ask, { title, about, none }) {
     make('label', {}, ['短信验证码', code]),
     next,
   ])
+  const sendCode = () => ask('code', { mobile: mobile.value })
+  const again = anotherCode(code, sendCode)
+  expectCode(false)
   const received = make('div', { className: 'stack' })
   document
     .querySelector('main')
@@ -42,7 +45,7 @@ export function readMessages(ask, { title, about, none }) {
     event.preventDefault()
     void act(async () => {
       if (code.disabled) {
-        await ask('code', { mobile: mobile.value })
+        await sendCode()
         expectCode(true)
         return code.focus()
       }
