@@ -34,10 +34,7 @@ export async function handleCall(
   const route = house.service.routes.get(`${method} ${normalisePath(path)}`)
   if (!route) return null
   const found = token ? house.sessions.find(token) : undefined
-  if (route.caller === 'anybody') {
-    const isKnown = found?.state === 'valid' && found.me.staff_id > 0
-    return answer(route, isKnown ? found.me : null, input, files)
-  }
+  if (route.caller === 'anybody') return answer(route, known(house, found), input, files)
   if (!found) return notSignedIn('请先登录')
   if (found.state === 'unknown')
     return notSignedIn(
@@ -50,6 +47,16 @@ export async function handleCall(
   if (route.caller === 'member' && !found.me.staff_id)
     return { code: 201, msg: '您还未加入企业，请先加入企业', data: null }
   return answer(route, found.me, input, files)
+}
+
+/** Who calls without having to say so, in the company that he has open now. */
+function known({ people }: House, found?: Found): Member | null {
+  if (found?.state === 'valid') return found.me.staff_id ? found.me : null
+  if (found?.state !== 'stale') return null
+  const { staff_account_id, session_id } = found
+  const { customer_id, real_name } = people.account(staff_account_id)!
+  const staff = people.staffOf(staff_account_id, customer_id)
+  return staff ? { staff_id: staff.staff_id, staff_account_id, customer_id, real_name, session_id } : null
 }
 
 /** Runs a call and puts what comes of it into the form that every client reads. */

@@ -11,6 +11,7 @@ import type {
 } from './definitions.ts'
 import { whoIsAsked } from './definitions.ts'
 import { audienceOf } from '../ground/audience.ts'
+import { type Paging, selectPage } from '../ground/pages.ts'
 import { offersChoices, QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
 
 const one = union([string(), number()])
@@ -30,26 +31,33 @@ type Given = InferOutput<typeof given>
 
 /** By the number of the question, as it was sent. */
 type Values = Record<number, unknown>
-interface Submission {
-  questionnaire_answer_id: number
-  questionnaire_list_id: number
+/** Who answers. */
+export interface Respondent {
   /** 0 for somebody from outside, who only had the link. */
   staff_id: number
-  answers: Values
+  /** By which he is known again: a mark that his browser keeps. */
+  visitor?: string
+}
+interface Submission extends Required<Respondent> {
+  questionnaire_answer_id: number
+  questionnaire_list_id: number
+  /** The answer to a question. */
+  to(problem: Pick<QuestionnaireProblem, 'questionnaire_problem_id'>): unknown
   entry_time: string
   submission_time: string
 }
-type Row = Omit<Submission, 'answers'> & { answers: string }
+type Row = Omit<Submission, 'to'> & { answers: string }
 /** Answers of a shape that nobody can read were stored before shapes were checked; they count as none. */
-const read = (row: Row): Submission => ({
-  ...row,
-  answers: Object.fromEntries(
-    Object.entries(JSON.parse(row.answers) as Values).map(([id, value]) => {
-      const { success, output } = safeParse(answer, value)
-      return [id, success ? output : '']
-    }),
-  ),
-})
+function read({ answers, ...row }: Row): Submission {
+  const stored = JSON.parse(answers) as Values
+  return {
+    ...row,
+    to({ questionnaire_problem_id: id }) {
+      const value = stored[id] ?? ''
+      return typeof value !== 'object' || safeParse(answer, value).success ? value : ''
+    },
+  }
+}
 
 interface RegionAnswer {
   province_cn?: string
@@ -110,6 +118,8 @@ function textOf({ questionnaire_type: type, item }: QuestionnaireProblem, answer
 const nameOf = (items: QuestionnaireItem[], id: number) =>
   items.find((one) => one.questionnaire_problem_item_id === id)?.questionnaire_problem_item_name ?? ''
 
+/** How many are read at once, so that others are answered in between. */
+const AT_ONCE = 100
 const NOBODY = { real_name: '匿名', staff_id: '', depart_name: '', code: '' }
 
 /** What people have answered, and what it comes to. */
@@ -122,18 +132,46 @@ export class Submissions {
     this.#forms = forms
   }
 
-  of = ({ questionnaire_list_id }: StoredQuestionnaire, staff_id?: number): Submission[] =>
-    this.#house.service.db
+  get #db() {
+    return this.#house.service.db
+  }
+  #find = (where: string, values: object) =>
+    this.#db
+      .prepare<[object], Row>(
+        `SELECT * FROM questionnaire_answers WHERE ${where} ORDER BY questionnaire_answer_id DESC`,
+      )
+      .all(values)
+      .map(read)
+  of = ({ questionnaire_list_id: id }: StoredQuestionnaire) =>
+    this.#find('questionnaire_list_id = @id', { id })
+  last({ questionnaire_list_id: id }: StoredQuestionnaire, { staff_id, visitor }: Respondent) {
+    if (!staff_id && !visitor) return undefined
+    const row = this.#db
       .prepare<[object], Row>(
         `SELECT * FROM questionnaire_answers
-         WHERE questionnaire_list_id = @questionnaire_list_id AND (@staff_id IS NULL OR staff_id = @staff_id)
+         WHERE questionnaire_list_id = @id AND staff_id = @staff_id ${staff_id ? '' : 'AND visitor = @visitor'}
+         ORDER BY questionnaire_answer_id DESC LIMIT 1`,
+      )
+      .get({ id, staff_id, visitor })
+    return row && read(row)
+  }
+  /** The chosen ones, or all, in parts. */
+  *inParts({ questionnaire_list_id: id }: StoredQuestionnaire, chosen: readonly number[]) {
+    const ids = this.#db
+      .prepare<[number], number>(
+        `SELECT questionnaire_answer_id FROM questionnaire_answers WHERE questionnaire_list_id = ?
          ORDER BY questionnaire_answer_id DESC`,
       )
-      .all({ questionnaire_list_id, staff_id: staff_id ?? null })
-      .map(read)
-  last = (form: StoredQuestionnaire, staff_id: number): Submission | undefined => this.of(form, staff_id)[0]
+      .pluck()
+      .all(id)
+      .filter((one) => !chosen.length || chosen.includes(one))
+    for (let start = 0; start < ids.length; start += AT_ONCE)
+      yield this.#find('questionnaire_answer_id IN (SELECT value FROM json_each(@ids))', {
+        ids: JSON.stringify(ids.slice(start, start + AT_ONCE)),
+      })
+  }
   count = ({ questionnaire_list_id: id }: StoredQuestionnaire): number =>
-    this.#house.service.db
+    this.#db
       .prepare<[number], number>('SELECT count(*) FROM questionnaire_answers WHERE questionnaire_list_id = ?')
       .pluck()
       .get(id)!
@@ -142,47 +180,53 @@ export class Submissions {
   mayAgain = ({ is_modify, write_limit }: StoredQuestionnaire) => Boolean(is_modify || !write_limit)
 
   /** The questionnaire with what the person answered last; only for whom it is meant, and who made it. */
-  show(form: StoredQuestionnaire, staff_id: number) {
-    if (!this.#isFor(form, staff_id)) refuse('您不在该问卷的填写范围内')
+  show(form: StoredQuestionnaire, who: Respondent) {
+    if (!this.#isFor(form, who)) refuse('您不在该问卷的填写范围内')
     const problem = this.#forms.problems(form.questionnaire_list_id)
-    const last = staff_id ? this.last(form, staff_id) : undefined
-    const answer = Object.entries(last?.answers ?? {}).flatMap(([id, answer]) => {
-      const asked = problem.find((one) => one.questionnaire_problem_id === Number(id))
-      if (!asked || isEmpty(answer)) return []
+    const last = this.last(form, who)
+    const answer = problem.flatMap((asked) => {
+      const given = last?.to(asked)
+      if (isEmpty(given)) return []
       const { questionnaire_problem_id, questionnaire_type } = asked
       const isPictures = questionnaire_type === QuestionType.pictures
       return {
         questionnaire_problem_id,
         questionnaire_type,
-        answer: isPictures ? listOf(answer).join(',') : answer,
+        answer: isPictures ? listOf(given).join(',') : given,
       }
     })
     const { title, describe, banner, questionnaire_list_id } = form
     return { questionnaire: { questionnaire_list_id, title, describe, banner, problem }, answer }
   }
-  #isFor = (form: StoredQuestionnaire, staff_id: number) =>
+  #isFor = (form: StoredQuestionnaire, { staff_id }: Respondent) =>
     form.range === Range.anybody || form.promoter_id === staff_id || this.#forms.isAsked(form, staff_id)
 
-  submit(form: StoredQuestionnaire, staff_id: number, sent: Given, entry_time: string) {
-    if (!this.#isFor(form, staff_id)) refuse('您不在该问卷的填写范围内')
-    if (form.status !== QuestionnaireStatus.published)
-      refuse(form.status === QuestionnaireStatus.ended ? '问卷已结束，无法提交' : '问卷暂未开放填写')
+  /** Why he can't hand in anything, if that is so. */
+  closed(form: StoredQuestionnaire, who: Respondent): string {
+    if (form.status === QuestionnaireStatus.ended) return '问卷已结束，无法提交'
+    if (form.status !== QuestionnaireStatus.published) return '问卷暂未开放填写'
+    return !this.mayAgain(form) && this.last(form, who) ? '您已填写过该问卷' : ''
+  }
+
+  submit(form: StoredQuestionnaire, who: Respondent, sent: Given, entry_time: string) {
+    if (!this.#isFor(form, who)) refuse('您不在该问卷的填写范围内')
+    const closed = this.closed(form, who)
+    if (closed) refuse(closed)
     const answers: Values = {}
     for (const problem of this.#forms.problems(form.questionnaire_list_id)) {
       const { questionnaire_problem_id: id, questionnaire_problem_name: name } = problem
       const answer = sent.find((one) => one.questionnaire_problem_id === id)?.answer
-      const fault = objection(problem, answer)
+      const fault = objection(problem, answer) ?? this.#missingPicture(problem, answer)
       if (fault) refuse(fault === '必填' ? `${name} 必填` : `${name}：${fault}`)
       checkLength(textOf(problem, answer))
       answers[id] = answer ?? ''
     }
     const { service } = this.#house
-    const last = staff_id ? this.last(form, staff_id) : undefined
-    if (last && !this.mayAgain(form)) refuse('您已填写过该问卷')
+    const last = this.last(form, who)
     const values = {
       id: last?.questionnaire_answer_id,
       questionnaire_list_id: form.questionnaire_list_id,
-      staff_id,
+      ...{ visitor: '', ...who },
       answers: JSON.stringify(answers),
       entry_time,
       submission_time: service.clock.stamp(),
@@ -193,18 +237,45 @@ export class Submissions {
           ? `UPDATE questionnaire_answers SET answers = @answers, entry_time = @entry_time,
                submission_time = @submission_time WHERE questionnaire_answer_id = @id`
           : `INSERT INTO questionnaire_answers
-               (questionnaire_list_id, staff_id, answers, entry_time, submission_time)
-             VALUES (@questionnaire_list_id, @staff_id, @answers, @entry_time, @submission_time)`,
+               (questionnaire_list_id, staff_id, visitor, answers, entry_time, submission_time)
+             VALUES (@questionnaire_list_id, @staff_id, @visitor, @answers, @entry_time, @submission_time)`,
       )
       .run(values)
     this.#forms.changed(form)
   }
+  /** Whoever looks at an answer fetches its pictures: they are here, and nowhere else. */
+  #missingPicture({ questionnaire_type: type }: QuestionnaireProblem, answer: unknown) {
+    const isHere = (address: unknown) => this.#house.files.find(String(address))?.type.startsWith('image/')
+    return type === QuestionType.pictures && !listOf(answer).every(isHere)
+      ? '图片已失效，请重新上传'
+      : undefined
+  }
+
+  /** With the pictures that people have sent. */
+  remove(form: StoredQuestionnaire) {
+    const { files, people } = this.#house
+    const pictures = this.#forms
+      .problems(form.questionnaire_list_id)
+      .filter((one) => one.questionnaire_type === QuestionType.pictures)
+    for (const { staff_id, to } of pictures.length ? this.of(form) : [])
+      files.drop(
+        pictures.flatMap((one) => listOf(to(one)).map(String)),
+        people.staff(staff_id)?.staff_account_id ?? 0,
+      )
+  }
 
   /** Who was asked, and who of them has answered. Where anybody may answer, nobody is waited for. */
   numbers(form: StoredQuestionnaire) {
-    const done = new Set(this.of(form).map((one) => one.staff_id))
     if (form.range === Range.anybody)
       return { complete: this.count(form), wait: 0, count: this.count(form), missing: [] }
+    const done = new Set(
+      this.#db
+        .prepare<[number], number>(
+          'SELECT DISTINCT staff_id FROM questionnaire_answers WHERE questionnaire_list_id = ?',
+        )
+        .pluck()
+        .all(form.questionnaire_list_id),
+    )
     const asked = audienceOf(this.#house.people, form.customer_id, whoIsAsked(form))
     const missing = asked.filter(({ staff_id }) => !done.has(staff_id))
     return { complete: asked.length - missing.length, wait: missing.length, count: asked.length, missing }
@@ -215,7 +286,9 @@ export class Submissions {
     const all = this.of(form)
     return this.#forms.problems(form.questionnaire_list_id, true).map((problem) => {
       const id = problem.questionnaire_problem_id
-      const chosen = all.flatMap(({ answers }) => listOf(answers[id]).map(Number))
+      const chosen = offersChoices(problem.questionnaire_type)
+        ? all.flatMap(({ to }) => listOf(to(problem)).map(Number))
+        : []
       return {
         questionnaire_list_id: form.questionnaire_list_id,
         questionnaire_problem_id: id,
@@ -232,38 +305,53 @@ export class Submissions {
     })
   }
 
-  /** The submissions in which the name or the time fits; nobody is found by name where nobody is named. */
+  /** A page of the submissions in which the name and the time fit; nobody is found by name where nobody is named. */
   search(
     form: StoredQuestionnaire,
     { name, from, to }: { name: string; from: string; to: string },
-  ): Submission[] {
+    page: Paging,
+  ) {
     const wanted = name.trim().toLowerCase()
-    return this.of(form).filter(
-      ({ staff_id, submission_time }) =>
-        (!wanted || (!form.is_anonymous && this.#nameOf(staff_id).toLowerCase().includes(wanted))) &&
-        (!from || submission_time >= from) &&
-        (!to || submission_time.slice(0, 10) <= to.slice(0, 10)),
-    )
+    const parts = [
+      'q.questionnaire_list_id = @id',
+      wanted && (form.is_anonymous ? '0' : 'instr(lower(a.real_name), @wanted)'),
+      from && 'q.submission_time >= @from',
+      to && "q.submission_time <= @to || ' 23:59:59'",
+    ]
+    const these = {
+      rows: 'q.*',
+      from: `questionnaire_answers q LEFT JOIN staff s USING (staff_id) LEFT JOIN accounts a USING (staff_account_id)
+        WHERE ${parts.filter(Boolean).join(' AND ')}`,
+      order: 'q.questionnaire_answer_id DESC',
+    }
+    const values = { id: form.questionnaire_list_id, wanted, from, to: to.slice(0, 10) }
+    const { data, ...rest } = selectPage<Row>(this.#db, these, values, page)
+    return { ...rest, data: data.map(read) }
   }
-  #nameOf = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
 
-  /** A submission as a row of the table: a cell for each question. */
-  row(problems: QuestionnaireProblem[], { questionnaire_answer_id, answers }: Submission) {
+  /** A submission as a row of the table: a cell for each question. Pictures are for who made the questionnaire. */
+  row(problems: QuestionnaireProblem[], { questionnaire_answer_id, to }: Submission, isMaker: boolean) {
     return problems.map((problem) => {
-      const answer = answers[problem.questionnaire_problem_id]
-      const isPictures = problem.questionnaire_type === QuestionType.pictures
-      return {
+      const answer = to(problem)
+      const pictures = problem.questionnaire_type === QuestionType.pictures ? listOf(answer) : undefined
+      const cell = {
         questionnaire_answer_id,
         problem_name: problem.questionnaire_problem_name,
         problem_type: problem.questionnaire_type,
-        answer_value: isPictures ? listOf(answer).join(',') : (answer ?? ''),
-        answer_value_cn: textOf(problem, answer),
+      }
+      if (!pictures) return { ...cell, answer_value: answer ?? '', answer_value_cn: textOf(problem, answer) }
+      const { origin } = this.#house.service
+      const hidden = pictures.length ? `${pictures.length}个文件，仅发起人可查看` : ''
+      return {
+        ...cell,
+        answer_value: isMaker ? pictures.join(',') : '',
+        answer_value_cn: isMaker ? pictures.map((path) => `${origin}/${path}`).join('\n') : hidden,
       }
     })
   }
 
   /** All answers to one question, with who gave them unless that is nobody's business. */
-  to(form: StoredQuestionnaire, problem_id: number) {
+  to(form: StoredQuestionnaire, problem_id: number, isMaker: boolean) {
     const problem =
       this.#forms
         .problems(form.questionnaire_list_id, true)
@@ -271,7 +359,7 @@ export class Submissions {
     return this.of(form).map((submission) => ({
       ...this.who(form, submission),
       create_time: submission.submission_time,
-      ...this.row([problem], submission)[0],
+      ...this.row([problem], submission, isMaker)[0],
     }))
   }
   who(form: StoredQuestionnaire, { staff_id }: Submission) {

@@ -135,6 +135,7 @@ export class Questionnaires {
         ])
           countApart(db, table)
       },
+      `ALTER TABLE questionnaire_answers ADD COLUMN visitor TEXT NOT NULL DEFAULT ''`,
     ])
   }
 

@@ -1,13 +1,13 @@
 import { refuse } from '../frame.ts'
 import { paged, paging, type Paging } from '../ground/pages.ts'
-import { regions } from '../ground/regions.ts'
-import { type SheetColumn, writeSheet } from '../ground/workbooks.ts'
+import { type SheetColumn, sheetOf, writeBook } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, num, orDate, orMade, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { given, Submissions } from './answers.ts'
 import { basics, type StoredQuestionnaire, problems, Questionnaires, settings } from './definitions.ts'
-import { QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
+import { questionnairesByPhone } from './by-phone.ts'
+import { QuestionnaireStatus, Range } from './kinds.ts'
 import { seedQuestionnaires } from './seed.ts'
 
 const BASE = 'desktop/questionnaire.Questionnaire'
@@ -84,7 +84,7 @@ export function questionnaires(house: House) {
   }
   const asked = (me: Me) =>
     forms.all(me, `status <> ${QuestionnaireStatus.draft}`).filter((form) => forms.isAsked(form, me.staff_id))
-  const isOpen = (me: Me) => (form: StoredQuestionnaire) => !answers.last(form, me.staff_id)
+  const isOpen = (me: Me) => (form: StoredQuestionnaire) => !answers.last(form, me)
 
   post(`${BASE}/MyCreateList`, query, (me, wanted) =>
     listed(
@@ -128,6 +128,7 @@ export function questionnaires(house: House) {
   )
   post(`${BASE}/CopyQuestionnaire`, one, (me, { questionnaire_list_id: id }) => forms.copy(me, id))
   post(`${BASE}/Delete`, one, (me, { questionnaire_list_id: id }) => {
+    answers.remove(forms.own(me, id))
     forms.remove(me, id)
     end.drop(id)
   })
@@ -166,11 +167,11 @@ export function questionnaires(house: House) {
 
   const times = { entry_time: orText() }
   get(`${BASE}/Show`, one, (me, { questionnaire_list_id: id }) =>
-    answers.show(ofCompany(me, id), me.staff_id),
+    answers.show(ofCompany(me, id), { staff_id: me.staff_id }),
   )
   post(`${BASE}/Answer`, { ...one, answer: given, ...times }, (me, input) => {
     const { questionnaire_list_id: id, answer, entry_time } = input
-    answers.submit(ofCompany(me, id), me.staff_id, answer, entry_time)
+    answers.submit(ofCompany(me, id), { staff_id: me.staff_id }, answer, entry_time)
     notices.read(me, NoticeType.smartForm, id)
     notices.change(NoticeType.smartForm, id, { of: me.staff_id, card: { status: 1 } })
   })
@@ -179,6 +180,7 @@ export function questionnaires(house: House) {
     return form.customer_id === customer_id ? form : refuse('问卷不存在或已被删除')
   }
 
+  const isMaker = ({ staff_id }: Me, form: StoredQuestionnaire) => form.promoter_id === staff_id
   const maySee = ({ staff_id, customer_id }: Me, form: StoredQuestionnaire) =>
     form.customer_id === customer_id && (form.promoter_id === staff_id || forms.isShared(form, staff_id))
   function seen(me: Me, id: number) {
@@ -195,17 +197,18 @@ export function questionnaires(house: House) {
       return { questionnaire, statis: { complete, wait, count }, chart: answers.chart(form) }
     }
     const { searchName: name, start_time: from, end_time: to } = input
-    const { data, ...answer_page_info } = paged(answers.search(form, { name, from, to }), input)
+    const { data, ...answer_page_info } = answers.search(form, { name, from, to }, input)
     const asked = forms.problems(questionnaire_list_id, true)
     return {
       questionnaire,
-      answer: { answer: data.map((submission) => answers.row(asked, submission)) },
+      answer: { answer: data.map((submission) => answers.row(asked, submission, isMaker(me, form))) },
       answer_page_info,
     }
   })
-  get(`${BASE}/GetAnswerByProblem`, { ...one, questionnaire_problem_id: num }, (me, input) => ({
-    answer: answers.to(seen(me, input.questionnaire_list_id), input.questionnaire_problem_id),
-  }))
+  get(`${BASE}/GetAnswerByProblem`, { ...one, questionnaire_problem_id: num }, (me, input) => {
+    const form = seen(me, input.questionnaire_list_id)
+    return { answer: answers.to(form, input.questionnaire_problem_id, isMaker(me, form)) }
+  })
   post(`${BASE}/NoticeStaff`, one, (me, { questionnaire_list_id: id }) => {
     const form = seen(me, id)
     if (form.status !== QuestionnaireStatus.published) refuse('表单未在收集中，无法提醒')
@@ -213,51 +216,37 @@ export function questionnaires(house: House) {
   })
   get(`${BASE}/ExportAnswer`, { ...one, answer_id: ids }, (me, { questionnaire_list_id: id, answer_id }) => {
     const form = seen(me, id)
-    const rows = answers
-      .of(form)
-      .filter((row) => !answer_id.length || answer_id.includes(row.questionnaire_answer_id))
-    if (!rows.length) refuse('暂无可导出的数据')
+    const parts = answers.inParts(form, answer_id)
+    const first = parts.next()
+    if (first.done) refuse('暂无可导出的数据')
     const asked = forms.problems(id, true)
-    type Submission = (typeof rows)[number]
-    const columns: SheetColumn<Submission>[] = [
-      { title: '提交人', value: (row) => answers.who(form, row).real_name },
-      { title: '部门', value: (row) => answers.who(form, row).depart_name },
-      { title: '提交时间', value: (row) => row.submission_time, width: 20 },
-      ...asked.map((problem, at) => ({
-        title: problem.questionnaire_problem_name,
-        value: (row: Submission) => answers.row(asked, row)[at]!.answer_value_cn,
-        width: 24,
+    type Answered = (typeof first.value)[number]
+    type Line = { who: ReturnType<typeof answers.who>; time: string; cells: string[] }
+    const lineOf = (one: Answered): Line => ({
+      who: answers.who(form, one),
+      time: one.submission_time,
+      cells: answers.row(asked, one, isMaker(me, form)).map((cell) => cell.answer_value_cn),
+    })
+    function* rows() {
+      yield first.value!.map(lineOf)
+      for (const part of parts) yield part.map(lineOf)
+    }
+    const columns: SheetColumn<Line>[] = [
+      { title: '提交人', value: ({ who }) => who.real_name },
+      { title: '部门', value: ({ who }) => who.depart_name },
+      { title: '提交时间', value: ({ time }) => time, width: 20 },
+      ...asked.map(({ questionnaire_problem_name: title }, at) => ({
+        ...{ title, width: 24 },
+        value: ({ cells }: Line) => cells[at],
       })),
     ]
-    const make = files.made(me, () => writeSheet(form.title, columns, rows))
+    const make = files.made(me, () =>
+      writeBook(form.title, [sheetOf({ name: form.title, columns, rows: rows() })]),
+    )
     return async () => (await make()).path
   })
 
-  // The page behind the link: whoever has it may read the questions, and answer where that is open to all.
-  const linked = { id: num, key: text }
-  const byLink = (id: number, key: string) => {
-    const form = forms.find(id)
-    return form.link_key === key ? form : refuse('链接已失效')
-  }
-  service.open('POST', 'phone/form/show', linked, (me, { id, key }) => {
-    const form = byLink(id, key)
-    if (form.range === Range.company && !me) refuse('请先登录', -1)
-    const shown = answers.show(form, me?.staff_id ?? 0)
-    const asksPlace = shown.questionnaire.problem.some(
-      (one) => one.questionnaire_type === QuestionType.region,
-    )
-    return { ...shown, regions: asksPlace ? regions() : [] }
-  })
-  service.open(
-    'POST',
-    'phone/form/answer',
-    { ...linked, answer: given, entry_time: orText(), call_number: orText() },
-    (me, input) => {
-      const form = byLink(input.id, input.key)
-      if (form.range === Range.company && !me) refuse('请先登录', -1)
-      answers.submit(form, me?.staff_id ?? 0, input.answer, input.entry_time)
-    },
-  )
+  questionnairesByPhone(house, forms, answers)
   service.control('questionnaire', { ...one, status: num }, (_me, { questionnaire_list_id: id, status }) =>
     forms.setStatus(forms.find(id), status),
   )

@@ -235,3 +235,93 @@ it('knows a colleague behind the link of a questionnaire that is for the company
     (await ask<{ answer: unknown[] }>(chen, 'Show', { questionnaire_list_id: id }, 'get')).answer,
   ).toHaveLength(1)
 })
+
+/** A question for pictures, and the page behind its link. */
+async function openPictures(settings: object = {}) {
+  const opened = open()
+  const { house, maker, ask } = opened
+  const { questionnaire_list_id: id } = await ask<Row>(maker, 'Create', { title: '证件' })
+  const question = { questionnaire_list_id: id, questionnaire_problem_required: 1 }
+  const data = [{ ...question, questionnaire_type: 6, questionnaire_problem_name: '照片' }]
+  const [problem] = await ask<[Problem]>(maker, 'batchSetProblem', { data })
+  await ask(maker, 'Release', { questionnaire_list_id: id, range: 1, ...settings })
+  const { url } = await ask<{ url: string }>(maker, 'GetQuestionnaireUrl', { questionnaire_list_id: id })
+  const link = { id, key: new URL(url).searchParams.get('key') }
+  const picture = { name: '图.png', type: 'image/png', bytes: Buffer.from('png') }
+  const { questionnaire_problem_id } = problem
+  /** As somebody whom only a mark in his browser tells from others. */
+  const visit = async (visitor: string, name: string, input: object = {}, files?: (typeof picture)[]) =>
+    (await handleCall(house, {
+      method: 'POST',
+      path: `phone/form/${name}`,
+      input: { ...link, visitor, ...input },
+      files,
+    }))!
+  const send = async (visitor: string) => {
+    const { data } = await visit(visitor, 'upload', {}, [picture])
+    const { path } = data as { path: string }
+    const answer = [{ questionnaire_problem_id, answer: [path] }]
+    return { path, reply: await visit(visitor, 'answer', { answer }) }
+  }
+  return { ...opened, id, problem, picture, visit, send }
+}
+
+it('knows people from outside by a mark, and tells them at once when nothing can be handed in', async () => {
+  const { visit, send, ask, maker, id, house } = await openPictures({ write_limit: 1 })
+  const shown = async (visitor: string) => (await visit(visitor, 'show')).data
+  expect(await shown('a')).toMatchObject({ closed: '', answer: [], person: '' })
+  const { path } = await send('a')
+  expect(await visit('a', 'answer', { answer: [] })).toMatchObject({ msg: '您已填写过该问卷' })
+  expect(await shown('a')).toMatchObject({ closed: '您已填写过该问卷', answer: [{ answer: path }] })
+  expect(await shown('b')).toMatchObject({ closed: '', answer: [] })
+  expect((await send('b')).reply).toMatchObject({ code: 200 })
+  await maker.post('control/questionnaire', { questionnaire_list_id: id, status: 3 })
+  expect(await shown('c')).toMatchObject({ closed: '问卷已结束，无法提交' })
+  expect(await visit('c', 'upload', {}, [])).toMatchObject({ msg: '问卷已结束，无法提交' })
+  await ask(maker, 'Delete', { questionnaire_list_id: id })
+  expect(house.files.find(path)).toBeUndefined()
+})
+
+it('shows pictures to who made it only, and takes none that lie elsewhere', async () => {
+  const { visit, send, ask, maker, chen, id, problem, picture } = await openPictures()
+  const { questionnaire_problem_id } = problem
+  const elsewhere = [{ questionnaire_problem_id, answer: ['https://a.example/seen.png'] }]
+  expect(await visit('a', 'answer', { answer: elsewhere })).toMatchObject({
+    msg: '照片：图片已失效，请重新上传',
+  })
+  expect(await visit('a', 'upload', {}, [{ ...picture, type: 'text/html' }])).toMatchObject({
+    msg: '只能上传图片',
+  })
+  const { path } = await send('a')
+  await ask(maker, 'SetShare', { questionnaire_list_id: id, visible_staff_ids: String(chen.staff_id) })
+  const asked = { questionnaire_list_id: id, questionnaire_problem_id }
+  for (const [who, answer_value, words] of [
+    [maker, path, `http://127.0.0.1/${path}`],
+    [chen, '', '1个文件，仅发起人可查看'],
+  ] as const) {
+    const cell = { answer_value, answer_value_cn: words }
+    expect(await ask(who, 'GetAnswerByProblem', asked, 'get')).toMatchObject({ answer: [cell] })
+    const table = await ask(who, 'AnswerStat', { questionnaire_list_id: id, type: 'left' }, 'get')
+    expect(table).toMatchObject({ answer: { answer: [[cell]] } })
+  }
+})
+
+it('takes the answer of who works here, whichever company he has open', async () => {
+  const { house, ask, maker, make, chosen } = open()
+  const both = house.signIn(6, 'phone')
+  const here = both.staff_id
+  const { id, problems } = await make({ staff_ids: String(here) })
+  const { url } = await ask<{ url: string }>(maker, 'GetQuestionnaireUrl', { questionnaire_list_id: id })
+  const link = { id, key: new URL(url).searchParams.get('key') }
+  const { customer_id } = house.people.staff(here)!
+  const other = house.people
+    .companiesOf(both.staff_account_id)
+    .find((company) => company.customer_id !== customer_id)!
+  house.people.changeAccount(both.staff_account_id, { customer_id: other.customer_id })
+  expect(await both.post('phone/form/show', link)).toMatchObject({ data: { person: '孙博文' } })
+  const [one] = problems as [Problem]
+  const answer = [{ questionnaire_problem_id: one.questionnaire_problem_id, answer: chosen(one, 0)[0] }]
+  expect(await both.post('phone/form/answer', { ...link, answer })).toMatchObject({ code: 200 })
+  const asked = { questionnaire_list_id: id, questionnaire_problem_id: one.questionnaire_problem_id }
+  expect(await ask(maker, 'GetAnswerByProblem', asked, 'get')).toMatchObject({ answer: [{ staff_id: here }] })
+})

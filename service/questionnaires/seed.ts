@@ -75,7 +75,7 @@ export function seedQuestionnaires({ service, people }: House, forms: Questionna
               type === Type.multiple ? [chosen] : offersChoices(type) ? chosen : SUGGESTIONS[nth % 6]
             return { questionnaire_problem_id, answer }
           })
-          answers.submit(form, staff_id, sent, service.clock.stamp())
+          answers.submit(form, { staff_id }, sent, service.clock.stamp())
         })
     },
   ])

@@ -117,17 +117,17 @@ export function openEmployees(house: House) {
     `UPDATE employee_files SET data = json_set(data, '$.retire_time', '') WHERE is_retire <> 1 AND retire_time <> '' AND retire_time < date()`,
   ])
 
-  people.codeOf = (staff_id) =>
+  /** The index of files begins with the company. */
+  const fieldOf = <T>(staff_id: number, field: string) =>
     db
-      .prepare<[number], string>('SELECT code FROM employee_files WHERE staff_id = ?')
+      .prepare<[object], T>(
+        `SELECT ${field} FROM employee_files WHERE staff_id = @staff_id
+           AND customer_id = (SELECT customer_id FROM staff WHERE staff_id = @staff_id)`,
+      )
       .pluck()
-      .get(staff_id) ?? ''
-
-  people.salaryTypeOf = (staff_id) =>
-    db
-      .prepare<[number], number>("SELECT data ->> 'salary_type' FROM employee_files WHERE staff_id = ?")
-      .pluck()
-      .get(staff_id) ?? 0
+      .get({ staff_id })
+  people.codeOf = (staff_id) => fieldOf<string>(staff_id, 'code') ?? ''
+  people.salaryTypeOf = (staff_id) => fieldOf<number>(staff_id, "data ->> 'salary_type'") ?? 0
 
   people.isBarred = (staff_account_id, customer_id) => {
     const { mobile } = people.account(staff_account_id)!

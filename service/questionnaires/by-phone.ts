@@ -1,0 +1,61 @@
+import { type Member, refuse } from '../frame.ts'
+import { regions } from '../ground/regions.ts'
+import type { House } from '../house.ts'
+import { num, orText, text } from '../input.ts'
+import { NoticeType } from '../notices/kinds.ts'
+import { given, type Respondent, type Submissions } from './answers.ts'
+import type { Questionnaires, StoredQuestionnaire } from './definitions.ts'
+import { QuestionType, Range } from './kinds.ts'
+
+/** The page behind the link: whoever has it may read the questions, and answer where that is open to all. */
+export function questionnairesByPhone(
+  { service, people, files, notices }: House,
+  forms: Questionnaires,
+  answers: Submissions,
+) {
+  const linked = { id: num, key: text, visitor: orText() }
+  type Linked = { id: number; key: string; visitor: string }
+  /** The questionnaire, and who answers: the employee of the company that asks, whichever he has open. */
+  function open(me: Member | null, { id, key, visitor }: Linked) {
+    const form = forms.find(id)
+    if (form.link_key !== key) refuse('链接已失效')
+    const staff = me ? people.staffOf(me.staff_account_id, form.customer_id) : undefined
+    if (form.range === Range.company && !staff) refuse(me ? '您不在该问卷的填写范围内' : '请先登录', -1)
+    const who: Respondent = staff ? { staff_id: staff.staff_id } : { staff_id: 0, visitor }
+    return { form, who, staff }
+  }
+  const asks = ({ questionnaire_list_id: id }: StoredQuestionnaire, type: number) =>
+    forms.problems(id).some((one) => one.questionnaire_type === type)
+
+  service.open('POST', 'phone/form/show', linked, (me, link) => {
+    const { form, who, staff } = open(me, link)
+    const { questionnaire, answer } = answers.show(form, who)
+    const closed = answers.closed(form, who)
+    return {
+      questionnaire,
+      // Where each answer is one more, nothing of the last belongs into the next.
+      answer: closed || form.is_modify ? answer : [],
+      closed,
+      person: staff?.real_name ?? '',
+      regions: asks(form, QuestionType.region) ? regions() : [],
+    }
+  })
+  service.open('POST', 'phone/form/upload', linked, (me, link, [file]) => {
+    const { form, who } = open(me, link)
+    const closed = answers.closed(form, who)
+    if (closed) refuse(closed)
+    if (!asks(form, QuestionType.pictures)) refuse('该问卷不收集图片')
+    if (!file?.type.startsWith('image/')) refuse('只能上传图片')
+    return { path: `storage/${files.keep('forms', file, me?.staff_account_id ?? 0).path}` }
+  })
+  service.open(
+    'POST',
+    'phone/form/answer',
+    { ...linked, answer: given, entry_time: orText(), call_number: orText() },
+    (me, { answer, entry_time, ...link }) => {
+      const { form, who, staff } = open(me, link)
+      answers.submit(form, who, answer, entry_time)
+      if (staff) notices.read(staff, NoticeType.smartForm, link.id)
+    },
+  )
+}
