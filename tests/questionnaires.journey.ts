@@ -48,8 +48,12 @@ it('is designed, sent out, filled in and evaluated', async () => {
   await row.getByRole('button', { name: '已完成' }).waitFor()
   await other.screenshot(from, 'form-list')
 
+  await main.getByRole('button', { name: '创建' }).click()
+  await expect.poll(() => main.getByPlaceholder('请输入表单标题').inputValue()).toBe('')
+  await main.getByRole('tab', { name: '智能填表' }).click()
   await main.getByRole('tab', { name: '我创建的' }).click()
   await main.getByRole('button', { name: '新年晚会的操作' }).click()
+  await client.screenshot(main, 'form-menu')
   await main.getByRole('menuitem', { name: '统计' }).click()
   await main.getByRole('cell', { name: '来', exact: true }).waitFor()
   await client.screenshot(main, 'form-answers')

@@ -14,6 +14,14 @@ export default {
   'icon_look.png': ['eye-20-regular', 'muted'],
   'edit.png': ['signature-20-regular', 'muted'],
 
+  // What can be done with a questionnaire.
+  'view.png': ['eye-20-regular', 'muted'],
+  'change.png': ['edit-20-regular', 'muted'],
+  'copy.png': ['copy-20-regular', 'muted'],
+  'statistics.png': ['data-bar-vertical-20-regular', 'muted'],
+  'share.png': ['share-20-regular', 'muted'],
+  'del.png': ['delete-20-regular', 'red'],
+
   // Lists of journals.
   'receive.png': ['mail-inbox-20-regular', 'muted'],
   'emit.png': ['send-20-regular', 'muted'],

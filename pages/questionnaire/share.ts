@@ -33,7 +33,7 @@ export async function saveShareQrCode(id: Id, title: string) {
       margin: 2,
       color: { dark: '#333333', light: '#ffffff' },
     })
-    await saveFileAs(picture, `${title || '表单'}_分享二维码.png`)
+    await saveFileAs(picture, `${title || '表单'}_分享二维码.png`, '二维码保存成功')
   } catch (error) {
     console.error('生成/保存二维码失败:', error)
     toast.error('二维码生成失败，请重试')

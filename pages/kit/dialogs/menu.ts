@@ -7,6 +7,10 @@ export interface MenuEntry {
   run(): unknown
   /** Takes something away for good. */
   danger?: boolean
+  /** The address of a picture before the text. */
+  picture?: string
+  /** A line parts it from those above. */
+  apart?: boolean
 }
 
 /** The least distance to the window's edge. */
@@ -59,11 +63,13 @@ export function openMenu(
   menu.role = 'menu'
   menu.tabIndex = -1
   menu.append(
-    ...offered.map(({ text, run, danger }) => {
+    ...offered.map(({ text, run, danger, picture, apart }) => {
       const button = document.createElement('button')
       button.role = 'menuitem'
-      button.textContent = text
+      if (picture) button.append(Object.assign(document.createElement('img'), { src: picture, alt: '' }))
+      button.append(text)
       button.classList.toggle('danger', Boolean(danger))
+      button.classList.toggle('apart', Boolean(apart))
       button.onclick = () => {
         menu.hidePopover()
         run()

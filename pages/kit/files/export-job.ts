@@ -90,7 +90,7 @@ export function useExportJob<S, A extends unknown[]>({
           }
           if (!isShown) toast.success('导出成功，可以在导出记录中查看')
           else {
-            void saveMade(state, '', folder).then((saved) => saved && then?.())
+            void saveMade(state, '', { folder }).then((saved) => saved && then?.())
             hide()
           }
           return true

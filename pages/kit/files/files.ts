@@ -26,10 +26,10 @@ export interface SaveResult {
   error?: string
 }
 
-/** Saves a file where the person's settings say, and tells what came of it. */
-export async function saveFileAs(address: string, fileName = ''): Promise<SaveResult> {
+/** Saves a file where the person's settings say, and tells what came of it: `ok` where it got there. */
+export async function saveFileAs(address: string, fileName = '', ok = '文件保存成功'): Promise<SaveResult> {
   const saved = await save(address, fileName)
-  if (saved.success) toast.success('文件保存成功')
+  if (saved.success) toast.success(ok)
   else if (saved.error) toast.error(saved.error)
   return saved
 }

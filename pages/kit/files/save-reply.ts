@@ -10,6 +10,13 @@ export interface MadeFile {
   path?: string
 }
 
+interface Saving {
+  /** Where paths begin, below the service. */
+  folder?: string
+  /** What is said once the file is there. */
+  ok?: string
+}
+
 /**
  * Saves the file that a call answers with, by its address or as it is, and tells what came of it. `name` needs no
  * ending. True once the file is there.
@@ -20,23 +27,27 @@ export interface MadeFile {
 export async function saveReply(
   call: () => Promise<ServiceReply<MadeFile> | Blob>,
   name = '',
-  /** Where paths begin, below the service. */
-  folder = '',
+  more: Saving = {},
 ): Promise<boolean> {
   const close = busyMask('导出中请稍后...')
   const made = await useAction(async () => addressIn(await call(), name), {})
     .run()
     .finally(close)
-  return made !== null && (await saveMade(made.data, name, folder))
+  return made !== null && (await saveMade(made.data, name, more))
 }
 
-export async function saveMade({ url, path = '' }: MadeFile, name = '', folder = ''): Promise<boolean> {
+export async function saveMade(
+  { url, path = '' }: MadeFile,
+  name = '',
+  { folder = '', ok }: Saving = {},
+): Promise<boolean> {
   const address = url || path
   const ending = extensionOf(address)
   const whole = name && ending && extensionOf(name) !== ending ? `${name}.${ending}` : name
   const { success } = await saveFileAs(
     address.startsWith('data:') ? address : resolveAsset(address, folder, true),
     whole,
+    ...(ok ? [ok] : []),
   )
   return success
 }
