@@ -14,6 +14,7 @@ import { openEmployees } from './employees/employees.ts'
 import { entry } from './entry/entry.ts'
 import { entryRequest } from './entry/entry-request.ts'
 import { staffFile } from './file/file.ts'
+import { fileCompletion } from './file/completion.ts'
 import { filePrint } from './file/file-print.ts'
 import { openGrowth } from './file/growth.ts'
 import { openGreetings } from './care/greetings.ts'
@@ -88,6 +89,7 @@ export function hr(house: House) {
   })
   care(house, { employees, known, greetings: openGreetings(house) })
   filePrint(house, { employees, background, documents })
+  fileCompletion(house, { employees, background, documents, form })
   const request = entryRequest(house, { employees, candidates, known })
   entry(house, { employees, candidates, request, settings })
   registration(house, { candidates, customFields, documents })

@@ -4,7 +4,6 @@ import { growing } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, orText, pageNumber, text } from '../input.ts'
 import { certificates } from './certificates.ts'
-import { archiveInvitations } from './invitations.ts'
 import { LISTS, NoticeType } from './kinds.ts'
 import { seedNotices } from './seed.ts'
 
@@ -13,7 +12,6 @@ export function notices(house: House) {
   const { service, people, notices, badges } = house
   seedNotices(house)
   certificates(house)
-  archiveInvitations(house)
   badges.add('message_num', ({ staff_id }) => {
     const staff = people.staff(staff_id)
     return staff ? notices.unread(staff) : 0

@@ -35,12 +35,33 @@ it('asks people to complete their file, until personnel has confirmed it', async
   const house = openTestHouse({ control: true })
   const me = house.as(26)
   const state = async () => (await newest(me, 'desktop/staff.Message/archivesList')).remind_status
-  await me.post('control/invite_archives', { remind_list_cn: '教育经历' })
+  await me.post('control/invite_archives', { remind_list_cn: '紧急联系人、教育经历' })
   expect(await state()).toBe(1)
   expect((await me.post('site/archives/asked')).data).toMatchObject({
-    list: [{ remind_list_cn: '教育经历' }],
+    list: [{ remind_list_cn: '紧急联系人、教育经历' }],
+    parts: [{ part: 'contact', fields: [{ f: 'urgent_contact' }, { f: 'urgent_contact_number' }] }, {}],
   })
-  await me.post('site/archives/handIn')
+  const handIn = (school: string) =>
+    me.post('site/archives/handIn', {
+      answers: JSON.stringify({
+        contact: { urgent_contact: '董建军', urgent_contact_number: '13912345678', code: 'A-1' },
+        education: [{ school, major: '法学', education: '' }],
+      }),
+    })
+  expect(await handIn('')).toMatchObject({ code: 422, data: { part: 'education', field: 'school' } })
+  expect(await state()).toBe(1)
+  expect((await handIn('北京大学')).code).toBe(200)
+  const file = async (type: number) =>
+    (
+      (await house.as(5).get('desktop/hr.Staff/info', { type, staff_id: me.staff_id })).data as {
+        info: object
+      }
+    ).info
+  expect(await file(3)).toMatchObject({ urgent_contact: '董建军', urgent_contact_number: '13912345678' })
+  expect(await file(3)).not.toMatchObject({ code: 'A-1' })
+  expect(await file(2)).toMatchObject({
+    staffEducation: expect.arrayContaining([expect.objectContaining({ school: '北京大学' })]) as unknown[],
+  })
   expect(await state()).toBe(2)
   expect((await me.post('site/archives/asked')).data).toEqual({ list: [] })
   await me.post('control/confirm_archives')

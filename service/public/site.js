@@ -1,4 +1,5 @@
-import { act, call, drawPerson, element, make, show } from '/page.js'
+import { act, call, drawPerson, element, handIn, make, show } from '/page.js'
+import { partOf } from '/parts.js'
 
 /** Names of the pages that the desktop opens. */
 const CLOCK = '/pages/attendance/home'
@@ -36,12 +37,43 @@ function read(tempCode) {
 
 /** What personnel wants to know of him is asked on the page of his file. */
 async function drawInvitation(token) {
-  const { list } = await call('site/archives/asked', {}, token)
-  element('invitation').hidden = !list.length
+  const { list, parts, regions } = await call('site/archives/asked', {}, token)
+  const invitation = element('invitation')
+  invitation.hidden = !list.length
+  if (!list.length) return
   element('asked').textContent = list.map((one) => one.remind_list_cn).join('、')
-  element('hand-in').onclick = async () => {
-    await call('site/archives/handIn', {}, token)
-    element('invitation').hidden = true
+  const form = Object.fromEntries(
+    parts.map((one) => {
+      // Whoever has no line yet is asked for one.
+      const answers = one.list && !one.known.length ? [{}] : one.answers
+      return [one.part, partOf(one, answers, { regions })]
+    }),
+  )
+  element('parts').replaceChildren(
+    ...parts.flatMap(({ part, known }) => [
+      form[part].part,
+      ...(known.length
+        ? [make('p', { className: 'quiet', textContent: `档案中已有：${known.join('；')}` })]
+        : []),
+    ]),
+  )
+  invitation.onsubmit = (event) => {
+    event.preventDefault()
+    void act(async () => {
+      const body = new FormData()
+      const answers = Object.entries(form).map(([part, { read }]) => [part, read()])
+      body.set('answers', JSON.stringify(Object.fromEntries(answers)))
+      for (const { name, files } of invitation.querySelectorAll('input[type=file]'))
+        if (files[0]) body.set(name, files[0])
+      try {
+        await handIn('site/archives/handIn', body, token)
+      } catch (error) {
+        const { part, line, field } = error.data ?? {}
+        throw Object.assign(error, { place: form[part]?.find(line, field) })
+      }
+      invitation.hidden = true
+      element('handed-in').hidden = false
+    })
   }
 }
 

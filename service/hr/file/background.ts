@@ -213,12 +213,18 @@ export function openBackground(house: House, employees: Employees) {
 
   /** What somebody brings along on his first day, as he wrote it down before. */
   function begin(me: Reader, staff_id: number, told: ToldLists) {
+    const known = education.all(me, { staff_id })
     const highest = Math.max(...told.staffEducation.map((one) => one.education))
+    const isHigher = known.every((one) => one.education < highest)
+    if (isHigher)
+      for (const { education_type, staff_education_id } of known)
+        if (education_type === HIGHEST)
+          education.change(me, { staff_education_id, education_type: OTHER_EDUCATION })
     for (const one of told.staffEducation)
       education.add(me, {
         ...one,
         staff_id,
-        education_type: one.education === highest ? HIGHEST : OTHER_EDUCATION,
+        education_type: isHigher && one.education === highest ? HIGHEST : OTHER_EDUCATION,
         full_time: 0,
       })
     for (const one of told.staffWork) jobs.add(me, { ...noDuties, ...one, staff_id, is_so_far: one.is_long })

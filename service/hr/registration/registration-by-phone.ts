@@ -5,11 +5,12 @@ import { regionNames, regions } from '../../ground/regions.ts'
 import { mobileNumber, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
-import { type Brought, only, registrationFields, RegistrationState } from '../entry/candidate-fields.ts'
+import { only, registrationFields, RegistrationState } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
 import { answersIn, type CustomFields } from './custom-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import { faultsIn } from './faults.ts'
+import { type Answers, readAnswers } from './answers.ts'
 import type { RegistrationForm } from './registration-form.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
@@ -130,25 +131,14 @@ export function registrationByPhone(
       }),
     )
 
-  /** What he has filled in, as far as it is asked; a refusal says which field it is about. */
-  function read(me: Reader, one: Candidate | undefined, answers: Answers, annex: Record<string, string>) {
-    const flat: Answers = {}
-    const lines: [Brought, Answers][] = []
-    for (const { part, list, fields } of form.of(me, Boolean(one))) {
-      const told = [answers[part] ?? (list ? [] : {})].flat() as Answers[]
-      told.forEach((answer, line) => {
-        const stop = (field: string, why: string) => refuse(why, 422, { part, line, field })
-        const valueOf = ({ f, kind }: (typeof fields)[number]) => (kind === 'picture' ? annex[f] : answer[f])
-        const missing = fields.find((field) => field.r && String(valueOf(field) ?? '').trim() === '')
-        if (missing) stop(missing.f, `请填写${missing.n}`)
-        const taken = trimmed(only(answer, fields.map(({ f }) => f))) // prettier-ignore
-        const [fault] = Object.entries(faultsIn(taken, service.clock.today()))
-        if (fault) stop(...fault)
-        if (list) lines.push([list, { ...taken, custom: customOf(me, taken) }])
-        else Object.assign(flat, taken)
-      })
-    }
-    return { flat, lines }
+  function read(me: Reader, one: Candidate | undefined, answers: Answers, pictures: Record<string, string>) {
+    const parts = form.of(me, Boolean(one))
+    const { flat, lines } = readAnswers(parts, answers, { pictures, today: service.clock.today() })
+    const kept = lines.map(([list, line]): (typeof lines)[number] => [
+      list,
+      { ...line, custom: customOf(me, line) },
+    ])
+    return { flat, lines: kept }
   }
 
   /** At a poster anybody can say who he is: he is the one who is expected if he knows what is known of him. */
@@ -227,9 +217,3 @@ export function registrationByPhone(
   })
 }
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
-type Answers = Record<string, unknown>
-
-const trimmed = (answers: Answers): Answers =>
-  Object.fromEntries(
-    Object.entries(answers).map(([f, value]) => [f, typeof value === 'string' ? value.trim() : value]),
-  )

@@ -1,7 +1,8 @@
 import { openDraft } from '/draft.js'
-import { boxes, choices, pictureInput, placeInput, question, signaturePad } from '/fields.js'
+import { question, signaturePad } from '/fields.js'
 import { readMessages } from '/messages.js'
-import { act, call, element, handIn, make, show } from '/page.js'
+import { act, call, element, handIn, show } from '/page.js'
+import { partOf } from '/parts.js'
 
 /** The address says who registers, or at which poster somebody stands. */
 const query = new URLSearchParams(location.search)
@@ -24,77 +25,6 @@ readMessages(ask, {
 
 /** What stands in it waits on this phone until it has been sent. */
 const draft = openDraft(['entry', where.company, where.key || `depart-${where.depart}`].join(' '))
-
-/** A control for the field, with what it holds now. */
-function controlFor({ f, kind, options }, value, regions) {
-  if (kind === 'city' || kind === 'region') return placeInput(value || [], regions, kind === 'city' ? 2 : 3)
-  if (kind === 'boxes') return boxes(options, value || [])
-  if (kind === 'picture') return pictureInput(f, value && `/storage/${value}`)
-  const control =
-    kind === 'choice' ? choices(options, value) : make('input', { type: kind, value: value ?? '' })
-  return { control, read: () => control.value }
-}
-
-/** Some fields as a card, and what is in them. */
-function card(fields, answers, regions) {
-  const asked = fields.map((field) => {
-    const { f, n, p, r } = field
-    const control = controlFor(field, answers[f], regions)
-    return { f, ...control, ...question(`${r ? '* ' : ''}${n}`, control.control, { hint: p }) }
-  })
-  const read = () => Object.fromEntries(asked.flatMap(({ f, read }) => (read ? [[f, read()]] : [])))
-  const card = make('div', { className: 'card stack' }, asked.map(({ box }) => box)) // prettier-ignore
-
-  /** What can't be right is said as soon as he goes on to another question. */
-  let looks = 0
-  card.addEventListener('focusout', async ({ target, relatedTarget }) => {
-    if (target.closest('.question')?.contains(relatedTarget)) return
-    const look = ++looks
-    const told = read()
-    const faults = await ask('check', { told }).catch(() => undefined)
-    if (!faults || look !== looks) return
-    for (const { f, tell } of asked) if (String(told[f] ?? '')) tell(faults[f] ?? '')
-  })
-  return { card, read, find: (field) => asked.find(({ f }) => f === field), asked }
-}
-
-const isFilled = (answers) => Object.values(answers).some((value) => String(value ?? ''))
-
-/** One card, or as many as he has lines to fill in. `find` is the question that a refusal is about. */
-function partOf({ title, list, fields }, answers, regions) {
-  const part = make('section', { className: 'stack' }, [make('h2', { textContent: title })])
-  if (!list) {
-    const only = card(fields, answers ?? {}, regions)
-    part.append(only.card)
-    return { part, read: only.read, find: (_, field) => only.find(field), asked: only.asked }
-  }
-  const lines = new Set()
-  const more = make('button', { type: 'button', textContent: `添加${title}` })
-  function add(answer) {
-    const line = card(fields, answer, regions)
-    const remove = make('button', { type: 'button', className: 'link', textContent: '删除' })
-    remove.addEventListener('click', () => {
-      lines.delete(line)
-      line.card.remove()
-      keep()
-      more.focus()
-    })
-    line.card.prepend(make('div', { className: 'line' }, [make('strong', { textContent: title }), remove]))
-    lines.add(line)
-    more.before(line.card)
-  }
-  part.append(more)
-  more.addEventListener('click', () => add({}))
-  for (const answer of answers ?? []) add(answer)
-  // A line without a word in it was opened by mistake.
-  const filled = () => [...lines].filter(({ read }) => isFilled(read()))
-  return {
-    part,
-    read: () => filled().map(({ read }) => read()),
-    find: (line, field) => filled()[line]?.find(field),
-    asked: [],
-  }
-}
 
 /** The parts as they stand on the page, by their names. */
 let form = {}
@@ -123,7 +53,9 @@ async function open() {
   element('company').textContent = `欢迎加入${company}`
   element('department').textContent = `入职部门：${department || '待定'}`
   const draw = (of) =>
-    (form = Object.fromEntries(parts.map((one) => [one.part, partOf(one, of(one.part), regions)])))
+    (form = Object.fromEntries(
+      parts.map((one) => [one.part, partOf(one, of(one.part), { regions, changed: keep })]),
+    ))
   draw((part) => answers[part])
   began = read()
   const kept = draft.words()

@@ -1,0 +1,78 @@
+import { boxes, choices, pictureInput, placeInput, question } from '/fields.js'
+import { call, make } from '/page.js'
+
+/** A control for the field, with what it holds now. */
+function controlFor({ f, kind, options }, value, regions) {
+  if (kind === 'city' || kind === 'region') return placeInput(value || [], regions, kind === 'city' ? 2 : 3)
+  if (kind === 'boxes') return boxes(options, value || [])
+  if (kind === 'picture') return pictureInput(f, value && `/storage/${value}`)
+  const control =
+    kind === 'choice' ? choices(options, value) : make('input', { type: kind, value: value ?? '' })
+  return { control, read: () => control.value }
+}
+
+/** Some fields as a card, and what is in them. */
+function card(fields, answers, { regions }) {
+  const asked = fields.map((field) => {
+    const { f, n, p, r } = field
+    const control = controlFor(field, answers[f], regions)
+    return { f, ...control, ...question(`${r ? '* ' : ''}${n}`, control.control, { hint: p }) }
+  })
+  const read = () => Object.fromEntries(asked.flatMap(({ f, read }) => (read ? [[f, read()]] : [])))
+  const card = make('div', { className: 'card stack' }, asked.map(({ box }) => box)) // prettier-ignore
+
+  /** What can't be right is said as soon as he goes on to another question. */
+  let looks = 0
+  card.addEventListener('focusout', async ({ target, relatedTarget }) => {
+    if (target.closest('.question')?.contains(relatedTarget)) return
+    const look = ++looks
+    const told = read()
+    const faults = await call('phone/entry.Registration/check', { told }).catch(() => undefined)
+    if (!faults || look !== looks) return
+    for (const { f, tell } of asked) if (String(told[f] ?? '')) tell(faults[f] ?? '')
+  })
+  return { card, read, find: (field) => asked.find(({ f }) => f === field), asked }
+}
+
+const isFilled = (answers) => Object.values(answers).some((value) => String(value ?? ''))
+
+/**
+ * A part of somebody's file, to fill in: one card, or as many as he has lines. `find` is the question that a refusal is
+ * about, `changed` hears of lines that are gone.
+ *
+ *     const { part, read } = partOf({ title: '教育经历', list: 'staffEducation', fields }, [], { regions })
+ */
+export function partOf({ title, list, fields }, answers, about) {
+  const part = make('section', { className: 'stack' }, [make('h2', { textContent: title })])
+  if (!list) {
+    const only = card(fields, answers ?? {}, about)
+    part.append(only.card)
+    return { part, read: only.read, find: (_, field) => only.find(field), asked: only.asked }
+  }
+  const lines = new Set()
+  const more = make('button', { type: 'button', textContent: `添加${title}` })
+  function add(answer) {
+    const line = card(fields, answer, about)
+    const remove = make('button', { type: 'button', className: 'link', textContent: '删除' })
+    remove.addEventListener('click', () => {
+      lines.delete(line)
+      line.card.remove()
+      about.changed?.()
+      more.focus()
+    })
+    line.card.prepend(make('div', { className: 'line' }, [make('strong', { textContent: title }), remove]))
+    lines.add(line)
+    more.before(line.card)
+  }
+  part.append(more)
+  more.addEventListener('click', () => add({}))
+  for (const answer of answers ?? []) add(answer)
+  // A line without a word in it was opened by mistake.
+  const filled = () => [...lines].filter(({ read }) => isFilled(read()))
+  return {
+    part,
+    read: () => filled().map(({ read }) => read()),
+    find: (line, field) => filled()[line]?.find(field),
+    asked: [],
+  }
+}
