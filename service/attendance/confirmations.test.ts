@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { NoticeType } from '../notices/kinds.ts'
 import { openTestHouse, type TestPerson } from '../testing.ts'
 
 type Card = Record<string, unknown>
@@ -56,6 +57,21 @@ it('counts a month for everybody, who each confirm their own, once and for all',
     is_read: 1,
   })
   expect((await detail()).data).toMatchObject({ send_info: { confirm_status: 1, confirm_content: figures } })
+})
+
+it('brings everybody his figures and his pay slip at the end of each month, in every company', async () => {
+  const house = openTestHouse()
+  house.to('2026-05-02')
+  const titles = async (person: TestPerson, path: string) =>
+    ((await person.get(path)).data as { list: { data: { title: string }[] } }).list.data.map(
+      (one) => one.title,
+    )
+  for (const person of [house.as(27), house.as(41)]) {
+    const asked = await titles(person, 'desktop/staff.Message/attendanceConfirmList')
+    expect(asked.slice(0, 2)).toEqual(['2026年4月考勤确认', '2026年3月考勤确认'])
+    const paid = house.notices.page(person, NoticeType.paySlip, { page: 1, page_size: 9, limit: 9 })
+    expect(paid.data.slice(0, 2).map((one) => one.title)).toEqual(['2026年04月工资条', '2026年03月工资条'])
+  }
 })
 
 it('reminds of a missed punch, and shows there what became of the request for it', async () => {

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { refuse, say } from '../frame.ts'
+import { firstOfNextMonth } from '../ground/jobs.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, mustDate, num, orNum, orText } from '../input.ts'
@@ -26,7 +27,7 @@ const FIGURES = { due: '应出勤天数', present: '实出勤天数', leave: '�
 
 /** People confirm what the company has counted of their attendance, or ask about it. */
 export function attendanceConfirmations(house: House) {
-  const { service, people, results, notices } = house
+  const { service, people, results, notices, jobs } = house
   const { clock } = service
   const summaries = records(house, 'attendance_summaries', {
     id: 'confirm_id',
@@ -63,27 +64,52 @@ export function attendanceConfirmations(house: House) {
     }
   }
 
-  function send(customer_id: number, summary: Summary, to: readonly Staff[]) {
-    const { confirm_id } = summaries.add({ customer_id, staff_id: 0 }, summary)
-    const { customer_name } = people.company(customer_id)!
-    for (const staff of to) {
-      const figures = count(staff, summary)
-      const { confirm_send_id } = sends.add(staff, { confirm_id, confirm_status: 0, ...figures })
-      notices.send(staff.staff_id, {
-        notice_type: NoticeType.attendanceConfirmation,
-        title: summary.title,
-        about: confirm_send_id,
-        card: {
-          confirm_status: Number(!summary.is_staff_confirm),
-          customer_name,
-          confirm_period_start: summary.start,
-          confirm_period_end: summary.end,
-          attendance_due: figures.due,
-          attendance_day: figures.present,
-        },
-      })
+  function ask(staff: Staff, confirm_id: number) {
+    const summary = summaries.one(staff, confirm_id)
+    const figures = count(staff, summary)
+    const { confirm_send_id } = sends.add(staff, { confirm_id, confirm_status: 0, ...figures })
+    notices.send(staff.staff_id, {
+      notice_type: NoticeType.attendanceConfirmation,
+      title: summary.title,
+      about: confirm_send_id,
+      card: {
+        confirm_status: Number(!summary.is_staff_confirm),
+        customer_name: people.company(staff.customer_id)!.customer_name,
+        confirm_period_start: summary.start,
+        confirm_period_end: summary.end,
+        attendance_due: figures.due,
+        attendance_day: figures.present,
+      },
+    })
+  }
+
+  const add = (customer_id: number, summary: Summary) =>
+    summaries.add({ customer_id, staff_id: 0 }, summary).confirm_id
+  /** The month before the present one. */
+  function lastMonth(): Summary {
+    const month = dayjs(clock.now()).subtract(1, 'month')
+    return {
+      title: `${month.format('YYYY年M月')}考勤确认`,
+      start: month.startOf('month').format('YYYY-MM-DD'),
+      end: month.endOf('month').format('YYYY-MM-DD'),
+      notice_content: '请核对您的考勤，有疑问请在5日内反馈，逾期视为确认无误。',
+      is_set_feedback: 1,
+      is_staff_confirm: 1,
     }
   }
+
+  /** Each month's end brings everybody his figures. They are counted one by one, so that nobody else has to wait. */
+  const asking = jobs.later('attendance to confirm', (about: { staff_id: number; confirm_id: number }) =>
+    ask(people.staff(about.staff_id)!, about.confirm_id),
+  )
+  const monthly = jobs.later('month to confirm', () => {
+    for (const { customer_id } of people.companies()) {
+      const confirm_id = add(customer_id, lastMonth())
+      for (const staff of people.colleagues(customer_id))
+        if (people.attends(staff)) asking.at(clock.stamp(), { staff_id: staff.staff_id, confirm_id })
+    }
+    monthly.at(firstOfNextMonth(clock.now()), 0)
+  })
 
   const base = 'desktop/attendance.AttendanceConfirm'
 
@@ -114,23 +140,18 @@ export function attendanceConfirmations(house: House) {
   })
 
   service.control('attendance_summary', summaries.fields, (me, summary) =>
-    send(me.customer_id, summary, people.colleagues(me.customer_id)),
+    askAll(add(me.customer_id, summary), people.colleagues(me.customer_id)),
   )
-  service.steps('attendance confirmations', [firstSummary])
+  const askAll = (confirm_id: number, whom: readonly Staff[]) => whom.forEach((one) => ask(one, confirm_id))
+  service.steps('attendance confirmations', [
+    firstSummary,
+    () => monthly.at(firstOfNextMonth(clock.now()), 0),
+  ])
   /** The last month is waiting to be confirmed. */
   function firstSummary() {
     const { customer_id } = people.companies()[0]!
     const meant = peopleToSignInAs(people).filter((one) => one.customer_id === customer_id)
-    const month = dayjs(clock.now()).subtract(1, 'month')
-    const [start, end] = [month.startOf('month'), month.endOf('month')]
-    const summary = {
-      title: `${month.format('YYYY年M月')}考勤确认`,
-      start: start.format('YYYY-MM-DD'),
-      end: end.format('YYYY-MM-DD'),
-      notice_content: '请核对您的考勤，有疑问请在5日内反馈，逾期视为确认无误。',
-      is_set_feedback: 1,
-      is_staff_confirm: 1,
-    }
-    clock.at(end.hour(18).minute(0).valueOf(), () => send(customer_id, summary, meant))
+    const summary = lastMonth()
+    clock.at(Date.parse(`${summary.end}T18:00`), () => askAll(add(customer_id, summary), meant))
   }
 }

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import dayjs from 'dayjs'
 import { unknown } from 'valibot'
 import { type Member, Refusal } from '../frame.ts'
@@ -7,6 +8,9 @@ import type { Paging } from './pages.ts'
 import { records } from './records.ts'
 
 const HOUR = 3_600_000
+
+/** In the morning of its first day, for what looks back at the present one. */
+export const firstOfNextMonth = (now: number) => dayjs(now).add(1, 'month').format('YYYY-MM-01 10:00:00')
 
 interface Due {
   name: string
@@ -82,8 +86,12 @@ export class Jobs {
 
   /** Does all that is due, the oldest first. */
   catchUp = () => {
-    for (let job = this.#nextPlanned(); job; job = this.#nextPlanned()) this.#do(job)
-    for (const job of this.#regular()) this.#do(job)
+    for (const job of this.#due()) this.#do(job)
+  };
+
+  *#due() {
+    for (let job = this.#nextPlanned(); job; job = this.#nextPlanned()) yield job
+    yield* this.#regular()
   }
 
   #names = (isRegular: boolean) =>
@@ -198,17 +206,23 @@ export class Jobs {
     }
   }
 
-  /** Looks every second whether something is due. */
+  /** Looks every second whether something is due. Whoever calls meanwhile is answered between two works. */
   start() {
-    this.#timer = setInterval(() => {
+    this.#timer = setTimeout(async () => {
       try {
-        this.catchUp()
+        for (const job of this.#due()) {
+          this.#do(job)
+          await setImmediate()
+          if (!this.#timer) return
+        }
       } catch (error) {
         console.error('Planned work could not be read:', error)
       }
+      this.start()
     }, 1_000)
   }
   stop() {
-    clearInterval(this.#timer)
+    clearTimeout(this.#timer)
+    this.#timer = undefined
   }
 }

@@ -112,3 +112,27 @@ it('asks the personnel department about people from outside', async () => {
   const book = await personnel.get('desktop/staff.Company/PhoneBook')
   expect(book.data).toMatchObject({ not_in_department_staff_phone_nook: [{ real_name: '顾南星' }] })
 })
+
+it('lets in who has never been here, and takes him on under the name that he gives', async () => {
+  const house = openTestHouse()
+  const [anybody, personnel] = [house.as(3), house.as(5)]
+  const mobile = '13800000999'
+  await anybody.post('desktop/staff.Auth/SenSms', { mobile })
+  const entered = await anybody.post('desktop/staff.Auth/mobileCodeLogin', { mobile, code: '888888' })
+  expect(entered.code).toBe(201)
+
+  const newcomer = house.signIn(999)
+  const byCode = (code: string) => newcomer.post('desktop/staff.Company/JoinCompanyByCode', { type: 1, code })
+  // Also a company that is open to everybody learns who it is.
+  expect((await byCode('BY2022')).data).toMatchObject({ is_pop_up: 1, mobile, real_name: '' })
+  expect((await byCode('ST2016')).data).toMatchObject({ is_pop_up: 1 })
+  const apply = { customer_id: 1001, real_name: '顾小北', apply_reason: '新同事' }
+  expect((await newcomer.post('desktop/staff.Company/nonStaffApplyJoin', apply)).code).toBe(200)
+  const { data } = await personnel.get('desktop/hr.NonStaffApply/list')
+  const [application] = (data as { list: { data: object[] } }).list.data
+  expect(
+    (await personnel.post('desktop/hr.NonStaffApply/toExamine', { ...application, apply_status: 2 })).code,
+  ).toBe(200)
+  const book = await personnel.get('desktop/staff.Company/PhoneBook')
+  expect(book.data).toMatchObject({ not_in_department_staff_phone_nook: [{ real_name: '顾小北', mobile }] })
+})

@@ -63,10 +63,10 @@ export function companies({ service, people, sessions }: House) {
       const company = people.companyByCode(code.trim()) ?? refuse('识别码不正确或已过期，请向企业管理员确认')
       if (company.joining === 'closed') refuse('该企业未开放自助申请，请联系企业管理员')
       if (people.staffOf(me.staff_account_id, company.customer_id)) refuse('您已加入该企业')
-      if (company.joining === 'apply') {
-        const { mobile, real_name } = people.account(me.staff_account_id)!
+      const { mobile, real_name } = people.account(me.staff_account_id)!
+      // Whoever has just come has still to say his name.
+      if (company.joining === 'apply' || !real_name)
         return { ...companyRecord(company), is_pop_up: 1, mobile, real_name }
-      }
       people.invite(me.staff_account_id, company.customer_id)
       return companyRecord(company)
     },

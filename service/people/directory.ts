@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import type { Service } from '../frame.ts'
 import { DEPARTMENTS, PEOPLE, RIGHTS } from '../ground/news.ts'
 import { countFrom, NUMBERS_FROM } from '../numbers.ts'
@@ -410,9 +411,8 @@ export class People {
   addCompany = (company: Partial<Company> & Pick<Company, 'customer_name' | 'identify_code'>) =>
     this.#insert('companies', company)
 
-  addAccount = (
-    account: Partial<Account> & Pick<Account, 'mobile' | 'real_name' | 'chat_no'> & { password?: string },
-  ) => this.#insert('accounts', account)
+  addAccount = (account: Partial<Account> & Pick<Account, 'mobile' | 'real_name'> & { password?: string }) =>
+    this.#insert('accounts', { chat_no: `vq${randomInt(1e8, 1e9)}`, ...account })
 
   addDepartment = (
     department: Partial<Department> & Pick<Department, 'customer_id' | 'depart_name' | 'parent_id'>,

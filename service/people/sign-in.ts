@@ -4,6 +4,7 @@ import type { House } from '../house.ts'
 import { num, orNum, text } from '../input.ts'
 import type { Account } from './directory.ts'
 import { isPassword } from './password.ts'
+import { isMobile } from './profile.ts'
 import { presentWork } from './records.ts'
 import type { Device } from './sessions.ts'
 import type { Purpose } from './sms.ts'
@@ -55,7 +56,12 @@ export function signIn(house: House) {
     service.open('POST', `${device}/staff.Auth/mobileCodeLogin`, { mobile: text, code: text }, (_, input) => {
       sms.check(input.mobile, 'login', input.code)
       wrongPasswords.forget(input.mobile)
-      return begin(people.accountByMobile(input.mobile)!, device)
+      // Whoever is new here asks a company to take him in, or is expected by one.
+      const known = people.accountByMobile(input.mobile)?.staff_account_id
+      return begin(
+        people.account(known ?? people.addAccount({ mobile: input.mobile, real_name: '' }))!,
+        device,
+      )
     })
   }
 
@@ -64,7 +70,7 @@ export function signIn(house: House) {
     'desktop/staff.Auth/SenSms',
     { mobile: text, method: orNum() },
     (_, { mobile, method }) => {
-      if (!people.accountByMobile(mobile)) refuse('该手机号未注册，请联系企业管理员')
+      if (!isMobile(mobile)) refuse('请输入正确的手机号')
       sms.send(mobile, SMS_METHODS[method] ?? refuse('未知的验证码类型'))
       return say('验证码已发送')
     },

@@ -47,13 +47,15 @@ export function applicants(house: House, employees: Employees) {
     'POST',
     'desktop/staff.Company/nonStaffApplyJoin',
     { customer_id: num, real_name: must('请输入姓名'), apply_reason: must('请输入申请理由') },
-    ({ staff_account_id }, { customer_id, ...said }) => {
+    ({ staff_account_id }, { customer_id, apply_reason, ...said }) => {
       if (!people.company(customer_id)) refuse('企业不存在')
       if (people.staffOf(staff_account_id, customer_id)) refuse('您已加入该企业')
       const there = { customer_id, staff_id: 0 }
       const open = { staff_account_id, apply_status: Status.waiting }
       if (applications.all(there, open).length) refuse('您的申请正在审核中，请耐心等待')
-      applications.add(there, { ...open, ...said, examine_time: '' })
+      // Whoever has a name already keeps it in every company.
+      const real_name = people.account(staff_account_id)!.real_name || said.real_name
+      applications.add(there, { ...open, real_name, apply_reason, examine_time: '' })
       return say('提交成功')
     },
   )
@@ -97,7 +99,8 @@ export function applicants(house: House, employees: Employees) {
         applications.change(me, { non_staff_apply_id: id, apply_status, examine_time: clock.stamp() })
         if (apply_status === Status.accepted && !people.staffOf(staff_account_id, me.customer_id)) {
           const { real_name, mobile } = people.account(staff_account_id)!
-          employees.add(me, { real_name, mobile })
+          if (!real_name) people.changeAccount(staff_account_id, { real_name: one.real_name })
+          employees.add(me, { real_name: real_name || one.real_name, mobile })
         }
       }
     },

@@ -1,4 +1,3 @@
-import { randomInt } from 'node:crypto'
 import { object, parse } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
@@ -359,7 +358,6 @@ export function openEmployees(house: House) {
       people.addAccount({
         real_name,
         mobile,
-        chat_no: `vq${randomInt(1e8, 1e9)}`,
         sex: sex === 2 ? 2 : 1,
         birthday: birth || '0000-00-00',
         activated: 0,

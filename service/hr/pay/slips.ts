@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import dayjs from 'dayjs'
 import { array } from 'valibot'
 import { type Member, refuse, say } from '../../frame.ts'
+import { firstOfNextMonth } from '../../ground/jobs.ts'
 import { records } from '../../ground/records.ts'
 import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
@@ -17,7 +18,7 @@ const FIRST_TOLD = [1, 2, 3, 4, 5, 6].map((ending) => String(13_800_000_000 + en
 
 /** What people were paid in a month. Each sees his own alone, behind a password, and confirms that he got it. */
 export function paySlips(house: House, salaries: Salaries) {
-  const { service, people, notices } = house
+  const { service, people, notices, jobs } = house
   const { clock } = service
   const passwords = openQueryPasswords(house)
 
@@ -74,17 +75,21 @@ export function paySlips(house: House, salaries: Salaries) {
     if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(month)) refuse('请选择计薪月份')
     if (sheets.all(company, { month }).length) refuse(`${month}的工资条已发放`)
     const { staff_pay_sheet_id } = sheets.add(company, sheet)
-    const lastDay = dayjs(month).endOf('month').format('YYYY-MM-DD')
     const issued = new Map<Staff, string>()
     for (const staff of people.colleagues(customer_id)) {
-      const earned = salaries.earned(staff, lastDay)
-      if (!earned.length) continue
-      const staff_pay_slip_id = randomBytes(18).toString('base64url')
-      const seen = { see_time: receive_time, receive_time, sign: '' }
-      slips.add(staff, { ...paid(earned), ...seen, staff_pay_slip_id, staff_pay_sheet_id })
-      issued.set(staff, staff_pay_slip_id)
+      const id = pay(staff, staff_pay_sheet_id, receive_time)
+      if (id) issued.set(staff, id)
     }
     return issued
+  }
+  function pay(staff: Staff, staff_pay_sheet_id: number, receive_time = '') {
+    const { month } = sheets.one(staff, staff_pay_sheet_id)
+    const earned = salaries.earned(staff, dayjs(month).endOf('month').format('YYYY-MM-DD'))
+    if (!earned.length) return
+    const staff_pay_slip_id = randomBytes(18).toString('base64url')
+    const seen = { see_time: receive_time, receive_time, sign: '' }
+    slips.add(staff, { ...paid(earned), ...seen, staff_pay_slip_id, staff_pay_sheet_id })
+    return staff_pay_slip_id
   }
   const nameOf = (month: string) => `${month.replace('-', '年')}月工资条`
   const tell = ({ staff_id }: Staff, about: string, month: string) =>
@@ -104,19 +109,38 @@ export function paySlips(house: House, salaries: Salaries) {
       },
     })
 
+  const usual = { is_sign: 1, is_face_auth: 0, is_sign_to_see: 0, view_seconds: 300 }
+  /** Each month's end brings everybody his pay slip. They are made one by one, so that nobody else has to wait. */
+  const paying = jobs.later('pay slip', (about: { staff_id: number; staff_pay_sheet_id: number }) => {
+    const staff = people.staff(about.staff_id)!
+    const id = pay(staff, about.staff_pay_sheet_id)
+    if (id) tell(staff, id, sheets.one(staff, about.staff_pay_sheet_id).month)
+  })
+  const monthly = jobs.later('pay slips of a month', () => {
+    const month = dayjs(clock.now()).subtract(1, 'month').format('YYYY-MM')
+    for (const { customer_id } of people.companies()) {
+      const company = { customer_id, staff_id: 0 }
+      if (sheets.all(company, { month }).length) continue
+      const { staff_pay_sheet_id } = sheets.add(company, { ...usual, month })
+      for (const { staff_id } of people.colleagues(customer_id))
+        paying.at(clock.stamp(), { staff_id, staff_pay_sheet_id })
+    }
+    monthly.at(firstOfNextMonth(clock.now()), 0)
+  })
+
   service.control('pay-slips', sheetFields, (me, sheet) =>
     issue(me.customer_id, sheet).forEach((id, staff) => tell(staff, id, sheet.month)),
   )
   service.steps('pay slips', [
     () => {
       const ago = (months: number) => dayjs(clock.now()).subtract(months, 'month').format('YYYY-MM')
-      const sheet = { is_sign: 1, is_face_auth: 0, is_sign_to_see: 0, view_seconds: 300 }
       for (const { customer_id } of people.companies()) {
-        issue(customer_id, { ...sheet, month: ago(2) }, clock.stamp())
-        for (const [staff, id] of issue(customer_id, { ...sheet, month: ago(1) }))
+        issue(customer_id, { ...usual, month: ago(2) }, clock.stamp())
+        for (const [staff, id] of issue(customer_id, { ...usual, month: ago(1) }))
           if (FIRST_TOLD.includes(staff.mobile)) tell(staff, id, ago(1))
       }
     },
+    () => monthly.at(firstOfNextMonth(clock.now()), 0),
   ])
 
   const gone = '工资条不存在或已被撤回'
