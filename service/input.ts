@@ -42,7 +42,7 @@ export const num = pipe(
 )
 
 /** What isn't a number, such as a list, gives none. */
-const numberOf = (value: unknown) => (typeof value === 'object' || value === '' ? NaN : Number(value))
+export const numberOf = (value: unknown) => (typeof value === 'object' || value === '' ? NaN : Number(value))
 
 /** May be missing, null or empty; then it is the value given here. */
 export const orText = (missing = '', most = LONGEST_TEXT) =>

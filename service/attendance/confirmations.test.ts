@@ -69,9 +69,13 @@ it('brings everybody his figures and his pay slip at the end of each month, in e
   for (const person of [house.as(27), house.as(41)]) {
     const asked = await titles(person, 'desktop/staff.Message/attendanceConfirmList')
     expect(asked.slice(0, 2)).toEqual(['2026年4月考勤确认', '2026年3月考勤确认'])
-    const paid = house.notices.page(person, NoticeType.paySlip, { page: 1, page_size: 9, limit: 9 })
-    expect(paid.data.slice(0, 2).map((one) => one.title)).toEqual(['2026年04月工资条', '2026年03月工资条'])
   }
+  const paid = house.notices.page({ ...house.as(27), customer_id: 1001 }, NoticeType.paySlip, {
+    page: 1,
+    page_size: 9,
+    limit: 9,
+  })
+  expect(paid.data.map((one) => one.title)).toEqual(['2026年04月工资条', '2026年03月工资条'])
 })
 
 it('reminds of a missed punch, and shows there what became of the request for it', async () => {

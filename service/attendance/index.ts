@@ -1,3 +1,4 @@
+import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { text } from '../input.ts'
 import { cardRuleCalls } from './card-rules.ts'
@@ -35,7 +36,9 @@ export function attendance(house: House) {
     .get(
       'desktop/customer.CustomerLegalHolidayCalendar/legalHolidayCalendar',
       { month: text },
-      (_, { month }) => ({ list: holidaysIn(month) }),
+      (_, { month }) => ({
+        list: holidaysIn(/^20\d{4}$/.test(month) ? month : refuse('请选择月份')),
+      }),
     )
   reportCalls(house)
   attendanceConfirmations(house)

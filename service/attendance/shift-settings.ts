@@ -2,7 +2,7 @@ import { object, optional, pipe, transform, unknown } from 'valibot'
 import { type Member, readInput, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
-import { json, must, num, orNum, orText } from '../input.ts'
+import { json, must, num, numberOf, orNum, orText } from '../input.ts'
 import { shiftsInPlan } from './groups-plans.ts'
 import { planOf } from './groups.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
@@ -38,7 +38,7 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
       rest_start_time: timeOfDay('12:00'),
       rest_end_time: timeOfDay('13:00'),
       /** Nobody means a whole day by emptying it. */
-      shift_hours: pipe(optional(unknown(), 1), transform(Number)),
+      shift_hours: pipe(optional(unknown(), 1), transform(numberOf)),
       relaxed_open: orNum(),
       clock_relax_once: orNum(1),
       clock_relax_on_h: orNum(),
