@@ -78,6 +78,9 @@ export function rosterCalls(house: House) {
             if (isMeant(cell)) counts.set(cell.date, (counts.get(cell.date) ?? 0) + 1)
         return days.map(({ date }) => counts.get(date) ?? 0)
       }
+      // Days may still have one that the group doesn't offer any more.
+      const worked = new Set(rows.flatMap((row) => row.shift_list.map((cell) => cell.shift_setting_id)))
+      for (const { shift_setting_id } of pool) worked.add(shift_setting_id)
       const { data, total } = paged(
         rows.filter((row) => row.real_name.toLowerCase().includes(name)),
         page,
@@ -93,10 +96,13 @@ export function rosterCalls(house: House) {
           attendance_value: plan,
         },
         shift_statistics: [
-          ...pool.map((shift) => ({
-            ...shiftRecord(shift),
-            shift_statistics: count((day) => day.shift_setting_id === shift.shift_setting_id),
-          })),
+          ...attendance.shifts
+            .all(me)
+            .filter((shift) => worked.has(shift.shift_setting_id))
+            .map((shift) => ({
+              ...shiftRecord(shift),
+              shift_statistics: count((day) => day.shift_setting_id === shift.shift_setting_id),
+            })),
           {
             shift_setting_id: 0,
             shift_name: REST,

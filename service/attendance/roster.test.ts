@@ -163,7 +163,7 @@ it('fills month after month from a cycle until that is ended', async () => {
 })
 
 it('keeps what a deleted cycle has filled, and the shifts that people are still to work', async () => {
-  const { planner, own, house, first, row, save } = await open()
+  const { planner, own, house, first, load, row, save } = await open()
   const { groups } = house.attendance
   const me = house.people.staff(planner.staff_id)!
   const shift_setting_id = cellOn(first, '2026-03-12').shift_setting_id
@@ -196,6 +196,9 @@ it('keeps what a deleted cycle has filled, and the shifts that people are still 
     april!.shift_list,
   ])
   expect(new Set(later!.shift_list.map((cell) => cell.shift_name))).toEqual(new Set(['']))
+
+  const { shift_name } = cellOn(first, '2026-03-12')
+  expect((await load()).shift_statistics.map((one) => one.shift_name)).toContain(shift_name)
 
   const remove = () => planner.post('desktop/customer.customer_shift_setting/delete', { shift_setting_id })
   expect((await remove()).msg).toMatch(`${first.real_name}2026-03-11`)
