@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { app } from './app.ts'
 import { browser } from './browser/browser.ts'
-import { WindowFrame, type FrameState } from './browser/frame.ts'
+import { BLANK_MS, WindowFrame, type FrameState } from './browser/frame.ts'
 import { Page } from './browser/page.ts'
 import { headless } from './browser/process.ts'
 import { Cancellable } from './cancellable.ts'
@@ -38,6 +38,8 @@ export interface BrowserWindowOptions {
   show?: boolean
   alwaysOnTop?: boolean
   skipTaskbar?: boolean
+  /** Whether it can have the keyboard. */
+  focusable?: boolean
   opacity?: number
   title?: string
   backgroundColor?: string
@@ -89,6 +91,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #frame: WindowFrame
   #opened: boolean
   #destroyed = false
+  #isReady = false
   #bounds: Rectangle
   #state: FrameState = 'normal'
   #visible: boolean
@@ -123,7 +126,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#guessed = !placed && !hasSeenDisplay()
     const first = browser.takeFirst(webPreferences?.preload)
     this.#opened = first !== undefined
-    this.#page = first ?? new Page('about:blank', webPreferences?.preload)
+    this.#page = first ?? new Page('about:blank', webPreferences?.preload, options.focusable)
     this.#frame = new WindowFrame(this.#page)
     this.webContents = new WebContents(this.id, this.#page)
     this.webContents.size = () => this.#bounds
@@ -314,9 +317,16 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #watch() {
     const page = this.#page
     page.on('message', (message) => this.#hear(message))
-    page.once('loaded', () => this.emit('ready-to-show'))
+    // A page that is out of sight isn't drawn.
+    page.once('loaded', () => setTimeout(() => this.#ready(), this.#visible ? BLANK_MS : 0))
+    page.once('drawn', () => this.#ready())
     page.on('close-asked', () => this.close())
     page.on('gone', () => this.#gone())
+  }
+
+  #ready() {
+    if (!this.#isReady && !this.#destroyed) this.emit('ready-to-show')
+    this.#isReady = true
   }
 
   #hear([kind, ...data]: FromPage) {
@@ -422,6 +432,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
 
   #focus(has: boolean) {
+    if (has && this.#options.focusable === false) return
     // One that is locked came to the front: what it waits for must not lie behind it.
     if (has && !this.#enabled) return void [...openWindows].findLast(isAsking)?.focus()
     if (has === (focused === this)) return

@@ -15,10 +15,15 @@ export class OwnWindow {
   readonly opened: Promise<void>
   #listeners: Record<string, Listener>
 
+  /** One that isn't `visible` comes and goes by itself, and leaves the keyboard where it is. */
   constructor(name: string, bounds: Rectangle, visible: boolean, listeners: Record<string, Listener>) {
     const folder = join(import.meta.dirname, '../desktop')
     this.#listeners = listeners
-    this.page = new Page(pathToFileURL(join(folder, `${name}.html`)).href, join(folder, `${name}.js`))
+    this.page = new Page(
+      pathToFileURL(join(folder, `${name}.html`)).href,
+      join(folder, `${name}.js`),
+      visible,
+    )
     this.frame = new WindowFrame(this.page)
     this.page.on('message', ([kind, ...data]) => {
       if (kind === 'ready') void this.frame.measured(data[0] as Border)

@@ -6,6 +6,7 @@ import {
   signedOut,
   type SessionIdentity,
 } from '../bridge/index.ts'
+import type { BrowserWindow } from '../desktop/index.ts'
 import { appendSessionDebugLog } from './diagnostics/log.ts'
 import { on, pushTo } from './messages.ts'
 import { prepareCompanySwitch, scriptOf } from './page-scripts.ts'
@@ -38,6 +39,14 @@ function destroyMainWindowIfExists() {
   windowInstances.main = null
 }
 
+const PATIENCE_MS = 5000
+const hasSomethingToShow = (window: BrowserWindow) =>
+  new Promise<void>((resolve) => {
+    window.once('ready-to-show', resolve)
+    window.once('closed', resolve)
+    setTimeout(resolve, PATIENCE_MS).unref()
+  })
+
 export async function handleSignedIn(userInfo: SessionIdentity) {
   if (state.loginSuccessFlowActive) return console.warn(`⚠️ 登录成功流程进行中，忽略重复的 ${signedIn.name}`)
   state.loginSuccessFlowActive = true
@@ -49,7 +58,9 @@ export async function handleSignedIn(userInfo: SessionIdentity) {
     clearTrayMessages()
     const login = loginWindow()
     destroyMainWindowIfExists()
-    createWindow('main')
+    const main = createWindow('main')
+    // Without this there would be nothing of the client on the screen for a moment.
+    if (login) await hasSomethingToShow(main)
     login?.destroy()
     rebuildTrayContextMenu()
   } finally {

@@ -7,7 +7,7 @@ import { watchDownload } from './downloads.ts'
 import { lock, type SecondStart } from './instance.ts'
 import { Page } from './page.ts'
 import { startBrowser, type BrowserProcess } from './process.ts'
-import { nextWindow } from './window-manager.ts'
+import { expectWindow, nextWindow } from './window-manager.ts'
 
 /** The program's first window, which the browser opens while the rest of the program still loads. */
 export interface FirstWindow {
@@ -38,6 +38,10 @@ let settle = () => {}
 const sessions = new Map<string, Page>()
 /** Pages whose windows are being opened, each with the page that opens it. */
 let awaited: { page: Page; opener?: string }[] = []
+
+function expect(page: Page) {
+  void page.managed.then(expectWindow(process_!.pid, page.takesKeyboard))
+}
 
 export const browser = {
   onSecondStart: (_start: SecondStart) => {},
@@ -82,6 +86,7 @@ export const browser = {
     })
     firstPage = new Page(url, first?.preload)
     awaited.push({ page: firstPage })
+    expect(firstPage)
     for (const event of ['drawn', 'failed', 'gone'] as const) firstPage.once(event, settle)
     firstPage.once('loaded', () => setTimeout(settle, BLANK_MS).unref())
     connection
@@ -110,6 +115,7 @@ export const browser = {
       .map(([name, value]) => `${name}=${value}`)
     const features = ['popup', 'noopener', ...place].join(',')
     const script = `void open(${JSON.stringify(page.url)}, '', '${features}')`
+    expect(page)
     while (!page.attached) {
       const opener = await readyPage()
       const opening = { page, opener: opener.targetId }
@@ -186,12 +192,15 @@ function receive(event: BrowserEvent) {
   if (event.method === 'Target.attachedToTarget') {
     const { sessionId, targetInfo } = event.params
     hadWindow = true
-    const managed = nextWindow(process_!.pid)
     const send: Page['send'] = (method, params) => connection!.send(method, params, sessionId)
     const at = awaited.findIndex(({ opener }) => opener === targetInfo.openerId)
     // A window that a page opened by itself is an ordinary one of the browser.
-    if (at < 0) return void send('Runtime.runIfWaitingForDebugger')
-    const [{ page }] = awaited.splice(at, 1) as [{ page: Page }]
+    const [{ page } = {}] = at < 0 ? [] : awaited.splice(at, 1)
+    const managed = nextWindow(process_!.pid, page?.takesKeyboard ?? true)
+    if (!page) {
+      void managed.then((window) => (window?.reveal(), window?.setFrame(true)))
+      return void send('Runtime.runIfWaitingForDebugger')
+    }
     sessions.set(sessionId, page)
     page.attach(targetInfo.targetId, send, managed)
   } else if (event.method === 'Target.detachedFromTarget') {

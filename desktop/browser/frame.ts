@@ -15,6 +15,9 @@ export interface FrameStyle {
   opacity?: number
 }
 
+/** After this, a page that has loaded has nothing to show. */
+export const BLANK_MS = 2000
+
 const NONE: Border = { width: 0, height: 0 }
 
 /** The browser's window around a page: its place, size and state. */
@@ -27,6 +30,10 @@ export class WindowFrame {
   constructor(readonly page: Page) {
     this.#windowId = page.send('Browser.getWindowForTarget').then(({ windowId }) => windowId)
     this.#windowId.catch(() => {})
+    const reveal = () => this.#manage((window) => window.reveal())
+    page.once('drawn', reveal)
+    page.once('failed', reveal)
+    page.once('loaded', () => setTimeout(reveal, BLANK_MS).unref())
   }
 
   /** Whether the frame could be taken away, as the program wants it. */
@@ -61,6 +68,7 @@ export class WindowFrame {
   async show(state: FrameState, place?: Rectangle) {
     this.#manage((window) => window.setState('SKIP_TASKBAR', this.#style.skipTaskbar ?? false))
     await this.set(state)
+    if (!this.page.takesKeyboard) this.#manage((window) => window.unminimise())
     for (let tries = 0; tries < 20; tries++) {
       const now = await this.read()
       if (!now) return

@@ -76,6 +76,8 @@ export class Page extends EventEmitter<PageEvents> {
   constructor(
     public url: string,
     public preload?: string,
+    /** Its window gets the keyboard when it opens or is clicked. */
+    readonly takesKeyboard = true,
   ) {
     super()
     this.#asked = url

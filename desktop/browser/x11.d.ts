@@ -32,8 +32,25 @@ declare module 'x11' {
       data: number[],
       eventMask: number,
     ): void
+    MapWindow(window: number): void
+    ChangeWindowAttributes(window: number, values: { eventMask: number }): void
+    require(extension: 'shape', done: Callback<Shape>): void
     on(event: 'error', listener: () => void): void
+    on(event: 'event', listener: (event: WindowEvent) => void): void
   }
+  /** What the screen shows of a window: some areas, or all of it. */
+  export interface Shape {
+    Op: { Set: number }
+    Kind: { Bounding: number }
+    Rectangles(op: number, kind: number, window: number, x: number, y: number, areas: number[][]): void
+    Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: 0): void
+    SelectInput(window: number, on: 0 | 1): void
+  }
+  export type WindowEvent =
+    | { name: 'CreateNotify'; wid: number; overrideRedirect: boolean }
+    | { name: 'PropertyNotify'; wid: number }
+    | { name: 'ShapeNotify'; window: number; shaped: number; width: number }
+    | { name: 'other' }
   export interface Display {
     client: Client
     screen: { root: number; pixel_width: number; pixel_height: number }[]

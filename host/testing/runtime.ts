@@ -78,6 +78,7 @@ export class BrowserWindow extends EventEmitter {
   async loadURL(url: string) {
     this.webContents.url = url
     journal.push(`open ${this.name}`)
+    if (this.visible) queueMicrotask(() => this.emit('ready-to-show'))
   }
   show() {
     this.visible = true

@@ -32,6 +32,7 @@ export function ensureMessageWindow(): Promise<void> {
     resizable: false,
     alwaysOnTop: true,
     skipTaskbar: true,
+    focusable: false,
     show: false,
     webPreferences,
   })
