@@ -33,8 +33,10 @@ async function capture(page: WebContents): Promise<Screenshot> {
   return select(window, await window.webContents.capturePage())
 }
 
-async function select(window: BrowserWindow, picture: NativeImage): Promise<Screenshot> {
-  const chosen = await window.webContents.executeJavaScript(scriptOf(selectArea, picture.toDataURL()))
+async function select(window: BrowserWindow, picture: NativeImage, ofScreens = false): Promise<Screenshot> {
+  const chosen = await window.webContents.executeJavaScript(
+    scriptOf(selectArea, picture.toDataURL(), ofScreens),
+  )
   return chosen ? { type: 'ok', ...(chosen as object) } : { type: 'cancel' }
 }
 
@@ -61,7 +63,7 @@ async function selectOnScreens(picture: NativeImage): Promise<Screenshot> {
   )
   const gone = new Promise<Screenshot>((resolve) => window.once('closed', () => resolve({ type: 'cancel' })))
   try {
-    return await Promise.race([select(window, picture), gone])
+    return await Promise.race([select(window, picture, true), gone])
   } finally {
     window.destroy()
   }

@@ -8,9 +8,12 @@ interface Area {
 /**
  * Runs in the page that is captured: its frozen picture covers the window until a rectangle is chosen. Answers
  * with the cut-out as PNG bytes in Base64, or with nothing when the person gives up. It travels as text, so it
- * uses only its argument and the page.
+ * uses only its arguments and the page. A picture `ofScreens` lies point on point over them, whatever size its window has.
  */
-export async function selectArea(picture: string): Promise<{ path: string; bounds: Area } | null> {
+export async function selectArea(
+  picture: string,
+  ofScreens = false,
+): Promise<{ path: string; bounds: Area } | null> {
   const image = new Image()
   image.src = picture
   await image.decode()
@@ -36,11 +39,13 @@ export async function selectArea(picture: string): Promise<{ path: string; bound
   const buttons = make('position:absolute;display:none;gap:8px')
   const cancel = make(`${button}background:#fff;color:#333`, '取消')
   const finish = make(`${button}background:var(--el-color-primary,#00897b);color:#fff`, '完成')
-  image.style.cssText = 'position:absolute;inset:0;width:100%;height:100%;pointer-events:none'
+  const size = (points: number) => (ofScreens ? `${points / devicePixelRatio}px` : '100%')
+  image.style.cssText = 'position:absolute;left:0;top:0;pointer-events:none'
+  image.style.width = size(image.naturalWidth)
+  image.style.height = size(image.naturalHeight)
   buttons.append(cancel, finish)
   cover.append(image, frame, hint, buttons)
   document.body.append(cover)
-  const scale = image.naturalWidth / image.clientWidth
 
   let area: Area = { x: 0, y: 0, width: 0, height: 0 }
   let start: { x: number; y: number } | undefined
@@ -61,18 +66,21 @@ export async function selectArea(picture: string): Promise<{ path: string; bound
     frame.style.height = `${area.height}px`
   }
   const cut = () => {
+    // Its window may have grown since it was opened.
+    const scale = image.naturalWidth / image.getBoundingClientRect().width
     const canvas = document.createElement('canvas')
     canvas.width = Math.round(area.width * scale)
     canvas.height = Math.round(area.height * scale)
-    canvas.getContext('2d')!.drawImage(image, -area.x * scale, -area.y * scale)
+    canvas.getContext('2d')!.drawImage(image, -Math.round(area.x * scale), -Math.round(area.y * scale))
     return { path: canvas.toDataURL('image/png').split(',')[1]!, bounds: area }
   }
 
   return new Promise((resolve) => {
     const end = (done: boolean) => {
       removeEventListener('keydown', press, true)
+      const chosen = done && area.width > 1 && area.height > 1 ? cut() : null
       cover.remove()
-      resolve(done && area.width > 1 && area.height > 1 ? cut() : null)
+      resolve(chosen)
     }
     const press = (event: KeyboardEvent) => {
       event.preventDefault()
