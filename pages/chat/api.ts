@@ -39,6 +39,8 @@ export interface GroupSetting {
   users: number
   max_users: number
   user_list: ChatMember[]
+  /** For its QR code; only members know it. */
+  code?: string
 
   admin_uid?: Id
   /** 1 any member may rename the group, 2 only the owner. */

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
 import { LEFT, type People } from '../people/directory.ts'
@@ -25,6 +26,8 @@ export interface Conversation {
   /** Messages are numbered 1, 2, 3 … within their conversation. */
   last_seq: number
   created: number
+  /** In its QR code, so that nobody finds the group by guessing numbers. */
+  code: string
 }
 
 /** A person's place in a conversation, and his chat with it. */
@@ -87,6 +90,8 @@ export class Conversations {
       ...FOLLOW_STAFF,
       // Who has left the company was a member as long as somebody had invited him.
       'UPDATE chat_groups SET settled = 0 WHERE depart_id <> 0',
+      `ALTER TABLE chat_groups ADD COLUMN code TEXT NOT NULL DEFAULT '';
+      UPDATE chat_groups SET code = lower(hex(randomblob(12))) WHERE group_type <> 0`,
     ])
     countFrom(service.db, 'chat_groups', 'groups')
     countFrom(service.db, 'chat_members', 'chats')
@@ -189,7 +194,14 @@ export class Conversations {
 
   create(group: Partial<Conversation> & Pick<Conversation, 'name' | 'owner'>): number {
     const settled = Number(!group.depart_id)
-    const row = { group_type: ChatGroupType.free, created: this.#service.clock.seconds(), settled, ...group }
+    const code = randomBytes(12).toString('hex')
+    const row = {
+      group_type: ChatGroupType.free,
+      created: this.#service.clock.seconds(),
+      settled,
+      code,
+      ...group,
+    }
     const names = Object.keys(row)
     const { lastInsertRowid } = this.#service.db
       .prepare(`INSERT INTO chat_groups (${names.join()}) VALUES (${names.map((name) => `@${name}`).join()})`)

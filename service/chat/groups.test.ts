@@ -74,7 +74,18 @@ it('leaves it to the owner who comes in, if he wants that', async () => {
   expect(house.badges.of(chen).book_num).toBe(1)
   // Asked with the staff id, as the group's card does it.
   const feng = house.as(25)
-  await change(feng, 'addGroupMember', { group_id, uids: String(feng.staff_id), type: 2 })
+  const ask = () => change(feng, 'addGroupMember', { group_id, uids: String(feng.staff_id), type: 2 })
+  // Nobody finds a group by its number alone, also not by a link of his own.
+  await change(feng, 'create', { name: '客服午餐', uids: ids(house.as(26), house.as(27)) })
+  const own = (await sessions(feng)).find((one) => one.name === '客服午餐')!
+  const link = `https://velqa.example/#/pages/chat/group/qRcode?group_id=${group_id}`
+  await feng.post('desktop/mit.chat/send', { group_id: own.group_id, type: 1, content: link })
+  const look = async (code?: unknown) =>
+    (await feng.get('desktop/mit.chat_group/getGroupSetting', { group_id, code })).code
+  expect([await look(), (await ask()).msg]).toEqual([422, '群聊不存在或已解散'])
+  expect(await look((await setting(chen, group_id)).code)).toBe(200)
+  await change(chen, 'sendGroupCard', { group_id, to_uids: ids(feng) })
+  await ask()
   expect(await setting(feng, group_id)).toMatchObject({ join_state: 1, user_list: { length: 3 } })
   expect((await setting(feng, group_id)).user_list).not.toContainEqual(
     expect.objectContaining({ uid: chen.staff_account_id }),

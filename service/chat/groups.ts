@@ -12,7 +12,15 @@ export const JoinState = { open: 0, waiting: 1, member: 2 } as const
 export function groups(house: House, chats: Chats) {
   const { service, people } = house
   const { conversations, invitations } = chats
-  const { seat, place, group: groupOf, ownGroup, mayRename, acquaintances } = rightsOf(house, chats)
+  const {
+    seat,
+    place,
+    group: groupOf,
+    introduced,
+    ownGroup,
+    mayRename,
+    acquaintances,
+  } = rightsOf(house, chats)
 
   service.post(
     'desktop/mit.chat_group/create',
@@ -45,51 +53,55 @@ export function groups(house: House, chats: Chats) {
   )
 
   /** Who isn't a member sees what the group's card shows. */
-  service.get('desktop/mit.chat_group/getGroupSetting', { group_id: num }, (me, { group_id }) => {
-    const group = conversations.get(group_id)
-    if (!group?.group_type || group.dissolved) refuse('群聊不存在或已解散')
-    const uid = me.staff_account_id
-    const mine = conversations.membership(group_id, uid)
-    const inside = mine?.active === 1
-    const { name, des, group_type, owner, join_method, name_edit_method } = group
-    const members = chats.faces(conversations.members(group_id, inside ? -1 : 9))
-    const card = {
-      id: group_id,
-      group_id,
-      name,
-      des,
-      tags: TAGS[group_type],
-      group_type,
-      join_method,
-      join_state: inside
-        ? JoinState.member
-        : invitations.of(group_id, uid)
-          ? JoinState.waiting
-          : JoinState.open,
-      users: conversations.size(group_id),
-      max_users: Math.max(MAX_MEMBERS, members.length),
-    }
-    if (!inside) {
-      if (group_type !== ChatGroupType.free) refuse('该群仅限内部成员查看')
+  service.get(
+    'desktop/mit.chat_group/getGroupSetting',
+    { group_id: num, code: orText() },
+    (me, { group_id, code }) => {
+      const group = introduced(me, group_id, code)
+      const uid = me.staff_account_id
+      const mine = conversations.membership(group_id, uid)
+      const inside = mine?.active === 1
+      const { name, des, group_type, owner, join_method, name_edit_method } = group
+      const members = chats.faces(conversations.members(group_id, inside ? -1 : 9))
+      const card = {
+        id: group_id,
+        group_id,
+        name,
+        des,
+        tags: TAGS[group_type],
+        group_type,
+        join_method,
+        join_state: inside
+          ? JoinState.member
+          : invitations.of(group_id, uid)
+            ? JoinState.waiting
+            : JoinState.open,
+        users: conversations.size(group_id),
+        max_users: Math.max(MAX_MEMBERS, members.length),
+      }
+      if (!inside) {
+        if (group_type !== ChatGroupType.free) refuse('该群仅限内部成员查看')
+        return {
+          ...card,
+          user_list: members.map(({ avatar, real_name }) => ({ avatar, real_name, name: real_name })),
+        }
+      }
       return {
         ...card,
-        user_list: members.map(({ avatar, real_name }) => ({ avatar, real_name, name: real_name })),
+        code: group.code,
+        user_list: members.map((one) => ({ ...one, admin: Number(one.uid === owner) })),
+        admin_uid: owner,
+        name_edit_method,
+        group_setting_edit: Number(owner === uid),
+        group_name_edit: Number(mayRename(group, uid)),
+        member_setting: {
+          group_nickname: mine.nickname,
+          not_disturb_state: Number(mine.notice_status === 0),
+          chat_top_state: mine.top_status,
+        },
       }
-    }
-    return {
-      ...card,
-      user_list: members.map((one) => ({ ...one, admin: Number(one.uid === owner) })),
-      admin_uid: owner,
-      name_edit_method,
-      group_setting_edit: Number(owner === uid),
-      group_name_edit: Number(mayRename(group, uid)),
-      member_setting: {
-        group_nickname: mine.nickname,
-        not_disturb_state: Number(mine.notice_status === 0),
-        chat_top_state: mine.top_status,
-      },
-    }
-  })
+    },
+  )
 
   service.get(
     'desktop/mit.chat_group/getGroupMemberList',

@@ -12,7 +12,7 @@ import { requestText } from './wording.ts'
 export function members(house: House, chats: Chats) {
   const { service, people } = house
   const { conversations, invitations } = chats
-  const { seat, group: groupOf, ownGroup, ownFreeGroup, acquaintances } = rightsOf(house, chats)
+  const { seat, group: groupOf, introduced, ownGroup, ownFreeGroup, acquaintances } = rightsOf(house, chats)
 
   /** The owner hears that somebody waits. */
   const askOwner = (group: Conversation, uids: number[], from_uid: number) => {
@@ -28,10 +28,9 @@ export function members(house: House, chats: Chats) {
 
   service.post(
     'desktop/mit.chat_group/addGroupMember',
-    { group_id: num, uids: ids, type: orNum(1) },
-    (me, { group_id, uids, type }) => {
-      const group = conversations.get(group_id)
-      if (!group?.group_type || group.dissolved) refuse('群聊不存在或已解散')
+    { group_id: num, uids: ids, type: orNum(1), code: orText() },
+    (me, { group_id, uids, type, code }) => {
+      const group = introduced(me, group_id, code)
       const uid = me.staff_account_id
 
       if (type === 2) {

@@ -128,6 +128,18 @@ export class Messages {
     return row && read(row)
   }
 
+  /** Whether a member of the group has sent him its card or a link to it. */
+  hasIntroduced = (group_id: number, uid: number) =>
+    this.#service.db
+      .prepare<[object]>(
+        `SELECT 1 FROM chat_members m JOIN chat_messages s ON s.group_id = m.group_id AND s.seq > m.from_seq
+           JOIN chat_members by ON by.group_id = @group_id AND by.uid = s.uid
+         WHERE m.uid = @uid AND s.uid <> @uid AND (m.active OR s.seq <= m.left_seq)
+           AND (s.card <> '' AND s.card ->> '$.ext_param.group_id' = @group_id
+             OR s.type = ${MessageType.text} AND s.content || ' ' GLOB '*group_id=' || CAST(@group_id AS INTEGER) || '[^0-9]*')`,
+      )
+      .get({ group_id, uid }) !== undefined
+
   /** What the person has sent under this request already. */
   requested(uid: number, group_id: number, request_id: string): Message | undefined {
     const row = this.#service.db

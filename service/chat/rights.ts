@@ -4,7 +4,7 @@ import type { Chats } from './chats.ts'
 import { type Conversation, ChatGroupType, type Membership } from './conversations.ts'
 
 /** Who may do what in a conversation. Every call asks here first. */
-export function rightsOf({ people }: House, { conversations, friends }: Chats) {
+export function rightsOf({ people }: House, { conversations, friends, invitations, messages }: Chats) {
   /** The person's place in a conversation, which he may have left: he keeps what he has seen. */
   const place = (me: Member, group_id: number): Membership =>
     conversations.membership(group_id, me.staff_account_id) ?? refuse('您不在该会话中')
@@ -35,6 +35,19 @@ export function rightsOf({ people }: House, { conversations, friends }: Chats) {
 
   const mayTalk = (a: number, b: number) => people.sharedCompany(a, b) !== undefined || friends.are(a, b)
 
+  /** Who was never in a group sees its card and may ask to join only if a member, or its QR code, led him there. */
+  const introduced = (me: Member, group_id: number, code: string): Conversation => {
+    const found = conversations.get(group_id)
+    const uid = me.staff_account_id
+    const knows =
+      found?.group_type &&
+      (conversations.membership(group_id, uid) ||
+        found.code === code ||
+        invitations.of(group_id, uid) ||
+        messages.hasIntroduced(group_id, uid))
+    return knows && !found.dissolved ? found : refuse('群聊不存在或已解散')
+  }
+
   /** Everybody whom the person may talk to: his colleagues and his friends. */
   const acquaintances = (uid: number) =>
     new Set([
@@ -44,5 +57,5 @@ export function rightsOf({ people }: House, { conversations, friends }: Chats) {
       ...friends.of(uid).map((one) => one.friend_uid),
     ])
 
-  return { place, seat, group, ownGroup, ownFreeGroup, mayRename, mayTalk, acquaintances }
+  return { place, seat, group, introduced, ownGroup, ownFreeGroup, mayRename, mayTalk, acquaintances }
 }

@@ -29,11 +29,11 @@ export function ownerOfPerson(person: CardPerson): QrOwner {
   }
 }
 
-export const ownerOfGroup = ({ id, name, des, user_list }: GroupSetting): QrOwner => ({
+export const ownerOfGroup = ({ id, name, des, user_list, code }: GroupSetting): QrOwner => ({
   name,
   about: des,
   members: user_list,
-  code: JSON.stringify({ type: 'group', group_id: id }),
+  code: JSON.stringify({ type: 'group', group_id: id, code }),
 })
 
 /** Whether the person may ask to come into the group. */
