@@ -4,7 +4,6 @@ import {
   notificationClicked,
   pendingJump,
   screenshotShortcut,
-  trayEntryClicked,
   TrayKind,
   type TrayMessage,
 } from '@bridge'
@@ -14,14 +13,14 @@ import { cacheEmojiGroups } from '@/chat/open.ts'
 import { fetchNoticeNum } from '@/core/api/account.ts'
 import { refreshCompanyList } from '@/core/companies.ts'
 import { sessionDebugLog } from '@/core/diagnostics.ts'
-import { hear, tell } from '@/core/host.ts'
+import { hear } from '@/core/host.ts'
 import { currentStaff, handleKickedOut, handleLeft, isSessionKicked } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
-import { jumpToModule } from '@/core/windows.ts'
+import { mayLeave } from '@/kit/unsaved.ts'
 import { toast } from '@/core/message.ts'
-import { alertTray, jumpOf, requestsDecided } from '@/tray/open.ts'
+import { alertTray, isElsewhere, openRecord, requestsDecided } from '@/tray/open.ts'
 import { followRefusal, followSwitch, renewedStaff } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
@@ -121,10 +120,8 @@ export function useShell(refreshView: () => unknown) {
   }
   const runJump = ({ moduleName, params }: JumpRequest) =>
     router.push({ name: moduleName.charAt(0).toUpperCase() + moduleName.slice(1), query: params })
-  function openNotified(record: TrayMessage) {
-    const { moduleName, params } = jumpOf(record)
-    jumpToModule(moduleName, params)
-    if (record.new_M_id) tell(trayEntryClicked, record.new_M_id)
+  async function openNotified(record: TrayMessage) {
+    if (!isElsewhere(record) || (await mayLeave())) await openRecord(record)
   }
 
   const stop = [
