@@ -6,7 +6,10 @@ export default {
       children: [group('institution', 'Institution', [group('infor', 'CustomerInstitutionDetail', [])])],
     }),
     page('customerNoticeNew', 'CustomerNoticeNew', () => import('./Notices.vue'), {
-      children: [group('notice', 'Notice', [group('infor', 'CustomerNoticeDetail', [])])],
+      children: [
+        group('customer_notice', 'CustomerNotice', []),
+        group('notice', 'Notice', [group('infor', 'CustomerNoticeDetail', [])]),
+      ],
     }),
   ],
   kept: ['CustomerInstitutionNew', 'CustomerNoticeNew'],

@@ -11,7 +11,12 @@ it('finds a page behind every entry of the navigation and every jump', () => {
   const router = createRouter({ history: createMemoryHistory(), routes })
   const paths = [...navigationEntries.map(({ path }) => `/home${path}`), ...Object.values(MODULE_JUMP_TABLE)]
   expect(paths.length).toBeGreaterThan(10)
-  expect(paths.filter((path) => !router.resolve(path).name)).toEqual([])
+  expect(
+    paths.filter((path) => [undefined, 'Unknown'].includes(router.resolve(path).name as string)),
+  ).toEqual([])
+  const shown = (path: string) => router.resolve(path).matched.filter(({ components }) => components)
+  expect(shown('/home/customerNoticeNew/customer_notice').at(-1)?.name).toBe('CustomerNoticeNew')
+  expect(shown('/home/nowhere/at/all').at(-1)?.name).toBe('Home')
 })
 
 it('has no two modules under one name', () => {

@@ -1,5 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { page } from '@/kit/module.ts'
+import { group, page } from '@/kit/module.ts'
 import { pages } from './modules.ts'
 
 const isWhole = ({ path }: RouteRecordRaw) => path.startsWith('/')
@@ -8,5 +8,8 @@ const isWhole = ({ path }: RouteRecordRaw) => path.startsWith('/')
 export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/home' },
   ...pages.filter(isWhole),
-  page('/home', 'Home', () => import('./home/Home.vue'), { children: pages.filter((one) => !isWhole(one)) }),
+  page('/home', 'Home', () => import('./home/Home.vue'), {
+    // At an address that nothing knows there is still the navigation.
+    children: [...pages.filter((one) => !isWhole(one)), group(':unknown(.+)', 'Unknown', [])],
+  }),
 ]
