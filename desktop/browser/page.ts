@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { argument } from '../program.ts'
 import type { FromPage, ToPage } from '../page/messages.ts'
 import type { BrowserEvent, Commands, Parameters, Result } from './connection.ts'
 import { headless } from './process.ts'
@@ -26,6 +27,8 @@ type Send = <M extends keyof Commands>(
   params?: Parameters<M>[0],
   sessionId?: string,
 ) => Promise<Result<M>>
+
+const hasTools = argument('dev') !== undefined
 
 /** In characters. The browser ends itself over a message of more than 100 MB. */
 const LONGEST = 16 << 20
@@ -283,7 +286,7 @@ export class Page extends EventEmitter<PageEvents> {
       delete globalThis.${binding}
       if (top !== self || !(${isOwn(this.url)})) return
       ${pageScript()}
-      const __desktop = __page.connect(send, '${receiver}', ${!headless})
+      const __desktop = __page.connect(send, '${receiver}', ${!headless}, ${hasTools})
       ${preload}
     })()`
     const old = this.#script

@@ -8,10 +8,11 @@ export function connect(
   send: (text: string) => void,
   receiverName: string,
   hasCloseButton: boolean,
+  hasTools: boolean,
 ): Desktop {
   const post = (...message: FromPage) => send(JSON.stringify(message))
   const { desktop, receiver } = messenger(post)
-  Object.assign(receiver, behaveAsWindow(post, hasCloseButton))
+  Object.assign(receiver, behaveAsWindow(post, hasCloseButton, hasTools))
   Object.defineProperty(globalThis, receiverName, { value: receiver })
 
   const { availLeft = 0, availTop = 0 } = screen as { availLeft?: number; availTop?: number }

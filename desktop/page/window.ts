@@ -4,7 +4,7 @@ type Post = (...message: FromPage) => void
 
 /** Keys by which a browser would reload, print, search or leave the page. A window of a program does neither. */
 const browserKeys = new Set(
-  'f5 ctrl+f5 ctrl+r ctrl+shift+r ctrl+n ctrl+shift+n ctrl+t ctrl+o ctrl+s ctrl+u ctrl+h ctrl+j ctrl+d ctrl+p ctrl+g alt+arrowleft alt+arrowright alt+home'.split(
+  'f5 ctrl+f5 ctrl+r ctrl+shift+r ctrl+n ctrl+shift+n ctrl+t ctrl+o ctrl+s ctrl+u ctrl+h ctrl+j ctrl+d ctrl+p ctrl+f ctrl+g f3 alt+arrowleft alt+arrowright alt+home'.split(
     ' ',
   ),
 )
@@ -31,12 +31,12 @@ export const border = () => ({
 })
 
 /** Makes a browser window behave like a window of its own program, and tells what happens to it. */
-export function behaveAsWindow(post: Post, hasCloseButton: boolean) {
+export function behaveAsWindow(post: Post, hasCloseButton: boolean, hasTools: boolean) {
   watchState(post)
   // The question that a browser asks here lets the program decide about its own windows.
   if (hasCloseButton) addEventListener('beforeunload', (event) => event.preventDefault())
   watchPointer(post)
-  return { shortcuts: watchKeys(post), edges: watchGrip(post) }
+  return { shortcuts: watchKeys(post, hasTools), edges: watchGrip(post) }
 }
 
 function watchState(post: Post) {
@@ -71,7 +71,10 @@ function watchPointer(post: Post) {
   })
 }
 
-function watchKeys(post: Post) {
+/** For those who build the program. */
+const toolKeys = new Set('f12 ctrl+shift+i ctrl+shift+j ctrl+shift+c'.split(' '))
+
+function watchKeys(post: Post, hasTools: boolean) {
   let registered: string[] = []
   addEventListener(
     'keydown',
@@ -85,7 +88,8 @@ function watchKeys(post: Post) {
     { capture: true },
   )
   addEventListener('keydown', (event) => {
-    if (browserKeys.has(keysOf(event))) event.preventDefault()
+    const keys = keysOf(event)
+    if (browserKeys.has(keys) || (!hasTools && toolKeys.has(keys))) event.preventDefault()
   })
   return (keys: string[]) => void (registered = keys)
 }

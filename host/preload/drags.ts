@@ -16,18 +16,22 @@ export function watchDrags(page: Window) {
   const filesOf = (event: DragEvent) =>
     [...(event.dataTransfer?.items ?? [])].filter((item) => item.kind === 'file')
 
+  /** What nothing on the page takes, and what only the window takes. */
+  function take(event: DragEvent) {
+    if (event.defaultPrevented || filesOf(event).length === 0) return
+    event.preventDefault()
+    event.dataTransfer!.dropEffect = dropping.size > 0 ? 'copy' : 'none'
+  }
   page.addEventListener('dragenter', (event) => {
     const items = filesOf(event).map(({ kind, type }) => ({ kind, type }))
     if (!event.relatedTarget && items.length > 0) entering.forEach((tell) => tell(event, items))
+    // Who is quick lets go before he has moved over the window.
+    take(event)
   })
   page.addEventListener('dragleave', (event) => {
     if (!event.relatedTarget) leaving.forEach((tell) => tell(event))
   })
-  page.addEventListener('dragover', (event) => {
-    if (event.defaultPrevented || filesOf(event).length === 0) return
-    event.preventDefault()
-    event.dataTransfer!.dropEffect = dropping.size > 0 ? 'copy' : 'none'
-  })
+  page.addEventListener('dragover', take)
   page.addEventListener('drop', async (event) => {
     if (event.defaultPrevented || filesOf(event).length === 0) return
     event.preventDefault()
