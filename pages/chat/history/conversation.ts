@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { shallowReactive } from 'vue'
 import { fetchNoticeNum } from '@/core/api/account.ts'
 import { localCopyOf, uploadFilesToOss } from '@/kit/files/files.ts'
 import { hasHost } from '@/core/host.ts'
@@ -20,7 +21,7 @@ import { ForbiddenWordFilter } from '../sending/forbidden-words.ts'
 import { createOutbox } from '../sending/outbox.ts'
 import { openSendQueue } from '../sending/send-queue.ts'
 import { createReceipts } from './receipts.ts'
-import { type ChatMessage, type ChatSession, isNotice, MessageType, sameId } from '../types.ts'
+import { type ChatMessage, type FileInfo, type ChatSession, isNotice, MessageType, sameId } from '../types.ts'
 import { findChat, type RecallRecord } from '../sessions/rules.ts'
 import { me, openSession, patchSession, chatState } from '../store/state.ts'
 
@@ -116,6 +117,9 @@ export async function loadDetail(group: Id) {
 }
 
 let copying: Promise<unknown> = Promise.resolve()
+/** What has been copied since the messages on the screen were loaded, by the address at the service. */
+const copies = new Map<string, string>()
+export const copyOf = ({ local_file_info, path = '' }: FileInfo = {}) => local_file_info ?? copies.get(path)
 /**
  * Copies files into the cache, one after the other and without anyone waiting; whole copies are kept. The store learns of the
  * copy, the screen doesn't: a picture that is shown would load again.
@@ -125,11 +129,11 @@ export function cacheFiles(messages: readonly ChatMessage[]) {
     if (file_info?.path?.startsWith('http'))
       copying = copying
         .then(() => localCopyOf(file_info))
-        .then((copy) =>
-          copy && copy !== file_info.local_file_info
-            ? changeStored([id!], (stored) => stored.map(withCopy(copy)))
-            : undefined,
-        )
+        .then((copy) => {
+          if (!copy || copy === file_info.local_file_info) return
+          copies.set(file_info.path!, copy)
+          return changeStored([id!], (stored) => stored.map(withCopy(copy)))
+        })
         .catch((error) => console.warn('下载文件失败:', error))
 }
 const withCopy = (local_file_info: string) => (message: ChatMessage) => ({
@@ -170,7 +174,7 @@ export function readMessage(message: ChatMessage) {
 }
 
 /** An answer that was already on its way when a message was recalled still holds its text. */
-const recalls = new Map<string, RecallRecord>()
+const recalls = shallowReactive(new Map<string, RecallRecord>())
 function asRecalled(message: ChatMessage): ChatMessage {
   const recall = recalls.get(String(message.id))
   if (!recall) return isRecalled(message.quote_info?.id) ? recallQuote(message) : message

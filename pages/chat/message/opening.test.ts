@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { Attachment } from '@/kit/files/files.ts'
 import type { ChatMessage } from '../types.ts'
 import { openMessageFile, openVideo } from './opening.ts'
-import { fitted, giveUpCopy, pictureSource } from './pictures.ts'
+import { fitted, giveUp, isLost, pictureSource } from './pictures.ts'
 
 const opened = vi.hoisted(() => [] as string[])
 const said = vi.hoisted(() => [] as string[])
@@ -57,9 +57,11 @@ it('opens no film from where a sender points on this machine', async () => {
 it('shows the copy of a picture as long as it is there, and nothing that a sender names here', () => {
   const picture = message({ path: remote, local_file_info: 'C:\\缓存\\a b.png' })
   expect(pictureSource(picture)).toBe('local:///C:/%E7%BC%93%E5%AD%98/a%20b.png')
-  expect(giveUpCopy(picture)).toBe(true)
-  expect(pictureSource(picture)).toBe(remote)
-  expect(giveUpCopy(picture)).toBe(false)
+  giveUp(picture)
+  expect([pictureSource(picture), isLost(remote)]).toEqual([remote, false])
+  // A kind that can't be shown stays lost when it comes back into view.
+  giveUp(picture)
+  expect([pictureSource(picture), isLost(remote)]).toEqual([remote, true])
   expect(pictureSource(message({ path: 'local:///etc/passwd' }))).toBe('')
 })
 

@@ -1,10 +1,11 @@
 import { fileProgress } from '@bridge'
-import { shallowReactive } from 'vue'
+import { computed, shallowReactive } from 'vue'
 import { localCopyOf, localUrl, openFileWithCache, saveFileAs } from '@/kit/files/files.ts'
 import { hear } from '@/core/host.ts'
 import { openChildWindow, webAddress } from '@/core/windows.ts'
 import { showMedia } from '@/kit/files/media.ts'
 import { toast } from '@/core/message.ts'
+import { copyOf, isRecalled } from '../history/conversation.ts'
 import { isPictureMessage } from '../history/messages.ts'
 import { type ChatMessage, messageKey, sameId } from '../types.ts'
 import { useChat } from '../store/store.ts'
@@ -45,8 +46,8 @@ export async function openMessageFile(message: ChatMessage) {
   }
 }
 
-/** The copy that a message names, unless somebody cleaned the cache. */
-const namedCopy = ({ file_info }: ChatMessage) => localCopyOf({ local_file_info: file_info?.local_file_info })
+/** The copy of a message's file, unless somebody cleaned the cache. */
+const namedCopy = ({ file_info }: ChatMessage) => localCopyOf({ local_file_info: copyOf(file_info) })
 
 export async function playVoice(message: ChatMessage) {
   if (!isThere(message)) return
@@ -71,15 +72,14 @@ export function showPicture(message: ChatMessage) {
     (one) => sameId(one.id, message.id) || (!message.id && messageKey(one) === messageKey(message)),
   )
   const pictures = at < 0 ? [message] : loaded
-  void showMedia(
-    pictures.map((picture) => ({
-      url: picture.preview ?? webAddress(picture.file_info?.path) ?? '',
-      name: picture.file_info?.name,
-      copy: localPicture(picture),
-      isExpired: picture.is_expired,
-    })),
-    Math.max(at, 0),
-  )
+  const shown = pictures.map((picture) => ({
+    url: picture.preview ?? webAddress(picture.file_info?.path) ?? '',
+    name: picture.file_info?.name,
+    copy: localPicture(picture),
+    isExpired: picture.is_expired,
+  }))
+  const items = computed(() => shown.filter((_, index) => !isRecalled(pictures[index]!.id)))
+  void showMedia(items, Math.max(at, 0))
 }
 
 export async function saveMessageFileAs({ file_info }: ChatMessage) {

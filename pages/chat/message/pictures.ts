@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { fileKindOf, localUrl } from '@/kit/files/files.ts'
+import { websocketManager } from '@/core/socket.ts'
 import { webAddress } from '@/core/windows.ts'
 import type { ChatMessage } from '../types.ts'
 
@@ -8,8 +9,10 @@ interface Size {
   height: number
 }
 
-/** Copies on this machine that could not be shown: whoever cleans the cache deletes them. */
+/** Sources that could not be shown, such as copies on this machine that somebody has deleted with the cache. */
 const lost = shallowReactive(new Set<string>())
+/** With a connection, what the service could not give may be there. */
+websocketManager.state.reconnectListeners.add(() => lost.clear())
 /** How large pictures are, so that one that is scrolled back into view has its room at once. */
 export const sizes = shallowReactive(new Map<string, Size>())
 
@@ -27,13 +30,13 @@ export const pictureSource = (message: ChatMessage) =>
 export const stillOf = (film: string | undefined) =>
   film && `${film}?x-oss-process=video/snapshot,t_1,m_fast,ar_auto`
 
-/** True when the picture may be had elsewhere. */
-export function giveUpCopy(message: ChatMessage) {
+/** Can't be shown: the picture may be had elsewhere, else it stays lost, however often it comes back into view. */
+export function giveUp(message: ChatMessage) {
   const copy = message.file_info?.local_file_info
-  if (!copy || lost.has(copy) || !webAddress(message.file_info?.path)) return false
-  lost.add(copy)
-  return true
+  const isCopy = copy && !message.preview && localPicture(message) && webAddress(message.file_info?.path)
+  lost.add(isCopy ? copy : pictureSource(message))
 }
+export const isLost = (source: string) => !source || lost.has(source)
 
 /** The room that a picture takes: scaled down to fit, but never so narrow that nothing can be seen. */
 export function fitted({ width, height }: Size, most: Size): Size {

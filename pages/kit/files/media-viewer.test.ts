@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { nextTick } from 'vue'
+import { nextTick, ref } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { toast } from '@/core/message.ts'
 import { saveFileAs } from './files.ts'
@@ -31,4 +31,27 @@ it('saves and copies the picture that is shown, wherever the person began', asyn
   await press('下载')
   expect(saveFileAs).toHaveBeenCalledTimes(1)
   expect(toast.warning).toHaveBeenCalledWith('文件已过期')
+})
+
+it('goes on to the next picture when the one that is shown is taken away, and closes after the last', async () => {
+  const all = ['a', 'b', 'c'].map((name) => ({ url: `https://files/${name}.png`, name }))
+  const items = ref(all)
+  const viewer = mount(MediaViewer, {
+    props: { items, start: 1 },
+    global: { stubs: { teleport: true } },
+  })
+  const shown = async () => {
+    await nextTick()
+    await nextTick()
+    await viewer.get('[title=复制]').trigger('click')
+    return vi.mocked(copyPicture).mock.lastCall?.[0]
+  }
+  expect(await shown()).toBe('https://files/b.png')
+  items.value = [all[0]!, all[2]!]
+  expect(await shown()).toBe('https://files/c.png')
+  items.value = [all[0]!]
+  expect(await shown()).toBe('https://files/a.png')
+  items.value = []
+  await nextTick()
+  expect(viewer.emitted('close')).toHaveLength(1)
 })

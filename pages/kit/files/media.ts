@@ -1,3 +1,4 @@
+import { type MaybeRef, unref } from 'vue'
 import { toast } from '@/core/message.ts'
 import { showOver } from '../dialogs/overlay.ts'
 
@@ -15,9 +16,11 @@ export interface Media {
  * Shows pictures and films over the whole window, from the one at `start` on; ends when they are closed.
  *
  *     await showMedia([{ url, name: '合照.jpg' }])
+ *
+ * What is taken out of a `ref` of them meanwhile is gone at once.
  */
-export async function showMedia(items: readonly Media[], start = 0) {
-  if (items.length) await showOver(() => import('./MediaViewer.vue'), { items, start })
+export async function showMedia(items: MaybeRef<readonly Media[]>, start = 0) {
+  if (unref(items).length) await showOver(() => import('./MediaViewer.vue'), { items, start })
 }
 
 /** Puts the picture itself on the clipboard, as PNG: that is what other programs take. */
