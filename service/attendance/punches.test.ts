@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { openHouse } from '../house.ts'
 import { modules } from '../modules.ts'
 import { openTestHouse } from '../testing.ts'
+import { scheduledDay } from './groups-plans.ts'
 
 const LEFT = '2026-03-13'
 const BEGAN = '2026-03-16'
@@ -110,4 +111,22 @@ it('begins without a reminder that is still to come, however early in the day', 
   modules.forEach((module) => module(house))
   const newest = house.service.db.prepare<[], number>('SELECT max(time) FROM notices').pluck().get()!
   expect(newest).toBeLessThanOrEqual(house.service.clock.seconds())
+})
+
+it('punches nothing more for somebody whose day has become free', () => {
+  const house = openTestHouse()
+  const { attendance, results, service, jobs } = house
+  const me = house.people.staff(house.as(27).staff_id)!
+  const early = attendance.shifts.all(me).find((shift) => shift.shift_name === '早班')!
+  const at = (time: string) => {
+    service.clock.set(Date.parse(`2026-03-12T${time}:00`))
+    jobs.catchUp()
+    return results.of(me)(me).between('2026-03-12', '2026-03-12')[0]!.punches
+  }
+  attendance.turns.plan(me.staff_id, '2026-03-12', scheduledDay(early.shift_setting_id))
+  const came = at('09:00')
+  expect(came).toHaveLength(1)
+  attendance.turns.plan(me.staff_id, '2026-03-12', scheduledDay())
+  expect(at('17:00')).toEqual(came)
+  house.close()
 })

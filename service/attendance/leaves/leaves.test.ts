@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
-import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups-plans.ts'
+import { AttendanceType, DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups-plans.ts'
 
 it('takes from a balance what somebody would have worked by the plan that counts', async () => {
   const house = openTestHouse()
@@ -40,5 +40,12 @@ it('takes from a balance what somebody would have worked by the plan that counts
   ])
   plan('16', UNPLANNED)
   expect(left()).toBe(before - 1)
+
+  // His group has no working days any more.
+  const { groups } = attendance
+  const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-16')!
+  const free = { attendance_type: AttendanceType.fixed, attendance_value: { weekday: [] } }
+  groups.save(me, { ...group, ...free }, { staff: [], leftOut: [] }, '2026-03-16', attendance_group_id)
+  expect(left()).toBe(before)
   house.close()
 })

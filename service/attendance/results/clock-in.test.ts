@@ -56,7 +56,7 @@ it('punches for the day that runs, at a place of the group', async () => {
 })
 
 it('counts nothing that was made up for somebody, once he punches himself', async () => {
-  const { house, clock, today, punch } = open()
+  const { house, shift, clock, today, punch } = open()
   clock('12T10:45:00')
   house.jobs.catchUp()
   expect((await today()).punches).toHaveLength(1)
@@ -65,6 +65,14 @@ it('counts nothing that was made up for somebody, once he punches himself', asyn
   clock('12T19:00:00')
   house.jobs.catchUp()
   expect((await today()).punches).toEqual(['10:45'])
+
+  // What nobody has to punch is no guess.
+  clock('13T07:00:00')
+  shift({}, { closing_clock_in: 2 })
+  clock('13T19:00:00')
+  house.jobs.catchUp()
+  await punch()
+  expect((await today()).punches).toEqual(['18:00', '19:00'])
   house.close()
 })
 
