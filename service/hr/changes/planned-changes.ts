@@ -57,10 +57,11 @@ export function openPlannedChanges(house: House, employees: Employees) {
        AND data ->> 'who' = (SELECT head_staff_id FROM departments WHERE depart_id = data ->> '$.before.depart_id')`,
   ])
   type Plan = ReturnType<typeof plans.one>
-  // What was planned for him before he left is over.
+  // What was planned for him before he left is over, and so is what was for a time.
   people.returns((staff) => {
-    for (const { planned_change_id, state } of plans.all(staff, { who: staff.staff_id }))
+    for (const { planned_change_id, state, until } of plans.all(staff, { who: staff.staff_id }))
       if (state === 'waiting') plans.change(staff, { planned_change_id, state: 'void' })
+      else if (state === 'done' && until) plans.change(staff, { planned_change_id, state: 'over' })
   })
 
   interface Due {

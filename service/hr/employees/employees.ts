@@ -281,6 +281,7 @@ export function openEmployees(house: House) {
         notice_type: NoticeType.approval,
         title: `您已不在“${nameOf(customer_id)}”`,
         content: `现在为您打开的是“${nameOf(next)}”`,
+        card: { infos: [{ field: '当前企业', value: nameOf(next) }] },
       })
   }
 

@@ -315,6 +315,9 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   const planned = { ...info, staff_id, change_salary_reason: 151, regular_item, probation_item: '[]' }
   for (const change_salary_date of ['2026-04-01', '2026-10-01'])
     expect((await personnel.post(raise, { ...planned, change_salary_date })).code).toBe(200)
+  const { depart_id } = house.people.staff(house.as(3).staff_id)!
+  const move = { staff_id, abnormal_type: 81, change_department: depart_id, date: '2026-10-01' }
+  expect((await personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', move)).code).toBe(200)
   const matters = async () =>
     ((await personnel.get('desktop/hr.Staff/inductionMatters', { staff_id })).data as { info: object }).info
   const wages = async () => {
@@ -346,7 +349,9 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   expect(await matters()).toMatchObject({ contract_status: 0, is_salary: 0 })
   to('2026-10-02')
   expect(await matters()).toMatchObject({ is_salary: 0 })
-  expect(house.people.staffOf(staff_account_id, 1001)).toMatchObject({ staff_id, staff_status: 52 })
+  const now = house.people.staffOf(staff_account_id, 1001)!
+  expect(now).toMatchObject({ staff_id, staff_status: 52 })
+  expect(now.depart_id).not.toBe(depart_id)
 })
 
 it('lets nothing happen to somebody before his first day', async () => {

@@ -169,7 +169,11 @@ export function openResignations(
       .map(({ entry_time, dimission_time }) => ({ from: entry_time, until: dimission_time }))
       .filter(({ until }) => until <= staff.entry_date)
   departures.ends(finish)
-  people.returns(endFormer)
+  people.returns((staff) => {
+    endFormer(staff)
+    // Whoever took over from him then doesn't do so again.
+    if (handoverOf(staff, staff.staff_id)) handovers.clear(staff, { staff_id: staff.staff_id })
+  })
 
   function write(me: Reader, written: Partial<Fields> & Pick<Fields, 'staff_id'>): number {
     const { staff_id, expect_dimission_date = '' } = written
