@@ -3,7 +3,7 @@ import { type Clock, refuse } from '../frame.ts'
 
 /** What a code was asked for; a code for one thing opens no other. */
 export type Purpose =
-  'login' | 'password' | 'mobile' | 'cancel' | 'payslip' | 'entry' | 'invitation' | 'contract'
+  'login' | 'password' | 'mobile' | 'cancel' | 'payslip' | 'entry' | 'invitation' | 'contract' | 'signing'
 
 const MINUTE = 60_000
 const LIFE = 5 * MINUTE

@@ -27,8 +27,13 @@ export function signingByPhone(
     return signing.owned(task)
   }
   const templateOf = (task: ContractSignTask) => templates.find(readerOf(task.customer_id), task.template_id)
-  /** What he still has to fill in before he can sign. */
-  const asked = (task: ContractSignTask) => (task.status === Signing.waiting ? templateOf(task).answers : [])
+  const maySign = ({ status }: ContractSignTask) => status === Signing.waiting || status === Signing.filled
+  /** What he has to fill in before he can sign, and may correct until then. */
+  const asked = (task: ContractSignTask) =>
+    maySign(task)
+      ? templateOf(task).answers.map((one) => ({ ...one, value: task.values[one.key] || one.value }))
+      : []
+  const isFilled = (task: ContractSignTask) => task.status === Signing.filled || !asked(task).length
 
   service.open('POST', 'phone/signing/open', where, (_, given) => {
     const task = find(given)
@@ -40,8 +45,11 @@ export function signingByPhone(
       company,
       paper: paperOf(templateOf(task), { ...task, company, employee }),
       asked: asked(task),
-      maySign: status === Signing.waiting || status === Signing.filled,
-      isProven: signing.identities.all(me, { staff_id }).length > 0,
+      isFilled: isFilled(task),
+      maySign: maySign(task),
+      isProven: signing.isProven(task),
+      /** Where the code goes with which he signs. */
+      mobile: task.mobile.replace(/(?<=^\d{3})\d{4}/, '****'),
       /** Why nothing can be done any more. */
       ended: status === Signing.failed ? reason || '签署失败' : '',
       isSealed: sealed_date !== '',
@@ -71,20 +79,26 @@ export function signingByPhone(
       signing.change(task, { values, status: Signing.filled })
     },
   )
+  function toSign(given: { company: number; key: string }) {
+    const task = find(given)
+    if (!maySign(task)) refuse('该合同无需签署')
+    return isFilled(task) ? task : refuse('请先填写合同内容')
+  }
+  // The link alone proves nothing: it may have been passed on.
+  service.open('POST', 'phone/signing/prove', where, (_, given) => sms.send(toSign(given).mobile, 'signing'))
   service.open(
     'POST',
     'phone/signing/sign',
-    { ...where, sign: orMade, real_name: orText(), mobile: orText(), call_number: orText() },
-    (_, { sign, real_name, mobile, ...given }) => {
-      const task = find(given)
-      if (asked(task).length) refuse('请先填写合同内容')
-      if (task.status !== Signing.waiting && task.status !== Signing.filled) refuse('该合同无需签署')
+    { ...where, sign: orMade, real_name: orText(), code: orText(), call_number: orText() },
+    (_, { sign, real_name, code, ...given }) => {
+      const task = toSign(given)
       checkSignature(sign)
-      const picture = Buffer.from(sign.slice(sign.indexOf(',') + 1), 'base64')
-      // What failed stays so, and the company sees why.
-      return signing.sign(task, picture, { real_name: real_name.trim(), mobile: mobile.trim() })
-        ? say('签署成功')
-        : say('实名信息与员工档案不一致，签署失败，请联系人事部门', null, 422)
+      if (!signing.isProven(task) && real_name.trim() !== task.real_name)
+        refuse(real_name.trim() ? '姓名与合同中的不一致，请核对；如合同有误，请联系人事部门' : '请填写姓名')
+      if (!code.trim()) refuse('请填写短信验证码')
+      sms.check(task.mobile, 'signing', code)
+      signing.sign(task, Buffer.from(sign.slice(sign.indexOf(',') + 1), 'base64'))
+      return say('签署成功')
     },
   )
 

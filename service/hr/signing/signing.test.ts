@@ -62,7 +62,7 @@ function open() {
   }
   return { house, me, esign, ask, tasks, template, dates, send, phone, archived }
 }
-const identity = { real_name: '陈思雨', mobile: '13800000003' }
+const identity = { real_name: '陈思雨', code: '888888' }
 
 it('takes a contract from the template to the signatures, after which it stands with its document', async () => {
   const { house, me, esign, tasks, dates, send, phone, archived } = open()
@@ -83,6 +83,9 @@ it('takes a contract from the template to the signatures, after which it stands 
   )
 
   expect((await phone(await only(), 'sign', identity)).msg).toBe('请先签名')
+  // Whoever has the link alone can't sign.
+  expect((await phone(await only(), 'sign', { ...identity, sign: SIGNATURE })).msg).toContain('验证码')
+  await phone(await only(), 'prove')
   expect(await phone(await only(), 'sign', { ...identity, sign: SIGNATURE })).toMatchObject({ code: 200 })
   expect(await only()).toMatchObject({ status: '2', name_same: 1, mobile_same: 1, send_url_again: '1' })
   expect((await esign('sendSignUrlAgain', { contract_sign_id })).msg).toContain('无需员工签署')
@@ -128,25 +131,32 @@ it('takes a contract from the template to the signatures, after which it stands 
   expect(await house.as(3).post('desktop/esign.ContractTemplate/dealSignList')).toMatchObject({ code: 422 })
 })
 
-it('lets the employee fill in his part first, and fails who is too late or somebody else', async () => {
+it('lets the employee fill in his part first and correct it, and only him sign, in time', async () => {
   const { house, esign, tasks, send, phone } = open()
   await send('实习协议', 3)
   const only = async () => (await tasks())[0]!
   expect(await only()).toMatchObject({ can_view: '0', sign_url: expect.stringContaining(',') as string })
-  const sign = (who = identity) => phone(only_, 'sign', { ...who, sign: SIGNATURE })
+  const sign = (who: object = identity) => phone(only_, 'sign', { ...identity, ...who, sign: SIGNATURE })
   let only_ = await only()
-  expect((await sign()).msg).toBe('请先填写合同内容')
+  for (const refused of [await sign(), await phone(only_, 'prove')])
+    expect(refused.msg).toBe('请先填写合同内容')
   expect((await phone(only_, 'fill', { answers: { school: '同济大学' } })).msg).toBe('请填写紧急联系人及电话')
-  await phone(only_, 'fill', { answers: { school: '同济大学', contact: '陈父 13900000000', post: '总经理' } })
+  const fill = (school: string) =>
+    phone(only_, 'fill', { answers: { school, contact: '陈父 13900000000', post: '总经理' } })
+  await fill('同济大学')
   expect(await only()).toMatchObject({ status: '8', can_view: '1' })
+  await fill('复旦大学')
+  const { asked, mobile, paper } = (await phone(only_, 'open')).data as Record<string, unknown>
+  expect([asked, mobile]).toMatchObject([[{ value: '复旦大学' }, {}], '138****0003'])
+  expect(JSON.stringify(paper)).toContain('复旦大学')
 
-  // Who has forgotten something can still sign; who is somebody else can't.
-  expect((await sign({ ...identity, real_name: ' ' })).msg).toBe('请填写姓名')
-  expect((await sign({ ...identity, mobile: '1380000000' })).msg).toBe('请填写正确的手机号')
-  expect(await only()).toMatchObject({ status: '8' })
-  expect((await sign({ ...identity, real_name: '陈思语' })).code).toBe(422)
-  expect(await only()).toMatchObject({ status: '5', name_same: 2, mobile_same: 1 })
-  await esign('deleteContractSign', { staff_id: house.as(3).staff_id })
+  // Whoever has mistyped something is told, and the contract goes on.
+  await phone(only_, 'prove')
+  expect((await sign({ real_name: ' ' })).msg).toBe('请填写姓名')
+  expect((await sign({ real_name: '陈思语' })).msg).toContain('不一致')
+  expect((await sign({ code: '123456' })).msg).toBe('验证码错误')
+  expect(await only()).toMatchObject({ status: '8', name_same: 0, mobile_same: 0 })
+
   await esign('reSign', { contract_sign_id: [only_.contract_sign_id] })
   // The old link leads nowhere.
   expect((await phone(only_, 'open')).code).toBe(422)

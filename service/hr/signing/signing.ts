@@ -6,7 +6,6 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { isMobile } from '../../people/profile.ts'
 import { type Contracts, ContractState, isOpenEnded } from '../contracts/contracts.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
@@ -41,7 +40,7 @@ const PRINTED_WITHIN = 90_000
  * among those of the employee:
  *
  *     const contract_sign_id = signing.start(me, template, { staff_id, doc_title, contract_start_time, … })
- *     signing.sign(signing.store.one(me, contract_sign_id), picture)
+ *     signing.sign(signing.one(me, contract_sign_id), picture)
  *     signing.seal(me, [task])
  */
 export function openSigning(
@@ -73,7 +72,7 @@ export function openSigning(
       status: orNum(),
       /** Why it went no further. */
       reason: orText(),
-      /** Stands in the employee's link; whoever knows it signs in his name. */
+      /** Stands in the employee's link; whoever knows it reads the contract. */
       secret: text,
       /** When he was last sent it, and until when he can sign. */
       sent_time: orText(),
@@ -288,24 +287,24 @@ export function openSigning(
     by: ['staff_id'],
   })
 
-  function sign(task: Owned, picture: Buffer, identity: { real_name: string; mobile: string }) {
+  /** Whether he has done so as who he is in his file now. */
+  const isProven = (task: Owned) =>
+    identities
+      .all(readerOf(task), { staff_id: task.staff_id })
+      .some(({ real_name, mobile }) => real_name === task.real_name && mobile === task.mobile)
+
+  /** He has proved himself with the code that was sent to the number in his file. */
+  function sign(task: Owned, picture: Buffer) {
     const me = readerOf(task)
-    const known = identities.all(me, { staff_id: task.staff_id })[0]
-    if (!known) {
-      if (!identity.real_name) refuse('请填写姓名')
-      if (!isMobile(identity.mobile)) refuse('请填写正确的手机号')
-      identities.add(me, { staff_id: task.staff_id, ...identity })
-    }
-    const { real_name, mobile } = known ?? identity
-    if (real_name !== task.real_name || mobile !== task.mobile) {
-      change(task, { status: Signing.failed, reason: '实名信息与员工档案不一致' })
-      return false
+    const { staff_id, real_name, mobile } = task
+    if (!isProven(task)) {
+      identities.clear(me, { staff_id })
+      identities.add(me, { staff_id, real_name, mobile })
     }
     const file = { name: '签名.png', type: 'image/png', bytes: picture }
     const { path } = files.keep('contracts', file, 0)
     change(task, { status: Signing.signed, sign: path, signed_date: clock.today() })
     if (task.initiator_auto_sign) seal([find(task)!])
-    return true
   }
 
   return {
@@ -320,6 +319,7 @@ export function openSigning(
     urge,
     startAgain,
     seal,
+    isProven,
     sign,
     dropAll,
     print,

@@ -26,13 +26,13 @@ function drawPaper({ title, facts, clauses }) {
 }
 
 /** What he has to fill in before he can sign. */
-function drawAnswers(asked) {
+function drawAnswers(asked, isFilled) {
   const form = element('answers')
   form.hidden = !asked.length
   form.replaceChildren(
-    make('h2', { textContent: '请填写合同内容' }),
+    make('h2', { textContent: isFilled ? '您填写的内容，签署前可以修改' : '请填写合同内容' }),
     ...asked.map(({ key, name, value }) => make('label', {}, [name, make('input', { name: key, value })])),
-    make('button', { className: 'main', textContent: '提交填写内容' }),
+    make('button', { className: 'main', textContent: isFilled ? '保存修改' : '提交填写内容' }),
   )
 }
 element('answers').addEventListener('submit', (event) => {
@@ -51,19 +51,23 @@ signing.addEventListener('submit', (event) => {
   event.preventDefault()
   void act(async () => {
     const sign = signature.read()
-    const { real_name, mobile } = signing
-    try {
-      await ask('sign', { sign, real_name: real_name.value, mobile: mobile.value }, handIn)
-      scrollTo(0, 0)
-    } finally {
-      await open()
-    }
+    const { real_name, code } = signing
+    await ask('sign', { sign, real_name: real_name.value, code: code.value }, handIn)
+    await open()
+    scrollTo(0, 0)
   })
 })
+element('prove').addEventListener('click', () =>
+  act(async () => {
+    await ask('prove')
+    element('prove').textContent = '重新获取'
+    signing.code.focus()
+  }),
+)
 
-function stateOf({ ended, asked, maySign, isSealed }) {
+function stateOf({ ended, isFilled, maySign, isSealed }) {
   if (ended) return `签署失败：${ended}`
-  if (maySign) return asked.length ? '请仔细阅读，填写后签署' : '请仔细阅读后签署'
+  if (maySign) return !isFilled ? '请仔细阅读，填写后签署' : '请仔细阅读后签署'
   return isSealed ? '双方已签署完成' : '您已签署，等待公司盖章'
 }
 
@@ -78,9 +82,10 @@ async function open() {
   if (!key) return show('messages')
   const contract = await ask('open')
   drawPaper(contract.paper)
-  drawAnswers(contract.asked)
+  drawAnswers(contract.asked, contract.isFilled)
   element('state').textContent = `${contract.company}　${stateOf(contract)}`
-  signing.hidden = !contract.maySign || contract.asked.length > 0
+  signing.hidden = !contract.maySign || !contract.isFilled
+  element('mobile').textContent = contract.mobile
   element('identity').hidden = contract.isProven
   Object.assign(element('download'), { hidden: !contract.document, href: contract.document })
   if (contract.isComing) lookAgain()
