@@ -29,7 +29,7 @@ export const exportEsignUploadTemplate = (body: {
   doc_title: string
 }) => httpPost<MadeFile>('/desktop/excel.Excel/exportEsignUploadTemplate', body)
 export const checkEsignStaffMobile = (form: FormData) =>
-  httpPost<EsignFillSheet & { unknown?: number }>('/desktop/excel.Excel/checkEsignStaffMobile', form)
+  httpPost<EsignFillSheet>('/desktop/excel.Excel/checkEsignStaffMobile', form)
 export const mutilFillKeys = (contracts: object) => httpCreate(`${base}/mutilFillKeys`, contracts)
 
 export type TasksReply = HrLists &

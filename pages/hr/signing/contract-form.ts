@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { type FunctionalComponent, h } from 'vue'
 import { date, type Field, own, people, person, shown, text, yesNo } from '@/kit/form/fields.ts'
+import { type OrgMember, pickOrganization } from '@/kit/organization/organization.ts'
 import { isOpenEnded } from '../file/contract.ts'
 import SheetInput from './SheetInput.vue'
 import type { ContractFillKey, ContractTemplate, EsignFillSheet } from './templates.ts'
@@ -77,7 +78,11 @@ export interface TemplateContractForm extends ContractForm {
 export const isSignedOnly = ({ participants_in_type }: Pick<TemplateContractForm, 'participants_in_type'>) =>
   Number(participants_in_type) === 1
 
-export const basicFields = (contract_type: ContractType): Field<TemplateContractForm>[] => [
+export const basicFields = (
+  contract_type: ContractType,
+  /** A renewal tells itself whether somebody is reminded of its end. */
+  renews: boolean,
+): Field<TemplateContractForm>[] => [
   title<TemplateContractForm>({
     check: (value) => (String(value).length > 20 ? '标题长度在 1 到 20 个字符' : undefined),
   }),
@@ -87,7 +92,7 @@ export const basicFields = (contract_type: ContractType): Field<TemplateContract
     show: (form) => (isSignedOnly(form) ? '仅签署' : '填写和签署'),
   }),
   shown('company', '发起方（企业）'),
-  yesNo('is_expiration_reminder', '是否到期提醒', { disabled: () => true }),
+  yesNo('is_expiration_reminder', '是否到期提醒', { disabled: () => !renews }),
   yesNo('is_disable_download', '是否关闭员工下载合同'),
   yesNo<TemplateContractForm>('is_check', '审核后发送短信', {
     when: isSignedOnly,
@@ -104,8 +109,23 @@ const blankOf = ({ key }: ContractFillKey) => `key_${key}` as const
 export const filled = (keys: readonly ContractFillKey[], form: TemplateContractForm): ContractFillKey[] =>
   keys.map((one) => ({ ...one, value: form[blankOf(one)] ?? '' }))
 
+/** Two colleagues may have one name. */
+const withNumber = (people: OrgMember[]) =>
+  people.map(({ staff_id, real_name, mobile }) => ({
+    staff_id,
+    real_name: mobile ? `${real_name}(${mobile})` : real_name,
+  }))
+const parties = { kind: 'people', title: '选择参与方' } as const
+
 export const oneFields = (keys: readonly ContractFillKey[]): Field<TemplateContractForm>[] => [
-  person('staff_id', '参与方', { named: 'depart_name', title: '选择参与方', required: '请选择参与方' }),
+  person('staff_id', '参与方', {
+    named: 'depart_name',
+    required: '请选择参与方',
+    async pick(people) {
+      const picked = await pickOrganization({ ...parties, selected: { people: [...people] } })
+      return picked && withNumber([picked])
+    },
+  }),
   ...keys.map((one, at) =>
     text<TemplateContractForm>(blankOf(one), one.name, at ? {} : { heading: '填充合同内容' }),
   ),
@@ -114,7 +134,15 @@ export const manyFields = (
   template: SheetAbout<TemplateContractForm>['template'],
   keys: readonly ContractFillKey[],
 ): Field<TemplateContractForm>[] => [
-  people('staff_ids', '参与方(员工)', { named: 'staff_names', title: '选择参与方', wide: true }),
+  people('staff_ids', '参与方(员工)', {
+    named: 'staff_names',
+    wide: true,
+    async pick(people) {
+      const asked = { ...parties, multiple: true, selected: { people: [...people] } } as const
+      const picked = await pickOrganization(asked)
+      return picked && withNumber(picked)
+    },
+  }),
   sheet<TemplateContractForm>(
     {
       template,

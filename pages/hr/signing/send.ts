@@ -7,7 +7,7 @@ import { showOver } from '@/kit/dialogs/overlay.ts'
 import { saveReply } from '@/kit/files/save-reply.ts'
 import { batchDownloadContract, fetchContractFillKeys, mutilFillKeys } from './api.ts'
 import { batchFields, type ContractForm } from './contract-form.ts'
-import type { ContractTemplate } from './templates.ts'
+import { type ContractTemplate, NO_BLANKS } from './templates.ts'
 
 /** What the window is told in which contracts are made from a template. */
 export type UsedTemplate = Pick<
@@ -17,7 +17,7 @@ export type UsedTemplate = Pick<
   | 'customer_contract_company_id'
   | 'contract_type'
   | 'contract_type_name'
-> & { staff_id_contract: Id; real_name: string }
+> & { staff_id_contract: Id; real_name: string; renews?: boolean }
 
 interface Person {
   staff_id: Id
@@ -25,13 +25,13 @@ interface Person {
 }
 
 /** Sends somebody a contract to sign, from a template that is chosen first. */
-export const sendContract = ({ staff_id, real_name }: Person, title: string) =>
+export const sendContract = ({ staff_id, real_name }: Person, title: string, renews = false) =>
   chooseTemplate(title, async (template) => {
     const { template_id, customer_contract_company_name, customer_contract_company_id } = template
     const { contract_type, contract_type_name } = template
     const used: UsedTemplate = {
       ...{ template_id, customer_contract_company_name, customer_contract_company_id },
-      ...{ contract_type, contract_type_name, staff_id_contract: staff_id, real_name },
+      ...{ contract_type, contract_type_name, staff_id_contract: staff_id, real_name, renews },
     }
     const sent = await openDialog<string>('UseTemplate', {
       title: '使用模版签署合同',
@@ -46,7 +46,7 @@ export const sendContract = ({ staff_id, real_name }: Person, title: string) =>
 export const sendContracts = (people: readonly Person[], title: string, missing: string) =>
   chooseTemplate(title, async (template) => {
     const { template_id } = template
-    const known = await useAction(fetchContractFillKeys).run({ template_id })
+    const known = await useAction(fetchContractFillKeys, { failed: NO_BLANKS }).run({ template_id })
     if (!known) return
     const { keys } = known.data
     const about = {

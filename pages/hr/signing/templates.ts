@@ -44,3 +44,6 @@ export function showDocument(url: string | undefined, size = { w: 920, h: 700 })
   if (!url) return toast.warning('暂无预览')
   openChildWindow({ type: 'ext-web', url, winId: `chat_file_${url}`, ...size })
 }
+
+/** What is said of a template in which nothing can be filled in. */
+export const NO_BLANKS = '当前合同未设置控件，请前往B端设置否则无法使用。'

@@ -164,6 +164,10 @@ it('lists all contracts, takes them back from its own sheet, and settles those t
   expect(await unsettled()).toHaveLength(1)
   await post('createContract', { staff_id, contract_type: 101, start_date: '2026-03-11' })
   expect(await unsettled()).toEqual([])
+  // An old one that is entered late asks for nothing.
+  const old = { start_date: '2019-03-11', end_date: '2020-03-10' }
+  expect((await post('createContract', { staff_id, contract_type: 101, ...old })).code).toBe(200)
+  expect(await unsettled()).toEqual([])
 })
 
 it('tells who minds a contract 30 days before its end, until it is renewed or dealt with', async () => {

@@ -218,7 +218,9 @@ export function openContracts(house: House, employees: Employees) {
     const last = states.findLastIndex((state) => state !== ContractState.expired)
     for (const [at, contract] of all.entries()) {
       const is_present = Number(at === (last < 0 ? all.length - 1 : last))
-      const now = { num: at + 1, contract_status: states[at]!, is_present }
+      // With another one after it, nobody has to deal with its end.
+      const is_processed = at < all.length - 1 ? 1 : contract.is_processed
+      const now = { num: at + 1, contract_status: states[at]!, is_present, is_processed }
       if (Object.entries(now).some(([key, value]) => contract[key as keyof typeof now] !== value))
         store.change(me, { staff_contract_id: contract.staff_contract_id, ...now })
       remind(me, { ...contract, ...now })
@@ -248,12 +250,6 @@ export function openContracts(house: House, employees: Employees) {
 
   function add(me: Reader, contract: New) {
     const by = { admin_user_id: me.staff_id, server_user_id: me.staff_id }
-    // With another one after it, nobody has to deal with its end.
-    for (const { staff_contract_id, start_date } of store.all(me, {
-      staff_id: contract.staff_id,
-      is_present: 1,
-    }))
-      if (start_date < (contract.start_date ?? '')) store.change(me, { staff_contract_id, is_processed: 1 })
     const added = store.add(me, { ...by, ...contract, is_held: isHeld(contract) } as Whole)
     settled(me, store.one(me, added.staff_contract_id))
     return added

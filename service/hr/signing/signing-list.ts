@@ -43,14 +43,20 @@ export function signingList(
   const isSame = (proven: string | undefined, known: string) =>
     proven === undefined ? 0 : proven === known ? 1 : 2
 
+  /** The templates in which employees fill in a part of their own. */
+  const asking = (me: Reader) =>
+    new Set(templates.store.all(me).flatMap((one) => (one.answers.length ? one.template_id : [])))
+  /** There is nothing to see before he has done so. */
+  const isReadable = (
+    { template_id, status }: Pick<ContractSignTask, 'template_id' | 'status'>,
+    asks: ReadonlySet<string>,
+  ) => !asks.has(template_id) || !(status === Signing.held || status === Signing.waiting)
+
   function rowsOf(me: Reader, tasks: ReturnType<typeof store.all>) {
     const proven = new Map(signing.identities.all(me).map((one) => [one.staff_id, one]))
-    const asks = new Set(
-      templates.store.all(me).flatMap((one) => (one.answers.length ? one.template_id : [])),
-    )
+    const asks = asking(me)
     return tasks.map(({ secret, values: _, sign: __, sent_time: ___, ...task }) => {
       const { staff_id, status, template_id } = task
-      const isFilled = !asks.has(template_id) || !(status === Signing.held || status === Signing.waiting)
       const link = `${service.origin}/signing/?company=${me.customer_id}&key=${secret}`
       return {
         ...task,
@@ -61,7 +67,7 @@ export function signingList(
         status: String(status),
         sign_time_start: task.create_time,
         sign_url: asks.has(template_id) ? `${link}&fill=1,${link}` : link,
-        can_view: isFilled ? '1' : '0',
+        can_view: isReadable(task, asks) ? '1' : '0',
         send_url_again: status === Signing.waiting || status === Signing.filled ? '0' : '1',
       }
     })
@@ -157,7 +163,20 @@ export function signingList(
     const papers = wanted.flatMap(({ real_name, contract_no: number, contract_annex }) =>
       contract_annex!.map((key) => ({ name: `${real_name}/${number}`, key })),
     )
-    if (!papers.length) refuse('所选合同还没有可下载的文件')
-    return files.made(me, () => packFiles(files, '电子合同', papers))
+    // Those that wait for a signature come as they can be read now.
+    const asks = asking(me)
+    const drafts = contract_no
+      .filter((one) => one && !wanted.some((done) => done.contract_no === one))
+      .flatMap((one) => store.all(me, { contract_no: one }))
+      .filter((task) => isReadable(task, asks))
+    if (!papers.length && !drafts.length) refuse('所选合同还没有可下载的文件')
+    return files.made(me, async () => {
+      for (const task of drafts) {
+        const paper = await signing.print(me, templates.find(me, task.template_id), task)
+        const { path: key } = files.keep('exports', paper, me.staff_account_id)
+        papers.push({ name: `${task.real_name}/${task.contract_no}`, key })
+      }
+      return packFiles(files, '电子合同', papers)
+    })
   })
 }

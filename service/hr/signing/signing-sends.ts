@@ -1,5 +1,5 @@
 import { array, type InferOutput, object, record, string } from 'valibot'
-import { type Member, refuse, say } from '../../frame.ts'
+import { type Member, Refusal, refuse, say } from '../../frame.ts'
 import { paged } from '../../ground/pages.ts'
 import { records } from '../../ground/records.ts'
 import { type Fault, readLines, takeAll, tryRow, writeForm, writeSheet } from '../../ground/workbooks.ts'
@@ -119,51 +119,61 @@ export function signingSends(
     })
   }
 
+  /** With 422 clients ask whether the unknown people are new; all else that is wrong with a sheet is only told. */
+  async function onlyAsked<T>(read: () => Promise<T>) {
+    try {
+      return await read()
+    } catch (error) {
+      if (error instanceof Refusal && !error.data) refuse(error.msg, 400)
+      throw error
+    }
+  }
+
   /** 0 nothing has been asked yet, 1 unknown people are new employees, 2 they aren't. */
   const confirm_add = orNum()
   post(
     'desktop/excel.Excel/checkEsignStaffMobile',
     { customer_contract_company_id: orNum(), confirm_add, keys: orText() },
     (me, { customer_contract_company_id, confirm_add, keys }, [file]) =>
-      async () => {
-        const [header = [], ...rest] = await readLines(file, PERSON)
-        const width = keys ? keys.split(',').length + PERSON.length : header.length
-        if (PERSON.some((title, at) => header[at] !== title) || header.length !== width)
-          refuse('表格与合同模板不符，请使用下载的模板填写')
-        const list = rest
-          .filter((cells) => cells.some(Boolean))
-          .map((cells) => header.map((_, at) => cells[at] ?? ''))
-        if (!list.length) refuse('表格中没有内容')
-        if (list.length > MOST_AT_ONCE) refuse(`一次最多发起${MOST_AT_ONCE}名员工`)
-        const fill_data = list.map(([real_name = '', mobile = '', ...values]) => ({
-          real_name,
-          mobile: writtenMobile(mobile),
-          values,
-        }))
+      () =>
+        onlyAsked(async () => {
+          const [header = [], ...rest] = await readLines(file, PERSON)
+          const width = keys ? keys.split(',').length + PERSON.length : header.length
+          if (PERSON.some((title, at) => header[at] !== title) || header.length !== width)
+            refuse('表格与合同模板不符，请使用下载的模板填写')
+          const list = rest
+            .filter((cells) => cells.some(Boolean))
+            .map((cells) => header.map((_, at) => cells[at] ?? ''))
+          if (!list.length) refuse('表格中没有内容')
+          if (list.length > MOST_AT_ONCE) refuse(`一次最多发起${MOST_AT_ONCE}名员工`)
+          const fill_data = list.map(([real_name = '', mobile = '', ...values]) => ({
+            real_name,
+            mobile: writtenMobile(mobile),
+            values,
+          }))
 
-        const rows = fill_data.map((one, at) => ({ ...one, row: at + 2 }))
-        const unknown = rows.filter(roster(me).isUnknown)
-        if (unknown.length && !confirm_add) {
-          const names = unknown.map(({ real_name }) => real_name).join('、')
-          // Other refusals have nothing to ask.
-          refuse(`${names}不在花名册中，是否新增为员工？`, 422, { unknown: unknown.length })
-        }
-        if (unknown.length && confirm_add === 1)
-          service.transact(() =>
-            takeAll({ rows: unknown, faults: [] }, ({ real_name, mobile }) =>
-              employees.add(me, {
-                ...{ real_name, mobile, customer_contract_company_id },
-                ...{
-                  employee_type: FULL_TIME,
-                  employee_status: PROBATION,
-                  entry_time: service.clock.today(),
-                },
-              }),
-            ),
-          )
-        const reasons = recipients(me, fill_data).map(({ reason }) => reason)
-        return { fill_data, sign_num: reasons.filter((one) => !one).length, header, list, reasons }
-      },
+          const rows = fill_data.map((one, at) => ({ ...one, row: at + 2 }))
+          const unknown = rows.filter(roster(me).isUnknown)
+          if (unknown.length && !confirm_add) {
+            const names = unknown.map(({ real_name }) => real_name).join('、')
+            refuse(`${names}不在花名册中，是否新增为员工？`, 422, { unknown: unknown.length })
+          }
+          if (unknown.length && confirm_add === 1)
+            service.transact(() =>
+              takeAll({ rows: unknown, faults: [] }, ({ real_name, mobile }) =>
+                employees.add(me, {
+                  ...{ real_name, mobile, customer_contract_company_id },
+                  ...{
+                    employee_type: FULL_TIME,
+                    employee_status: PROBATION,
+                    entry_time: service.clock.today(),
+                  },
+                }),
+              ),
+            )
+          const reasons = recipients(me, fill_data).map(({ reason }) => reason)
+          return { fill_data, sign_num: reasons.filter((one) => !one).length, header, list, reasons }
+        }),
   )
 
   const sends = records(house, 'signing_sends', {

@@ -150,6 +150,11 @@ it('lets the employee fill in his part first and correct it, and only him sign, 
   expect([asked, mobile]).toMatchObject([[{ value: '复旦大学' }, {}], '138****0003'])
   expect(JSON.stringify(paper)).toContain('复旦大学')
 
+  // Personnel can take along what can be read, also before it is signed.
+  const { contract_no } = only_
+  expect((await esign('batchDownloadContract', { contract_no: [contract_no] })).code).toBe(200)
+  expect(printed.markup.at(-1)).toContain('复旦大学')
+
   // Whoever has mistyped something is told, and the contract goes on.
   await phone(only_, 'prove')
   expect((await sign({ real_name: ' ' })).msg).toBe('请填写姓名')
