@@ -31,14 +31,14 @@ async function signOnPhone(phone: Page, service: Service, mobile: string, name: 
   // A field that is out of sight has no role.
   await phone.getByRole('textbox', { name: '手机号' }).fill(mobile)
   await phone.getByRole('button', { name: '获取验证码' }).click()
-  await phone.getByLabel('短信验证码').fill('888888')
+  await phone.getByRole('textbox', { name: '短信验证码' }).fill('888888')
   await phone.getByRole('button', { name: '查看短信' }).click()
   await phone.getByRole('link', { name: /key=/ }).click()
   await phone.getByText('请仔细阅读后签署').waitFor()
   await phone.getByLabel('姓名').fill(name)
   await phone.getByRole('button', { name: '获取验证码' }).click()
   await phone.getByRole('button', { name: '重新获取' }).waitFor()
-  await phone.getByLabel('短信验证码').fill('888888')
+  await phone.getByRole('textbox', { name: '短信验证码' }).fill('888888')
   // Without a signature nothing is signed, and what was typed stays.
   await phone.getByRole('button', { name: '确认签署' }).click()
   await phone.getByText('请先签名').waitFor()
