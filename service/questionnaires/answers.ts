@@ -12,6 +12,7 @@ import type {
 import { whoIsAsked } from './definitions.ts'
 import { audienceOf } from '../ground/audience.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
+import { isWholePlace } from '../ground/regions.ts'
 import { offersChoices, QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
 
 const one = union([string(), number()])
@@ -63,7 +64,9 @@ interface RegionAnswer {
   province_cn?: string
   city_cn?: string
   area_cn?: string
-  province?: string
+  province?: string | number
+  city?: string | number
+  area?: string | number
 }
 const isEmpty = (value: unknown) =>
   value == null ||
@@ -81,6 +84,9 @@ const CHECKS: Partial<Record<number, [RegExp, string]>> = {
   [QuestionType.idCard]: [/^(\d{15}|\d{17}[\dX])$/i, '身份证号格式不正确'],
 }
 
+const isWhole = ({ province, city, area }: RegionAnswer) =>
+  isWholePlace([province, city, area].filter(Boolean).map(Number), 3)
+
 /** What speaks against an answer, if anything. */
 function objection(problem: QuestionnaireProblem, answer: unknown): string | undefined {
   const { questionnaire_type: type, item } = problem
@@ -96,6 +102,7 @@ function objection(problem: QuestionnaireProblem, answer: unknown): string | und
         return `最多选${problem.questionnaire_problem_max_elected}项`
     }
   }
+  if (type === QuestionType.region && !isWhole(answer as RegionAnswer)) return '请选择完整的省市区'
   const most = problem.questionnaire_problem_max_upload
   if (type === QuestionType.pictures && most && listOf(answer).length > most) return `最多上传${most}个文件`
   const [pattern, fault] = CHECKS[type] ?? []
@@ -181,7 +188,7 @@ export class Submissions {
 
   /** The questionnaire with what the person answered last; only for whom it is meant, and who made it. */
   show(form: StoredQuestionnaire, who: Respondent) {
-    if (!this.#isFor(form, who)) refuse('您不在该问卷的填写范围内')
+    if (!this.isFor(form, who)) refuse('您不在该问卷的填写范围内')
     const problem = this.#forms.problems(form.questionnaire_list_id)
     const last = this.last(form, who)
     const answer = problem.flatMap((asked) => {
@@ -198,7 +205,7 @@ export class Submissions {
     const { title, describe, banner, questionnaire_list_id } = form
     return { questionnaire: { questionnaire_list_id, title, describe, banner, problem }, answer }
   }
-  #isFor = (form: StoredQuestionnaire, { staff_id }: Respondent) =>
+  isFor = (form: StoredQuestionnaire, { staff_id }: Respondent) =>
     form.range === Range.anybody || form.promoter_id === staff_id || this.#forms.isAsked(form, staff_id)
 
   /** Why he can't hand in anything, if that is so. */
@@ -209,7 +216,7 @@ export class Submissions {
   }
 
   submit(form: StoredQuestionnaire, who: Respondent, sent: Given, entry_time: string) {
-    if (!this.#isFor(form, who)) refuse('您不在该问卷的填写范围内')
+    if (!this.isFor(form, who)) refuse('您不在该问卷的填写范围内')
     const closed = this.closed(form, who)
     if (closed) refuse(closed)
     const answers: Values = {}
@@ -217,7 +224,7 @@ export class Submissions {
       const { questionnaire_problem_id: id, questionnaire_problem_name: name } = problem
       const answer = sent.find((one) => one.questionnaire_problem_id === id)?.answer
       const fault = objection(problem, answer) ?? this.#missingPicture(problem, answer)
-      if (fault) refuse(fault === '必填' ? `${name} 必填` : `${name}：${fault}`)
+      if (fault) refuse(fault === '必填' ? `${name} 必填` : `${name}：${fault}`, 422, { question: id })
       checkLength(textOf(problem, answer))
       answers[id] = answer ?? ''
     }

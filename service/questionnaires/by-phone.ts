@@ -5,7 +5,7 @@ import { num, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { given, type Respondent, type Submissions } from './answers.ts'
 import type { Questionnaires, StoredQuestionnaire } from './definitions.ts'
-import { QuestionType, Range } from './kinds.ts'
+import { QuestionType } from './kinds.ts'
 
 /** The page behind the link: whoever has it may read the questions, and answer where that is open to all. */
 export function questionnairesByPhone(
@@ -20,8 +20,8 @@ export function questionnairesByPhone(
     const form = forms.find(id)
     if (form.link_key !== key) refuse('链接已失效')
     const staff = me ? people.staffOf(me.staff_account_id, form.customer_id) : undefined
-    if (form.range === Range.company && !staff) refuse(me ? '您不在该问卷的填写范围内' : '请先登录', -1)
     const who: Respondent = staff ? { staff_id: staff.staff_id } : { staff_id: 0, visitor }
+    if (!answers.isFor(form, who)) refuse(me ? '您不在该问卷的填写范围内' : '请先登录', -1)
     return { form, who, staff }
   }
   const asks = ({ questionnaire_list_id: id }: StoredQuestionnaire, type: number) =>
@@ -37,6 +37,7 @@ export function questionnairesByPhone(
       answer: closed || form.is_modify ? answer : [],
       closed,
       person: staff?.real_name ?? '',
+      is_anonymous: form.is_anonymous,
       regions: asks(form, QuestionType.region) ? regions() : [],
     }
   })

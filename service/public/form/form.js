@@ -1,103 +1,241 @@
-import { boxes, placeInput } from '/fields.js'
+import { openDraft } from '/draft.js'
+import { boxes, placeInput, question } from '/fields.js'
 import { act, call, element, handIn, make, show } from '/page.js'
 import { phone } from '/session.js'
 
 /** What stands behind the link and the code of a questionnaire, with no more than it takes to answer. */
 const { id, key } = Object.fromEntries(new URLSearchParams(location.search))
-const ask = (name, input = {}, send = call) =>
-  send(`phone/form/${name}`, { id, key, ...input }, phone.session?.token)
 
-const Type = { single: 1, multiple: 2, text: 3, pictures: 6, region: 7, date: 8 }
+/** By this mark somebody is known again who has not signed in. */
+const MARK = 'velqa-visitor'
+const newMark = () => localStorage.setItem(MARK, crypto.randomUUID())
+if (!localStorage.getItem(MARK)) newMark()
+const linked = () => ({ id, key, visitor: localStorage.getItem(MARK) })
+const ask = (name, input = {}, send = call) =>
+  send(`phone/form/${name}`, { ...linked(), ...input }, phone.session?.token)
+
+/** What he has changed waits on this phone until it has been sent. */
+const draft = openDraft(`form ${id}`)
+
+const Type = { single: 1, multiple: 2, text: 3, mobile: 4, idCard: 5, pictures: 6, region: 7, date: 8 }
 const WITH_TIME = 2
 const isTyped = (type) => type >= Type.text && type < Type.pictures
 
 /** One answer out of several. */
-function radios(name, options) {
-  const inputs = options.map(([value]) => make('input', { type: 'radio', name, value }))
+function radios(name, options, value) {
+  const inputs = options.map(([one]) =>
+    make('input', { type: 'radio', name, value: one, checked: one === Number(value) }),
+  )
   const labels = inputs.map((input, at) => make('label', {}, [input, options[at][1]]))
   const read = () => Number(inputs.find(({ checked }) => checked)?.value) || ''
   return { control: make('span', { className: 'choices' }, labels), read }
 }
 
-function controlFor(problem, regions) {
+/** How many pictures are on their way. */
+let uploading = 0
+/** Pictures are sent as soon as they are chosen. */
+function pictures({ questionnaire_problem_max_upload: most }, paths) {
+  let all = [...paths]
+  const shown = make('span', { className: 'choices' })
+  const status = make('small', { role: 'status' })
+  const input = make('input', { type: 'file', accept: 'image/*', multiple: most !== 1 })
+  const control = make('span', { className: 'picture' }, [shown, input, status])
+  function set(now) {
+    all = now
+    shown.replaceChildren(
+      ...all.map((path) => {
+        const remove = make('button', { type: 'button', className: 'link', textContent: '删除' })
+        remove.addEventListener('click', () => {
+          set(all.filter((one) => one !== path))
+          keep()
+        })
+        return make('span', { className: 'picture' }, [
+          make('img', { src: `/${path}`, alt: '已上传的图片' }),
+          remove,
+        ])
+      }),
+    )
+  }
+  set(all)
+  async function send(file) {
+    const body = new FormData()
+    for (const [name, value] of Object.entries(linked())) body.set(name, value)
+    body.set('file', file)
+    const { path } = await call('phone/form/upload', body, phone.session?.token, (percent) => {
+      status.textContent = `正在上传…${percent}%`
+    })
+    set([...all, path])
+    keep()
+  }
+  input.addEventListener('change', async () => {
+    const chosen = [...input.files]
+    input.value = ''
+    if (most && all.length + chosen.length > most) {
+      status.textContent = `最多只能上传 ${most} 个文件，请先删除部分文件后再上传`
+      return
+    }
+    uploading++
+    try {
+      for (const file of chosen) await send(file)
+      status.textContent = ''
+    } catch (error) {
+      status.textContent = `上传失败：${error.message}`
+    } finally {
+      uploading--
+    }
+  })
+  return { control, read: () => all }
+}
+
+function place(regions, { province, city, area } = {}) {
+  const { control, read } = placeInput([province, city, area].filter(Boolean), regions, 3)
+  const nameOf = (wanted) => regions.find(({ code }) => code === wanted)?.name ?? ''
+  return {
+    control,
+    read() {
+      const [province = '', city = '', area = ''] = read()
+      const names = { province_cn: nameOf(province), city_cn: nameOf(city), area_cn: nameOf(area) }
+      return { province, city, area, ...names }
+    },
+  }
+}
+
+function controlFor(problem, value, regions) {
   const { questionnaire_type: type, questionnaire_problem_id: name, item } = problem
   const options = item.map((one) => [one.questionnaire_problem_item_id, one.questionnaire_problem_item_name])
-  if (type === Type.single) return radios(name, options)
+  if (type === Type.single) return radios(name, options, value)
   if (type === Type.multiple) {
-    const { control, read } = boxes(options, [])
+    const { control, read } = boxes(options, [value || []].flat().map(Number))
     return { control, read: () => read().map(Number) }
   }
-  if (type === Type.region) {
-    const { control, read } = placeInput([], regions, 3)
-    const nameOf = (wanted) => regions.find(({ code }) => code === wanted)?.name ?? ''
-    return {
-      control,
-      read() {
-        const [province = '', city = '', area = ''] = read()
-        return {
-          province,
-          province_cn: nameOf(province),
-          city,
-          city_cn: nameOf(city),
-          area,
-          area_cn: nameOf(area),
-        }
-      },
-    }
-  }
-  if (type === Type.pictures)
-    return {
-      control: make('span', { className: 'quiet', textContent: '请在桌面端上传图片' }),
-      read: () => [],
-    }
+  if (type === Type.region) return place(regions, value || undefined)
+  if (type === Type.pictures) return pictures(problem, [value || []].flat())
   const withTime = problem.questionnaire_problem_format === WITH_TIME
   const control =
     type === Type.text
       ? make('textarea', { rows: 4 })
       : make('input', { type: type !== Type.date ? 'text' : withTime ? 'datetime-local' : 'date' })
+  control.value = type === Type.date ? String(value ?? '').replace(' ', 'T') : (value ?? '')
   if (isTyped(type)) control.placeholder = problem.questionnaire_problem_tips
-  return { control, read: () => control.value.replace('T', ' ') }
+  return { control, read: () => (type === Type.date ? control.value.replace('T', ' ') : control.value) }
+}
+
+/** What is said below a question, as where it is designed. */
+function hintOf(problem) {
+  const { questionnaire_type: type, questionnaire_problem_max_upload: most } = problem
+  const isLimited = type === Type.multiple && problem.questionnaire_problem_elected_limit
+  const { questionnaire_problem_min_elected: min, questionnaire_problem_max_elected: max } = problem
+  return [
+    type === Type.pictures && '只有发起人可以查看提交的文件',
+    isLimited && `最少选 ${min} 项，最多选 ${max} 项。`,
+    type === Type.pictures && most && `最大上传数量 ${most} 项。`,
+    type === Type.mobile && '*将自动校验电话号码!',
+    !isTyped(type) && problem.questionnaire_problem_tips,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+function sampleOf({ questionnaire_problem_guide: guide }) {
+  if (!guide) return []
+  return [make('span', { className: 'picture' }, [make('img', { src: `/${guide}`, alt: '示例' }), '示例'])]
 }
 
 const stamp = () =>
   new Date(Date.now() - new Date().getTimezoneOffset() * 60_000).toISOString().slice(0, 19).replace('T', ' ')
 
+let asked = []
+let entry_time = ''
+/** How the answers began: only what he changes is his to keep. */
+let began = {}
+const read = () => Object.fromEntries(asked.map(({ id, read }) => [id, read()]))
+const isChanged = (now, before) => JSON.stringify(now) !== JSON.stringify(before)
+const keep = () =>
+  draft.write(Object.fromEntries(Object.entries(read()).filter(([id, now]) => isChanged(now, began[id]))))
+
 async function open() {
-  const entry_time = stamp()
-  const { questionnaire, regions } = await ask('show')
+  const { questionnaire, answer, closed, person, is_anonymous, regions } = await ask('show')
+  entry_time ||= stamp()
   element('title').textContent = document.title = questionnaire.title
   element('describe').textContent = questionnaire.describe
-  const asked = questionnaire.problem.map((problem) => ({ problem, ...controlFor(problem, regions) }))
-  const cards = asked.map(({ problem, control }, at) => {
-    const { questionnaire_problem_required: must, questionnaire_problem_name: name } = problem
-    return make('div', { className: 'card stack' }, [
-      make('strong', { textContent: `${must ? '* ' : ''}${at + 1}. ${name}` }),
-      control,
-    ])
-  })
-  const form = element('answers')
-  form.replaceChildren(...cards, make('button', { className: 'main', textContent: '提交' }))
-  form.onsubmit = (event) => {
-    event.preventDefault()
-    void act(async () => {
-      const answer = asked.map(({ problem, read }) => ({
-        questionnaire_problem_id: problem.questionnaire_problem_id,
-        answer: read(),
-      }))
-      await ask('answer', { answer, entry_time }, handIn)
-      show('done')
-    })
-  }
+  element('banner').hidden = !questionnaire.banner
+  if (questionnaire.banner) element('banner').src = `/${questionnaire.banner}`
+  element('closed').textContent = closed
+  element('closed').hidden = !closed
+  element('answers').hidden = Boolean(closed) && !answer.length
+  element('asked').disabled = Boolean(closed)
+  element('send').hidden = Boolean(closed)
+  const known = person ? `填写人：${person}` : answer.length ? '以下是您上次填写的内容' : ''
+  element('known').textContent = known && is_anonymous ? `${known}（匿名提交）` : known
+  element('who').hidden = !known && !closed
+
+  const draw = (valueOf) =>
+    (asked = questionnaire.problem.map((problem, at) => {
+      const { questionnaire_problem_id: id, questionnaire_problem_required: must } = problem
+      const control = controlFor(problem, valueOf(id), regions)
+      const title = `${must ? '* ' : ''}${at + 1}. ${problem.questionnaire_problem_name}`
+      return { id, problem, ...control, ...question(title, control.control, { hint: hintOf(problem) }) }
+    }))
+  const stored = Object.fromEntries(
+    answer.map(({ questionnaire_problem_id: id, questionnaire_type: type, answer }) => [
+      id,
+      type === Type.pictures ? answer.split(',') : answer,
+    ]),
+  )
+  draw((id) => stored[id])
+  began = read()
+  const kept = closed ? {} : draft.words()
+  draw((id) => kept[id] ?? stored[id])
+  element('asked').replaceChildren(
+    ...asked.map(({ problem, box }) => make('div', { className: 'card stack' }, [...sampleOf(problem), box])),
+  )
   show('questions')
 }
 
+async function send() {
+  if (uploading) throw new Error('请等待上传完成')
+  const answer = asked.map(({ id, read }) => ({ questionnaire_problem_id: id, answer: read() }))
+  await ask('answer', { answer, entry_time }, handIn)
+  await draft.forget()
+  entry_time = ''
+  show('done')
+}
+
 /** Some questionnaires are for colleagues only. */
-const openOrSignIn = () =>
-  open().catch((error) => {
+const orSignIn = (work) =>
+  work().catch((error) => {
     if (error.code !== -1) throw error
+    const was = phone.session
     phone.session = null
     show('sign-in')
+    if (was) throw error
   })
+
+element('answers').addEventListener('input', keep)
+element('answers').addEventListener('change', keep)
+element('answers').addEventListener('submit', (event) => {
+  event.preventDefault()
+  void act(() =>
+    orSignIn(async () => {
+      try {
+        await send()
+      } catch (error) {
+        const find = () => asked.find(({ id }) => id === error.data?.question)
+        // It may ask for something else since the page was opened.
+        if (error.data?.question && !find()) await open()
+        throw Object.assign(error, { place: find() })
+      }
+    }),
+  )
+})
+/** Nothing of the one before is left for whoever takes over. */
+element('other').addEventListener('click', () =>
+  act(async () => {
+    phone.session = null
+    newMark()
+    await draft.forget()
+    await orSignIn(open)
+  }),
+)
 const signIn = document.querySelector('#sign-in form')
 signIn.addEventListener('submit', (event) => {
   event.preventDefault()
@@ -105,7 +243,7 @@ signIn.addEventListener('submit', (event) => {
     const data = await call('phone/staff.Auth/passwordLogin', Object.fromEntries(new FormData(signIn)))
     const { staff, customer } = data.Myinfo
     phone.session = { token: data['X-Token'], person: staff, company: customer.customer_name }
-    await openOrSignIn()
+    await orSignIn(open)
   })
 })
-void act(openOrSignIn)
+void act(() => orSignIn(open))

@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest'
+import { people, Service } from './client.ts'
+
+const FORM = 'desktop/questionnaire.Questionnaire'
+interface Id {
+  questionnaire_list_id: number
+}
+
+/** Somebody from outside answers by the link, with a picture, and comes back to change it. */
+it('keeps what was answered behind the link of a questionnaire, and what was only half written', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  const phone = await main.context().newPage()
+  const maker = await service.phone(people.personnel)
+  const { questionnaire_list_id } = await maker.post<Id>(`${FORM}/Create`, { title: '访客登记' })
+  const common = { questionnaire_list_id, questionnaire_problem_required: 1 }
+  const items = ['开车', '地铁'].map((questionnaire_problem_item_name) => ({
+    questionnaire_problem_item_name,
+  }))
+  await maker.post(`${FORM}/batchSetProblem`, {
+    data: [
+      { questionnaire_type: 1, questionnaire_problem_item: JSON.stringify(items), name: '您怎么来？' },
+      { questionnaire_type: 3, name: '您找谁？' },
+      { questionnaire_type: 6, questionnaire_problem_max_upload: 1, name: '证件' },
+      { questionnaire_type: 7, name: '您从哪里来？', questionnaire_problem_required: 0 },
+    ].map(({ name, ...one }, at) => ({
+      ...common,
+      ...one,
+      questionnaire_problem_name: name,
+      questionnaire_problem_sort: at,
+    })),
+  })
+  await maker.post(`${FORM}/Release`, { questionnaire_list_id, range: 1, is_modify: 1, write_limit: 1 })
+  const { url } = await maker.post<{ url: string }>(`${FORM}/GetQuestionnaireUrl`, { questionnaire_list_id })
+
+  await phone.setViewportSize({ width: 375, height: 667 })
+  await phone.goto(url)
+  await phone.getByRole('radio', { name: '地铁' }).check()
+  await phone.getByRole('button', { name: '提交' }).click()
+  await phone.getByText('您找谁？ 必填').waitFor()
+  await phone.getByLabel(/您找谁/).fill('林晓峰')
+  const picture = { name: '证件.png', mimeType: 'image/png', buffer: await phone.screenshot() }
+  await phone.locator('input[type=file]').setInputFiles([picture])
+  await phone.getByAltText('已上传的图片').waitFor()
+  await phone.reload()
+  await phone.getByAltText('已上传的图片').waitFor()
+  expect(await phone.getByLabel(/您找谁/).inputValue()).toBe('林晓峰')
+  await client.screenshot(phone, 'form-by-phone')
+  await phone.getByRole('button', { name: '提交' }).click()
+  await phone.getByText('已提交，谢谢').waitFor()
+
+  await phone.reload()
+  await phone.getByText('以下是您上次填写的内容').waitFor()
+  expect(await phone.getByRole('radio', { name: '地铁' }).isChecked()).toBe(true)
+  await phone.getByLabel(/您找谁/).fill('陈思雨')
+  await phone.getByRole('button', { name: '提交' }).click()
+  await phone.getByText('已提交，谢谢').waitFor()
+  const answers = () =>
+    maker.get<{ answer: { answer: { answer_value_cn: string }[][] } }>(`${FORM}/AnswerStat`, {
+      questionnaire_list_id,
+      type: 'left',
+    })
+  const { answer } = await answers()
+  expect(answer.answer.map((cells) => cells.map((cell) => cell.answer_value_cn))).toEqual([
+    ['地铁', '陈思雨', expect.stringContaining('/storage/forms/'), ''],
+  ])
+
+  await phone.reload()
+  await phone.getByRole('button', { name: '换人填写' }).click()
+  await phone.getByText('以下是您上次填写的内容').waitFor({ state: 'hidden' })
+  expect(await phone.getByLabel(/您找谁/).inputValue()).toBe('')
+})
