@@ -1,3 +1,5 @@
+import { phone, sessionOf } from '/session.js'
+
 /** What the small pages of the service share: elements, calls, and how a person looks. */
 
 export const element = (id) => document.getElementById(id)
@@ -51,6 +53,8 @@ const post = (path, headers, body, onSent) =>
     request.send(body)
   })
 
+const COMPANY_CHANGED = 1001
+
 /** Resolves with the data of a call that succeeded; anything else is an error with the text for the person. */
 export async function call(path, input = {}, token = '', onSent = undefined) {
   const hasFiles = input instanceof FormData
@@ -62,6 +66,12 @@ export async function call(path, input = {}, token = '', onSent = undefined) {
     throw new Error('网络连接失败，请稍后再试')
   }
   if (reply.code === 200) return reply.data
+  // Who has opened another company elsewhere goes on there with his phone, too.
+  const { 'X-Token': renewed, ...work } = reply.data?.new_token_data ?? {}
+  if (reply.code === COMPANY_CHANGED && work.staff && token === phone.session?.token) {
+    phone.session = sessionOf(renewed, work)
+    return call(path, input, renewed, onSent)
+  }
   throw Object.assign(new Error(reply.msg), { code: reply.code, data: reply.data })
 }
 

@@ -8,3 +8,10 @@ export const phone = {
     else localStorage.removeItem('velqa-phone')
   },
 }
+
+/** The session that a reply has begun. */
+export const sessionOf = (token, { staff, customer }) => ({
+  token,
+  person: staff,
+  company: customer.customer_name,
+})

@@ -1,5 +1,5 @@
 import { act as run, call, drawPerson, element, show } from '/page.js'
-import { phone } from '/session.js'
+import { phone, sessionOf } from '/session.js'
 
 /** The accounts that the service starts with. */
 const DEMO = {
@@ -48,8 +48,7 @@ form.addEventListener('submit', (event) => {
   event.preventDefault()
   void act(async () => {
     const data = await call('phone/staff.Auth/passwordLogin', Object.fromEntries(new FormData(form)))
-    const { staff, customer } = data.Myinfo
-    phone.session = { token: data['X-Token'], person: staff, company: customer.customer_name }
+    phone.session = sessionOf(data['X-Token'], data.Myinfo)
     await scan()
   })
 })
