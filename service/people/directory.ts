@@ -12,7 +12,8 @@ export interface Account {
   avatar: string
   /** The number by which others find him in chat. */
   chat_no: string
-  sex: 1 | 2
+  /** 1 a man, 2 a woman, 0 while nobody has said. */
+  sex: 0 | 1 | 2
   birthday: string
   /** The state that he shows to others, see `ONLINE_STATES`. */
   online_state: number
@@ -126,6 +127,8 @@ export class People {
   codeOf: (staff_id: number) => string = () => ''
   /** How his pay is counted, by the month, day or hour: 1, 2 or 3; from the personnel files. */
   salaryTypeOf: (staff_id: number) => number = () => 0
+  /** 1 a man, 2 a woman, 0 while nobody has said; from the personnel files. */
+  sexOf: (staff: Staff) => number = ({ staff_account_id }) => this.account(staff_account_id)!.sex
   /** Whether the company wants him back on no account; from the personnel files. */
   isBarred: (staff_account_id: number, customer_id: number) => boolean = () => false
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */

@@ -59,7 +59,7 @@ export function signIn(house: House) {
       // Whoever is new here asks a company to take him in, or is expected by one.
       const known = people.accountByMobile(input.mobile)?.staff_account_id
       return begin(
-        people.account(known ?? people.addAccount({ mobile: input.mobile, real_name: '' }))!,
+        people.account(known ?? people.addAccount({ mobile: input.mobile, real_name: '', sex: 0 }))!,
         device,
       )
     })

@@ -49,3 +49,21 @@ it('takes from a balance what somebody would have worked by the plan that counts
   expect(left()).toBe(before)
   house.close()
 })
+
+it('offers the leave of mothers or fathers by what the roster says of somebody, and both while it says nothing', async () => {
+  const { as, people, leaves } = openTestHouse()
+  const personnel = as(5)
+  const { depart_id } = people.staff(as(3).staff_id)!
+  const { data } = await personnel.post('desktop/hr.Staff/add', {
+    ...{ real_name: '许知远', mobile: '13900000005', id_card_type: 4, depart_id, entry_time: '2026-03-11' },
+  })
+  const { staff_id } = data as { staff_id: number }
+  const offered = () =>
+    leaves.kindsFor(people.staff(staff_id)!).flatMap(({ sex, vacation_name }) => (sex ? vacation_name : []))
+  expect(offered()).toEqual(['产假', '陪产假'])
+  const info = (
+    (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as { info: object }
+  ).info
+  await personnel.post('desktop/hr.Staff/modify', { ...info, method: 4, staff_id, sex: 2 })
+  expect(offered()).toEqual(['产假'])
+})

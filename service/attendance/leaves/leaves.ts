@@ -95,8 +95,8 @@ export class Leaves {
   withBalance = (customer_id: number) => this.kinds(customer_id).filter((kind) => kind.set_leave_balance)
 
   kindsFor(staff: Staff): LeaveKind[] {
-    const { sex } = this.#people.account(staff.staff_account_id)!
-    return this.kinds(staff.customer_id).filter((kind) => !kind.sex || kind.sex === sex)
+    const sex = this.#people.sexOf(staff)
+    return this.kinds(staff.customer_id).filter((kind) => !kind.sex || !sex || kind.sex === sex)
   }
 
   /** Every kind that the person may take, with what is left of it today. */

@@ -128,6 +128,9 @@ export function openEmployees(house: House) {
   people.codeOf = (staff_id) => fieldOf<string>(staff_id, 'code') ?? ''
   people.salaryTypeOf = (staff_id) => fieldOf<number>(staff_id, "data ->> 'salary_type'") ?? 0
 
+  people.sexOf = ({ staff_id, staff_account_id }) =>
+    fieldOf<number>(staff_id, 'sex') ?? people.account(staff_account_id)!.sex
+
   people.isBarred = (staff_account_id, customer_id) => {
     const { mobile } = people.account(staff_account_id)!
     return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
@@ -359,7 +362,7 @@ export function openEmployees(house: House) {
       people.addAccount({
         real_name,
         mobile,
-        sex: sex === 2 ? 2 : 1,
+        sex: sex === 1 || sex === 2 ? sex : 0,
         birthday: birth || '0000-00-00',
         activated: 0,
       })

@@ -32,21 +32,23 @@ it('takes in who can be taken in, and says of every other row why not', async ()
     ['陈思雨', '13800000003', '研发中心', '', '', ''],
     ['', '13900000002', '火星分部', '', '去年', ''],
     ['江晚晴', '13900000004', '测试部', '', '2019/5/6', '2019/8/6'],
+    ['许知远', '13900000005', '测试部', '', '', ''],
   )
   expect(await upload('importStaffInfo', file)).toMatchObject({ code: 200 })
   expect(await outcome()).toEqual({
     total: 0,
-    success: 2,
+    success: 3,
     fail: 2,
     fail_list: [
       { row: 3, reason: '该手机号的员工已在花名册中' },
       { row: 4, reason: '请填写姓名；入职日期应写成2026-01-31' },
     ],
+    notes: ['1人没有“入职日期”，按今天入职', '1人没有“员工状态”，按试用期'],
   })
   expect((await list({ search_value: '叶知秋', entry_start_time: '2026-03-01' })).list.total).toBe(1)
   const count = async (employee_status: number) =>
     (await list({ search_value: '1390000000', employee_status })).list.total
-  expect([await count(PROBATION), await count(REGULAR)]).toEqual([1, 1])
+  expect([await count(PROBATION), await count(REGULAR)]).toEqual([2, 1])
   const other = { name: 'a.xlsx', type: '', bytes: Buffer.from('no workbook') }
   expect(await upload('importStaffInfo', other)).toMatchObject({ code: 422 })
   expect(await house.as(3).post('desktop/excel.Excel/importStaffInfo', {}, [file])).toMatchObject({

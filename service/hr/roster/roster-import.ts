@@ -60,7 +60,9 @@ export function rosterImport(
     const needed = columns.flatMap(([title, , may]) => (may ? [] : title))
     const lines = [
       {
-        cells: [`${needed.join('、')}必填；日期写成2026-01-31；花名册导出的其他列也可以导入`],
+        cells: [
+          `${needed.join('、')}必填；日期写成2026-01-31；没有“入职日期”的按导入当天入职，没有“员工状态”的按试用期；花名册导出的其他列也可以导入`,
+        ],
         across: [1, columns.length] as [number, number],
       },
       { cells: columns.map(([title]) => title), heading: 11 },
@@ -126,6 +128,7 @@ export function rosterImport(
       const refused = faults.length
       const total = rows.length + refused
       const added: Record<string, Set<string>> = {}
+      const assumed = { 入职日期: 0, 员工状态: 0 }
       for (const [at, cells] of rows.entries()) {
         const answers = Object.keys(own).flatMap((name) => cells[name] ?? [])
         const known = Object.entries(cells).filter(([name]) => !(name in own))
@@ -136,6 +139,8 @@ export function rosterImport(
         const fresh: [what: string, name: string][] = []
         tryRow(faults, cells.row, () => {
           service.transact(() => take(me, told, (...one) => fresh.push(one)))
+          if (!told.entry_time && !told.dimission_time) assumed.入职日期++
+          if (!told.employee_status && !told.to_formal_time && !told.dimission_time) assumed.员工状态++
           for (const [what, name] of fresh) (added[what] ??= new Set()).add(name)
         })
         tell(refused + at + 1, total)
@@ -145,6 +150,8 @@ export function rosterImport(
       faults.sort((a, b) => a.row - b.row)
       const notes = [
         ...(unread.length ? [`以下列没有导入：${unread.join('、')}`] : []),
+        ...(assumed.入职日期 ? [`${assumed.入职日期}人没有“入职日期”，按今天入职`] : []),
+        ...(assumed.员工状态 ? [`${assumed.员工状态}人没有“员工状态”，按试用期`] : []),
         ...Object.entries(added).map(([what, names]) => `新增了${what}：${[...names].join('、')}`),
       ]
       const fail_list = faults.slice(0, MOST_REASONS)
