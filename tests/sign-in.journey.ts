@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import type { Locator, Page } from 'playwright-core'
 import { describe, expect, it, onTestFinished } from 'vitest'
 import { endpoints } from '../scripts/service.mjs'
-import { Client, fillIn, password, people, Service, smsCode, until } from './client.ts'
+import { Client, fillIn, password, people, Phone, Service, smsCode, until } from './client.ts'
 
 const signInButton = (login: Page) => login.getByRole('button', { name: '登录', exact: true })
 const toast = (page: Page, text: string | RegExp) =>
@@ -32,6 +32,19 @@ async function signOut(client: Client, main: Page): Promise<Page> {
   return login
 }
 
+/** On a computer, while the person's phone stays as it was. */
+async function changeCompany(service: Service, mobile: string) {
+  const desktop = new Phone(service)
+  const session = await desktop.post<{ 'X-Token': string; Myinfo: { customer: { customer_id: number } } }>(
+    'desktop/staff.Auth/passwordLogin',
+    { mobile, password },
+  )
+  desktop.token = session['X-Token']
+  const companies = await desktop.get<{ customer_id: number }[]>('desktop/staff.Company/GetMyCompany')
+  const other = companies.find(({ customer_id }) => customer_id !== session.Myinfo.customer.customer_id)!
+  await desktop.post('desktop/staff.Company/SwitchCompany', { customer_id: other.customer_id })
+}
+
 describe('signing in', () => {
   it('takes the password, the SMS code, and the consent of the phone that scans the code', async () => {
     const service = await Service.start()
@@ -58,14 +71,16 @@ describe('signing in', () => {
     await client.screenshot(scanned, 'sign-in-by-code')
     const phone = await scanned.context().newPage()
     await phone.goto(`${service.origin}/qrscan/index.html`)
-    await phone.getByRole('button', { name: '赵雅婷' }).click()
+    await phone.getByRole('button', { name: '孙博文' }).click()
     await phone.getByRole('button', { name: '登录', exact: true }).click()
+    await phone.getByRole('button', { name: '扫描电脑上的二维码' }).waitFor()
+    await changeCompany(service, people.ofTwoCompanies)
     await phone.getByRole('button', { name: '扫描电脑上的二维码' }).click()
     await scanned.getByText('正在授权登录中').waitFor()
     await phone.getByRole('button', { name: '确认登录' }).click()
     await phone.getByText('已授权电脑登录').waitFor()
     await phone.close()
-    await greets(await client.window('main'), '雅婷')
+    await greets(await client.window('main'), '博文')
     await client.gone('login')
   })
 

@@ -1,7 +1,7 @@
 import { openDraft } from '/draft.js'
 import { boxes, placeInput, question } from '/fields.js'
 import { act, call, element, handIn, make, show } from '/page.js'
-import { phone } from '/session.js'
+import { phone, sessionOf } from '/session.js'
 
 /** What stands behind the link and the code of a questionnaire, with no more than it takes to answer. */
 const { id, key } = Object.fromEntries(new URLSearchParams(location.search))
@@ -241,8 +241,7 @@ signIn.addEventListener('submit', (event) => {
   event.preventDefault()
   void act(async () => {
     const data = await call('phone/staff.Auth/passwordLogin', Object.fromEntries(new FormData(signIn)))
-    const { staff, customer } = data.Myinfo
-    phone.session = { token: data['X-Token'], person: staff, company: customer.customer_name }
+    phone.session = sessionOf(data['X-Token'], data.Myinfo)
     await orSignIn(open)
   })
 })
