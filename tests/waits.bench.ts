@@ -13,7 +13,12 @@ const works: Record<string, (phone: Phone) => Promise<unknown>> = {
       only_shift: 1,
     })
     const { attendance_group_id } = data[0]!
-    const query = { attendance_group_id, month: phone.service.day().slice(0, 7).replace('-', ''), page: 1, limit: 15 }
+    const query = {
+      attendance_group_id,
+      month: phone.service.day().slice(0, 7).replace('-', ''),
+      page: 1,
+      limit: 15,
+    }
     await phone.get('desktop/customer.CustomerShiftRecord/edit', query)
   },
   'the roster, exported': (phone) =>
