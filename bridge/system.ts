@@ -18,7 +18,8 @@ export const startsWithSystem = request<boolean>()('system.starts-with-system')
 export const setAutoStart = request<Answer>()('system.auto-start', boolean())
 export const setZoom = request<Answer>()('system.zoom', object({ scale: number() }))
 export const changeLog = request<Answer<{ content: string }>>()('system.change-log')
-export const openInBrowser = notice('system.open-in-browser', string())
+/** Fails when the system has no program for it. */
+export const openInBrowser = request<void>()('system.open-in-browser', string())
 
 export interface Screenshot {
   type: 'ok' | 'cancel' | 'error'

@@ -88,6 +88,12 @@ export class WebContents extends EventEmitter<ContentsEvents> {
     this.#devTools = undefined
     this.emit('devtools-closed')
   }
+  /** The person may have closed them himself, which nobody tells. */
+  async toggleDevTools(): Promise<void> {
+    const { targetInfos } = await browser.send('Target.getTargets', { filter: [{}] })
+    if (targetInfos.some(({ targetId }) => targetId === this.#devTools)) this.closeDevTools()
+    else this.openDevTools()
+  }
   isDevToolsOpened(): boolean {
     return this.#devTools !== undefined
   }

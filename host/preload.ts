@@ -62,7 +62,7 @@ const bridge: HostBridge = {
   checkForUpdates: () => ask(checkForUpdates),
   getVersionInfo: () => ask(versionInfo),
   getAppBuildId: () => ask(buildId),
-  shell: { openExternal: async (url) => ipcRenderer.send(openInBrowser.name, url) },
+  shell: { openExternal: (url) => ask(openInBrowser, url) },
 }
 
 contextBridge.exposeInMainWorld('hostBridge', bridge)

@@ -16,7 +16,7 @@ import { app, BrowserWindow, shell } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
 import { clearReceivedFiles, sizeOfReceivedFiles } from '../files/cache.ts'
 import { chooseFolder, downloadFolder } from '../files/folders.ts'
-import { handle, on } from '../messages.ts'
+import { handle } from '../messages.ts'
 import { clientFolder } from '../places.ts'
 import { isWebAddress } from '../web-address.ts'
 import { setMainZoom } from './zoom.ts'
@@ -61,8 +61,8 @@ export function serveSettingsPage() {
   handle(changeLog, () =>
     answer(async () => ({ content: await readFile(join(clientFolder, 'CHANGELOG.md'), 'utf8') })),
   )
-  on(openInBrowser, (address) => {
-    if (isWebAddress(address)) return shell.openExternal(new URL(address).href)
-    console.warn('只能在浏览器中打开 http 和 https 地址')
+  handle(openInBrowser, (address) => {
+    if (!isWebAddress(address)) throw new Error('只能在浏览器中打开 http 和 https 地址')
+    return shell.openExternal(new URL(address).href)
   })
 }

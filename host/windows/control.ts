@@ -43,8 +43,6 @@ export function handleWindowControl(request: WindowControlRequest, sender: WebCo
 export function serveWindowControl() {
   on(controlWindow, handleWindowControl)
   on(toggleDevTools, (_nothing, sender) => {
-    if (!BrowserWindow.fromWebContents(sender)) return
-    if (sender.isDevToolsOpened()) sender.closeDevTools()
-    else sender.openDevTools({ mode: 'detach' })
+    if (BrowserWindow.fromWebContents(sender)) return sender.toggleDevTools()
   })
 }
