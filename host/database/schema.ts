@@ -72,7 +72,7 @@ const steps: (string | ((db: Database) => void))[] = [
 ]
 
 export class NewerFile extends Error {
-  override message = '本地数据库由更新版本的客户端创建，已保持原样'
+  override message = '本地数据库由更高版本的客户端创建，已保持原样'
 }
 
 /** How many steps the file has seen. Throws when it knows steps that this client doesn't. */

@@ -109,7 +109,7 @@ describe('files of other times', () => {
     const { ask: send, switchUserDatabase, fileOf, pushed, folder } = testService()
     leaveFile(fileOf(1), (db) => db.exec('CREATE TABLE of_the_future (id); PRAGMA user_version = 999'))
     const before = readFileSync(fileOf(1))
-    expect(() => switchUserDatabase({ staff_account_id: 1 })).toThrow('更新版本')
+    expect(() => switchUserDatabase({ staff_account_id: 1 })).toThrow('更高版本')
     expect(readFileSync(fileOf(1)).equals(before)).toBe(true)
     expect(readdirSync(`${folder}/users/1`)).toEqual(['local-data.db'])
     expect([send(ask.listWords), send(ask.listWords), pushed]).toEqual([

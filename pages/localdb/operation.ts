@@ -41,6 +41,6 @@ export const data = <T>({ data }: { data: T }) => data
 
 const notices = {
   renewed: '本地数据已损坏，已另存备份并重新建立，聊天记录会从服务器重新同步',
-  newer: '本地数据来自更新版本的客户端，已保持原样；升级客户端后可继续使用',
+  newer: '本地数据由更高版本的客户端创建，已保持原样；升级客户端后可继续使用',
 }
 hear(database.databaseNotice, (kind) => toast.warning(notices[kind]))

@@ -1,7 +1,7 @@
 import { array, object, pipe, regex, string, transform } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
-import { type SheetColumn, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
+import { type SheetColumn, readSheet, SYSTEM_NUMBER, takeAll, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { date, ids, json, num, orNum, orText, realDate, text } from '../input.ts'
 import { flatMember } from '../people/phone-book.ts'
@@ -187,7 +187,7 @@ export function lineCalls(house: House) {
       .staffOn(me, attendance_group_id, day)
       .map(lines.rowsOf(me, attendance_group_id, day)) satisfies Row[]
     const columns: SheetColumn<Row>[] = [
-      { title: '员工编号', value: (row) => row.staff_id },
+      { title: SYSTEM_NUMBER, value: (row) => row.staff_id },
       { title: '姓名', value: (row) => row.real_name },
       { title: '班次类型', value: kindOf },
       { title: '上下午分割时间', value: (row) => row.middle_line },
@@ -208,7 +208,7 @@ export function lineCalls(house: House) {
     const keys = keysFrom(me, attendance_group_id, day)
     return async () => {
       const read = await readSheet(file, {
-        staff_id: ['员工编号', num],
+        staff_id: [SYSTEM_NUMBER, num],
         kind: ['班次类型', orText()],
         middle_line: ['上下午分割时间', splitTime],
         ...Object.fromEntries(keys.map((key) => [key, [titleOf(key), orText()] as const])),
@@ -218,7 +218,7 @@ export function lineCalls(house: House) {
         const rowOf = lines.rowsOf(me, attendance_group_id, day)
         const staff = new Map(lines.staffOn(me, attendance_group_id, day).map((one) => [one.staff_id, one]))
         takeAll(read, (line) => {
-          const before = rowOf(staff.get(line.staff_id) ?? refuse('该员工不在该考勤组'))
+          const before = rowOf(staff.get(line.staff_id) ?? refuse('该员工不属于该考勤组'))
           const kind = line.kind.trim() || PARTS[DayPart.whole]!
           const work_day = RESTS.indexOf(kind)
           const day_type = Number(Object.keys(PARTS).find((part) => PARTS[Number(part)] === kind))

@@ -106,7 +106,7 @@ it('saves painted hours, which attendance then goes by, and counts what is left 
       copy_day: TOMORROW,
       value_day,
     })
-  expect((await copy('2026-03-13,2026-03-10')).msg).toBe('2026-03-10已过，不能再修改排班')
+  expect((await copy('2026-03-13,2026-03-10')).msg).toBe('3月10日已过，不能再修改排班')
   expect((await copy('2026-03-13,2026-03-16')).code).toBe(200)
   expect(on(first.staff_id, '2026-03-16').minutes).toBe(390)
   expect((await rows('2026-03-13'))[2]).toMatchObject(RESTS)
@@ -118,7 +118,7 @@ it('refuses the whole page when one day of it can not be', async () => {
   const good = painted(first, '0900', '1200')
   const [past] = (await rows('2026-03-11')) as [Row]
   for (const [row, reason] of [
-    [{ ...second, ...RESTS, staff_id: house.as(1).staff_id }, '不在该考勤组，无法排班'],
+    [{ ...second, ...RESTS, staff_id: house.as(1).staff_id }, '不属于该考勤组，无法排班'],
     [painted(second, '0900', '1200', 999), '用工时薪发生变动，请刷新后重试'],
     [past, '排班日期不一致，请刷新后重试'],
   ] as const)
@@ -133,7 +133,7 @@ it('refuses the whole page when one day of it can not be', async () => {
 
   house.to('2026-03-13')
   expect((await rows())[0]!.data_value[0]!.disable).toBe(1)
-  expect((await save(TOMORROW, painted(good, '1400', '1600'))).msg).toBe('2026-03-12已过，不能再修改排班')
+  expect((await save(TOMORROW, painted(good, '1400', '1600'))).msg).toBe('3月12日已过，不能再修改排班')
   expect((await save(TOMORROW, first)).code).toBe(200)
 })
 

@@ -1,4 +1,5 @@
 import { type Member, refuse } from '../frame.ts'
+import { monthDay } from '../ground/days.ts'
 import { DAY } from '../ground/news.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
@@ -163,14 +164,14 @@ export function openLines(house: House) {
         refuse('排班日期不一致，请刷新后重试')
       const staff =
         here.get(row.staff_id) ??
-        refuse(`${people.staff(row.staff_id)?.real_name ?? ''}${date}不在该考勤组，无法排班`)
+        refuse(`${people.staff(row.staff_id)?.real_name ?? ''}在${monthDay(date)}不属于该考勤组，无法排班`)
       const wanted = dayIn(row)
       const now = dayIn(rowOf(staff))
       if (!isEdited(wanted, now, row.seen)) continue
-      if (date < today()) refuse(`${date}已过，不能再修改排班`)
+      if (date < today()) refuse(`${monthDay(date)}已过，不能再修改排班`)
       if (wage === Wage.work && wanted.painted?.work.some(([, work_id]) => !known.has(work_id)))
         refuse('用工时薪发生变动，请刷新后重试')
-      checkSeen(now, row.seen, `${staff.real_name}${date}`)
+      checkSeen(now, row.seen, `${staff.real_name}${monthDay(date)}`)
       turns.plan(staff.staff_id, date, wanted)
     }
   }
@@ -183,13 +184,13 @@ export function openLines(house: House) {
       const belongs = [from, ...to].every(
         (date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id,
       )
-      if (!belongs) refuse(`${people.staff(staff_id)?.real_name ?? '员工'}在所选日期不在该考勤组，无法复制`)
+      if (!belongs) refuse(`${people.staff(staff_id)?.real_name ?? '员工'}在所选日期不属于该考勤组，无法复制`)
       const day = plans.scheduled(staff_id, from)
       return day.shift_type_by_day === DayType.nothing ? [] : [{ staff_id, day }]
     })
-    if (!days.length) refuse(`所选人员${from}没有排班，无法复制`)
+    if (!days.length) refuse(`所选人员在${monthDay(from)}没有排班，无法复制`)
     for (const date of to) {
-      if (date < today()) refuse(`${date}已过，不能再修改排班`)
+      if (date < today()) refuse(`${monthDay(date)}已过，不能再修改排班`)
       for (const { staff_id, day } of days) turns.plan(staff_id, date, day)
     }
   }

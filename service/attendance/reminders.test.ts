@@ -31,7 +31,7 @@ it('tells people in the morning what they missed, and the heads of their group h
   expect(await newest(personnel)).toMatchObject({
     title: '考勤结果',
     processing_status: 2,
-    content: expect.stringMatching(/^2026-03-11 总部考勤组应出勤\d+人.*缺卡\d人（.*陈思雨/) as string,
+    content: expect.stringMatching(/^2026年3月11日，总部考勤组应出勤\d+人.*缺卡\d人（.*陈思雨/) as string,
   })
 
   // Whoever works at night may still punch then.

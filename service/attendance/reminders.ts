@@ -1,3 +1,4 @@
+import { dayInWords } from '../ground/days.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { dayAfter, dayBefore } from './calendar.ts'
@@ -40,7 +41,7 @@ export function openPunchReminders(
       notices.send(staff_id, {
         notice_type: NoticeType.attendanceException,
         title: '考勤异常提醒',
-        content: `您在${time.slice(0, 16)}缺卡，请及时处理`,
+        content: `您在${dayInWords(time)} ${time.slice(11, 16)}缺卡，请及时处理`,
         about: `${staff_id} ${time}`,
         card: { day: time.slice(0, 10).replaceAll('-', ''), attendance_time: time.slice(11, 16) },
       })
@@ -116,7 +117,7 @@ export function settleDays(
       const names = who.slice(0, MOST_NAMED).join('、') + (who.length > MOST_NAMED ? '等' : '')
       return who.length ? `${name}${who.length}人（${names}）` : []
     })
-    const content = `${date} ${group.attendance_group_name}应出勤${days.length}人，${faults.join('，') || '全部正常'}`
+    const content = `${dayInWords(date)}，${group.attendance_group_name}应出勤${days.length}人，${faults.join('，') || '全部正常'}`
     for (const head of group.attendance_head) reminders.tell(head, '考勤结果', content)
   }
 }

@@ -1,7 +1,7 @@
 import { array, object, pipe, regex, transform } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
-import { type SheetColumn, readSheet, takeAll, writeSheet } from '../ground/workbooks.ts'
+import { type SheetColumn, readSheet, SYSTEM_NUMBER, takeAll, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../input.ts'
 import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from './groups-plans.ts'
@@ -153,7 +153,7 @@ export function rosterCalls(house: House) {
     const rows = roster.rows(me, attendance_group_id, month)
     type Row = (typeof rows)[number]
     const columns: SheetColumn<Row>[] = [
-      { title: '员工编号', value: (row) => row.staff_id },
+      { title: SYSTEM_NUMBER, value: (row) => row.staff_id },
       { title: '姓名', value: (row) => row.real_name },
       ...datesOf(month).map((date) => ({
         title: date,
@@ -172,7 +172,7 @@ export function rosterCalls(house: House) {
       return async () => {
         const dates = datesOf(month)
         const read = await readSheet(file, {
-          staff_id: ['员工编号', num],
+          staff_id: [SYSTEM_NUMBER, num],
           ...Object.fromEntries(dates.map((date) => [date, [date, orText()] as const])),
         })
         service.transact(() => {
@@ -181,7 +181,7 @@ export function rosterCalls(house: House) {
           )
           takeAll(read, (line) => {
             const { staff_id } = line
-            const cells = before.get(staff_id) ?? refuse('该员工不在该考勤组')
+            const cells = before.get(staff_id) ?? refuse('该员工不属于该考勤组')
             // What reads as before stays, also a shift that the group doesn't have any more.
             const changed = cells.filter(({ date, shift_name }) => textOn(line, date) !== shift_name)
             const days = changed.map(({ date }) => ({ staff_id, date, day: named(textOn(line, date)) }))

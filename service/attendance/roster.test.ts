@@ -98,8 +98,8 @@ it('refuses days that have passed, people of other groups, and shifts that the g
     .all(house.people.staff(first.staff_id)!)
     .find((one) => one.is_default)!
   for (const [cell, reason] of [
-    [{ ...cellOn(first, '2026-03-10'), ...rest }, '2026-03-10已过，不能再修改排班'],
-    [{ ...day, ...rest, staff_id: house.as(1).staff_id }, '不在该考勤组，无法排班'],
+    [{ ...cellOn(first, '2026-03-10'), ...rest }, '3月10日已过，不能再修改排班'],
+    [{ ...day, ...rest, staff_id: house.as(1).staff_id }, '不属于该考勤组，无法排班'],
     [{ ...day, shift_setting_id: usual.shift_setting_id }, '班次在考勤组中发生变动，请刷新后重试'],
   ] as const) {
     const { code, msg } = await save({ ...cellOn(first, '2026-03-16'), ...rest }, cell)
@@ -122,7 +122,7 @@ it('writes only what a window has edited, and nothing over what others have chan
   expect(names(await row(), 17, 18)).toEqual(['假休', '假休'])
   expect(await save({ ...theirs, ...nothing })).toMatchObject({
     code: 422,
-    msg: `${first.real_name}2026-03-18的排班刚被他人修改，请核对后再保存`,
+    msg: `${first.real_name}3月18日的排班刚被他人修改，请核对后再保存`,
   })
   expect((await save({ ...cellOn(await row(), theirs.date), ...nothing })).code).toBe(200)
   expect(names(await row(), 17, 18)).toEqual(['假休', '-'])

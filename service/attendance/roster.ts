@@ -12,6 +12,7 @@ import {
   weekdayOf,
   workDateOf,
 } from './groups-plans.ts'
+import { monthDay } from '../ground/days.ts'
 import { timesText } from './groups-texts.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
 import { timesIn } from './lines-day.ts'
@@ -199,11 +200,11 @@ export function rosters({ service, people, attendance, absences }: House) {
       if (!isEdited(day, now, seen)) continue
       const name = people.staff(staff_id)?.real_name ?? ''
       if (plans.group(staff_id, date)?.attendance_group_id !== attendance_group_id)
-        refuse(`${name}${date}不在该考勤组，无法排班`)
-      if (date < today()) refuse(`${date}已过，不能再修改排班`)
+        refuse(`${name}在${monthDay(date)}不属于该考勤组，无法排班`)
+      if (date < today()) refuse(`${monthDay(date)}已过，不能再修改排班`)
       if (day.shift_setting_id && !pool.some((shift) => shift.shift_setting_id === day.shift_setting_id))
         refuse('班次在考勤组中发生变动，请刷新后重试')
-      checkSeen(now, seen, `${name}${date}`)
+      checkSeen(now, seen, `${name}${monthDay(date)}`)
       turns.plan(staff_id, date, day)
     }
   }
@@ -224,7 +225,7 @@ export function rosters({ service, people, attendance, absences }: House) {
     const plans = groups.plans(me)
     for (const staff_id of staff_ids) {
       if (plans.group(staff_id, start_date)?.attendance_group_id !== attendance_group_id)
-        refuse(`${people.staff(staff_id)?.real_name ?? ''}不在该考勤组，无法排班`)
+        refuse(`${people.staff(staff_id)?.real_name ?? ''}在${monthDay(start_date)}不属于该考勤组，无法排班`)
       const overwrites = cycle.is_overwrite === 1
       if (!overwrites)
         // What another cycle has brought this month stays, too.
@@ -243,7 +244,7 @@ export function rosters({ service, people, attendance, absences }: House) {
     planned(me, attendance_group_id)
     const plans = groups.plans(me)
     if (plans.group(staff_id, today())?.attendance_group_id !== attendance_group_id)
-      refuse('该员工不在该考勤组')
+      refuse('该员工不属于该考勤组')
     if (!shift_cycle_id || plans.cycle(staff_id) !== shift_cycle_id) refuse('该员工的自动排班已关闭')
     groups.unfollow(staff_id)
   }

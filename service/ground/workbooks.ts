@@ -150,8 +150,12 @@ export async function readLines(
   )
 }
 
-/** What people call the same in their own sheets. */
+/** Heads the column by which a sheet finds its people again; they know each other by numbers of their own. */
+export const SYSTEM_NUMBER = '系统编号（请勿修改）'
+
+/** What people call the same in their own sheets, or older ones. */
 const SAME = [
+  [SYSTEM_NUMBER, '员工编号'],
   ['手机号码', '手机号'],
   ['证件号码', '证件号', '身份证号码', '身份证号'],
 ]

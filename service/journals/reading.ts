@@ -1,4 +1,5 @@
 import { refuse } from '../frame.ts'
+import { dayInWords } from '../ground/days.ts'
 import { paging } from '../ground/pages.ts'
 import { asText } from '../ground/print.ts'
 import type { House } from '../house.ts'
@@ -68,8 +69,7 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
     if (!wanted.is_day_group) return { list: data, count, pages }
     const days = new Map<string, typeof data>()
     for (const row of data) {
-      const [year, month, day] = row.release_time.slice(0, 10).split('-').map(Number)
-      const time = `${year}年${month}月${day}日`
+      const time = dayInWords(row.release_time)
       days.set(time, [...(days.get(time) ?? []), row])
     }
     return { list: [...days].map(([time, list]) => ({ time, list })), count, pages }

@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { monthDay } from '../ground/days.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { isLegalHoliday, publicHolidays } from '../attendance/holidays.ts'
@@ -20,7 +21,6 @@ export function isSkipped({ type, skip_weekend, skip_festival }: Template, { day
   const { weekend, festival } = isFree(day)
   return Boolean((skip_weekend && weekend) || (skip_festival && festival))
 }
-const monthDay = (day: string) => `${Number(day.slice(5, 7))}月${Number(day.slice(8, 10))}日`
 
 /** Who has written in time, and who hasn't. */
 export function openStatistics(house: House, templates: Templates, journals: Journals) {

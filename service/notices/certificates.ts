@@ -1,4 +1,5 @@
 import { refuse } from '../frame.ts'
+import { dayInWords } from '../ground/days.ts'
 import { asText, printPdf } from '../ground/print.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
@@ -50,21 +51,17 @@ export function certificates(house: House) {
   function textOf({ apply_type_cn, apply_reason, update_time }: Certificate, staff_id: number) {
     const { real_name, customer_id, depart_name, post_name, entry_date } = people.staff(staff_id)!
     const { customer_name } = people.company(customer_id)!
-    const inWords = (date: string) => {
-      const [year, month, day] = date.slice(0, 10).split('-').map(Number)
-      return `${year}年${month}月${day}日`
-    }
     const place = [depart_name, post_name].filter(Boolean).join('')
     const line = (text: string, style: string) => `<p style="line-height:2;${style}">${asText(text)}</p>`
     return [
       line(apply_type_cn, 'font-size:22px;text-align:center'),
       line(
-        `兹证明${real_name}自${inWords(entry_date)}起在${customer_name}工作${place && `，现任${place}`}。`,
+        `兹证明${real_name}自${dayInWords(entry_date)}起在${customer_name}工作${place && `，现任${place}`}。`,
         'text-indent:2em',
       ),
       line(`本证明${apply_reason && `用于${apply_reason}，`}不作任何形式的担保。`, 'text-indent:2em'),
       line(customer_name, 'text-align:right'),
-      line(inWords(update_time), 'text-align:right'),
+      line(dayInWords(update_time), 'text-align:right'),
     ].join('')
   }
   function issued(me: { staff_id: number; customer_id: number }, id: number) {

@@ -110,7 +110,10 @@ export function profile({ service, people, sessions, sms, files, badges }: House
       .companiesOf(me.staff_account_id)
       .map((company) => people.staffOf(me.staff_account_id, company.customer_id)!)
     const owned = works.find((staff) => staff.role === 'owner')
-    if (owned) refuse(`您是${people.company(owned.customer_id)!.customer_name}的超级管理员，请先转让企业`)
+    if (owned)
+      refuse(
+        `您是${people.company(owned.customer_id)!.customer_name}的超级管理员，请先在管理后台将超级管理员移交给他人`,
+      )
     sms.check(ownMobile(me.staff_account_id), 'cancel', code)
     works.forEach((staff) => people.leave(staff.staff_id))
     people.cancelAccount(me.staff_account_id)

@@ -90,7 +90,7 @@ export function outdoorLines(group: AttendanceGroup): string[] {
         ]
       : ['无审批可以外勤打卡']),
     '无审批允许外勤卡人员：',
-    joinedNames(group.freeDeparts, group.freeStaff),
+    joinedNames(group.freeDeparts, group.freeStaff) || UNSET,
   ].filter(Boolean)
 }
 

@@ -88,7 +88,7 @@ export const birthday: Occasion = {
   day: '生日',
   greeting: '生日祝福',
   log: '生日发送记录',
-  empty: '还没有登记了生日的员工',
+  empty: '暂无员工登记生日',
   load: fetchBirthList,
   count: fetchBirthStatis,
   columns: [
@@ -104,7 +104,7 @@ export const anniversary: Occasion = {
   day: '周年',
   greeting: '入职周年祝福',
   log: '入职周年发送记录',
-  empty: '还没有登记了入职日期的员工',
+  empty: '暂无员工登记入职日期',
   load: fetchEntryList,
   count: fetchEntryStatis,
   columns: [

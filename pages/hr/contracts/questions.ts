@@ -40,7 +40,7 @@ function askTerm(title: string, send: (term: Term) => Promise<ServiceReply<unkno
           disabled: isOpenEnded,
           check: (period, term) => (period || isOpenEnded(term) ? undefined : '请选择合同期限'),
         }),
-        radio<Term>('start_date_type', '开始方式', STARTS),
+        radio<Term>('start_date_type', '开始日期', STARTS),
         date<Term>('start_date', '合同开始时间', {
           required: '请选择日期',
           when: ({ start_date_type }) => Number(start_date_type) === 1,

@@ -73,7 +73,7 @@ export function resignationFields<R extends HandleDimissionForm>(
       named: 'inherit_staff_name',
       hint: () => inherited,
       accept: ({ staff_id: picked }) =>
-        String(picked) === String(staff_id) ? '继承人不能是离职人员本人' : undefined,
+        String(picked) === String(staff_id) ? '交接人不能是离职人员本人' : undefined,
     }),
   } satisfies Record<string, Field<R> | Field<R>[]>
 }

@@ -29,7 +29,7 @@ export function computeFormalDate(
   rule?: number,
   dayStatus?: number,
 ): string | undefined {
-  const months = Chinese_to_Arabia(probation?.label.slice(0, -2) ?? '?')
+  const months = Chinese_to_Arabia(probation?.label.slice(0, -2).replace('两', '二') ?? '?')
   const [year, month, date] = entry.split('-').map(Number)
   if (Number.isNaN(months) || !year || !month || !date) return undefined
   // Days past the end of a month are carried into the next, first one month on and then in the last.

@@ -225,9 +225,14 @@ it('shows what others change, but for what is being written', async () => {
   await list.get('input').setValue('我的')
   await elsewhere({ phone: '4', jobs: [job(12, '其他')] })
   expect([value(contact), value(list), list.text()]).toEqual(['3', '我的', expect.stringContaining('其他')])
-  vi.mocked(confirm).mockResolvedValueOnce(false)
-  await click(contact, '确定')
-  expect(confirm).toHaveBeenLastCalledWith(expect.stringContaining('“电话”改为“4”'), expect.anything())
+  const asked = async () => {
+    vi.mocked(confirm).mockResolvedValueOnce(false)
+    await click(contact, '确定')
+    return vi.mocked(confirm).mock.lastCall![0]
+  }
+  expect(await asked()).toContain('他人已将“电话”改为“4”。')
+  await elsewhere({ phone: '', jobs: [job(12, '其他')] })
+  expect(await asked()).toContain('他人已清空“电话”。')
   expect(send).not.toHaveBeenCalled()
 
   await elsewhere(undefined)

@@ -4,7 +4,7 @@ import { confirm } from '@/core/message.ts'
 import { useAction } from '../action.ts'
 import { sayRestored, useHalfWritten } from '../half-written.ts'
 import { useUnsaved } from '../unsaved.ts'
-import { type Field, fieldText, valuesOf } from './fields.ts'
+import { type Field, fieldText, isEmpty, valueOf, valuesOf } from './fields.ts'
 
 /** What `useRecord` gives, or a part of it. */
 export interface Loaded<T> {
@@ -136,10 +136,15 @@ export function useEdits<R extends object>(
   function mayOverwrite() {
     const theirs = fields()
       .filter((field) => Object.keys(valuesOf([field])).some(edits.isContested))
-      .map((field) => `“${field.label}”改为“${fieldText(field, record() as R)}”`)
+      .map((field) => {
+        const theirs = record() as R
+        return isEmpty(valueOf(field, theirs))
+          ? `清空“${field.label}”`
+          : `将“${field.label}”改为“${fieldText(field, theirs)}”`
+      })
     return (
       !theirs.length ||
-      confirm(`您填写期间，他人已将${theirs.join('、')}。是否以您填写的内容为准？`, {
+      confirm(`您填写期间，他人已${theirs.join('、')}。是否以您填写的内容为准？`, {
         ok: '保存',
         cancel: '返回',
       })

@@ -1,6 +1,6 @@
 import { number, optional, pipe, transform } from 'valibot'
 import { refuse } from '../../frame.ts'
-import { type SheetColumn, readSheet, takeAll, writeSheet } from '../../ground/workbooks.ts'
+import { type SheetColumn, readSheet, SYSTEM_NUMBER, takeAll, writeSheet } from '../../ground/workbooks.ts'
 import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, num, orText } from '../../input.ts'
@@ -33,7 +33,7 @@ export function leaveBalanceSheet({ service, people, leaves, files }: House) {
         .filter((kind) => chosen.includes(kind.vacation_setting_id))
       if (!kinds.length) refuse('请选择假期类型')
       const columns: SheetColumn<Staff>[] = [
-        { title: '员工编号', value: (staff) => staff.staff_id },
+        { title: SYSTEM_NUMBER, value: (staff) => staff.staff_id },
         { title: '姓名', value: (staff) => staff.real_name },
         { title: '部门', value: (staff) => staff.depart_name },
         ...kinds.flatMap((kind) => [
@@ -52,7 +52,7 @@ export function leaveBalanceSheet({ service, people, leaves, files }: House) {
     const kinds = leaves.withBalance(me.customer_id)
     const amounts = kinds.map((kind) => [String(kind.vacation_setting_id), wanted(kind)] as const)
     const sheet = await readSheet(file, {
-      staff_id: ['员工编号', num],
+      staff_id: [SYSTEM_NUMBER, num],
       end_date: ['过期日期', day('过期日期'), 'may be missing'],
       reason: ['理由', orText(), 'may be missing'],
       ...Object.fromEntries(amounts.map(([id, title]) => [id, [title, orAmount, 'may be missing'] as const])),

@@ -60,11 +60,12 @@ export function contractDeals(
     const months = MONTHS[contract_period]
     if (!months && !isOpenEnded(contract_type)) refuse('请选择合同期限')
     const ended = last && contracts.lastDay(last)
-    if (start_date_type === AFTER_LAST && !ended) refuse(`${real_name}没有会到期的上份合同，请按固定日期`)
+    if (start_date_type === AFTER_LAST && !ended)
+      refuse(`${real_name}的上份合同没有结束日期，请选择“按固定日期”`)
     const start_date = start_date_type === AFTER_LAST ? addDays(ended!, 1) : wanted.start_date
     if (!start_date) refuse('请选择日期')
     if (last && last.contract_status !== ContractState.expired && start_date <= last.start_date)
-      refuse(`${real_name}的合同不能早于上份合同的${last.start_date}`)
+      refuse(`${real_name}的新合同须晚于上份合同的开始日期（${last.start_date}）`)
     const contract_no = newNumber(me, start_date)
     contracts.add(me, {
       ...{ staff_id, contract_no, contract_type, contract_period, start_date },

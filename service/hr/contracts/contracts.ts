@@ -13,6 +13,8 @@ type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 export const ContractState = { running: 122, expired: 123, notBegun: 124 } as const
 /** Contracts for good, or until some work is done, have neither a last day nor a term. */
 export const isOpenEnded = (contract_type: number) => contract_type === 102 || contract_type === 103
+/** 实习协议 and 劳务合同 make nobody an employee. */
+export const isEmployment = (contract_type: number) => contract_type !== 104 && contract_type !== 105
 
 /** Who minds a contract hears so many days ahead that it ends. */
 const TOLD_BEFORE = 30

@@ -12,6 +12,7 @@ import { isDay } from '../dates.ts'
 import { type EmployeeFile, fileParts, schemasOf, storedFields } from './employee-fields.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
+import { checkNoOwner } from './people-known.ts'
 
 const blank = parse(object(storedFields), {})
 
@@ -242,7 +243,7 @@ export function openEmployees(house: House) {
 
     const isLeaving = employee_status === LEFT && before.employee_status !== LEFT
     if (isLeaving) {
-      if (role === 'owner') refuse('超级管理员不能离职，请先转让企业')
+      checkNoOwner({ role })
       file.dimission_time ||= clock.today()
     }
     // Who comes back after all works here again.

@@ -12,6 +12,11 @@ export function checkSinceEntry({ real_name, entry_date }: Staff, what: string, 
   if (isDay(entry_date) && day < entry_date) refuse(`${what}早于${real_name}的入职日期${entry_date}`)
 }
 
+/** A company always has an owner. */
+export function checkNoOwner({ role }: Pick<Staff, 'role'>) {
+  if (role === 'owner') refuse('超级管理员不能离职，请先在管理后台将超级管理员移交给他人')
+}
+
 /** Whom the forms of the department are about, and the places that people can have, by name. */
 export function openPeopleKnown({ service, people, options }: House, employees: Employees) {
   const lists = (me: Reader) => {

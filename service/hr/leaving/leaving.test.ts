@@ -51,7 +51,7 @@ it('ends the contract of who leaves and hands on what he held, each part to its 
   const [waiting, own] = [await ask(house.as(26)), await ask(approvals)]
 
   expect((await resign(head.staff_id, { inherit_staff_id: head.staff_id })).msg).toBe(
-    '离职转让人不能是离职人员',
+    '交接人不能是离职人员本人',
   )
   await resign(head.staff_id)
   // Nobody fills in a form in vain.

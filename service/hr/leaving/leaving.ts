@@ -6,7 +6,7 @@ import type { House } from '../../house.ts'
 import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
-import { checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
+import { checkNoOwner, checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
 import { checkStaying, contractEnds, type Resignations, staying, writtenResignation } from './resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
@@ -14,7 +14,7 @@ import type { PersonnelSettings } from '../settings.ts'
 const OWN = '员工申请'
 const BLACKLIST: Record<number, string> = { 1: '加入黑名单', 2: '不加入黑名单' }
 const INHERITED =
-  '离职生效后，待处理的审批、组织负责人、考勤负责人及排班等由继承人接手；管理权限只转交给离职安全检测中指定的交接人'
+  '离职生效后，待处理的审批、组织负责人、考勤负责人及排班等由所选交接人接手；管理权限只转交给离职安全检测中指定的交接人'
 
 /** What becomes of the contracts of those who leave together. */
 const ContractRule = { withThem: 1, onDay: 2, stay: 3 } as const
@@ -89,7 +89,7 @@ export function leaving(
   })
   function whoMayLeave(me: Parameters<typeof about>[0], staff_id: number) {
     const staff = about(me, staff_id)
-    if (staff.role === 'owner') refuse('超级管理员不能离职，请先转让企业')
+    checkNoOwner(staff)
     if (staff.staff_status === LEFT) refuse(`${staff.real_name}已离职`)
     const open = resignations.pending(me, staff_id)
     // What others have asked for him gives way to his own request, until it is granted.
@@ -99,9 +99,9 @@ export function leaving(
   }
   /** Nobody inherits from himself. */
   function heirFor(me: Parameters<typeof about>[0], staff_id: number, heir: number) {
-    if (heir === staff_id) refuse('离职转让人不能是离职人员')
+    if (heir === staff_id) refuse('交接人不能是离职人员本人')
     const staff = heir ? about(me, heir) : undefined
-    if (staff?.staff_status === LEFT) refuse(`离职转让人${staff.real_name}已离职，请重新选择`)
+    if (staff?.staff_status === LEFT) refuse(`交接人${staff.real_name}已离职，请重新选择`)
     return staff
   }
   function write(

@@ -12,6 +12,7 @@ import type { Contracts } from '../contracts/contracts.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import { type EmployeeChanges, type Employees, toldBy } from '../employees/employees.ts'
+import { checkNoOwner } from '../employees/people-known.ts'
 import type { Background } from '../file/background.ts'
 import type { Resignations } from '../leaving/resignations.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
@@ -111,7 +112,7 @@ export function rosterImport(
   function leave(me: Member, staff_id: number, day: string, dimission_reason?: number) {
     if (day <= today())
       return employees.change(me, staff_id, { employee_status: LEFT, dimission_time: day, dimission_reason })
-    if (people.staff(staff_id)!.role === 'owner') refuse('超级管理员不能离职，请先转让企业')
+    checkNoOwner(people.staff(staff_id)!)
     const going = { staff_id, expect_dimission_date: day, dimission_reason, dimission_from: '花名册' }
     resignations.settle(me, resignations.write(me, going))
   }

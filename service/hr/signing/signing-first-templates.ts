@@ -68,7 +68,13 @@ export const firstTemplates: FirstTemplate[] = [
 ${DUTIES}
 # 送达
 甲方的送达地址为{company_address}，乙方的送达地址为{address}。按上述地址寄出的文件视为送达。`,
-    keys: [post, place, pay, blank('company_address', '送达地址'), blank('address', '送达地址')],
+    keys: [
+      post,
+      place,
+      pay,
+      blank('company_address', '甲方送达地址（公司）'),
+      blank('address', '乙方送达地址（员工）'),
+    ],
     answers: [],
     initiator_auto_sign: 1,
   },

@@ -1,5 +1,6 @@
+import { dayInWords } from '../../ground/days.ts'
 import { asText } from '../../ground/print.ts'
-import { isOpenEnded } from '../contracts/contracts.ts'
+import { isEmployment, isOpenEnded } from '../contracts/contracts.ts'
 import type { KnownTemplate } from './signing-templates.ts'
 
 /** Whom a contract is between, and what was filled in. */
@@ -20,26 +21,23 @@ interface ContractPaper {
 }
 
 const EMPTY = '＿＿＿＿'
-const inWords = (day: string) => {
-  const [year, month, date] = day.split('-').map(Number)
-  return `${year}年${month}月${date}日`
-}
 
 /** A contract as people read it; of a template alone, with its blanks. */
 export function paperOf(template: KnownTemplate, signing?: SigningFacts): ContractPaper {
   const { template_name, contract_type, content } = template
   const { doc_title, contract_no, company, employee, values = {} } = signing ?? {}
   const { contract_start_time: from, contract_end_time: to } = signing ?? {}
-  const until = isOpenEnded(contract_type) ? '起生效' : to ? `至${inWords(to)}止` : ''
+  const until = isOpenEnded(contract_type) ? '起生效' : to ? `至${dayInWords(to)}止` : ''
+  const role = (name: string) => (isEmployment(contract_type) ? `（${name}）` : '')
   return {
     title: doc_title || template_name,
     facts: [
       ['合同编号', contract_no ?? EMPTY],
-      ['甲方（用人单位）', company ?? EMPTY],
-      ['乙方（劳动者）', employee?.real_name ?? EMPTY],
+      [`甲方${role('用人单位')}`, company ?? EMPTY],
+      [`乙方${role('劳动者')}`, employee?.real_name ?? EMPTY],
       ['联系电话', employee?.mobile ?? EMPTY],
       ['证件号码', employee?.id_card || EMPTY],
-      ['合同期限', from ? `自${inWords(from)}${until}` : EMPTY],
+      ['合同期限', from ? `自${dayInWords(from)}${until}` : EMPTY],
     ],
     clauses: content.split('\n').map((line) => ({
       isHeading: line.startsWith('#'),
@@ -89,7 +87,7 @@ export function markupOf(
   })
   return `${STYLE}<h1>${asText(title)}</h1><table>${rows.join('')}</table>${lines.join('')}
     <section class="ends">
-      <div><span>甲方（盖章）：</span>${sealed && seal(company ?? '')}<span>日期：${sealed && inWords(sealed)}</span></div>
-      <div><span>乙方（签字）：</span>${sign && `<img src="${asText(sign)}" alt="">`}<span>日期：${signed && inWords(signed)}</span></div>
+      <div><span>甲方（盖章）：</span>${sealed && seal(company ?? '')}<span>日期：${sealed && dayInWords(sealed)}</span></div>
+      <div><span>乙方（签字）：</span>${sign && `<img src="${asText(sign)}" alt="">`}<span>日期：${signed && dayInWords(signed)}</span></div>
     </section>`
 }

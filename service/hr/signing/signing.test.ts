@@ -181,7 +181,7 @@ it('sends a template to everybody in a sheet, and logs who could not get it and 
   const made = house.files.find((data as { url: string }).url)!
   const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(made.key)}`)
   const [header, first, second] = await readLines({ ...made, bytes })
-  expect(header!.slice(-2)).toEqual(['送达地址', '送达地址'])
+  expect(header!.slice(-2)).toEqual(['甲方送达地址（公司）', '乙方送达地址（员工）'])
   expect(first!.slice(0, 2)).toEqual(['陈思雨', '13800000003'])
 
   const fill = (line: string[], post: string) => [
