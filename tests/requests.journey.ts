@@ -17,7 +17,7 @@ const field = (name: string) => main.getByLabel(name, { exact: true })
 it('goes on with the draft of an errand', async () => {
   await openRequest(main, '外出')
   await choose(field('开始时间'), '2027-03-10 14:00')
-  await choose(field('结束时间'), '2027-03-10 16:30')
+  await choose(field('外出结束时间'), '2027-03-10 16:30')
   await main.getByText('2.5', { exact: true }).waitFor()
   await main.getByRole('button', { name: '存草稿' }).click()
   await main.getByRole('button', { name: '草稿箱（1）' }).waitFor()
