@@ -33,13 +33,16 @@ const tablesOf = (file: string) => {
 
 describe('an account and its file', () => {
   it('refuses every request until somebody signs in, and after the sign-out', () => {
-    const { ask: send, switchUserDatabase, closeDatabase, handlers } = testService()
+    const { ask: send, switchUserDatabase, closeDatabase, handlers, fileOf } = testService()
     for (const handler of handlers.values())
       expect(handler({ sender: { send() {} } }, undefined)).toEqual(closed)
     switchUserDatabase({ staff_account_id: 12 })
     expect(send(ask.listWords)).toEqual({ success: true, data: [] })
+    send(ask.query, { sql: 'SELECT 1' })
     closeDatabase()
     expect(send(ask.listWords)).toEqual(closed)
+    // Its log goes with the last connection.
+    expect(readdirSync(dirname(fileOf(12)))).toEqual(['local-data.db'])
   })
 
   it('creates the whole schema at the first sign-in', () => {

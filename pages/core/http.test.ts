@@ -184,6 +184,7 @@ it('ends the session once when the account signed in elsewhere', async () => {
   vi.mocked(alert).mockReturnValue(new Promise((resolve) => (close = resolve)))
   const socket = (window.__websocketManager = { closeWebSocket: vi.fn() })
   secureStorage.set('settings.ui.theme', 'blue', { encrypt: true })
+  secureStorage.set('contacts', ['王子轩'])
   serve({ code: -1, mode_type: 0, msg: '', data: null })
   await Promise.allSettled([httpGet('a'), httpGet('b')])
   expect(alert).toHaveBeenCalledTimes(1)
@@ -197,6 +198,7 @@ it('ends the session once when the account signed in elsewhere', async () => {
   expect(socket.closeWebSocket).toHaveBeenCalled()
   expect([sessionToken(), isSessionKicked()]).toEqual([null, false])
   expect(secureStorage.get('settings.ui.theme', { decrypt: true })).toBe('blue')
+  expect(secureStorage.get('contacts')).toBeNull()
 })
 
 it('leaves a session alone that began while the end of the last one still stood on the screen', async () => {

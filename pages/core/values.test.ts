@@ -2,8 +2,11 @@ import { describe, expect, it } from 'vitest'
 import { evaluateMathExpression } from './arithmetic.ts'
 import { isValidIdCardNumber, isValidMobile } from './checks.ts'
 import { Arabia_to_Chinese, Chinese_to_Arabia } from './chinese-numbers.ts'
+import { sumOf } from './money.ts'
 import { formatChatTime } from './time-label.ts'
 import { buildTree } from './trees.ts'
+
+it('adds up money to the cent', () => expect(sumOf([19.99, 0.1, 0.2])).toBe(20.29))
 
 describe('Chinese numbers', () => {
   it.each([

@@ -68,6 +68,9 @@ it('gives back what a refused request took, and keeps it to be made again', asyn
   const { id } = await ask(applicant)
   expect(await balance(applicant)).toBe(before - 1)
   expect(await decide(head, id, 2, '月底请错开')).toBe(200)
+  expect((await applicant.get('desktop/mit.chat/getApproveNoticeList')).data).toMatchObject({
+    list: [{ content: expect.stringContaining('被拒绝') as string }],
+  })
 
   expect(await see(applicant, id)).toMatchObject({
     approval_status: 331,

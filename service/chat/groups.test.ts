@@ -62,6 +62,9 @@ it('makes a group from people and departments, and brings it to all of them', as
   ]
   for (const [input, msg] of refused)
     expect(await change(chen, 'create', { name: '周末爬山', ...input })).toMatchObject({ code: 422, msg })
+  expect(await change(chen, 'addGroupMember', { group_id: id, uids: ids(house.as(42)) })).toMatchObject({
+    msg: '只能邀请同事或好友',
+  })
 })
 
 it('leaves it to the owner who comes in, if he wants that', async () => {

@@ -173,11 +173,20 @@ it('keeps out who is not a member', async () => {
     422,
   )
   expect((await stranger.post('desktop/mit.chat/deleteSession', { id: chat_id })).code).toBe(422)
-  // Nor does quoting show what was said before one came.
-  const secret = (await history(chen, group_id)).list[0]!.id
-  await chen.post('desktop/mit.chat_group/addGroupMember', { group_id, uids: house.as(12).staff_account_id })
-  expect(await data(send(house.as(12), group_id, { quote_id: secret }))).toMatchObject({ quote_info: {} })
-  expect(JSON.stringify(await history(house.as(12), group_id))).not.toContain('预算')
+  // Nor do lists, quoting and searching show what was said before one came, or came back.
+  const newcomer = house.as(12)
+  const member = { group_id, uids: newcomer.staff_account_id }
+  const records = { group_id, page: 1, type: 'txt', keyword: '预算' }
+  for (let comes = 0; comes < 2; comes++) {
+    const { id: quote_id } = await data(send(chen, group_id, { content: '预算改为三万' }))
+    await chen.post('desktop/mit.chat_group/addGroupMember', member)
+    expect(await data(send(newcomer, group_id, { quote_id }))).toMatchObject({ quote_info: {} })
+    expect(JSON.stringify(await history(newcomer, group_id))).not.toContain('预算')
+    expect(await data(newcomer.get('desktop/mit.chat/getGroupMessageRecord', records))).toMatchObject({
+      list: [],
+    })
+    await chen.post('desktop/mit.chat_group/deleteGroupMember', member)
+  }
 })
 
 it('lets nothing travel with a message but what belongs to it', async () => {

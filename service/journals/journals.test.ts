@@ -90,6 +90,9 @@ describe('a weekly report', () => {
       { journal_id, is_read: 0, content: [{ name: '成果', value: '新版本上线' }] },
     ])
     expect(await wang.post(path('journalDetail'), { journal_id })).toMatchObject({ code: 422 })
+    expect(await head.post(path('journalDelete'), { journal_id })).toMatchObject({
+      msg: '只能操作自己的日志',
+    })
 
     await ask(head, 'read', { journal_id }, 'get')
     expect(await write(chen, '改', { journal_id }, 'journalEdit')).toMatchObject({
@@ -133,6 +136,11 @@ describe('a weekly report', () => {
       },
     )
     expect((await ask<{ path: string }>(head, 'exportJournal', { journal_setting_id })).path).toMatch(/xlsx$/)
+    // All of them, or those that came to him: he may have neither.
+    for (const export_type of [1, 2])
+      expect(await wang.post(path('exportJournal'), { journal_setting_id, export_type })).toMatchObject({
+        code: 422,
+      })
   })
 
   it('takes no field of a shape that nobody can read, and shows the others of those that were stored', async () => {

@@ -108,9 +108,10 @@ it('asks whom it is for, counts who has answered, and reminds the others', async
   )
   expect(stat.statis).toEqual({ complete: 1, wait: 1, count: 2 })
   expect(stat.chart[1]!.item).toMatchObject([{ count: 1 }, { count: 0 }, { count: 0 }, { count: 1 }])
-  expect(await chen.get(path('AnswerStat'), { questionnaire_list_id: id, type: 'right' })).toMatchObject({
-    code: 422,
-  })
+  for (const name of ['AnswerStat', 'ExportAnswer'])
+    expect(await chen.get(path(name), { questionnaire_list_id: id, type: 'right' })).toMatchObject({
+      msg: '您没有查看统计的权限',
+    })
   await ask(maker, 'SetShare', { questionnaire_list_id: id, visible_staff_ids: String(chen.staff_id) })
   expect((await ask<{ data: Row[] }>(chen, 'ShareMyList', {}, 'get')).data).toMatchObject([
     { title: '满意度', within: 1 },
@@ -148,7 +149,7 @@ it('keeps the answers to a choice that was taken out, and ends on its day', asyn
   const { house, maker, chen, ask, make, answer, chosen } = open()
   const { id, problems } = await make({ expiration: 1, expiration_time: '2026-03-12' })
   const [one] = problems as [Problem]
-  await answer(chen, id, problems, chosen(one, 2))
+  for (let times = 0; times < 2; times++) await answer(chen, id, problems, chosen(one, 2))
   await ask(maker, 'batchSetProblem', {
     data: [{ ...one, questionnaire_problem_item: JSON.stringify(one.item.slice(0, 2)) }],
   })
@@ -161,7 +162,7 @@ it('keeps the answers to a choice that was taken out, and ends on its day', asyn
   expect(chart[0]!.item).toMatchObject([
     { count: 0 },
     { count: 0 },
-    { questionnaire_problem_item_name: '差', count: 1 },
+    { questionnaire_problem_item_name: '差', count: 2 },
   ])
   house.to('2026-03-12')
   expect(await answer(house.as(4), id, problems, chosen(one, 0))).toMatchObject({ code: 200 })

@@ -83,7 +83,8 @@ describe('what the viewer may do', () => {
 
   test('only who decides now has a part to hand on', () => {
     const mine = person(2, 1, { staff_approval_cc_by_id: 55 })
-    expect(decisionSlot(record({ node_List: [step([person(2, 2)]), step([mine])] }), '2')).toBe(55)
+    const decided = person(2, 2, { staff_approval_cc_by_id: 54 })
+    expect(decisionSlot(record({ node_List: [step([decided]), step([mine])] }), '2')).toBe(55)
     expect(decisionSlot(record({ node_List: [], by_list: [mine] }), 2)).toBe(55)
     expect(decisionSlot(record({ by_list: [mine] }), 3)).toBe(0)
   })

@@ -4,6 +4,7 @@ import { type Component, defineComponent } from 'vue'
 import { expect, it, vi } from 'vitest'
 import type { Filling, RequestForm } from '../form/request-form.ts'
 import StandardRequestForm from '../form/StandardRequestForm.vue'
+import { payment } from './payment.ts'
 import { purchase } from './purchase.ts'
 import { salaryChange } from './salary.ts'
 import { staffing } from './staffing.ts'
@@ -73,4 +74,12 @@ it.each<[string, Component, record: object, known: Partial<Filling<object>>, sen
   const again = filling(payload)
   form.restore!(again)
   expect(form.payload!(again)).toEqual(payload)
+})
+
+it.each<[string, Component, record: object]>([
+  ['a purchase', purchase, { items: [{ number: 2, price: 5000 }] }],
+  ['a payment', payment, { all_money: 10_000, advance_money: 2000 }],
+])('chooses who decides on %s by all that it costs', (_, page, record) => {
+  const filling = { record, settings: {}, answers: {} } as never as Filling<Record<string, unknown>>
+  expect(formOf(page).flow!(filling)).toMatchObject({ amount: 10_000 })
 })

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { clearTraySession, database as db } from '@bridge'
+import { clearTraySession, database as db, trayRecalled } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { Unreachable } from '@/core/comeback.ts'
 import { keepSession } from '@/core/session.ts'
@@ -95,7 +95,7 @@ beforeEach(() => {
 const settled = () => vi.advanceTimersByTimeAsync(500)
 
 it('brings stored messages up to date that are not on the screen', async () => {
-  const { push } = await start(summary(7), summary(8))
+  const { host, push } = await start(summary(7), summary(8))
   await push({ action: 'chat_msg', msg: said(1, { chat_id: 7 }) })
   await push({ action: 'chat_msg', msg: said(2, { chat_id: 7, uid: ME, read_status: 0 }) })
   await settled()
@@ -111,6 +111,7 @@ it('brings stored messages up to date that are not on the screen', async () => {
   expect(stored.get(2)!.read_status).toBe(1)
   expect(JSON.stringify(stored.get(901))).toContain('撤回了一条消息')
   expect(JSON.stringify(stored.get(901))).not.toContain('第1句')
+  expect(host.toldOf(trayRecalled)).toMatchObject([{ id: 1 }])
 })
 
 it('takes a recalled text out of the answers to it: sent, on their way and being written', async () => {

@@ -179,6 +179,15 @@ it('makes several people regular at once, each on his day, and can cancel it bef
     '转正',
     '转正',
   ])
+
+  // Who is given no day becomes it on the one that was planned.
+  const { staff_id } = about(29)
+  const planned = { staff_id: [staff_id], expect_to_formal_time: '2026-03-20' }
+  await personnel.get('desktop/hr.StaffTurnRegular/batchModifyToFormalDate', planned)
+  await settle([{ staff_id, depart_id: about(29).depart_id }])
+  expect(about(29).staff_status).toBe(PROBATION)
+  to('2026-03-20')
+  expect(about(29).staff_status).toBe(53)
 })
 
 it('tells those who agree to a regular employee what he will be, and keeps what they refused for the next try', async () => {

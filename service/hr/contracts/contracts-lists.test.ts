@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
 import { openTestHouse, type TestPerson } from '../../testing.ts'
 
@@ -81,6 +82,7 @@ it('renews a contract that runs out, and ends one', async () => {
   })
   const day = new Date(Date.parse(old!.end_date as string) + 86_400_000).toISOString().slice(0, 10)
   expect(renewed!.start_date).toBe(day)
+  expect(renewed!.end_date).toBe(dayjs(day).add(1, 'year').subtract(1, 'day').format('YYYY-MM-DD'))
 
   // The old one still runs, so he has a contract without the new one as well.
   const end = (one: Row, contract_dimission_date: string) =>

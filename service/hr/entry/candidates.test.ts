@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { writeLines } from '../../ground/workbooks.ts'
+import { handleCall } from '../../reply.ts'
 import { openTestHouse } from '../../testing.ts'
 import { openSettings } from '../settings.ts'
 
@@ -104,7 +105,14 @@ it('makes an employee of him on his first day, who signs in once his client is o
   expect(await matters()).toMatchObject({ info: { real_name: '江晚晴', is_open_client: 0, is_salary: 0 } })
   await me.post('desktop/hr.Staff/openStaff', { staff_id })
   expect(await matters()).toMatchObject({ info: { is_open_client: 1 } })
-  expect(await signIn()).toMatchObject({ code: 200, data: { Myinfo: { staff: { staff_id } } } })
+  const { data } = await signIn()
+  expect(data).toMatchObject({ Myinfo: { staff: { staff_id } } })
+
+  // Once it is closed again, he doesn't go on in it.
+  house.people.changeStaff(staff_id, { opened: 0 })
+  const { 'X-Token': token } = data as { 'X-Token': string }
+  const book = { method: 'GET', path: 'desktop/staff.Company/PhoneBook', token }
+  expect(await handleCall(house, book)).toMatchObject({ code: 201 })
 })
 
 it('finds on his day that somebody has come on another way already', async () => {

@@ -169,8 +169,15 @@ it('makes up nothing for the tax office about somebody of whom little is known',
   const traveller = { real_name: '江晚晴', mobile: '13911112222', id_card_type: 4, depart_id }
   await personnel.post('desktop/hr.Staff/add', { ...traveller, entry_time: '2026-03-01' })
   const { staff_id } = house.people.everybody().find(({ real_name }) => real_name === '江晚晴')!
-  const { data } = await personnel.get('desktop/hr.Staff/info', { type: 9, staff_id })
-  expect(data).toMatchObject({ info: { real_name: '江晚晴', education: '', sex: '' } })
+  const report = async (of: number) =>
+    ((await personnel.get('desktop/hr.Staff/info', { type: 9, staff_id: of })).data as { info: object }).info
+  expect(await report(staff_id)).toMatchObject({ real_name: '江晚晴', education: '', sex: '' })
+
+  // Each is reported as himself.
+  const both = [house.as(3).staff_id, staff_id]
+  const send = 'desktop/customer.CustomerPaySubmittingPersonnel/setStaffPersonalTax'
+  for (const one of both) await personnel.post(send, { ...(await report(one)), id_card: `E${one}` })
+  for (const one of both) expect(await report(one)).toMatchObject({ staff_id: one, id_card: `E${one}` })
 
   // Whoever reported them goes on doing so when the company gets a sister.
   const companies = async () =>

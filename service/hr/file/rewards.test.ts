@@ -15,6 +15,7 @@ it('keeps rewards that were approved with those written down, until they are tak
   const add = (record: object) => personnel.post('desktop/hr.StaffRewardPunishment/add', record)
   expect(await add({ ...punished, category_id: 1 })).toMatchObject({ code: 422, msg: '请选奖励类别' })
   expect((await add(punished)).code).toBe(200)
+  expect((await add({ ...punished, staff_id: leader.staff_id })).code).toBe(200)
 
   const call = (name: string) => `desktop/approval.StaffApproval/${name}`
   const form = {

@@ -120,3 +120,18 @@ it('has a slip signed as its month asks for', async () => {
     list: [{ content: '餐补少了', back_content: '下月补发' }],
   })
 })
+
+it('pays what was set on the last day of the month, less the tax on what insurance and fund leave', async () => {
+  const house = openTestHouse()
+  const [personnel, me] = [house.as(5), house.as(3)]
+  const change = 'desktop/hr.StaffChangeSalary/handleChangeSalary'
+  const { info } = (await personnel.get(change, { staff_id: me.staff_id })).data as { info: object }
+  const raise = { staff_id: me.staff_id, change_salary_reason: 151, change_salary_date: '2026-03-20' }
+  const item = JSON.stringify([{ field_id: 1, salary: 20_000 }])
+  await personnel.post(change, { ...info, ...raise, probation_item: item, regular_item: item })
+  house.to('2026-04-02')
+  const [{ encry_relation_id: id }] = (await notices(me)) as [Notice]
+  expect((await open(me, id, await unlock(me, id, '000003'))).data).toMatchObject({
+    info: { month: '2026-03', salary_payable: '20000.00', paid_salary: '15560.00' },
+  })
+})
