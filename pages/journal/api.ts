@@ -43,6 +43,8 @@ export interface JournalFillSettings extends CycleRules {
   icon: string
   recipient_staff_id: string
   cc_staff_id: string
+  /** Of the system: everybody may write on it. */
+  is_default?: number
 }
 export interface JournalTemplate extends JournalFillSettings {
   journal_setting_id: Id

@@ -77,6 +77,27 @@ describe('a weekly report', () => {
     return { house, head, chen, wang, ask, journal_setting_id, write, got, template }
   }
 
+  it('is published with somebody who can write on it; those of the system are for everybody', async () => {
+    const { house, head, chen, ask, journal_setting_id, template } = await open()
+    const nobody = { ...template, written_by_staff_id: '', written_by_depart_id_for_front_end: '' }
+    const managed = (who: TestPerson) => ask<{ list: Row[] }>(who, 'list', { is_my_manage: 1 })
+    const before = await managed(head)
+    for (const [name, more] of [
+      ['Add', {}],
+      ['Edit', { journal_setting_id }],
+    ] as const)
+      // prettier-ignore
+      expect(await head.post(path(name), { ...nobody, ...more })).toMatchObject({ msg: '请选择提交人' })
+    expect(await managed(head)).toEqual(before)
+    expect(await ask<Row>(chen, 'detail', { journal_setting_id }, 'get')).toMatchObject({
+      written_by_staff_id: template.written_by_staff_id,
+    })
+
+    const owner = house.as(1)
+    const [daily] = (await managed(owner)).list
+    await ask(owner, 'Edit', { ...nobody, journal_setting_id: daily!.journal_setting_id })
+  })
+
   it('goes to whom it is for, who can praise it and answer; then it stays as it is', async () => {
     const { house, head, chen, wang, ask, journal_setting_id, write, got } = await open()
     expect(await write(chen, ' ')).toMatchObject({ code: 422, msg: '成果 必填' })

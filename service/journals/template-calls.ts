@@ -61,7 +61,16 @@ export function templateCalls(
     ...given,
     form: given.form.map((field) => ({ ...field, key: field.key || randomBytes(6).toString('hex') })),
   })
+  /** Those of the system are for everybody anyway. */
+  const checkWriters = (
+    given: Pick<Template, 'written_by_staff_id' | 'written_by_depart_id_for_front_end'>,
+    is_default = 0,
+  ) =>
+    is_default ||
+    numbers(`${given.written_by_staff_id},${given.written_by_depart_id_for_front_end}`).length ||
+    refuse('请选择提交人')
   post(`${BASE}/Add`, template, (me, given) => {
+    checkWriters(given)
     const added = templates.add(me, {
       ...keyed(given),
       owner_staff_id: me.staff_id,
@@ -74,6 +83,7 @@ export function templateCalls(
   })
   post(`${BASE}/Edit`, { ...template, ...one }, (me, { journal_setting_id, ...given }) => {
     const { owner_staff_id, status, is_top, is_default } = templates.own(me, journal_setting_id)
+    checkWriters(given, is_default)
     templates.change(me, { journal_setting_id, ...keyed(given), owner_staff_id, status, is_top, is_default })
     reminders.schedule(templates.one(me, journal_setting_id), me.customer_id)
   })
