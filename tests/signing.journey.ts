@@ -74,6 +74,12 @@ it('sends a template to three people, of whom one signs, and leaves his contract
   await fillDate(window.locator('body'), '合同截止日期', service.day(365))
   await window.getByText('企业自动盖章').waitFor()
   await client.screenshot(window, 'signing-one')
+  // No file knows where the company is; nothing goes out unnoticed.
+  await window.getByRole('button', { name: '发起合同' }).click()
+  const question = window.getByRole('dialog', { name: '提示' })
+  await question.getByText('“甲方送达地址（公司）”尚未填写').waitFor()
+  await client.screenshot(window, 'signing-blanks')
+  await question.getByRole('button', { name: '返回填写' }).click()
   await window.getByRole('tab', { name: '多人发送' }).click()
   await window.getByRole('button', { name: '发起合同' }).click()
   await window.getByText('请选择参与方信息').waitFor()

@@ -94,7 +94,7 @@ export function hr(house: House) {
   entry(house, { employees, candidates, request, settings })
   registration(house, { candidates, customFields, documents })
   registrationByPhone(house, { candidates, customFields, documents, form, settings })
-  const templates = openContractTemplates(house)
+  const templates = openContractTemplates(house, { employees, salaries })
   const signing = openSigning(house, { employees, contracts, templates })
   signingList(house, { employees, contracts, templates, signing })
   signingSends(house, { employees, templates, signing })

@@ -11,7 +11,8 @@ type Page<Row> = { info: { data: Row[]; total: number } }
 
 export const fetchContractTemplateList = (query: ContractTemplateQuery) =>
   httpGet<Page<ContractTemplate> & { contract_company_list: ContractCompany[] }>(`${base}/getList`, query)
-export const fetchContractFillKeys = (query: { template_id: string }) =>
+/** With somebody, what his file knows stands in the blanks already. */
+export const fetchContractFillKeys = (query: { template_id: string; staff_id?: Id }) =>
   httpGet<{
     contract_no: string
     doc_title: string
@@ -24,6 +25,7 @@ export const fillKeys = (contract: object) => httpCreate(`${base}/fillKeys`, { .
 export const previewContract = (contract: object) =>
   httpPost<{ viewpdf_url: string }>(`${base}/fillKeys`, { ...contract, is_view: 1 })
 export const exportEsignUploadTemplate = (body: {
+  template_id: string
   keys: readonly ContractFillKey[]
   staff_ids: readonly Id[]
   doc_title: string

@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import { type FunctionalComponent, h } from 'vue'
+import { confirm } from '@/core/message.ts'
 import { date, type Field, own, people, person, shown, text, yesNo } from '@/kit/form/fields.ts'
 import { type OrgMember, pickOrganization } from '@/kit/organization/organization.ts'
 import { isOpenEnded } from '../file/contract.ts'
@@ -105,7 +106,19 @@ export const basicFields = (
   }),
 ]
 
-const blankOf = ({ key }: ContractFillKey) => `key_${key}` as const
+/** Names what is still blank before anybody gets it; sends nothing unless it may stay so. */
+export async function checkBlanks(names: readonly string[]) {
+  if (!names.length) return
+  const text = `${names.map((name) => `“${name}”`).join('、')}尚未填写，合同中将留空。是否仍要发起？`
+  if (!(await confirm(text, { ok: '仍要发起', cancel: '返回填写' }))) throw new DOMException('', 'AbortError')
+}
+/** The columns that somebody's contract has nothing from; name and number stand before them. */
+export const blanksIn = ({ header, list, reasons }: EsignFillSheet) =>
+  header.filter(
+    (_, column) => column > 1 && list.some((cells, at) => !reasons?.[at] && !cells[column]?.trim()),
+  )
+
+export const blankOf = ({ key }: ContractFillKey) => `key_${key}` as const
 export const filled = (keys: readonly ContractFillKey[], form: TemplateContractForm): ContractFillKey[] =>
   keys.map((one) => ({ ...one, value: form[blankOf(one)] ?? '' }))
 
@@ -132,7 +145,7 @@ export const oneFields = (keys: readonly ContractFillKey[]): Field<TemplateContr
 ]
 export const manyFields = (
   template: SheetAbout<TemplateContractForm>['template'],
-  keys: readonly ContractFillKey[],
+  keys: SheetAbout<TemplateContractForm>['keys'],
 ): Field<TemplateContractForm>[] => [
   people('staff_ids', '参与方(员工)', {
     named: 'staff_names',
@@ -146,7 +159,7 @@ export const manyFields = (
   sheet<TemplateContractForm>(
     {
       template,
-      keys: (form) => filled(keys, form),
+      keys,
       staff_ids: (form) => form.staff_ids,
       note: '请操作选择员工“参与方(员工)”后，下载合同后模板填写信息更方便，当然您也可以直接下载模板填写。请将下载的“模板”填写完整后，再上传。（一次最多发起100名员工）',
     },

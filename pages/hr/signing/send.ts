@@ -6,7 +6,7 @@ import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { saveReply } from '@/kit/files/save-reply.ts'
 import { batchDownloadContract, fetchContractFillKeys, mutilFillKeys } from './api.ts'
-import { batchFields, type ContractForm } from './contract-form.ts'
+import { batchFields, blanksIn, checkBlanks, type ContractForm } from './contract-form.ts'
 import { type ContractTemplate, NO_BLANKS } from './templates.ts'
 
 /** What the window is told in which contracts are made from a template. */
@@ -64,8 +64,10 @@ export const sendContracts = (people: readonly Person[], title: string, missing:
         doc_title: template.template_name,
         contract_type_name: template.contract_type_name,
       },
-      send: ({ sheet, contract_type_name: _, ...form }: ContractForm) =>
-        mutilFillKeys({ ...form, template_id, fill_data: sheet && sheet.fill_data }),
+      async send({ sheet, contract_type_name: _, ...form }: ContractForm) {
+        await checkBlanks(sheet ? blanksIn(sheet) : [])
+        return mutilFillKeys({ ...form, template_id, fill_data: sheet && sheet.fill_data })
+      },
       button: '发起合同',
     })
     if (sent) toast.success(sent.msg)

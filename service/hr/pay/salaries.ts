@@ -392,6 +392,7 @@ export function openSalaries(house: House, employees: Employees) {
   get('desktop/customer.CustomerPaySalaryLevel/dictionary', {}, () => LEVELS)
 
   return {
+    mayKnow,
     /** What somebody earns in a month on probation and after it, in words; empty where it isn't set. */
     wages(me: Reader, staff_id: number) {
       const now = current(me, staff_id)

@@ -65,19 +65,28 @@ export function signingSends(
         }
       const seals = Number(initiator_auto_sign || template.initiator_auto_sign)
       signing.start(me, template, { ...given, values, initiator_auto_sign: seals })
+      templates.remember(me, template, values)
     },
   )
 
   const blanks = array(object({ key: string(), name: string(), value: orText() }))
   post(
     'desktop/excel.Excel/exportEsignUploadTemplate',
-    { keys: blanks, staff_ids: array(num), doc_title: orText() },
-    (me, { keys, staff_ids, doc_title }) => {
+    { keys: blanks, staff_ids: array(num), doc_title: orText(), template_id: orText() },
+    (me, { keys, staff_ids, doc_title, template_id }) => {
       const chosen = staff_ids.map((staff_id) => employees.one(me, staff_id))
       const titles = [...PERSON, ...keys.map(({ name }) => name)]
-      const lines = chosen.map(({ real_name, mobile }) => ({
-        cells: [real_name, mobile, ...keys.map(({ value }) => value)],
-      }))
+      const template = template_id ? templates.find(me, template_id) : undefined
+      const usual = new Map(template?.keys.map(({ key, value }) => [key, value]))
+      // What stands there anyway, nobody has typed.
+      const typed = Object.fromEntries(
+        keys.flatMap(({ key, value }) => (value === usual.get(key) ? [] : [[key, value]])),
+      )
+      const blank = keys.map((one) => ({ ...one, value: usual.get(one.key) ?? '' }))
+      const lines = chosen.map(({ real_name, mobile, staff_id }) => {
+        const values = templates.fillIn(me, blank, staff_id, typed).map(({ value }) => value)
+        return { cells: [real_name, mobile, ...values] }
+      })
       const widths = titles.map((title) => Math.max(14, title.length * 2 + 4))
       return files.made(me, () =>
         writeForm(`${doc_title || '合同'}模板`, widths, [{ cells: titles, heading: 11 }, ...lines]),
@@ -202,16 +211,18 @@ export function signingSends(
         refuse('表格与合同模板不符，请使用下载的模板填写')
       const failed = recipients(me, fill_data).flatMap(({ real_name, mobile, values, employee, reason }) => {
         const faults: Fault[] = reason ? [{ row: 0, reason }] : []
+        const filled = Object.fromEntries(template.keys.map(({ key }, at) => [key, values[at]!]))
         if (employee)
-          tryRow(faults, 0, () =>
+          tryRow(faults, 0, () => {
             signing.start(me, template, {
               ...given,
               staff_id: employee.staff_id,
               contract_no: templates.newNumber(),
               initiator_auto_sign: Number(initiator_auto_sign || template.initiator_auto_sign),
-              values: Object.fromEntries(template.keys.map(({ key }, at) => [key, values[at]!])),
-            }),
-          )
+              values: filled,
+            })
+            templates.remember(me, template, filled)
+          })
         const depart_name = employee?.depart_name ?? ''
         return faults.map((fault) => ({ real_name, mobile, depart_name, error_message: fault.reason }))
       })

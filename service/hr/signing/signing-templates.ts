@@ -1,20 +1,30 @@
 import { randomBytes, randomInt } from 'node:crypto'
-import { array, object, string } from 'valibot'
+import { array, type InferOutput, object, string } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, num, orNum, orText, text } from '../../input.ts'
+import type { Employees } from '../employees/employees.ts'
+import type { Salaries } from '../pay/salaries.ts'
+import { openBlanks } from './signing-blanks.ts'
 import { firstTemplates } from './signing-first-templates.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
-const blanks = array(object({ key: string(), name: string(), value: string() }))
+const blank = object({ key: string(), name: string(), value: string() })
+const blanks = array(blank)
+type Blank = InferOutput<typeof blank>
+const COMPANY_ADDRESS = 'company_address'
 
 /** What a company's contracts are made from: clauses with blanks that are filled in for each employee. */
-export function openContractTemplates(house: House) {
+export function openContractTemplates(
+  house: House,
+  { employees, salaries }: { employees: Employees; salaries: Salaries },
+) {
   const { service, people, options } = house
+  const knownOf = openBlanks(house, employees, salaries)
 
   const store = records(house, 'contract_templates', {
     id: 'contract_template_id',
@@ -48,10 +58,31 @@ export function openContractTemplates(house: House) {
           })
       }
     },
+    // Nobody could tell whose address was asked for.
+    `UPDATE contract_templates SET data = replace(replace(data,
+       '"company_address","name":"送达地址"', '"company_address","name":"甲方送达地址（公司）"'),
+       '"address","name":"送达地址"', '"address","name":"乙方送达地址（员工）"')`,
   ])
 
   const find = (me: Reader, template_id: string) =>
     (template_id && store.all(me, { template_id })[0]) || refuse('合同模板不存在或已被删除')
+
+  /** What stands in the blanks of somebody's contract: what was typed, what his file knows, or what usually does. */
+  function fillIn(me: Reader, keys: readonly Blank[], staff_id: number, typed: Record<string, string> = {}) {
+    const known = knownOf(me, staff_id)
+    return keys.map((one) => ({ ...one, value: typed[one.key] || known[one.key] || one.value }))
+  }
+  /** The company's own address is the same the next time, but no file has it. */
+  function remember(
+    me: Reader,
+    { contract_template_id, keys }: KnownTemplate,
+    typed: Record<string, string>,
+  ) {
+    const address = typed[COMPANY_ADDRESS]?.trim()
+    if (!address || !keys.some(({ key, value }) => key === COMPANY_ADDRESS && value !== address)) return
+    const now = keys.map((one) => (one.key === COMPANY_ADDRESS ? { ...one, value: address } : one))
+    store.change(me, { contract_template_id, keys: now })
+  }
 
   /** By the second, with a few digits of its own for those that go out together. */
   const newNumber = () =>
@@ -79,7 +110,8 @@ export function openContractTemplates(house: House) {
       return { contract_company_list, info: paged(rows, where) }
     },
   )
-  get('desktop/esign.ContractTemplate/getFillKeys', { template_id: text }, (me, { template_id }) => {
+  const asked = { template_id: text, staff_id: orNum() }
+  get('desktop/esign.ContractTemplate/getFillKeys', asked, (me, { template_id, staff_id }) => {
     const { template_name, keys, answers, initiator_auto_sign } = find(me, template_id)
     if (!keys.length && !answers.length) refuse('当前合同未设置控件，请前往B端设置否则无法使用。')
     return {
@@ -88,11 +120,11 @@ export function openContractTemplates(house: House) {
       initiator_auto_sign: String(initiator_auto_sign),
       /** 1 he only signs, 2 he fills in his part first. */
       participants_in_type: answers.length ? 2 : 1,
-      keys,
+      keys: staff_id ? fillIn(me, keys, staff_id) : keys,
     }
   })
 
-  return { store, find, newNumber }
+  return { store, find, newNumber, fillIn, remember }
 }
 export type ContractTemplates = ReturnType<typeof openContractTemplates>
 /** A template with its clauses and blanks. */

@@ -171,6 +171,44 @@ it('lets the employee fill in his part first and correct it, and only him sign, 
   expect((await sign()).msg).toBe('该合同无需签署')
 })
 
+it('fills in what the file knows, for one and in the sheet for many, and remembers where the company is', async () => {
+  const { house, me, ask, esign, template, dates } = open()
+  const { template_id, keys: usual } = await template('固定期限劳动合同')
+  const chen = house.as(3)
+  const keysOf = async (staff_id: number) =>
+    (await ask<{ keys: typeof usual }>('getFillKeys', { template_id, staff_id })).keys
+  const valuesOf = (keys: typeof usual) => keys.map(({ value }) => value)
+  const { info } = (await me.get('desktop/hr.Staff/info', { type: 1, staff_id: chen.staff_id })).data as {
+    info: { current_address: string }
+  }
+  const known = [
+    house.people.staff(chen.staff_id)!.post_name,
+    '江苏省苏州市吴中区松涛大厦',
+    expect.stringMatching(/^\d+\.\d\d$/) as string,
+    '',
+    info.current_address,
+  ]
+  expect(valuesOf(await keysOf(chen.staff_id))).toEqual(known)
+
+  const sheet = async (keys: object[]) => {
+    const staff_ids = [chen.staff_id]
+    const { data } = await me.post('desktop/excel.Excel/exportEsignUploadTemplate', {
+      ...{ keys, staff_ids, template_id },
+    })
+    const made = house.files.find((data as { url: string }).url)!
+    const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(made.key)}`)
+    return (await readLines({ ...made, bytes }))[1]!.slice(2)
+  }
+  expect(await sheet(usual)).toEqual(known)
+  const typed = usual.map((one) => (one.key === 'pay' ? { ...one, value: '9000' } : one))
+  expect((await sheet(typed))[2]).toBe('9000')
+
+  const keys = JSON.stringify({ company_address: '南京路1号' })
+  const contract = { template_id, contract_no: 'HT1', doc_title: '劳动合同', ...dates, keys }
+  expect(await esign('fillKeys', { ...contract, staff_id: chen.staff_id })).toMatchObject({ code: 200 })
+  expect(valuesOf(await keysOf(house.as(4).staff_id))[3]).toBe('南京路1号')
+})
+
 it('sends a template to everybody in a sheet, and logs who could not get it and why', async () => {
   const { house, me, esign, tasks, template, dates } = open()
   const { template_id, keys } = await template('固定期限劳动合同')

@@ -1,0 +1,32 @@
+import type { Member } from '../../frame.ts'
+import type { House } from '../../house.ts'
+import type { Employees } from '../employees/employees.ts'
+import type { Salaries } from '../pay/salaries.ts'
+
+/** Pay is agreed by the month; others have a rate of the day or hour. */
+const MONTHLY = 1
+
+/** What personnel files say of the blanks in contracts, by their keys; empty where they say nothing. */
+export function openBlanks({ people }: House, employees: Employees, salaries: Salaries) {
+  function pay(me: Reader, staff_id: number) {
+    const isMonthly = (people.salaryTypeOf(staff_id) || MONTHLY) === MONTHLY
+    if (!isMonthly || !salaries.mayKnow(me, staff_id)) return ''
+    const { regular_salary, probation_salary } = salaries.wages(me, staff_id)
+    return regular_salary || probation_salary
+  }
+  return (me: Reader, staff_id: number): Record<string, string> => {
+    const { post_name, work_city_cns, work_location, current_address, permanent_address } = employees.one(
+      me,
+      staff_id,
+    )
+    const city = [...new Set(work_city_cns)].join('')
+    return {
+      post: post_name,
+      // Some write the city down once more.
+      place: work_location.startsWith(String(work_city_cns[0])) ? work_location : city + work_location,
+      pay: pay(me, staff_id),
+      address: current_address || permanent_address,
+    }
+  }
+}
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
