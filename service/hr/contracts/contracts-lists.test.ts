@@ -211,3 +211,22 @@ it('tells who minds a contract 30 days before its end, until it is renewed or de
   })
   expect(await todos(minder)).toEqual([])
 })
+
+it('tells somebody else of ends that nobody minds once the one who was told has left', async () => {
+  const { house } = open()
+  const ends = async (person: TestPerson) => {
+    const { data } = await person.get('desktop/hr.AgencyMatters/list', { is_complete: 0, content: '到期' })
+    return (data as { agency_matters_list: { data: Row[] } }).agency_matters_list.data.map(
+      (one) => one.content,
+    )
+  }
+  const told = await ends(house.as(5))
+  expect(told.length).toBeGreaterThan(0)
+  const { staff_id } = house.as(5)
+  const leave = { staff_id, expect_dimission_date: '2026-03-11', salary_settlement_date: '2026-03-11' }
+  const reply = await house
+    .as(1)
+    .post('desktop/hr.StaffDimission/handleDimission', { ...leave, dimission_reason: 241 })
+  expect(reply.code).toBe(200)
+  expect(await ends(house.as(31))).toEqual(told)
+})

@@ -203,8 +203,11 @@ export function openContracts(house: House, employees: Employees) {
     const next =
       departures.heirOf('manage_power', staff) ??
       minders(customer_id).find((one) => one.staff_id !== staff_id)
-    if (next)
-      for (const { staff_contract_id } of store.all(staff, { server_user_id: staff_id, is_present: 1 }))
+    if (!next) return
+    // Of those that nobody minds, the first who may do so is told.
+    const told = todos.store.all(staff, { is_complete: 0 }).flatMap((one) => one.contract_staff_id || [])
+    for (const his of [{ server_user_id: staff_id }, { staff_id: told }])
+      for (const { staff_contract_id } of store.all(staff, { ...his, is_present: 1 }))
         mind(staff, staff_contract_id, next.staff_id)
   })
   function mind(me: Reader, staff_contract_id: number, server_user_id: number) {
