@@ -309,10 +309,11 @@ export function openEmployees(house: House) {
     const found = people.accountByMobile(mobile)
     const known = own ?? found
     if (known && people.staffOf(known.staff_account_id, me.customer_id)) refuse('该手机号的员工已在花名册中')
-    if (
-      own ? found && found.staff_account_id !== own.staff_account_id : found && found.real_name !== real_name
-    )
-      refuse('该手机号属于其他人，请核对姓名和手机号')
+    // Whoever has only signed in with a code has no name yet.
+    const isOther = own
+      ? found && found.staff_account_id !== own.staff_account_id
+      : found?.real_name && found.real_name !== real_name
+    if (isOther) refuse('该手机号属于其他人，请核对姓名和手机号')
     if (blacklisted(me, { mobile, id_card, staff_account_id: known?.staff_account_id }))
       refuse(`${real_name}在离职黑名单中，如需入职，请先解除黑名单`)
     return known

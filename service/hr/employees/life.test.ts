@@ -110,3 +110,18 @@ it('has at each step of a life in the company the file that a careful clerk woul
   for (const type of [5, 7]) expect((await part(type)).list).toEqual([])
   expect((await part(8)).data).toMatchObject([{ content: '赵雅婷新增了员工' }])
 })
+
+it('takes on somebody who has signed in with a code before anybody knew his name', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { depart_id } = house.people.staff(personnel.staff_id)!
+  const mobile = '13900000001'
+  const hers = house.signIn(3, 'phone')
+  await hers.post('desktop/staff.Auth/SenSms', { mobile, method: 0 })
+  await hers.post('phone/staff.Auth/mobileCodeLogin', { mobile, code: '888888' })
+  const { staff_account_id } = house.people.accountByMobile(mobile)!
+
+  const employee = { real_name: '叶知秋', mobile, depart_id, id_card_type: 4, entry_time: '2026-03-11' }
+  expect(await personnel.post('desktop/hr.Staff/add', employee)).toMatchObject({ code: 200 })
+  expect(house.people.staffOf(staff_account_id, 1001)).toMatchObject({ real_name: '叶知秋' })
+})
