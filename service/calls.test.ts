@@ -54,6 +54,7 @@ it.each([
     const me = { staff_id, staff_account_id, customer_id, real_name, session_id: 1 }
     const failed: unknown[] = []
     vi.spyOn(console, 'error').mockImplementation((...what) => failed.push(what))
+    vi.spyOn(console, 'warn').mockReturnValue()
     for (const route of callsOf(house)) await answer(route, me, filledWith(value))
     expect(failed).toEqual([])
     // Many of them answer with a workbook, which takes a while.

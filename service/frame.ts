@@ -94,7 +94,13 @@ export function readInput<E extends ObjectEntries>(
   const checked = safeParse(schema, input)
   if (checked.success) return checked.output
   const [issue] = checked.issues
-  return refuse(`参数错误：${issue.path?.map((step) => step.key).join('.') ?? ''}`, 400)
+  return refuseInput(issue.path?.map((step) => step.key).join('.') ?? 'the whole')
+}
+
+/** Nobody can mend what his window has sent wrong, so only the log says what it was. */
+export function refuseInput(what: string): never {
+  console.warn('Input that can not be read:', what)
+  return refuse('操作失败，请刷新后重试', 400)
 }
 
 /** The number by which a call is known again; what is so short that callers could meet by chance is none. */

@@ -85,8 +85,13 @@ export async function startService({
   )
   app.setErrorHandler(async (error: { statusCode?: number }, _request, reply) => {
     const status = error.statusCode ?? 500
-    if (status >= 500) console.error(error)
-    const msg = status === 413 ? '内容过大' : status < 500 ? '请求格式不正确' : '服务出现问题，请稍后再试'
+    console[status < 500 ? 'warn' : 'error'](error)
+    const msg =
+      status === 413
+        ? '文件或内容过大，请减小后重试'
+        : status < 500
+          ? '操作失败，请刷新后重试'
+          : '服务出现问题，请稍后再试'
     return reply.status(status).send({ code: status, msg, data: null } satisfies Reply)
   })
 

@@ -40,6 +40,13 @@ describe('merging tray records', () => {
       { content: '2条新的公告消息', tray_notice_count: 2, title: '公告（甲公司）' },
     ],
     [
+      'approvals of different people',
+      ['王子轩的请假申请', '陈思雨的加班申请', '陈思雨的加班申请'].map((title) =>
+        notice({ notice_type: 1, notice_base_title: title, title: `${title}（甲公司）` }),
+      ),
+      { content: '3条新的审批消息', title: '审批（甲公司）' },
+    ],
+    [
       'notices without a company or a title',
       [
         notice({ customer_id: '', title: '', notice_base_title: '' }),

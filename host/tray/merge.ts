@@ -33,12 +33,17 @@ function first(record: TrayMessage): TrayMessage {
   return { ...record }
 }
 
+/** The titles of these notices name a person each, so that several go by what they are: approvals, and journals. */
+const TOGETHER: Record<string, string> = { 1: '审批', 11: '日志' }
+
 /** The stored record keeps its place and its fields; only the texts that count change, and whether it flashes. */
 function again(old: TrayMessage, incoming: TrayMessage): TrayMessage {
   const stored = { ...old, flashes: old.flashes || incoming.flashes }
   if (stored.show_bb_type === TrayKind.notice) {
-    const title = stored.title || incoming.title || '通知'
-    const base = stored.notice_base_title || incoming.notice_base_title || stored.title || '通知'
+    const first = stored.notice_base_title || incoming.notice_base_title || stored.title || '通知'
+    const isSame = first === (incoming.notice_base_title || first)
+    const base = (!isSame && TOGETHER[String(noticeKey(stored))]) || first
+    const title = (stored.title || incoming.title || '通知').replace(first, base)
     return { ...stored, title, notice_base_title: base, ...counted(countOf(stored) + 1, base) }
   }
   if (stored.show_bb_type === TrayKind.addedToGroup)

@@ -46,7 +46,7 @@ it('makes friends of people from different companies, who may talk from then on'
   expect((await send()).msg).toBe('对方账号已注销，无法接收消息')
   house.people.changeAccount(artist.staff_account_id, { mobile: '13900000009' })
   await ask(artist, 'del_friend', { friend_uid: chen.staff_account_id })
-  expect((await send()).msg).toBe('对方还不是您的好友，无法发送消息')
+  expect((await send()).msg).toBe('对方还不是你的好友，无法发送消息')
 })
 
 it('pages friends and groups, and counts what waits', async () => {

@@ -76,7 +76,7 @@ export function addressBook(house: House, chats: Chats) {
     const mine = me.staff_account_id
     find(uid)
     if (uid === mine) refuse('不能和自己聊天')
-    if (!mayTalk(mine, uid)) refuse('对方不是您的同事或好友')
+    if (!mayTalk(mine, uid)) refuse('对方不是你的同事或好友')
     const group_id = conversations.pair(mine, uid)
     return { group_id, chat_id: conversations.membership(group_id, mine)!.chat_id }
   })
@@ -208,7 +208,7 @@ export function addressBook(house: House, chats: Chats) {
 
   service.post('desktop/mit.chat_user/del_friend', { friend_uid: num }, (me, { friend_uid }) => {
     const mine = me.staff_account_id
-    if (!friends.are(mine, friend_uid)) refuse('对方不是您的好友')
+    if (!friends.are(mine, friend_uid)) refuse('对方不是你的好友')
     friends.part(mine, friend_uid)
     return say('好友已删除')
   })

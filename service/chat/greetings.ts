@@ -5,6 +5,9 @@ import type { Account, Staff } from '../people/directory.ts'
 import type { Chats } from './chats.ts'
 import { type MessageCard, CardType, MessageType } from './messages.ts'
 
+const LONG_KEPT = '{years}年如一日的坚持，值得为你鼓掌！'
+/** One year, or two, is not long. */
+const LONG = 3
 const WISHES = {
   /** `{name}` becomes the person's name. */
   getBirthdayBlessingWords: [
@@ -22,7 +25,7 @@ const WISHES = {
   /** `{years}` becomes the number of years. */
   getAnniversaryWishes: [
     '入职{years}周年快乐！感谢一路同行。',
-    '{years}年如一日的坚持，值得为你鼓掌！',
+    LONG_KEPT,
     '祝贺{years}周年，未来继续并肩前行！',
     '{years}周年快乐，愿热爱不减，收获满满！',
     '感谢一路同行，未来继续并肩前行！',
@@ -41,8 +44,10 @@ export function greetings({ service, people }: House, chats: Chats) {
       const message = chats.messages.get(message_id)
       const place = message && chats.conversations.membership(message.group_id, me.staff_account_id)
       if (!message?.card || !place?.active) refuse('祝福卡片不存在')
+      const { many, years } = message.card.ext_param
       // Those who are greeted together haven't been here for the same time.
-      return { list: message.card.ext_param.many ? list.filter((wish) => !wish.includes('{years}')) : list }
+      const fits = (wish: string) => !many || !wish.includes('{years}')
+      return { list: list.filter((wish) => fits(wish) && (wish !== LONG_KEPT || Number(years) >= LONG)) }
     })
 
   /** Once a day, when the first of the company comes in. */

@@ -186,7 +186,7 @@ it('hands the group over, lets people go and ends it', async () => {
   const { list } = (await lin.get('desktop/mit.chat/getMessageList', { group_id })).data as { list: Fields[] }
   expect(list[0]).toMatchObject({ type: 0, content: '“王子轩”将“林晓峰”移出了群聊' })
   expect((await lin.post('desktop/mit.chat/send', { group_id, type: 1, content: '？' })).msg).toBe(
-    '您已不在该群聊中',
+    '你已不在该群聊中',
   )
 
   await change(wang, 'addGroupMember', { group_id, uids: ids(huang) })

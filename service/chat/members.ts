@@ -36,7 +36,7 @@ export function members(house: House, chats: Chats) {
       if (type === 2) {
         // Asked with the staff id by some screens, with the account by others; either way for himself.
         if (uids.some((one) => one !== uid && one !== me.staff_id)) refuse('只能为自己申请加入群聊')
-        if (conversations.membership(group_id, uid)?.active) refuse('您已在该群聊中')
+        if (conversations.membership(group_id, uid)?.active) refuse('你已在该群聊中')
         if (group.group_type !== ChatGroupType.free) refuse('该群仅限内部成员加入')
         if (group.join_method === 2) {
           askOwner(group, [uid], uid)
@@ -87,7 +87,7 @@ export function members(house: House, chats: Chats) {
     { group_id: num, admin_uid: num },
     (me, { group_id, admin_uid }) => {
       ownFreeGroup(me, group_id)
-      if (admin_uid === me.staff_account_id) refuse('您已是群主')
+      if (admin_uid === me.staff_account_id) refuse('你已是群主')
       if (!conversations.membership(group_id, admin_uid)?.active) refuse('该成员不在群聊中')
       conversations.changeGroup(group_id, { owner: admin_uid })
       chats.tip(group_id, me.staff_account_id, `“${chats.face(group_id, admin_uid).name}”已成为新群主`)

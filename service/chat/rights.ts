@@ -7,11 +7,11 @@ import { type Conversation, ChatGroupType, type Membership } from './conversatio
 export function rightsOf({ people }: House, { conversations, friends, invitations, messages }: Chats) {
   /** The person's place in a conversation, which he may have left: he keeps what he has seen. */
   const place = (me: Member, group_id: number): Membership =>
-    conversations.membership(group_id, me.staff_account_id) ?? refuse('您不在该会话中')
+    conversations.membership(group_id, me.staff_account_id) ?? refuse('你不在该会话中')
 
   const seat = (me: Member, group_id: number): Membership => {
     const mine = place(me, group_id)
-    return mine.active ? mine : refuse('您已不在该群聊中')
+    return mine.active ? mine : refuse('你已不在该群聊中')
   }
 
   const group = (me: Member, group_id: number): Conversation => {

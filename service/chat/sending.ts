@@ -72,7 +72,7 @@ export function sending(house: House, chats: Chats) {
       if (group.group_type === ChatGroupType.pair) {
         const peer = chats.peer(group_id, uid).uid
         if (people.isCancelled(peer)) refuse('对方账号已注销，无法接收消息')
-        if (!mayTalk(uid, peer)) refuse('对方还不是您的好友，无法发送消息')
+        if (!mayTalk(uid, peer)) refuse('对方还不是你的好友，无法发送消息')
       }
       if (type === MessageType.text) {
         if (!content.trim()) refuse('消息不能为空')

@@ -12,7 +12,7 @@ import {
   transform,
   unknown,
 } from 'valibot'
-import { type Member, refuse } from '../frame.ts'
+import { type Member, refuse, refuseInput } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ids, num, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
@@ -312,7 +312,7 @@ const wantedIn = (field: GenericSchema) =>
   pipe(
     nullish(unknown()),
     transform((value) => {
-      const parse = (one: unknown) => tryParse(field, one) ?? refuse('参数错误', 400)
+      const parse = (one: unknown) => tryParse(field, one) ?? refuseInput('what a list is narrowed to')
       if (value == null || value === '' || (Array.isArray(value) && !value.length)) return undefined
       return Array.isArray(value) ? value.map(parse) : parse(value)
     }),

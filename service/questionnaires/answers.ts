@@ -188,7 +188,7 @@ export class Submissions {
 
   /** The questionnaire with what the person answered last; only for whom it is meant, and who made it. */
   show(form: StoredQuestionnaire, who: Respondent) {
-    if (!this.isFor(form, who)) refuse('您不在该问卷的填写范围内')
+    if (!this.isFor(form, who)) refuse('您不在该表单的填写范围内')
     const problem = this.#forms.problems(form.questionnaire_list_id)
     const last = this.last(form, who)
     const answer = problem.flatMap((asked) => {
@@ -210,13 +210,13 @@ export class Submissions {
 
   /** Why he can't hand in anything, if that is so. */
   closed(form: StoredQuestionnaire, who: Respondent): string {
-    if (form.status === QuestionnaireStatus.ended) return '问卷已结束，无法提交'
-    if (form.status !== QuestionnaireStatus.published) return '问卷暂未开放填写'
-    return !this.mayAgain(form) && this.last(form, who) ? '您已填写过该问卷' : ''
+    if (form.status === QuestionnaireStatus.ended) return '表单已结束，无法提交'
+    if (form.status !== QuestionnaireStatus.published) return '表单暂未开放填写'
+    return !this.mayAgain(form) && this.last(form, who) ? '您已填写过该表单' : ''
   }
 
   submit(form: StoredQuestionnaire, who: Respondent, sent: Given, entry_time: string) {
-    if (!this.isFor(form, who)) refuse('您不在该问卷的填写范围内')
+    if (!this.isFor(form, who)) refuse('您不在该表单的填写范围内')
     const closed = this.closed(form, who)
     if (closed) refuse(closed)
     const answers: Values = {}

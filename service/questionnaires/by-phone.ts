@@ -21,7 +21,7 @@ export function questionnairesByPhone(
     if (form.link_key !== key) refuse('链接已失效')
     const staff = me ? people.staffOf(me.staff_account_id, form.customer_id) : undefined
     const who: Respondent = staff ? { staff_id: staff.staff_id } : { staff_id: 0, visitor }
-    if (!answers.isFor(form, who)) refuse(me ? '您不在该问卷的填写范围内' : '请先登录', -1)
+    if (!answers.isFor(form, who)) refuse(me ? '您不在该表单的填写范围内' : '请先登录', -1)
     return { form, who, staff }
   }
   const asks = ({ questionnaire_list_id: id }: StoredQuestionnaire, type: number) =>
@@ -45,7 +45,7 @@ export function questionnairesByPhone(
     const { form, who } = open(me, link)
     const closed = answers.closed(form, who)
     if (closed) refuse(closed)
-    if (!asks(form, QuestionType.pictures)) refuse('该问卷不收集图片')
+    if (!asks(form, QuestionType.pictures)) refuse('该表单不收集图片')
     if (!file?.type.startsWith('image/')) refuse('只能上传图片')
     return { path: `storage/${files.keep('forms', file, me?.staff_account_id ?? 0).path}` }
   })

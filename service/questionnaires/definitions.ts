@@ -150,7 +150,7 @@ export class Questionnaires {
     const row = this.#db
       .prepare<[number], Row>('SELECT * FROM questionnaires WHERE questionnaire_list_id = ?')
       .get(id)
-    if (!row) refuse('问卷不存在或已被删除')
+    if (!row) refuse('表单不存在或已被删除')
     this.#house.service.news.read(row.customer_id, 'questionnaires')
     return read(row)
   }
@@ -256,7 +256,7 @@ export class Questionnaires {
     const form = this.own(me, id)
     const known = new Set(this.problems(id).map((one) => one.questionnaire_problem_id))
     for (const one of given) {
-      if (one.questionnaire_list_id !== id) refuse('题目不属于同一个问卷')
+      if (one.questionnaire_list_id !== id) refuse('题目不属于同一个表单')
       const data = JSON.stringify(
         parse(question, {
           ...one,

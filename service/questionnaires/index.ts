@@ -120,7 +120,7 @@ export function questionnaires(house: House) {
   post(`${BASE}/batchSetProblem`, { data: problems }, (me, { data }) => forms.setProblems(me, data))
   get(`${BASE}/ShowEdit`, one, (me, { questionnaire_list_id: id }) => {
     const form = forms.find(id)
-    if (!maySee(me, form)) refuse('您没有查看该问卷的权限')
+    if (!maySee(me, form)) refuse('您没有查看该表单的权限')
     return { ...form, link_key: undefined, problem: forms.problems(id) }
   })
   post(`${BASE}/DeleteProblem`, { ...one, questionnaire_problem_id: num }, (me, input) =>
@@ -177,7 +177,7 @@ export function questionnaires(house: House) {
   })
   function ofCompany({ customer_id }: Me, id: number) {
     const form = forms.find(id)
-    return form.customer_id === customer_id ? form : refuse('问卷不存在或已被删除')
+    return form.customer_id === customer_id ? form : refuse('表单不存在或已被删除')
   }
 
   const isMaker = ({ staff_id }: Me, form: StoredQuestionnaire) => form.promoter_id === staff_id

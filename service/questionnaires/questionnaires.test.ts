@@ -95,9 +95,9 @@ it('asks whom it is for, counts who has answered, and reminds the others', async
   ] as const)
     expect(await answer(chen, id, problems, [...given])).toMatchObject({ code: 422, msg })
   const good = [...chosen(one, 0), chosen(several, 0, 3), '13800000003']
-  expect(await answer(house.as(2), id, problems, good)).toMatchObject({ msg: '您不在该问卷的填写范围内' })
+  expect(await answer(house.as(2), id, problems, good)).toMatchObject({ msg: '您不在该表单的填写范围内' })
   expect(await answer(chen, id, problems, good)).toMatchObject({ code: 200 })
-  expect(await answer(chen, id, problems, good)).toMatchObject({ msg: '您已填写过该问卷' })
+  expect(await answer(chen, id, problems, good)).toMatchObject({ msg: '您已填写过该表单' })
   expect(await waiting()).toBe(before)
 
   const stat = await ask<{ statis: object; chart: { item: object[] }[] }>(
@@ -168,7 +168,7 @@ it('keeps the answers to a choice that was taken out, and ends on its day', asyn
   expect(await answer(house.as(4), id, problems, chosen(one, 0))).toMatchObject({ code: 200 })
   house.to('2026-03-13')
   expect(await answer(house.as(4), id, problems, chosen(one, 0))).toMatchObject({
-    msg: '问卷已结束，无法提交',
+    msg: '表单已结束，无法提交',
   })
 
   const { questionnaire_list_id } = await ask<Row>(maker, 'CopyQuestionnaire', { questionnaire_list_id: id })
@@ -272,13 +272,13 @@ it('knows people from outside by a mark, and tells them at once when nothing can
   const shown = async (visitor: string) => (await visit(visitor, 'show')).data
   expect(await shown('a')).toMatchObject({ closed: '', answer: [], person: '' })
   const { path } = await send('a')
-  expect(await visit('a', 'answer', { answer: [] })).toMatchObject({ msg: '您已填写过该问卷' })
-  expect(await shown('a')).toMatchObject({ closed: '您已填写过该问卷', answer: [{ answer: path }] })
+  expect(await visit('a', 'answer', { answer: [] })).toMatchObject({ msg: '您已填写过该表单' })
+  expect(await shown('a')).toMatchObject({ closed: '您已填写过该表单', answer: [{ answer: path }] })
   expect(await shown('b')).toMatchObject({ closed: '', answer: [] })
   expect((await send('b')).reply).toMatchObject({ code: 200 })
   await maker.post('control/questionnaire', { questionnaire_list_id: id, status: 3 })
-  expect(await shown('c')).toMatchObject({ closed: '问卷已结束，无法提交' })
-  expect(await visit('c', 'upload', {}, [])).toMatchObject({ msg: '问卷已结束，无法提交' })
+  expect(await shown('c')).toMatchObject({ closed: '表单已结束，无法提交' })
+  expect(await visit('c', 'upload', {}, [])).toMatchObject({ msg: '表单已结束，无法提交' })
   await ask(maker, 'Delete', { questionnaire_list_id: id })
   expect(house.files.find(path)).toBeUndefined()
 })

@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { h, ref } from 'vue'
-import { dates, text } from '../form/fields.ts'
+import { dates, type Field, text } from '../form/fields.ts'
 import { usePagedList } from './list.ts'
 import ListPage from './ListPage.vue'
 
@@ -20,7 +20,7 @@ let rows: Row[]
 const asked = vi.fn<(query: object) => void>()
 const settled = () => new Promise((resolve) => setTimeout(resolve, 20))
 
-async function open() {
+async function open(filters: Field<Wishes>[] = []) {
   rows = [1, 2, 3].map((id) => ({ id, name: `员工${id}`, days: id }))
   const list = usePagedList({
     load: async (query: Wishes & { page: number }) => {
@@ -37,6 +37,7 @@ async function open() {
         {
           list,
           rowKey: 'id',
+          filters,
           more: [text<Wishes>('name', '姓名'), dates<Wishes>('from', '日期', { until: 'to' })],
           columns: [
             { key: 'name', label: '姓名' },
@@ -90,4 +91,12 @@ it('searches with what stands behind "更多" only when that is wanted', async (
   expect(asked).toHaveBeenLastCalledWith(expect.objectContaining({ name: '王', from: '', to: '' }))
   expect([page.find('.more-filters').exists(), list.shown.name]).toEqual([false, '王'])
   expect(button('更多（1）')).toBeDefined()
+})
+
+it('says of which days a filter is, and which of the two is the first', async () => {
+  const { page } = await open([dates<Wishes>('from', '创建时间', { until: 'to' })])
+  const bar = page.get('form.bar')
+  expect(bar.text()).toContain('创建时间')
+  const words = bar.findAll('input').map((input) => input.attributes('placeholder'))
+  expect(words).toEqual(['开始日期', '结束日期'])
 })

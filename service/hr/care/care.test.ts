@@ -106,7 +106,7 @@ it('refuses what would reach nobody, and then greets none of them', async () => 
   const reasons: [staff_ids: number[], more: object, reason: string][] = [
     [[], {}, '请先选择员工'],
     [staff(house, 11), { release_type: 2 }, '请选择定时时间'],
-    [staff(house, 11), { template_id: 1 }, '该模版已停用，请重新选择'],
+    [staff(house, 11), { template_id: 1 }, '该模板已停用，请重新选择'],
     [staff(house, 19, 11), { release_type: 2, release_time: '09:30' }, '今天是刘浩然的生日，09:30已过'],
     [[house.as(41).staff_id], {}, '员工不存在'],
   ]
@@ -132,7 +132,7 @@ it('refuses what would reach nobody, and then greets none of them', async () => 
   await me.post('control/drop_greeting_templates', { care_type: 1, send_type: 1 })
   const templates = { care_type: 1, is_msg: 2 }
   expect((await me.get('desktop/hr.StaffCare/getTemplateContent', templates)).data).toEqual([])
-  expect((await send(me, staff(house, 19))).msg).toBe('该模版已停用，请重新选择')
+  expect((await send(me, staff(house, 19))).msg).toBe('该模板已停用，请重新选择')
 })
 
 it('follows a day that is put right, and tells a second colleague of the first', async () => {

@@ -228,7 +228,7 @@ export function care(
       if (isLater && !/^([01]\d|2[0-3]):[0-5]\d$/.test(release_time)) refuse('请选择定时时间')
       const template =
         templates.all(me, { care_type, send_type }).find((one) => one.template_id === template_id) ??
-        refuse('该模版已停用，请重新选择')
+        refuse('该模板已停用，请重新选择')
       checkFirst(me, staff_ids, care_type, send_type)
       for (const staff_id of new Set(staff_ids)) {
         const { next, years, nearest, name } = occasion(me, staff_id, care_type)

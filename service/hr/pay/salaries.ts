@@ -189,7 +189,7 @@ export function openSalaries(house: House, employees: Employees) {
     const template = templates
       .all(me)
       .find((one) => one.pay_confirm_template_id === form.pay_confirm_template_id)
-    if (!template) refuse('请选择定薪模版')
+    if (!template) refuse('请选择定薪模板')
     if ([...form.probation_item, ...form.regular_item].some(({ salary }) => salary < 0))
       refuse('薪资不能为负数')
     const named = (list: Amount[]) =>
@@ -322,7 +322,7 @@ export function openSalaries(house: House, employees: Employees) {
       // The newest employee is still to get his.
       const staff = people.everybody().toSorted((a, b) => a.entry_date.localeCompare(b.entry_date))
       staff.slice(0, -1).forEach((one, rank) => {
-        const [{ pay_confirm_template_id } = refuse('没有定薪模版')] = templates.all(one)
+        const [{ pay_confirm_template_id } = refuse('没有定薪模板')] = templates.all(one)
         const amounts = [12_000, 5_000, 2_000, 500].map((salary, index) => ({
           field_id: index + 1,
           salary: index < 2 ? salary - rank * 100 : salary,
