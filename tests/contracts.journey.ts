@@ -33,7 +33,7 @@ it('signs, renews and ends contracts, which the overview counts at once', async 
   await pick(renewal, '合同期限', '三年')
   await fillDate(renewal, '合同开始时间', '2020-01-01')
   await confirm('续签合同')
-  await main.getByText(/唐语嫣的合同不能早于/).waitFor()
+  await main.getByText(/唐语嫣的新合同须晚于/).waitFor()
   expect(await renewal.getByLabel('合同开始时间').inputValue()).toBe('2020-01-01')
   await renewal.getByText('按上份合同结束日期').click()
   await confirm('续签合同')
