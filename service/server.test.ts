@@ -84,12 +84,16 @@ it('never runs what it stores', async () => {
 
 it('refuses files that no permission covers, and leaves nothing of them', async () => {
   const stored = () => (existsSync(join(data, 'files')) ? readdirSync(join(data, 'files')).length : 0)
-  const before = stored()
   const { dir, policy, signature } = await permit()
+  const place = { key: `${dir}/1`, policy, 'x-oss-signature': signature }
+  const file = Buffer.from('x')
+  // What lies there already is never replaced.
+  const twice = [await upload(file, 'text/plain', place), await upload(file, 'text/plain', place)]
+  expect(twice.map(({ status }) => status)).toEqual([200, 409])
+  const before = stored()
   const larger = Buffer.from(policy, 'base64')
     .toString()
     .replace(/"maxSize":\d+/, '"maxSize":9999999999')
-  const file = Buffer.from('x')
   const attempts: [string, Record<string, string>][] = [
     ['another folder', { key: 'mit/20260101/elsewhere/1' }],
     ['a way out of the folder', { key: '../../service.db' }],
@@ -100,7 +104,7 @@ it('refuses files that no permission covers, and leaves nothing of them', async 
     expect((await upload(file, 'text/plain', change)).status, what).toBe(403)
 
   running.house.service.clock.advance(11 * 60_000)
-  const late = await upload(file, 'text/plain', { key: `${dir}/1`, policy, 'x-oss-signature': signature })
+  const late = await upload(file, 'text/plain', place)
   expect(late.status).toBe(403)
   expect(stored()).toBe(before)
 })

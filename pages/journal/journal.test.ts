@@ -1,19 +1,28 @@
 // @vitest-environment happy-dom
 import { Schema } from '@tiptap/pm/model'
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
+import * as api from './api.ts'
 import type { JournalFormField } from './api.ts'
 import { formatJournalCycle, formatJournalDayLabel, formatStatCycle } from './cycle.ts'
 import { readField, writeField } from './designer/fields.ts'
 import { commentOf } from './detail/comment.ts'
 import { withOpened } from './list/filter.ts'
-import { fits, formIn, readJournalAnswers, writeJournalAnswers } from './write/answers.ts'
+import {
+  fits,
+  formIn,
+  type JournalAnswers,
+  readJournalAnswers,
+  writeJournalAnswers,
+} from './write/answers.ts'
 import { useJournalDraft } from './write/draft.ts'
+import JournalForm from './write/JournalForm.vue'
 
 vi.mock('@/core/message.ts')
 vi.mock('@/kit/files/files.ts')
+vi.mock('./api.ts')
 
 it.each([
   [1, 1, '', '每日 0:00 - 18:00'],
@@ -166,6 +175,28 @@ it('saves when the page is left', async () => {
   page.unmount()
   await vi.runAllTimersAsync()
   expect(send).toHaveBeenCalledExactlyOnceWith({ text: '一' })
+})
+
+it('keeps what is being written when the last journal is brought in', async () => {
+  const reply = <T>(data: unknown) => Promise.resolve({ ...ok, data: data as T })
+  vi.mocked(api.fetchJournalDetail).mockReturnValue(reply({ form: [field('a', 1), field('e', 1)] }))
+  vi.mocked(api.fetchJournalDraft).mockReturnValue(reply(null))
+  vi.mocked(api.saveJournalDraft).mockReturnValue(reply(null))
+  vi.mocked(api.findJournals).mockReturnValue(reply({ list: [{ journal_id: 4 }] }))
+  vi.mocked(api.journalDetail).mockReturnValue(reply({ form: [field('a', 1, { value: '上周' })] }))
+  const page = mount(JournalForm, {
+    props: { settingId: 1 },
+    global: { stubs: { FieldForm: true, Recipients: true } },
+  })
+  await flushPromises()
+  const answers = page.getComponent({ name: 'FieldForm' }).props('record') as JournalAnswers
+  answers.e = '写到一半'
+  await page
+    .findAll('button')
+    .find((button) => button.text() === '导入上篇')!
+    .trigger('click')
+  await flushPromises()
+  expect(answers).toEqual({ a: '上周', e: '写到一半' })
 })
 
 it('leaves what was read where it stood among the unread', () => {

@@ -1,3 +1,5 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import {
   objectionToAnswers,
@@ -6,11 +8,13 @@ import {
   withFilled,
   writeAnswers,
 } from './answer/answers.ts'
-import type { QuestionnaireProblem } from './api.ts'
+import FilledForm from './answer/FilledForm.vue'
+import { fetchQuestionnaireShow, type QuestionnaireProblem } from './api.ts'
 import { copiedQuestion, readProblem, writeProblem } from './designer/questions.ts'
 import { writeSettings } from './designer/settings.ts'
 
 vi.mock('@/kit/files/files.ts')
+vi.mock('./api.ts')
 vi.mock('@/kit/form/sources.ts', () => ({
   colleagues: () => [],
   companyDepartments: () => [],
@@ -126,4 +130,21 @@ it('keeps what is being filled in when questions come, go or are answered elsewh
   const before = { 1: '', 2: [3], 3: 'old' }
   const answers = { 1: 'half', 2: [3], 3: 'gone with its question' }
   expect(withFilled({ 1: '', 2: [4], 4: '' }, answers, before)).toEqual({ 1: 'half', 2: [4], 4: '' })
+})
+
+it('shows a form anew without taking away what is being filled in', async () => {
+  const questionnaire = { problem: [problem({ questionnaire_problem_id: 1, questionnaire_type: 3 })] }
+  const reply = { code: 200, msg: '', data: { questionnaire, answer: [] } }
+  vi.mocked(fetchQuestionnaireShow).mockImplementation(async () => structuredClone(reply) as never)
+  const page = mount(FilledForm, {
+    props: { id: 7, mode: 'write' },
+    global: { stubs: { AnswerSheet: true } },
+  })
+  await flushPromises()
+  const answers = page.getComponent({ name: 'AnswerSheet' }).props('answers') as QuestionnaireAnswers
+  answers[1] = '写到一半'
+  const record = page.getComponent({ name: 'RecordView' }).props('record') as { reload(): Promise<void> }
+  await record.reload()
+  await flushPromises()
+  expect(answers).toEqual({ 1: '写到一半' })
 })
