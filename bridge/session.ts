@@ -15,6 +15,9 @@ export const signedOut = notice(
 export const sessionEnded = push('session.ended')
 export const pendingJump = push<Record<string, unknown>>('session.pending-jump')
 
+/** Every window is left, such as for another company. False when the person goes on with what he writes in one. */
+export const mayLoseEdits = request<boolean>()('app.may-lose-edits')
+
 export const quitWarning = push<{ actions: string[] }>('app.quit-warning')
 export const secondInstance = push('app.second-instance')
 export const quitApp = notice('app.quit')

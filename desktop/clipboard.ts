@@ -22,7 +22,7 @@ const available =
 
 let own: { type: string; data: Buffer } = { type: TEXT, data: Buffer.alloc(0) }
 
-function run([command, ...args]: string[], type: string, input?: Buffer): Promise<Buffer> {
+function run([command, ...args]: string[], type: string, input?: Buffer): Promise<Buffer | undefined> {
   return new Promise((resolve) => {
     // A writer lives on, holding what was copied, so only a reader's output is awaited.
     const child = spawn(command!, [...args, type], {
@@ -31,20 +31,21 @@ function run([command, ...args]: string[], type: string, input?: Buffer): Promis
     })
     const output: Buffer[] = []
     child.stdout?.on('data', (data: Buffer) => output.push(data))
-    child.on('error', () => resolve(Buffer.alloc(0)))
-    child.on('close', (code) => resolve(code === 0 ? Buffer.concat(output) : Buffer.alloc(0)))
+    child.on('error', () => resolve(undefined))
+    child.on('close', (code) => resolve(code === 0 ? Buffer.concat(output) : undefined))
     child.stdin!.on('error', () => {})
     child.stdin!.end(input)
   })
 }
 
 async function read(type: string): Promise<Buffer> {
-  if (available) return run(tools.read, type)
+  if (available) return (await run(tools.read, type)) ?? Buffer.alloc(0)
   return own.type === type ? own.data : Buffer.alloc(0)
 }
-async function write(type: string, data: Buffer): Promise<void> {
+/** False when other programs can't paste it. */
+async function write(type: string, data: Buffer): Promise<boolean> {
   own = { type, data }
-  if (available) await run(tools.write, type, data)
+  return available && Boolean(await run(tools.write, type, data))
 }
 
 /** Asynchronous, unlike elsewhere: the clipboard belongs to another program that has to be asked. */

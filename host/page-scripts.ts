@@ -34,6 +34,12 @@ export function holdsEdits(): unknown {
   return ask?.() ?? false
 }
 
+/** Asks the person there whether it may be lost. */
+export function askToLeave(): unknown {
+  const { __askToLeave: ask } = globalThis as { __askToLeave?: () => Promise<boolean> }
+  return ask?.() ?? true
+}
+
 /** Before the reload of a company switch: the overlay stays up, and the route stays without its query. */
 export function prepareCompanySwitch() {
   sessionStorage.setItem('velqx_company_switch_loading', '1')

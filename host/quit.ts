@@ -1,5 +1,6 @@
 import { quitApp, quitWarning } from '../bridge/index.ts'
 import { app, globalShortcut } from '../desktop/index.ts'
+import { mayLeaveAll } from './edits.ts'
 import { on, pushTo } from './messages.ts'
 import { state } from './state.ts'
 import { stopTrayFlash } from './tray/icon.ts'
@@ -9,7 +10,8 @@ import { primaryWindow } from './windows/registry.ts'
 const FAREWELL_MS = 600
 
 /** Quits for the person: the page first closes its connection to the service. */
-export function quitFromTray() {
+export async function quitFromTray() {
+  if (!(await mayLeaveAll())) return
   leave()
   const window = primaryWindow()
   pushTo(window, quitWarning, { actions: ['close-websocket'] })

@@ -3,6 +3,7 @@ import { connectionTest, connectionTestReply, buildId, secondInstance } from '..
 import { app, ipcMain } from '../desktop/index.ts'
 import { checkInstallFingerprint } from './diagnostics/fingerprint.ts'
 import { serveDiagnosticLog } from './diagnostics/log.ts'
+import { serveEdits } from './edits.ts'
 import { readBuildInfo } from './environment.ts'
 import { serveLocalFiles } from './files/local-scheme.ts'
 import { serveFiles } from './files/serve.ts'
@@ -39,6 +40,7 @@ function start() {
   createLoginWindow()
 
   serveQuitting()
+  serveEdits()
   serveSession()
   serveSettings()
   serveDiagnosticLog()

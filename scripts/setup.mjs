@@ -125,12 +125,12 @@ function hasVersions() {
   )
 }
 
-/** Looking through the fonts takes a moment, so their being there is remembered. */
-const fontsSeen = join(root, 'node_modules/.velqa-fonts')
+/** Looking through the fonts takes a moment, so it is remembered that nothing more is to be had. */
+const extrasSeen = join(root, 'node_modules/.velqa-extras')
 /** What Debian was asked for, until all of it is there: programs show up before what they need. */
 const fromDebian = join(notes, 'from-debian')
 
-const hasPrograms = () => !existsSync(fromDebian) && existsSync(fontsSeen) && Boolean(browser())
+const hasPrograms = () => !existsSync(fromDebian) && existsSync(extrasSeen) && Boolean(browser())
 
 export function browser() {
   const places = JSON.parse(read(join(root, 'desktop/browser/places.json')))
@@ -139,10 +139,18 @@ export function browser() {
 
 function installPrograms() {
   const cutShort = read(fromDebian).split(' ').filter(Boolean)
-  const fonts = existsSync(fontsSeen) ? [] : Object.keys(writing).filter((name) => !hasFont(writing[name]))
-  const missing = new Set([...cutShort, ...(browser() ? [] : ['chromium', 'chromium-sandbox']), ...fonts])
+  const extras = existsSync(extrasSeen) ? [] : missingExtras()
+  const missing = new Set([...cutShort, ...(browser() ? [] : ['chromium', 'chromium-sandbox']), ...extras])
   if (missing.size > 0) installFromDebian([...missing], !browser())
-  writeFileSync(fontsSeen, '')
+  writeFileSync(extrasSeen, '')
+}
+
+/** What the client runs without, but not well. */
+function missingExtras() {
+  const fonts = Object.keys(writing).filter((name) => !hasFont(writing[name]))
+  // What is copied in the client can be pasted elsewhere only with a program of the desktop's.
+  const [command, name] = process.env.WAYLAND_DISPLAY ? ['wl-copy', 'wl-clipboard'] : ['xclip', 'xclip']
+  return process.platform !== 'linux' || findCommand(command) ? fonts : [...fonts, name]
 }
 
 /** What people write with, by the package that draws it. */

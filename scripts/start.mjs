@@ -4,6 +4,10 @@ import { buildIfChanged, dist, prepare } from './setup.mjs'
 import { publicKey } from './update-key.mjs'
 
 /** Starts the client with all that it needs. */
+const given = { ...process.env }
+// What an update starts after this one begins as this one did, with a service of its own.
+process.once('exit', () => (process.env = given))
+
 prepare()
 buildIfChanged()
 

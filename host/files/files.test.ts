@@ -243,4 +243,7 @@ it('passes files through the clipboard', async () => {
   expect(await ask(page, copyFiles, { filePath: full })).toEqual({ success: true })
   expect(clipboard.writeFiles).toHaveBeenCalledExactlyOnceWith([full])
   expect(await ask(page, copyFiles, { filePath: '/no/file' })).toMatchObject({ success: false })
+  clipboard.writeFiles.mockResolvedValueOnce(false)
+  const refused = await ask(page, copyFiles, { filePath: full })
+  expect(refused).toMatchObject({ success: false, error: '复制失败，请尝试另存为' })
 })

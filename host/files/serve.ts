@@ -77,7 +77,7 @@ export function serveFiles() {
       const paths = [...filePaths, ...(filePath ? [filePath] : [])].map(localPath)
       for (const path of paths) await stat(path)
       if (paths.length === 0) throw new Error('没有可复制的文件')
-      await clipboard.writeFiles(paths)
+      if (!(await clipboard.writeFiles(paths))) throw new Error('复制失败，请尝试另存为')
       return {}
     }),
   )

@@ -209,7 +209,7 @@ export const globalShortcut = {
 }
 export const shell = { openPath: vi.fn(async () => ''), openExternal: vi.fn(), showItemInFolder: vi.fn() }
 export const dialog = { showSaveDialog: vi.fn(), showOpenDialog: vi.fn() }
-export const clipboard = { readFiles: vi.fn(async () => [] as string[]), writeFiles: vi.fn() }
+export const clipboard = { readFiles: vi.fn(async () => [] as string[]), writeFiles: vi.fn(async () => true) }
 
 const home = mkdtempSync(join(tmpdir(), 'velqa-host-'))
 afterAll(() => rmSync(home, { recursive: true, force: true }))

@@ -4,6 +4,7 @@ import {
   clearTrayKinds,
   clearTraySession,
   flashAll,
+  mayLoseEdits,
   notificationClicked,
   quitWarning,
   stopFlash,
@@ -12,9 +13,10 @@ import {
   trayRecalled,
   trayRecord,
 } from '../../bridge/index.ts'
+import { serveEdits } from '../edits.ts'
 import { serveQuitting } from '../quit.ts'
 import { state } from '../state.ts'
-import { app, BrowserWindow, cursor, journal, Notification, tell, Tray } from '../testing/runtime.ts'
+import { app, ask, BrowserWindow, cursor, journal, Notification, tell, Tray } from '../testing/runtime.ts'
 import { createWindow } from '../windows/factory.ts'
 import { windowInstances } from '../windows/registry.ts'
 import { popupBounds } from './place.ts'
@@ -26,6 +28,7 @@ vi.mock('../../desktop/index.ts', () => import('../testing/runtime.ts'))
 
 serveTray()
 serveQuitting()
+serveEdits()
 createTray()
 const tray = Tray.last!
 const image = tray.image
@@ -205,14 +208,38 @@ describe('the popup', () => {
   })
 })
 
+const quitFromMenu = async () => {
+  tray.menu.at(-1)!.click!()
+  await settle()
+}
+
 it('quits from the menu after the page had time to say goodbye', async () => {
   await receive(1)
   const login = createWindow('login')
-  tray.menu.at(-1)!.click!()
+  await quitFromMenu()
   expect(main.webContents.heard(quitWarning)).toEqual([{ actions: ['close-websocket'] }])
   vi.advanceTimersByTime(599)
   expect(main.destroyed).toBe(false)
   vi.advanceTimersByTime(1)
   expect(app.quit).toHaveBeenCalled()
   expect([main.destroyed, login.isDestroyed(), popup()]).toEqual([true, true, undefined])
+})
+
+it('asks before it quits or changes company while somebody writes, where the question can be answered', async () => {
+  const window = new BrowserWindow({})
+  windowInstances.childWindows = [
+    { winId: '1', window: window as never, modal: true, opener: main as never, edited: false },
+  ]
+  main.webContents.run = () => true
+  main.visible = window.visible = false
+  window.webContents.run = (script) => script.includes('__askToLeave') && false
+  await quitFromMenu()
+  expect([main.visible, window.visible]).toEqual([false, true])
+  expect(await ask(main.webContents, mayLoseEdits)).toBe(false)
+  expect(main.webContents.heard(quitWarning)).toEqual([])
+
+  windowInstances.childWindows = []
+  expect(await ask(main.webContents, mayLoseEdits)).toBe(true)
+  await quitFromMenu()
+  expect(main.webContents.heard(quitWarning)).toHaveLength(1)
 })

@@ -13,7 +13,7 @@ import {
 import { app, BrowserWindow } from '../../desktop/index.ts'
 import { answer, message } from '../answer.ts'
 import { handle, on, pushTo } from '../messages.ts'
-import { holdsEdits, scriptOf } from '../page-scripts.ts'
+import { isSomebodyWriting } from '../edits.ts'
 import { state } from '../state.ts'
 import { isDevRuntime, resolveFullUpdateFeed } from './environment.ts'
 import {
@@ -278,10 +278,4 @@ export function calculateRemainingTime({ bytesPerSecond, total, transferred }: U
   const minutes = Math.floor(seconds / 60)
   if (minutes < 60) return `${minutes}分${Math.floor(seconds % 60)}秒`
   return `${Math.floor(minutes / 60)}小时${minutes % 60}分`
-}
-
-async function isSomebodyWriting() {
-  const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
-  const answers = pages.map((page) => page.executeJavaScript(scriptOf(holdsEdits)).catch(() => false))
-  return (await Promise.all(answers)).includes(true)
 }

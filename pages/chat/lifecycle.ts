@@ -1,4 +1,4 @@
-import { onActivated, onBeforeUnmount, onDeactivated, watch } from 'vue'
+import { onActivated, onBeforeUnmount, onDeactivated, type Ref, watch } from 'vue'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { outbox, refresh } from './history/conversation.ts'
 import { ForbiddenWordFilter } from './sending/forbidden-words.ts'
@@ -15,11 +15,12 @@ const RENEW_WORDS = 12 * 60 * 60 * 1000
 /**
  * What chat does as long as the main window lives, also while another module is shown. `count` tells the
  * navigation how much is unread; without a number everything is counted anew. `missed` hears where something has
- * come that no push told of.
+ * come that no push told of. `isInSight` says whether the open chat is on the page: in a narrow window it may not be.
  */
 export function useLifecycle(
   count: (total?: number) => void,
   missed: (sessions: readonly ChatSession[]) => void,
+  isInSight: Ref<boolean>,
 ) {
   const chat = useChat()
   const { messageListeners, reconnectListeners, isExplicitDisconnect } = websocketManager.state
@@ -57,7 +58,9 @@ export function useLifecycle(
   let active = false
   /** Another program may cover a window that counts as visible. What is used has the keyboard. */
   let focused = document.hasFocus()
-  const watching = () => chat.watch(active && focused && document.visibilityState === 'visible')
+  const watching = () =>
+    chat.watch(active && focused && isInSight.value && document.visibilityState === 'visible')
+  watch(isInSight, watching)
   const look = ({ type }: Event) => {
     const before = focused
     focused = type !== 'blur' || document.hasFocus()

@@ -44,9 +44,14 @@ declare global {
   interface Window {
     /** The host asks before it restarts the client. */
     __holdsEdits?: () => boolean
+    /** Before it ends all windows, it has the person asked in one of them. */
+    __askToLeave?: () => Promise<boolean>
   }
 }
-if (globalThis.window) window.__holdsEdits = () => holdsEdits()
+if (globalThis.window) {
+  window.__holdsEdits = () => holdsEdits()
+  window.__askToLeave = () => askToLeave()
+}
 
 const isIn = ({ isDirty, at }: Edits, place?: Place) => isDirty() && (!place || isWithin(at, place))
 
@@ -54,7 +59,9 @@ const isIn = ({ isDirty, at }: Edits, place?: Place) => isDirty() && (!place || 
 let asking: Promise<boolean> | undefined
 /** Asks about the part of the page that begins with this component, or about the whole window. */
 export async function mayLeave(place?: Place): Promise<boolean> {
-  if (!holdsEdits(place)) return true
+  return !holdsEdits(place) || askToLeave()
+}
+function askToLeave(): Promise<boolean> {
   const words = { ok: '离开', cancel: '继续填写' }
   asking ??= confirm('当前填写的内容尚未保存，离开后将丢失。', words).finally(() => (asking = undefined))
   return asking

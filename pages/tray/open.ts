@@ -1,3 +1,3 @@
 /** What other modules may use of the tray. */
 export { alertMissed, alertTray, requestsDecided } from './alerts.ts'
-export { isElsewhere, openRecord } from './opening.ts'
+export { openRecord } from './opening.ts'

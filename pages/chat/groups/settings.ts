@@ -2,7 +2,6 @@ import type { Id } from '@bridge'
 import { onScopeDispose, reactive } from 'vue'
 import { currentCompany } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
-import { openChildWindow } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { prompt, toast } from '@/core/message.ts'
@@ -218,5 +217,6 @@ export type ManagedGroup = ReturnType<typeof useGroup>
 /** Company and department groups follow the staff: nobody shares or leaves them. */
 export const isFreeGroup = ({ group_type }: Pick<ChatSession, 'group_type'>) =>
   ![1, 2].includes(Number(group_type))
+/** True when the group was shared there. */
 export const openQrCard = (props: { group_id: GroupSetting['id'] } | { uid: ChatSession['uid'] }) =>
-  openChildWindow({ type: 'ext-internal', name: 'QrCode', winId: 'qrCode', title: '', props })
+  openDialog<true>('QrCode', { winId: 'qrCode', title: '', props })

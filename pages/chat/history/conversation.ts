@@ -5,7 +5,7 @@ import { localCopyOf, uploadFilesToOss } from '@/kit/files/files.ts'
 import { hasHost } from '@/core/host.ts'
 import { websocketManager } from '@/core/socket.ts'
 import { getMessageList, mit_chat_detail, sendMessage, setRead } from '../api.ts'
-import { changeStored, storedAnswers, storedMessages, storePage } from '../store/cache.ts'
+import { changeStored, storedAnswers, storedById, storedMessages, storePage } from '../store/cache.ts'
 import { fileExtension } from '../message/files.ts'
 import { createHistory } from './history.ts'
 import {
@@ -67,6 +67,7 @@ export const history = createHistory({
     }
     const session = findChat(chatState.sessions, { group_id: group })
     const quote = session?.pending_quote
+    await findCopies(found.list)
     if (quote && lacks(found.list, quote)) patchSession(session, { pending_quote: recallQuoted(quote) })
     if (page === 1) {
       outbox.settle(group, askedAt)
@@ -74,7 +75,7 @@ export const history = createHistory({
     }
     return found
   },
-  stored: storedMessages,
+  stored: async (group, until) => findCopies(await storedMessages(group, until)),
   async store(group, page, until) {
     await storePage(group, page, until)
     cacheFiles(page)
@@ -117,9 +118,19 @@ export async function loadDetail(group: Id) {
 }
 
 let copying: Promise<unknown> = Promise.resolve()
-/** What has been copied since the messages on the screen were loaded, by the address at the service. */
+/** What has been copied since the messages on the screen were loaded, or is quoted there, by the address at the service. */
 const copies = new Map<string, string>()
 export const copyOf = ({ local_file_info, path = '' }: FileInfo = {}) => local_file_info ?? copies.get(path)
+/** A quote doesn't say where the copy of its file lies, but the message that it was taken from does. */
+async function findCopies<M extends readonly ChatMessage[]>(messages: M): Promise<M> {
+  const quoted = messages.flatMap(({ quote_info: { id, path } = {} }) =>
+    id && path && !copies.has(path) ? id : [],
+  )
+  const known = quoted.length ? await storedById(quoted) : []
+  for (const { file_info } of known)
+    if (file_info?.path && file_info.local_file_info) copies.set(file_info.path, file_info.local_file_info)
+  return messages
+}
 /**
  * Copies files into the cache, one after the other and without anyone waiting; whole copies are kept. The store learns of the
  * copy, the screen doesn't: a picture that is shown would load again.

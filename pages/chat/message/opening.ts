@@ -65,13 +65,13 @@ export async function openVideo(message: ChatMessage) {
   else openChildWindow({ type: 'ext-web', url, winId: `chat_file_video_${message.id}` })
 }
 
-/** Shows a picture among all of the conversation that are loaded. */
+/** Shows a picture among all of the conversation that are loaded; a quoted one may be older than they are. */
 export function showPicture(message: ChatMessage) {
   const loaded = useChat().messages.filter(isPictureMessage)
   const at = loaded.findIndex(
     (one) => sameId(one.id, message.id) || (!message.id && messageKey(one) === messageKey(message)),
   )
-  const pictures = at < 0 ? [message] : loaded
+  const pictures = at < 0 ? [...loaded, message] : loaded
   const shown = pictures.map((picture) => ({
     url: picture.preview ?? webAddress(picture.file_info?.path) ?? '',
     name: picture.file_info?.name,
@@ -79,7 +79,7 @@ export function showPicture(message: ChatMessage) {
     isExpired: picture.is_expired,
   }))
   const items = computed(() => shown.filter((_, index) => !isRecalled(pictures[index]!.id)))
-  void showMedia(items, Math.max(at, 0))
+  void showMedia(items, at < 0 ? loaded.length : at)
 }
 
 export async function saveMessageFileAs({ file_info }: ChatMessage) {

@@ -59,6 +59,11 @@ describe('the menu of a message', () => {
     ["somebody else's", { revoke_expire_time: 101, isMe: false }, 'copy forward quote'],
     ['a sticker', { type: 2, is_emoji: true }, 'collect copy forward quote save'],
     ['a moving picture', { type: 2, file_info: gif }, 'collect copy forward quote save'],
+    [
+      'one sent from a client',
+      { type: 2, file_info: { path: 'https://a.cn/1', ext: 'gif' } },
+      'collect copy forward quote save',
+    ],
     ['a file', { type: 3 }, 'copy forward quote save'],
     ['a voice message', { type: 4 }, 'copy forward quote'],
     ['one on its way', { id: undefined, send_status: 1 }, 'copy'],

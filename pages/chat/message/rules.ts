@@ -68,7 +68,9 @@ export function fileIconNumber(name: string | undefined) {
 /** What is quoted, as a message of its own: it is drawn and opened like any other. */
 export function quotedMessage({ quote_info, group_id, isMe }: ChatMessage): ChatMessage | undefined {
   if (!quote_info?.type) return
-  const { id, type, uid = '', real_name, content = '', path, file_name, file_ext, size } = quote_info
+  const { id, type, uid = '', real_name, content = '', file_name, file_ext } = quote_info
+  // The service hasn't answered yet to what waits to be sent.
+  const { path = quote_info.file_path, size = quote_info.file_size } = quote_info
   return {
     id,
     group_id,
@@ -98,7 +100,8 @@ export function actionsFor(message: ChatMessage, now: number): MenuAction[] {
   const { id, type, isMe, is_emoji, file_info, send_status, revoke_expire_time = 0 } = message
   // Before it is the service's, others can't get it.
   if (id === undefined) return send_status === MessageSendStatus.FAILED ? ['copy', 'discard'] : ['copy']
-  const isSticker = is_emoji || extensionOf(file_info?.path ?? '') === 'gif'
+  // Addresses of what was sent from a client don't tell what lies there.
+  const isSticker = is_emoji || file_info?.ext === 'gif' || extensionOf(file_info?.path ?? '') === 'gif'
   const offered: [MenuAction, boolean][] = [
     ['collect', type === MessageType.image && isSticker],
     ['copy', true],

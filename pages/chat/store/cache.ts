@@ -136,10 +136,13 @@ export async function storedAnswers(id: Id): Promise<Id[]> {
   return []
 }
 
+export const storedById = async (ids: readonly Id[]) =>
+  (await ChatDatabaseAPI.getMessagesById([...ids])).map(rowToMessage)
+
 /** Brings stored messages up to date, whether or not they are on the screen. */
 export const changeStored = inTurn(
   async (ids: readonly Id[], change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) => {
-    const before = (await ChatDatabaseAPI.getMessagesById([...ids])).map(rowToMessage)
+    const before = await storedById(ids)
     const after = change(before)
     const kept = new Set(after.map((message) => String(message.id)))
     await forgetMessages(before.flatMap(({ id }) => (kept.has(String(id)) ? [] : id!)))

@@ -1,7 +1,7 @@
 import { closeOverlays } from '@bridge'
 import { ElConfigProvider } from 'element-plus'
 import locale from 'element-plus/es/locale/lang/zh-cn'
-import { type Component, h, render } from 'vue'
+import { type Component, h, onScopeDispose, render } from 'vue'
 import { hear } from '@/core/host.ts'
 import { mayLeave } from '../unsaved.ts'
 
@@ -12,6 +12,11 @@ const open = new Set<() => void>()
 /** Ends whatever lies over the window, because something else comes to the front. What is being written may stay. */
 export const closeAllOver = () => open.forEach((close) => close())
 hear(closeOverlays, closeAllOver)
+/** For a component that lies over a part of the page only: it ends with the others. */
+export function useOver(close: () => void) {
+  open.add(close)
+  onScopeDispose(() => open.delete(close))
+}
 
 /** The second half of a double click is for what was there before, and doesn't close what the first half has opened. */
 globalThis.document?.addEventListener(

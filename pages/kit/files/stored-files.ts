@@ -69,10 +69,10 @@ export async function openStoredFile(file: StoredFile, among: readonly StoredFil
 }
 
 const units = ['B', 'KB', 'MB', 'GB']
-/** 1536 is 1.5 KB. */
-export function sizeText(bytes: number | string | undefined) {
-  const size = Number(bytes)
-  if (!(size > 0)) return ''
-  const step = Math.min(Math.floor(Math.log2(size) / 10), units.length - 1)
+/** 1536 is 1.5 KB; nothing for an unknown size. */
+export function sizeText(bytes: number | string | null | undefined) {
+  const size = Number(bytes || (bytes === 0 ? 0 : NaN))
+  if (!(size >= 0)) return ''
+  const step = Math.min(Math.floor(Math.log2(size || 1) / 10), units.length - 1)
   return `${Number((size / 1024 ** step).toFixed(2))} ${units[step]}`
 }

@@ -5,7 +5,6 @@ import {
   pendingJump,
   screenshotShortcut,
   TrayKind,
-  type TrayMessage,
 } from '@bridge'
 import { onBeforeUnmount, reactive } from 'vue'
 import { type LocationQueryRaw, useRouter } from 'vue-router'
@@ -18,9 +17,8 @@ import { currentStaff, handleKickedOut, handleLeft, isSessionKicked } from '@/co
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
-import { mayLeave } from '@/kit/unsaved.ts'
 import { toast } from '@/core/message.ts'
-import { alertTray, isElsewhere, openRecord, requestsDecided } from '@/tray/open.ts'
+import { alertTray, openRecord, requestsDecided } from '@/tray/open.ts'
 import { followRefusal, followSwitch, renewedStaff } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
@@ -120,14 +118,11 @@ export function useShell(refreshView: () => unknown) {
   }
   const runJump = ({ moduleName, params }: JumpRequest) =>
     router.push({ name: moduleName.charAt(0).toUpperCase() + moduleName.slice(1), query: params })
-  async function openNotified(record: TrayMessage) {
-    if (!isElsewhere(record) || (await mayLeave())) await openRecord(record)
-  }
 
   const stop = [
     hear(pendingJump, applyPendingJump),
     hear(jump, runJump),
-    hear(notificationClicked, openNotified),
+    hear(notificationClicked, openRecord),
     hear(screenshotShortcut, () => {
       if (window.screenshotHook) window.screenshotHook()
       else toast.warning('请先进入消息页面使用截图')
