@@ -167,9 +167,9 @@ export function clearUnread(session: ChatSession) {
 }
 /** Tells the service that the person has read all of it, if there was anything to read. */
 export async function sendOpenReadReceipt(session: ChatSession) {
+  if (!chatState.watching || !isOpenGroup(session.group_id)) return
   clearUnread(session)
-  if (!chatState.watching || !isOpenGroup(session.group_id) || !unread.delete(String(session.group_id)))
-    return
+  if (!unread.delete(String(session.group_id))) return
   try {
     await sendReadReceipt(session.group_id, [])
     chatState.reads++

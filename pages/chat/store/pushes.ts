@@ -62,7 +62,10 @@ async function onMessage(msg: Fields) {
   void storeMessages([message]).then(() => cacheFiles([message]))
   const { session, isNew } = await listed({ chat_id: msg.chat_id as Id, group_id: message.group_id })
   if (!session) return
-  if (!isNew) patchSession(session, (now) => withMessage(now, { ...message, last_msg_content }, { me, open }))
+  // In an open chat that the person doesn't see, it is as new as elsewhere.
+  const seen = open && chatState.watching
+  if (!isNew)
+    patchSession(session, (now) => withMessage(now, { ...message, last_msg_content }, { me, open: seen }))
   else if (mentions(message, me)) patchSession(session, { notice_call_num: 1 })
 }
 
