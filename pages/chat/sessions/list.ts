@@ -38,7 +38,10 @@ async function load(): Promise<readonly ChatSession[]> {
   if (reply.code !== 200) return []
   const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
   const missed = chatState.listed ? unheard(fetched, chatState.sessions) : []
-  chatState.sessions = mergeSessions(fetched, chatState.sessions, { asked, open: openSession() })
+  chatState.sessions = mergeSessions(fetched, chatState.sessions, {
+    asked,
+    open: chatState.watching ? openSession() : undefined,
+  })
   closeLost()
   const open = fetched.find((session) => sameSession(session, openSession()))
   if (open && !isNotice(open)) void sendOpenReadReceipt(open)
