@@ -14,8 +14,8 @@ async function openLeave(main: Page) {
   await main.locator('.request-form .scroller:not([inert]) form').waitFor()
 }
 
-it('is asked about before a request or the company is left, and stays where nothing is lost', async () => {
-  const { main } = await atWork(people.employee)
+it('is asked about before a request, the company or the client is left, and stays where nothing is lost', async () => {
+  const { client, main } = await atWork(people.employee)
   const modules = modulesOf(main)
   const reason = main.getByLabel('请假事由')
   await modules.getByRole('button', { name: 'OA审批' }).click()
@@ -27,6 +27,11 @@ it('is asked about before a request or the company is left, and stays where noth
   await main.getByTitle(/点击切换企业/).click()
   await stay(main)
   await modules.getByRole('button', { name: 'OA审批' }).click()
+  await reason.waitFor()
+  const tray = await client.window('tray')
+  await tray.locator('[data-icon]').click({ button: 'right' })
+  await tray.getByText('退出Velqa').click()
+  await stay(main)
   await main.getByRole('button', { name: '关闭请假' }).click()
   await stay(main)
   expect(await reason.inputValue()).toBe('回家探亲')
