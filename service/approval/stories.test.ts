@@ -248,6 +248,13 @@ it('asks to take a granted request back as what it is, and leaves the notices of
     notice_data: { content: '您撤销请假的申请未通过，原请假仍然有效' },
   })
   expect(await see(head, id)).toMatchObject({ approval_title: request.title })
+  await head.post(call('Discuss'), {
+    staff_approval_id: id,
+    content: '好好休息',
+    filelist: '[]',
+    file_new_list: '[]',
+  })
+  expect((await told(applicant))[0]).toMatchObject({ title: request.title })
   await revoke()
   await decide(head, id, 1)
   expect(await told(head)).toEqual([

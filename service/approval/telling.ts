@@ -70,7 +70,9 @@ export class Telling {
     const running = approval.approval_status === ApprovalStatus.running
     const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
     const flow = this.#store.flows(id).at(-1)!
-    const { approval_title } = question(approval, flow)
+    // What is said once nobody decides any more is about the request itself.
+    const asked = event.what === 'commented' ? this.#store.runningFlow(approval) : flow
+    const { approval_title } = question(approval, asked)
     const people = this.#peopleOf(flow)
     const deciding = people.filter((one) => one.status === PlaceStatus.deciding).map((one) => one.staff_id)
 

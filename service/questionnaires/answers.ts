@@ -13,6 +13,7 @@ import { whoIsAsked } from './definitions.ts'
 import { audienceOf } from '../ground/audience.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
 import { isWholePlace } from '../ground/regions.ts'
+import { NoticeType } from '../notices/kinds.ts'
 import { offersChoices, QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
 
 const one = union([string(), number()])
@@ -249,6 +250,15 @@ export class Submissions {
       )
       .run(values)
     this.#forms.changed(form)
+    this.#settle(form, who)
+  }
+  /** Nobody asks him for it any more. */
+  #settle({ questionnaire_list_id: id }: StoredQuestionnaire, { staff_id }: Respondent) {
+    const { notices, people } = this.#house
+    const staff = people.staff(staff_id)
+    if (!staff) return
+    notices.read(staff, NoticeType.smartForm, id)
+    notices.change(NoticeType.smartForm, id, { of: staff_id, card: { status: 1 } })
   }
   /** Whoever looks at an answer fetches its pictures: they are here, and nowhere else. */
   #missingPicture({ questionnaire_type: type }: QuestionnaireProblem, answer: unknown) {

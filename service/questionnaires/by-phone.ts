@@ -2,14 +2,13 @@ import { type Member, refuse } from '../frame.ts'
 import { regions } from '../ground/regions.ts'
 import type { House } from '../house.ts'
 import { num, orText, text } from '../input.ts'
-import { NoticeType } from '../notices/kinds.ts'
 import { given, type Respondent, type Submissions } from './answers.ts'
 import type { Questionnaires, StoredQuestionnaire } from './definitions.ts'
 import { QuestionType } from './kinds.ts'
 
 /** The page behind the link: whoever has it may read the questions, and answer where that is open to all. */
 export function questionnairesByPhone(
-  { service, people, files, notices }: House,
+  { service, people, files }: House,
   forms: Questionnaires,
   answers: Submissions,
 ) {
@@ -54,9 +53,8 @@ export function questionnairesByPhone(
     'phone/form/answer',
     { ...linked, answer: given, entry_time: orText(), call_number: orText() },
     (me, { answer, entry_time, ...link }) => {
-      const { form, who, staff } = open(me, link)
+      const { form, who } = open(me, link)
       answers.submit(form, who, answer, entry_time)
-      if (staff) notices.read(staff, NoticeType.smartForm, link.id)
     },
   )
 }

@@ -172,8 +172,6 @@ export function questionnaires(house: House) {
   post(`${BASE}/Answer`, { ...one, answer: given, ...times }, (me, input) => {
     const { questionnaire_list_id: id, answer, entry_time } = input
     answers.submit(ofCompany(me, id), { staff_id: me.staff_id }, answer, entry_time)
-    notices.read(me, NoticeType.smartForm, id)
-    notices.change(NoticeType.smartForm, id, { of: me.staff_id, card: { status: 1 } })
   })
   function ofCompany({ customer_id }: Me, id: number) {
     const form = forms.find(id)

@@ -223,7 +223,7 @@ it('takes no answer that nobody can read, and counts what was stored of such as 
 
 it('knows a colleague behind the link of a questionnaire that is for the company only', async () => {
   const { house, maker, chen, ask, make, chosen } = open()
-  const { id, problems } = await make()
+  const { id, problems } = await make({ internal_push: 1 })
   const { url } = await ask<{ url: string }>(maker, 'GetQuestionnaireUrl', { questionnaire_list_id: id })
   const link = { id, key: new URL(url).searchParams.get('key') }
   const show = { method: 'POST', path: 'phone/form/show', input: link }
@@ -231,7 +231,15 @@ it('knows a colleague behind the link of a questionnaire that is for the company
   expect(await chen.post('phone/form/show', link)).toMatchObject({ code: 200 })
   const [one] = problems as [Problem]
   const answer = [{ questionnaire_problem_id: one.questionnaire_problem_id, answer: chosen(one, 0)[0] }]
+  const notice = async () =>
+    (
+      (await chen.get('desktop/staff.Message/systemRemindListNew', { remind_type: 13 })).data as {
+        list: { data: { questionnaire_list_id: number; status?: number; is_read: number }[] }
+      }
+    ).list.data.find((one) => one.questionnaire_list_id === id)
+  expect(await notice()).toMatchObject({ is_read: 0 })
   expect(await chen.post('phone/form/answer', { ...link, answer })).toMatchObject({ code: 200 })
+  expect(await notice()).toMatchObject({ is_read: 1, status: 1 })
   expect(
     (await ask<{ answer: unknown[] }>(chen, 'Show', { questionnaire_list_id: id }, 'get')).answer,
   ).toHaveLength(1)

@@ -55,7 +55,21 @@ it('punches for the day that runs, at a place of the group', async () => {
   house.close()
 })
 
-it('counts nothing that was made up for somebody, once he punches himself', async () => {
+it('keeps that somebody came, when he punches himself only as he leaves', async () => {
+  const { house, clock, today, punch } = open()
+  clock('12T18:20:00')
+  house.jobs.catchUp()
+  const { punches } = (await today()) as { punches: string[] }
+  expect(punches).toHaveLength(2)
+  await punch()
+  expect(await today()).toMatchObject({
+    punches: [punches[0], '18:20'],
+    slots: [{ time: punches[0] }, { time: '18:20' }],
+  })
+  house.close()
+})
+
+it('counts nothing that was made up for the time at which somebody punches himself', async () => {
   const { house, shift, clock, today, punch } = open()
   clock('12T10:45:00')
   house.jobs.catchUp()

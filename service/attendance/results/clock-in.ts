@@ -5,7 +5,9 @@ import { dayAfter, dayBefore, minutesSince } from '../calendar.ts'
 import { AttendanceType, scheduledDay, shiftsInPlan } from '../groups-plans.ts'
 import { stretchOf } from '../shift.ts'
 import { ClockWay } from './clockings.ts'
-import { Clocking, CLOCKING_NAMES, isInWindow, PUNCH_STATUS_NAMES, WINDOW } from './slots.ts'
+import { timeFor } from './phones.ts'
+import type { ResultDay } from './results.ts'
+import { Clocking, CLOCKING_NAMES, isInWindow, PUNCH_STATUS_NAMES, type Slot, WINDOW } from './slots.ts'
 import { timeOn } from './words.ts'
 
 /** How people may punch on free days: not at all. */
@@ -24,7 +26,7 @@ export function clockInCalls({ service, people, attendance, absences, results }:
     const today = clock.today()
     const date = clock.stamp() >= opens(today) ? today : dayBefore(today)
     const group = attendance.groups.plans(staff).group(staff.staff_id, date)
-    return { staff, group, day: between(date, date)[0]!, opens: opens(date), closes: opens(dayAfter(date)) }
+    return { staff, group, day: between(date, date)[0]!, closes: opens(dayAfter(date)) }
   }
   const isUnplanned = ({ group, day }: Pick<ReturnType<typeof present>, 'group' | 'day'>, rule: string) =>
     !day.planned.shift &&
@@ -63,6 +65,17 @@ export function clockInCalls({ service, people, attendance, absences, results }:
           why === '加班中' && now >= since(start_time) - WINDOW && now <= since(end_time) + WINDOW,
       )
     return isOpen || isOvertime ? '' : '不在打卡时间范围内，无法打卡'
+  }
+
+  /** Whoever punches now does it for the nearest time. What his phone was played for before that stays. */
+  function replacedFrom({ date, slots }: ResultDay) {
+    const now = clock.stamp()
+    const distance = (slot: Slot) =>
+      Math.abs(minutesSince(date, timeFor(date, slot)) - minutesSince(date, now))
+    const [nearest] = slots
+      .filter(({ isMade }) => !isMade)
+      .toSorted((one, other) => distance(one) - distance(other))
+    return nearest?.punch?.time ?? now
   }
 
   const placesFor = (one: ReturnType<typeof present>) =>
@@ -105,7 +118,7 @@ export function clockInCalls({ service, people, attendance, absences, results }:
       if (now.group?.take_remarks && !remarks.trim()) refuse('请填写打卡备注')
       if (shiftsFor(now).some((one) => one.shift_setting_id === shift_setting_id))
         attendance.turns.plan(me.staff_id, now.day.date, scheduledDay(shift_setting_id))
-      results.clockings.replacePlayed(me.staff_id, now.opens, now.closes)
+      results.clockings.replacePlayed(me.staff_id, replacedFrom(now.day), now.closes)
       results.clockings.add({
         staff_id: me.staff_id,
         time: clock.stamp(),

@@ -84,7 +84,7 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
     /** Takes out what phones were played for since a moment, for everybody, or for one until another. */
     forgetPlayed: (since: string, staff_id?: number, until = '9999') =>
       void (staff_id ? forgetOf.run(since, until, staff_id) : forget.run(since)),
-    /** Somebody punches himself that day: what his phone was played for counts no more. What needn't be punched stays. */
+    /** Somebody punches himself: what his phone was played for then counts no more. What needn't be punched stays. */
     replacePlayed(staff_id: number, from: string, until: string) {
       const { changes } = db
         .prepare(

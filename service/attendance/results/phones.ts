@@ -3,7 +3,7 @@ import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
 import type { ResultDay } from './results.ts'
-import { Clocking } from './slots.ts'
+import { Clocking, type Slot } from './slots.ts'
 import { peopleIn } from './whom.ts'
 
 /** The same number between 0 and 1 for the same things. */
@@ -14,15 +14,19 @@ function chance(...about: number[]) {
   return ((hash ^ (hash >>> 13)) >>> 0) / 4_294_967_296
 }
 
+/** When somebody punches. Who comes and goes as he likes does it at the usual times. */
+export const timeFor = (date: string, { due, clocking_type }: Pick<Slot, 'due' | 'clocking_type'>) =>
+  due || `${date} ${clocking_type === Clocking.coming ? '09:30' : '18:30'}`
+
 /** Punches of a day for which somebody remembered. Most are on time; now and then one is late, or leaves early. */
 function punchesOn(staff_id: number, { date, slots }: ResultDay, forgets: (due: string) => boolean) {
   const day = minutesSince('2000-01-01', `${date} 00:00`)
-  return slots.flatMap(({ due, clocking_type, part, isMade }) => {
-    if (isMade) return []
+  return slots.flatMap((slot) => {
+    const { clocking_type, part } = slot
+    if (slot.isMade) return []
     const luck = (of: number) => chance(staff_id, day, part, clocking_type, of)
     const comes = clocking_type === Clocking.coming
-    // Who comes and goes as he likes does it at the usual times.
-    const planned = due || `${date} ${comes ? '09:30' : '18:30'}`
+    const planned = timeFor(date, slot)
     if (forgets(planned)) return []
     const isOff = luck(1) < 0.03
     const minutes = Math.round(luck(2) * (isOff ? 40 : 14)) + (isOff ? 2 : 1)
