@@ -191,7 +191,7 @@ export function openLines(house: House) {
     if (!days.length) refuse(`所选人员在${monthDay(from)}没有排班，无法复制`)
     for (const date of to) {
       if (date < today()) refuse(`${monthDay(date)}已过，不能再修改排班`)
-      for (const { staff_id, day } of days) turns.plan(staff_id, date, day)
+      turns.planAll(days.map((one) => ({ ...one, date })))
     }
   }
 

@@ -195,9 +195,9 @@ export function rosters({ service, people, attendance, absences }: House) {
   function save(me: Member, attendance_group_id: number, days: readonly Wanted[]) {
     const { pool } = planned(me, attendance_group_id)
     const plans = groups.plans(me)
-    for (const { staff_id, date, day, seen } of days) {
+    const edited = days.filter(({ staff_id, date, day, seen }) => {
       const now = plans.scheduled(staff_id, date)
-      if (!isEdited(day, now, seen)) continue
+      if (!isEdited(day, now, seen)) return false
       const name = people.staff(staff_id)?.real_name ?? ''
       if (plans.group(staff_id, date)?.attendance_group_id !== attendance_group_id)
         refuse(`${name}在${monthDay(date)}不属于该考勤组，无法排班`)
@@ -205,8 +205,9 @@ export function rosters({ service, people, attendance, absences }: House) {
       if (day.shift_setting_id && !pool.some((shift) => shift.shift_setting_id === day.shift_setting_id))
         refuse('班次在考勤组中发生变动，请刷新后重试')
       checkSeen(now, seen, `${name}${monthDay(date)}`)
-      turns.plan(staff_id, date, day)
-    }
+      return true
+    })
+    turns.planAll(edited)
   }
 
   /** From that day on these people's months are filled from a cycle, until that is ended. */
@@ -229,11 +230,12 @@ export function rosters({ service, people, attendance, absences }: House) {
       const overwrites = cycle.is_overwrite === 1
       if (!overwrites)
         // What another cycle has brought this month stays, too.
-        for (const date of datesOf(monthKey(start_date)).filter((one) => one >= start_date)) {
-          const day = plans.scheduled(staff_id, date)
-          if (day.shift_type_by_day !== DayType.nothing && !groups.changedDay(staff_id, date))
-            turns.plan(staff_id, date, day)
-        }
+        turns.planAll(
+          datesOf(monthKey(start_date))
+            .filter((date) => date >= start_date && !groups.changedDay(staff_id, date))
+            .map((date) => ({ staff_id, date, day: plans.scheduled(staff_id, date) }))
+            .filter(({ day }) => day.shift_type_by_day !== DayType.nothing),
+        )
       turns.clear(staff_id, start_date, overwrites)
       groups.follow(staff_id, shift_cycle_id, start_date)
     }

@@ -41,11 +41,15 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     return painted ? { ...day, painted: JSON.parse(painted) as PaintedDay } : day
   }
 
-  function changed(staff_id: number, date: string) {
-    news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
-    groups.replanned([staff_id], date, date)
+  /** All at once: a roster has a hundred thousand days, and who has asked for leave on them is looked up each time. */
+  function changed(days: readonly { staff_id: number; date: string }[]) {
+    const [one] = days
+    if (!one) return
+    news.changed(people.staff(one.staff_id)!.customer_id, ROSTERS)
+    const dates = days.map(({ date }) => date).toSorted()
+    groups.replanned([...new Set(days.map(({ staff_id }) => staff_id))], dates[0]!, dates.at(-1))
   }
-  function set(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
+  function write(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
     db.prepare(
       `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id, shift_type_by_day, work_day, painted)
        VALUES (@staff_approval_id, @staff_id, @date, @shift_setting_id, @shift_type_by_day, @work_day, @painted)`,
@@ -56,7 +60,21 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
       staff_id,
       date,
     })
-    changed(staff_id, date)
+  }
+  function set(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
+    write(staff_approval_id, staff_id, date, day)
+    changed([{ staff_id, date }])
+  }
+  /** Sets days of the roster. */
+  function planAll(days: readonly { staff_id: number; date: string; day: ScheduledDay }[]) {
+    const forget = db.prepare<[number, string]>(
+      'DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = ? AND date = ?',
+    )
+    for (const { staff_id, date, day } of days) {
+      forget.run(staff_id, date)
+      write(0, staff_id, date, day)
+    }
+    changed(days)
   }
 
   return {
@@ -94,20 +112,15 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     /** What has put a day right counts until that is undone. */
     correct: set,
     changeBack(staff_approval_id: number) {
-      db.prepare<[number], { staff_id: number; date: string }>(
-        'DELETE FROM changed_shifts WHERE staff_approval_id = ? RETURNING staff_id, date',
-      )
+      const days = db
+        .prepare<[number], { staff_id: number; date: string }>(
+          'DELETE FROM changed_shifts WHERE staff_approval_id = ? RETURNING staff_id, date',
+        )
         .all(staff_approval_id)
-        .forEach(({ staff_id, date }) => changed(staff_id, date))
+      changed(days)
     },
-    /** Sets a day of the roster. */
-    plan(staff_id: number, date: string, day: ScheduledDay) {
-      db.prepare('DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = ? AND date = ?').run(
-        staff_id,
-        date,
-      )
-      set(0, staff_id, date, day)
-    },
+    planAll,
+    plan: (staff_id: number, date: string, day: ScheduledDay) => planAll([{ staff_id, date, day }]),
     /** From a date on the roster has nothing of its own any more: neither empty days nor, with `all`, any others. */
     clear: (staff_id: number, from_date: string, all: boolean) =>
       void db
