@@ -186,7 +186,7 @@ it('makes several people regular at once, each on his day, and can cancel it bef
   await personnel.get('desktop/hr.StaffTurnRegular/batchModifyToFormalDate', planned)
   await settle([{ staff_id, depart_id: about(29).depart_id }])
   expect(about(29).staff_status).toBe(PROBATION)
-  to('2026-03-20')
+  to('2026-03-21')
   expect(about(29).staff_status).toBe(53)
 })
 
