@@ -420,10 +420,12 @@ export function openAttendanceGroups(
     }
     /** The cycle that brings his next months, if he follows one. */
     const cycle = (staff_id: number) => his(staff_id)[0]?.shift_cycle_id ?? 0
+    /** Whether he attends anywhere once the last change counts. */
+    const attends = (staff_id: number) => Boolean(attended(staff_id)[0]?.attendance_group_id)
     /** Since when he has attended on that day, `HH:mm`, if he did nowhere before. */
     const beganAt = (staff_id: number, date: string) =>
       attended(staff_id).find(({ from_date }) => from_date === date)?.from_time ?? ''
-    return { group, groupsBetween, on, scheduled, cycle, beganAt }
+    return { group, groupsBetween, on, scheduled, cycle, attends, beganAt }
   }
 
   people.attends = (staff) => plans(staff).group(staff.staff_id, clock.today()) !== undefined

@@ -1,15 +1,26 @@
 import { array, object, pipe, regex, transform } from 'valibot'
-import { type Member, refuse } from '../frame.ts'
+import { refuse } from '../frame.ts'
+import { bitByBit } from '../ground/bit-by-bit.ts'
 import { paged, paging } from '../ground/pages.ts'
-import { type SheetColumn, readSheet, SYSTEM_NUMBER, takeAll, writeSheet } from '../ground/workbooks.ts'
+import {
+  readAll,
+  readSheet,
+  refuseRows,
+  type SheetColumn,
+  SYSTEM_NUMBER,
+  writeSheet,
+} from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../input.ts'
+import type { Department } from '../people/directory.ts'
 import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from './groups-plans.ts'
-import { datesOf, rosters, shiftRecord } from './roster.ts'
+import { datesOf, type PlannedMonth, type Planner, rosters, shiftRecord } from './roster.ts'
 
 const month = pipe(text, regex(/^\d{4}(0[1-9]|1[0-2])$/))
 const REST = '休'
 const LEAVE_REST = '假休'
+/** So many people begin to follow a cycle at once. */
+const TOGETHER = 10
 
 /** Days of a page as they come back; those that nobody could change are left out. */
 const sentCells = json(
@@ -37,7 +48,7 @@ function dayIn({ shift_setting_id, shift_type_by_day, work_day }: ScheduledDay):
 }
 
 export function rosterCalls(house: House) {
-  const { service, people, files, attendance } = house
+  const { service, people, files, attendance, jobs } = house
   const { groups } = attendance
   const roster = rosters(house)
   const { get, post } = service.for('attendance_schedule')
@@ -45,12 +56,11 @@ export function rosterCalls(house: House) {
   const own = { attendance_group_id: num }
 
   /** Departments that have somebody here, within those above them. */
-  function byDepartment(me: Member, rows: ReturnType<typeof roster.rows>) {
-    const departments = people.departments(me.customer_id)
-    const staff = rows.map(({ staff_id, real_name, cycle_name }) => {
-      const { depart_id, avatar } = people.staff(staff_id)!
-      return { depart_id, staff_id, real_name, avatar, cycle_name }
-    })
+  function byDepartment(departments: readonly Department[], present: readonly PlannedMonth[]) {
+    const staff = present.map(({ staff: { depart_id, staff_id, real_name, avatar }, cycle }) => ({
+      ...{ depart_id, staff_id, real_name, avatar },
+      cycle_name: cycle?.cycle_name ?? '',
+    }))
     const below = (parent_id: number): object[] =>
       departments
         .filter((one) => one.parent_id === parent_id)
@@ -68,51 +78,55 @@ export function rosterCalls(house: House) {
     { ...own, ...paging, month, real_name: orText() },
     (me, { attendance_group_id, month, real_name, ...page }) => {
       const { group, plan, pool } = roster.planned(me, attendance_group_id)
-      const rows = roster.rows(me, attendance_group_id, month)
+      const { everybody, row } = roster.monthOf(me, attendance_group_id, month)
       const days = roster.header(month)
+      const shifts = attendance.shifts.all(me)
+      const departments = people.departments(me.customer_id)
       const name = real_name.trim().toLowerCase()
-      const count = (isMeant: (day: ScheduledDay) => boolean) => {
+      return async () => {
+        const planned = await everybody()
         const counts = new Map<string, number>()
-        for (const { shift_list } of rows)
-          for (const cell of shift_list)
-            if (isMeant(cell)) counts.set(cell.date, (counts.get(cell.date) ?? 0) + 1)
-        return days.map(({ date }) => counts.get(date) ?? 0)
-      }
-      // Days may still have one that the group doesn't offer any more.
-      const worked = new Set(rows.flatMap((row) => row.shift_list.map((cell) => cell.shift_setting_id)))
-      for (const { shift_setting_id } of pool) worked.add(shift_setting_id)
-      const { data, total } = paged(
-        rows.filter((row) => row.real_name.toLowerCase().includes(name)),
-        page,
-      )
-      const members = groups.members(me)
-      const present = rows.filter(({ staff_id }) => members.has(staff_id))
-      return {
-        header: days,
-        shift_list: { data, total },
-        info: {
-          attendance_group_name: group.attendance_group_name,
-          attendance_describe: pool.map(shiftRecord),
-          attendance_value: plan,
-        },
-        shift_statistics: [
-          ...attendance.shifts
-            .all(me)
-            .filter((shift) => worked.has(shift.shift_setting_id))
-            .map((shift) => ({
-              ...shiftRecord(shift),
-              shift_statistics: count((day) => day.shift_setting_id === shift.shift_setting_id),
-            })),
-          {
-            shift_setting_id: 0,
-            shift_name: REST,
-            shift_type_by_day: DayType.rest,
-            shift_statistics: count((day) => day.shift_type_by_day === DayType.rest),
+        // Days may still have a shift that the group doesn't offer any more.
+        const worked = new Set(pool.map(({ shift_setting_id }) => shift_setting_id))
+        await bitByBit(planned, (one) => {
+          for (const { date, day } of one.days) {
+            const key = `${date} ${day.shift_setting_id || (day.shift_type_by_day === DayType.rest ? REST : '')}`
+            counts.set(key, (counts.get(key) ?? 0) + 1)
+            worked.add(day.shift_setting_id)
+          }
+        })
+        const count = (what: number | string) => days.map(({ date }) => counts.get(`${date} ${what}`) ?? 0)
+        const { data, total } = paged(
+          planned.filter(({ staff }) => staff.real_name.toLowerCase().includes(name)),
+          page,
+        )
+        const present = planned.filter(({ isPresent }) => isPresent)
+        return {
+          header: days,
+          shift_list: { data: await bitByBit(data, row), total },
+          info: {
+            attendance_group_name: group.attendance_group_name,
+            attendance_describe: pool.map(shiftRecord),
+            attendance_value: plan,
           },
-        ],
-        staff_list_by_department: byDepartment(me, present),
-        rank_auto_list: plan.shift_cycle.filter((cycle) => cycle.is_auto_monthly),
-        customer_staff_infos: present.map(({ staff_id, real_name }) => ({ staff_id, real_name })),
+          shift_statistics: [
+            ...shifts
+              .filter((shift) => worked.has(shift.shift_setting_id))
+              .map((shift) => ({ ...shiftRecord(shift), shift_statistics: count(shift.shift_setting_id) })),
+            {
+              shift_setting_id: 0,
+              shift_name: REST,
+              shift_type_by_day: DayType.rest,
+              shift_statistics: count(REST),
+            },
+          ],
+          staff_list_by_department: byDepartment(departments, present),
+          rank_auto_list: plan.shift_cycle.filter((cycle) => cycle.is_auto_monthly),
+          customer_staff_infos: present.map(({ staff: { staff_id, real_name } }) => ({
+            staff_id,
+            real_name,
+          })),
+        }
       }
     },
   )
@@ -132,12 +146,27 @@ export function rosterCalls(house: House) {
       groups.setUnplannedRule(me, attendance_group_id, attendance_value.no_rostering_clock_in_rules)
     },
   )
+  interface Followers {
+    me: Planner
+    attendance_group_id: number
+    staff_ids: number[]
+    shift_cycle_id: number
+    start_date: string
+  }
+  const follow = jobs.many('follow cycle', (all: Followers) =>
+    roster.begin(all.me, all.attendance_group_id, all.staff_ids, all.shift_cycle_id, all.start_date),
+  )
   post(
     `${base}/batchSetStaffCycleAutoShift`,
     { ...own, staff_ids: ids, shift_cycle_id: num, start_date: mustDate('请选择排班开始日期') },
-    (me, { attendance_group_id, staff_ids, shift_cycle_id, start_date }) => {
+    ({ staff_id, customer_id }, { staff_ids, ...cycle }) => {
       if (!staff_ids.length) refuse('请选择排班人员')
-      roster.begin(me, attendance_group_id, staff_ids, shift_cycle_id, start_date)
+      const some = Array.from({ length: Math.ceil(staff_ids.length / TOGETHER) }, (_, at) => ({
+        ...cycle,
+        me: { staff_id, customer_id },
+        staff_ids: staff_ids.slice(at * TOGETHER, (at + 1) * TOGETHER),
+      }))
+      return () => follow(some)
     },
   )
   post(
@@ -148,20 +177,34 @@ export function rosterCalls(house: House) {
   )
 
   const sheet = { ...own, month }
+  interface Line {
+    /** Where it stands in its workbook. */
+    row: number
+    me: Planner
+    attendance_group_id: number
+    days: { staff_id: number; date: string; day: ScheduledDay }[]
+  }
+  const plan = jobs.many('import roster', ({ me, attendance_group_id, days }: Line) =>
+    roster.save(me, attendance_group_id, days),
+  )
   get('desktop/excel.Excel/exportCustomerShiftRecord', sheet, (me, { attendance_group_id, month }) => {
     const { group } = roster.planned(me, attendance_group_id)
-    const rows = roster.rows(me, attendance_group_id, month)
-    type Row = (typeof rows)[number]
-    const columns: SheetColumn<Row>[] = [
-      { title: SYSTEM_NUMBER, value: (row) => row.staff_id },
-      { title: '姓名', value: (row) => row.real_name },
+    const { everybody, nameOf } = roster.monthOf(me, attendance_group_id, month)
+    const columns: SheetColumn<PlannedMonth>[] = [
+      { title: SYSTEM_NUMBER, value: ({ staff }) => staff.staff_id },
+      { title: '姓名', value: ({ staff }) => staff.real_name },
       ...datesOf(month).map((date) => ({
         title: date,
         width: 12,
-        value: (row: Row) => row.shift_list.find((cell) => cell.date === date)?.shift_name,
+        value({ days }: PlannedMonth) {
+          const known = days.find((one) => one.date === date)
+          return known && nameOf(known.day)
+        },
       })),
     ]
-    return files.made(me, () => writeSheet(`${group.attendance_group_name}排班表${month}`, columns, rows))
+    return files.made(me, async () =>
+      writeSheet(`${group.attendance_group_name}排班表${month}`, columns, await everybody()),
+    )
   })
 
   post(
@@ -175,19 +218,25 @@ export function rosterCalls(house: House) {
           staff_id: [SYSTEM_NUMBER, num],
           ...Object.fromEntries(dates.map((date) => [date, [date, orText()] as const])),
         })
-        service.transact(() => {
-          const before = new Map(
-            roster.rows(me, attendance_group_id, month).map((row) => [row.staff_id, row.shift_list]),
-          )
-          takeAll(read, (line) => {
-            const { staff_id } = line
-            const cells = before.get(staff_id) ?? refuse('该员工不属于该考勤组')
-            // What reads as before stays, also a shift that the group doesn't have any more.
-            const changed = cells.filter(({ date, shift_name }) => textOn(line, date) !== shift_name)
-            const days = changed.map(({ date }) => ({ staff_id, date, day: named(textOn(line, date)) }))
-            roster.save(me, attendance_group_id, days)
-          })
+        const { everybody, nameOf } = roster.monthOf(me, attendance_group_id, month)
+        const before = new Map((await everybody()).map((one) => [one.staff.staff_id, one.days]))
+        const taken = await readAll(read, (line) => {
+          const { row, staff_id } = line
+          const known = before.get(staff_id) ?? refuse('该员工不属于该考勤组')
+          // What reads as before stays, also a shift that the group doesn't have any more.
+          const changed = known.filter(({ date, day }) => nameOf(day) !== textOn(line, date))
+          const days = changed.map(({ date }) => ({ staff_id, date, day: named(textOn(line, date)) }))
+          return {
+            row,
+            me: { staff_id: me.staff_id, customer_id: me.customer_id },
+            attendance_group_id,
+            days,
+          }
         })
+        await plan(
+          taken.filter(({ days }) => days.length),
+          refuseRows,
+        )
       }
       function named(name: string): ScheduledDay {
         if (!name) return UNPLANNED

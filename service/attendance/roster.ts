@@ -1,5 +1,6 @@
 import { type Member, refuse } from '../frame.ts'
-import { DAY } from '../ground/news.ts'
+import { bitByBit } from '../ground/bit-by-bit.ts'
+import { DAY, PEOPLE } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { WHEREABOUTS } from './absences.ts'
 import { dayAfter } from './calendar.ts'
@@ -8,6 +9,7 @@ import {
   AttendanceType,
   DayType,
   type ScheduledDay,
+  type ShiftCycle,
   type ShiftGroupPlan,
   weekdayOf,
   workDateOf,
@@ -18,8 +20,10 @@ import { holidaysIn, publicHolidays } from './holidays.ts'
 import { timesIn } from './lines-day.ts'
 import { checkSeen, isEdited, seenStateOf } from './roster-edits.ts'
 import type { ShiftSettings } from './shift-settings.ts'
-import { LEFT } from '../people/directory.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
 
+/** Who plans. */
+export type Planner = Pick<Member, 'staff_id' | 'customer_id'>
 type Shift = ReturnType<ShiftSettings['all']>[number]
 
 /** Somebody's day as a roster shows it. */
@@ -38,6 +42,16 @@ export interface ScheduleCell extends ScheduledDay {
   approval_detail: { name: string; value: string }[]
   tag_type: number
   seen: string
+}
+
+/** What is planned for somebody's month in a group. */
+export interface PlannedMonth {
+  staff: Staff
+  days: { date: string; day: ScheduledDay }[]
+  /** The one that he follows, if the group still has it. */
+  cycle: ShiftCycle | undefined
+  /** Whether he still attends anywhere. */
+  isPresent: boolean
 }
 
 const WEEK = ['一', '二', '三', '四', '五', '六', '日']
@@ -99,7 +113,7 @@ export function rosters({ service, people, attendance, absences }: House) {
   const { today } = service.clock
 
   /** A group whose days are planned one by one. */
-  function planned(me: Member, attendance_group_id: number) {
+  function planned(me: Planner, attendance_group_id: number) {
     const group = groups.one(me, attendance_group_id)
     const plan = planOf(group)
     if (plan.attendance_type !== AttendanceType.shifts) return refuse('该考勤组不是排班制，无法排班')
@@ -131,26 +145,33 @@ export function rosters({ service, people, attendance, absences }: House) {
     })
   }
 
-  /** Everybody who attends there on any day of the month, with those days. */
-  function rows(me: Member, attendance_group_id: number, month: string) {
+  /** Everybody who attends there on any day of the month; of thousands only few are looked at day by day. */
+  function monthOf(me: Member, attendance_group_id: number, month: string) {
     const dates = datesOf(month)
     const { plan } = planned(me, attendance_group_id)
     const known = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
     const plans = groups.plans(me)
     const now = today()
-    for (const kind of [DAY, WHEREABOUTS]) service.news.read(me.customer_id, kind)
-    return groups.everIn(attendance_group_id).flatMap((staff_id) => {
+    for (const kind of [DAY, PEOPLE, WHEREABOUTS]) service.news.read(me.customer_id, kind)
+
+    function one(staff_id: number): PlannedMonth[] {
       const staff = people.staff(staff_id)
-      const his = dates.filter(
-        (date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id,
-      )
-      if (!staff || !his.length) return []
-      const away = absences.between(staff_id, his[0]!, his.at(-1)!).filter(({ why }) => why === LEAVE)
-      const last = his.at(-1)!
+      const days = dates
+        .filter((date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id)
+        .map((date) => ({ date, day: plans.scheduled(staff_id, date) }))
+      if (!staff || !days.length) return []
+      const cycle = plan.shift_cycle.find((one) => one.shift_cycle_id === plans.cycle(staff_id))
+      const isPresent = staff.staff_status !== LEFT && plans.attends(staff_id)
+      return [{ staff, days, cycle, isPresent }]
+    }
+
+    function row({ staff, days, cycle }: PlannedMonth) {
+      const { staff_id } = staff
+      const [first, last] = [days[0]!.date, days.at(-1)!.date]
+      const away = absences.between(staff_id, first, last).filter(({ why }) => why === LEAVE)
       const hasLeft =
         staff.staff_status === LEFT && !plans.groupsBetween(staff_id, dayAfter(last), '9999-12-31').length
-      const shift_list = his.map((date): ScheduleCell => {
-        const day = plans.scheduled(staff_id, date)
+      const shift_list = days.map(({ date, day }): ScheduleCell => {
         const leaves = away.filter(
           (one) => one.start_time <= `${date} 23:59` && one.end_time > `${date} 00:00`,
         )
@@ -169,8 +190,7 @@ export function rosters({ service, people, attendance, absences }: House) {
         }
       })
       // As many days as most people have free.
-      const rest_all = his.filter(isFreeDay).length
-      const cycle = plan.shift_cycle.find((one) => one.shift_cycle_id === plans.cycle(staff_id))
+      const rest_all = days.filter(({ date }) => isFreeDay(date)).length
       return {
         staff_id,
         real_name: staff.real_name,
@@ -182,7 +202,12 @@ export function rosters({ service, people, attendance, absences }: House) {
         shift_cycle_id: cycle?.shift_cycle_id ?? 0,
         shift_list,
       }
-    })
+    }
+
+    const everybody = async () => (await bitByBit(groups.everIn(attendance_group_id), one)).flat()
+    /** What a day reads as in a workbook. */
+    const nameOf = (day: ScheduledDay) => describe(day, known.get(day.shift_setting_id)).shift_name
+    return { everybody, row, nameOf }
   }
 
   interface Wanted {
@@ -192,7 +217,7 @@ export function rosters({ service, people, attendance, absences }: House) {
     seen?: string
   }
   /** Sets those of the days that were edited. Nothing is changed when one can't be. */
-  function save(me: Member, attendance_group_id: number, days: readonly Wanted[]) {
+  function save(me: Planner, attendance_group_id: number, days: readonly Wanted[]) {
     const { pool } = planned(me, attendance_group_id)
     const plans = groups.plans(me)
     const edited = days.filter(({ staff_id, date, day, seen }) => {
@@ -212,7 +237,7 @@ export function rosters({ service, people, attendance, absences }: House) {
 
   /** From that day on these people's months are filled from a cycle, until that is ended. */
   function begin(
-    me: Member,
+    me: Planner,
     attendance_group_id: number,
     staff_ids: readonly number[],
     shift_cycle_id: number,
@@ -251,6 +276,6 @@ export function rosters({ service, people, attendance, absences }: House) {
     groups.unfollow(staff_id)
   }
 
-  return { planned, header, rows, save, begin, end }
+  return { planned, header, monthOf, save, begin, end }
 }
 export type Rosters = ReturnType<typeof rosters>

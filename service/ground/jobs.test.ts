@@ -155,3 +155,36 @@ it('tells how far long work is, and what became of it, to who began it', async (
     data: [{ job_id: fails, status: JobStatus.failed, reason: '没有数据' }, { job_id: id }],
   })
 })
+
+it('changes many as a whole or not at all, with others in between, and goes on after a restart', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-jobs-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const open = () => {
+    const house = openTestHouse({ data })
+    const { db } = house.service
+    db.exec('CREATE TABLE IF NOT EXISTS counted (n INTEGER PRIMARY KEY)')
+    const count = house.jobs.many('count', ({ n }: { n: number }) => {
+      if (n < 0) refuse(`${n} is none`)
+      db.prepare('INSERT INTO counted VALUES (?)').run(n)
+      const end = performance.now() + 2
+      while (performance.now() < end);
+    })
+    const counted = () => db.prepare<[], number>('SELECT count(*) FROM counted').pluck().get()!
+    return { house, count, counted }
+  }
+  const first = open()
+  await expect(first.count([{ n: 1 }, { n: -2 }])).rejects.toMatchObject({ msg: '-2 is none' })
+  expect(first.counted()).toBe(0)
+
+  const broken = first.count(Array.from({ length: 50 }, (_, n) => ({ n })))
+  const cut = expect(broken).rejects.toThrow()
+  await vi.waitUntil(() => first.counted() > 0, { interval: 1 })
+  expect(first.counted()).toBeLessThan(50)
+  first.house.close()
+  await cut
+
+  const { house, counted } = open()
+  house.jobs.start()
+  await vi.waitUntil(() => counted() === 50, 10_000)
+  house.close()
+})

@@ -1,9 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
 import dayjs from 'dayjs'
 import { unknown } from 'valibot'
-import { type Member, Refusal } from '../frame.ts'
+import { type Member, Refusal, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { orNum, orText } from '../input.ts'
+import { bitByBit } from './bit-by-bit.ts'
 import type { Paging } from './pages.ts'
 import { records } from './records.ts'
 
@@ -39,6 +40,7 @@ export const JobStatus = { running: 0, done: 1, failed: 2 } as const
 export class Jobs {
   readonly #service: House['service']
   readonly #works = new Map<string, Work>()
+  readonly #changes = new Map<string, (about: never) => void>()
   /** What has failed, and when it is tried again. It isn't written down, for the disk may be full. */
   readonly #failed = new Map<string, number>()
   readonly #running = new Map<number, { done: number; total: number }>()
@@ -51,6 +53,7 @@ export class Jobs {
       `CREATE TABLE due_jobs (name TEXT NOT NULL, about TEXT NOT NULL, due TEXT NOT NULL,
          PRIMARY KEY (name, about)) WITHOUT ROWID;
        CREATE INDEX due_jobs_next ON due_jobs (due)`,
+      'CREATE TABLE begun_changes (id INTEGER PRIMARY KEY, name TEXT NOT NULL, about TEXT NOT NULL)',
     ])
     this.#long = records(house, 'long_jobs', {
       id: 'job_id',
@@ -159,6 +162,81 @@ export class Jobs {
   }
 
   /**
+   * A change of so many things that others would wait for it:
+   *
+   *     const move = jobs.many('move people', ({ staff_id, depart_id }: Move) => people.move(staff_id, depart_id))
+   *     post('…/move', fields, (_, { staff_ids, depart_id }) => () =>
+   *       move(staff_ids.map((staff_id) => ({ staff_id, depart_id }))))
+   *
+   * First all are tried, and when one is refused, nothing changes; `refused` may put that in words. Then each is a
+   * transaction of its own, with others' calls in between. A restart only interrupts it: what is left is done next.
+   */
+  many<A extends object>(name: string, change: (about: A) => void) {
+    this.#changes.set(name, change as (about: never) => void)
+    return async (
+      all: readonly A[],
+      refused: (faults: (A & { reason: string })[]) => void = ([first]) => first && refuse(first.reason),
+    ) => {
+      const { db, transact } = this.#service
+      const told = (reasons: (string | undefined)[]) =>
+        refused(all.flatMap((about, at) => (reasons[at] ? { ...about, reason: reasons[at] } : [])))
+      const isTried = new Error('tried')
+      const attempt = (about: A) => {
+        try {
+          transact(() => {
+            change(about)
+            throw isTried
+          })
+        } catch (error) {
+          if (error instanceof Refusal) return error.msg
+          if (error !== isTried) throw error
+        }
+      }
+      told(await bitByBit(all, attempt))
+
+      const begin = db.prepare('INSERT INTO begun_changes (name, about) VALUES (?, ?)')
+      const begun = transact(() =>
+        all.map((about) => ({
+          name,
+          about,
+          id: Number(begin.run(name, JSON.stringify(about)).lastInsertRowid),
+        })),
+      )
+      // What others have changed meanwhile may still refuse one.
+      told(await bitByBit(begun, this.#change))
+    }
+  }
+
+  /** Makes one of many changes; why it can't be made, if so. */
+  #change = ({ id, name, about }: { id: number; name: string; about: object }): string | undefined => {
+    const { db, transact } = this.#service
+    if (!db.open) throw new Error('The service has stopped.')
+    const end = db.prepare<[number]>('DELETE FROM begun_changes WHERE id = ?')
+    try {
+      transact(() => {
+        this.#changes.get(name)!(about as never)
+        end.run(id)
+      })
+    } catch (error) {
+      end.run(id)
+      if (error instanceof Refusal) return error.msg
+      console.error(`${name} failed:`, error)
+      return '服务出现问题，请稍后再试'
+    }
+  }
+
+  /** What a restart has interrupted. */
+  async #goOn() {
+    const left = this.#service.db
+      .prepare<[], { id: number; name: string; about: string }>('SELECT * FROM begun_changes ORDER BY id')
+      .all()
+    await bitByBit(left, ({ id, name, about }) => {
+      const reason = this.#change({ id, name, about: JSON.parse(about) as object })
+      if (reason) console.error(`${name} could not be ended:`, reason)
+    })
+  }
+
+  /**
    * Long work in the background, for which the client shows a progress bar. Its state stays with the person:
    *
    *     const job_id = jobs.run(me, 'attendance report', '考勤月报', async (tell) => {
@@ -208,6 +286,10 @@ export class Jobs {
 
   /** Looks every second whether something is due. Whoever calls meanwhile is answered between two works. */
   start() {
+    this.#goOn().catch((error: unknown) => console.error('Begun changes could not be read:', error))
+    this.#look()
+  }
+  #look() {
     this.#timer = setTimeout(async () => {
       try {
         for (const job of this.#due()) {
@@ -218,7 +300,7 @@ export class Jobs {
       } catch (error) {
         console.error('Planned work could not be read:', error)
       }
-      this.start()
+      this.#look()
     }, 1_000)
   }
   stop() {

@@ -1,9 +1,11 @@
 import { createRequire } from 'node:module'
+import { setImmediate } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import type Reader from '@e965/xlsx'
 import type Excel from 'exceljs'
 import { type GenericSchema, type InferOutput, safeParse } from 'valibot'
 import { Refusal, refuse, type UploadedFile } from '../frame.ts'
+import { bitByBit } from './bit-by-bit.ts'
 
 export type SheetCell = string | number | null | undefined
 
@@ -46,6 +48,8 @@ export async function writeBook(name: string, sheets: Iterable<Sheet>): Promise<
         count += some.length
         if (count > MOST_LINES) refuse(`“${sheet.name}”超过了表格的最大行数，请缩小范围后重试`)
         written = ask({ lines: some })
+        // The thread's answers alone let nobody else in, as long as the next one is there already.
+        await setImmediate()
       }
       await written
     }
@@ -83,7 +87,13 @@ export interface SheetColumn<T> {
  *     })
  */
 export const writeSheet = <T>(name: string, columns: readonly SheetColumn<T>[], rows: readonly T[]) =>
-  writeBook(name, [sheetOf({ name, columns, rows: [rows] })])
+  writeBook(name, [sheetOf({ name, columns, rows: inParts(rows) })])
+
+/** How many rows are made at once. */
+const PART = 200
+function* inParts<T>(rows: readonly T[]) {
+  for (let start = 0; start < rows.length; start += PART) yield rows.slice(start, start + PART)
+}
 
 /** A list that is too long to be made at once. */
 interface LongList<T> {
@@ -267,12 +277,26 @@ export function takeAll<R extends { row: number }>(
   take: (row: R) => unknown,
 ) {
   for (const one of rows) tryRow(faults, one.row, () => take(one))
-  if (faults.length) refuse(reasonsOf(faults))
+  refuseRows(faults)
   if (!rows.length) refuse('表格中没有内容')
+}
+/** What `make` makes of all rows, where that takes long and changes nothing yet. */
+export async function readAll<R extends { row: number }, T>(
+  { rows, faults }: { rows: R[]; faults: Fault[] },
+  make: (row: R) => T,
+): Promise<T[]> {
+  const made: T[] = []
+  await bitByBit(rows, (one) => tryRow(faults, one.row, () => made.push(make(one))))
+  refuseRows(faults)
+  return rows.length ? made : refuse('表格中没有内容')
+}
+/** Nothing happens without any. */
+export function refuseRows(faults: readonly Fault[]) {
+  if (faults.length) refuse(reasonsOf(faults))
 }
 
 /** The first few faults in words. */
-const reasonsOf = (faults: Fault[]) =>
+const reasonsOf = (faults: readonly Fault[]) =>
   faults
     .toSorted((a, b) => a.row - b.row)
     .slice(0, 5)

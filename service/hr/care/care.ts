@@ -2,6 +2,7 @@ import dayjs from 'dayjs'
 import { array, optional, picklist } from 'valibot'
 import type { Input } from '../../approval/requests/request.ts'
 import { type Member, refuse } from '../../frame.ts'
+import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { DAY, PEOPLE } from '../../ground/news.ts'
 import { paged, paging, type Paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
@@ -137,7 +138,7 @@ export function care(
   get(call('birthStatis'), {}, (me) => counts(me, Care.birthday))
   get(call('entryStatis'), {}, (me) => counts(me, Care.anniversary))
   post(call('birthList'), query, (me, query) => {
-    const all = coming(me, Care.birthday, query).map((one) => row(me, one))
+    const all = coming(me, Care.birthday, query)
     const columns = [
       { title: '员工姓名', value: (one: Row) => one.real_name },
       { title: '手机号', value: (one: Row) => one.mobile },
@@ -147,7 +148,9 @@ export function care(
       { title: '生日', value: (one: Row) => one.birth },
       { title: '距离生日还有', value: inWords },
     ]
-    return files.made(me, () => writeSheet('员工生日', columns, all))
+    return files.made(me, async () =>
+      writeSheet('员工生日', columns, await bitByBit(all, (one) => row(me, one))),
+    )
   })
 
   get('desktop/hr.StaffCareTemplate/list', paging, templates.list)

@@ -1,7 +1,8 @@
 import { pipe, transform } from 'valibot'
 import { type Member, refuse, say } from '../../frame.ts'
+import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
-import { readSheet, takeAll } from '../../ground/workbooks.ts'
+import { readAll, readSheet, refuseRows } from '../../ground/workbooks.ts'
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
@@ -16,7 +17,7 @@ const AFTER_LAST = 2
 
 /** What becomes of contracts on paper: entered, renewed, changed and ended, for one employee or for many. */
 export function contractDeals(
-  { service, options }: House,
+  { service, options, jobs }: House,
   { employees, contracts }: { employees: Employees; contracts: Contracts },
 ) {
   const { db, clock } = service
@@ -206,6 +207,16 @@ export function contractDeals(
           : 0,
       ),
     )
+  type Told = Parameters<typeof contracts.add>[1] & { contract_no: string }
+  const takeIn = jobs.many(
+    'import contracts',
+    ({ me, contract: { staff_id, ...given } }: { row: number; me: Member; contract: Told }) => {
+      const [known] = store.all(me, { staff_id, contract_no: given.contract_no })
+      if (!known) contracts.add(me, { staff_id, ...given })
+      else if (!known.contract_create_type)
+        contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
+    },
+  )
   post('desktop/excel.Excel/batchSignedContractDimission', {}, (me, _, [file]) => async () => {
     const sheet = await readSheet(file, {
       real_name: [SHEET.real_name, must('请填写姓名')],
@@ -218,22 +229,18 @@ export function contractDeals(
       contract_signing_date: [SHEET.contract_signing_date, day(SHEET.contract_signing_date)],
       company: [SHEET.company, orText()],
     })
-    service.transact(() => {
-      const everybody = new Map(employees.files.all(me).map((one) => [one.mobile, one]))
-      const companies = options.contractCompanies.all(me)
-      takeAll(sheet, ({ row: _, real_name, mobile, company, ...contract }) => {
-        const employee = everybody.get(mobile)
-        if (employee?.real_name !== real_name) refuse('花名册中没有该姓名和手机号的员工')
-        const { staff_id } = employee
-        const signed = companies.find(({ company_name }) => company_name === company)
-        if (company && !signed) refuse(`没有合同公司“${company}”`)
-        const customer_contract_company_id = signed?.customer_contract_company_id ?? 0
-        const [known] = store.all(me, { staff_id, contract_no: contract.contract_no })
-        if (known?.contract_create_type) return
-        const given = { ...contract, customer_contract_company_id }
-        if (known) contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
-        else contracts.add(me, { staff_id, ...given })
-      })
+    const everybody = new Map<string, { staff_id: number; real_name: string }>()
+    for await (const some of pagesOf((page) => employees.files.list(me, page)))
+      for (const one of some) everybody.set(one.mobile, one)
+    const companies = options.contractCompanies.all(me)
+    const taken = await readAll(sheet, ({ row, real_name, mobile, company, ...contract }) => {
+      const employee = everybody.get(mobile)
+      if (employee?.real_name !== real_name) refuse('花名册中没有该姓名和手机号的员工')
+      const signed = companies.find(({ company_name }) => company_name === company)
+      if (company && !signed) refuse(`没有合同公司“${company}”`)
+      const customer_contract_company_id = signed?.customer_contract_company_id ?? 0
+      return { row, me, contract: { ...contract, staff_id: employee.staff_id, customer_contract_company_id } }
     })
+    await takeIn(taken, refuseRows)
   })
 }

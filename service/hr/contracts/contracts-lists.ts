@@ -1,9 +1,10 @@
 import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../../frame.ts'
 import { DAY, DEPARTMENTS, PEOPLE } from '../../ground/news.ts'
+import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { type PagedRows, paging } from '../../ground/pages.ts'
-import { writeSheet } from '../../ground/workbooks.ts'
+import { sheetOf, writeBook } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, orDate, orNum } from '../../input.ts'
 import { LEFT, ON_THE_JOB } from '../../people/directory.ts'
@@ -178,8 +179,12 @@ export function contractLists(
   })
   get('desktop/excel.Excel/exportSignedContractData', query, (me, wanted) => {
     const { page: _, page_size: __, limit: ___, ...all } = records(me, wanted)
-    const found = rows(me, contracts.store.all(me, all))
-    return files.made(me, () => writeSheet('合同签订记录', COLUMNS, found))
+    const name = '合同签订记录'
+    async function* found() {
+      for await (const some of pagesOf((page) => contracts.store.list(me, { ...all, ...page })))
+        yield rows(me, some)
+    }
+    return files.made(me, () => writeBook(name, [sheetOf({ name, columns: COLUMNS, rows: found() })]))
   })
 
   /** Those who work here without a contract that holds; perhaps only those who once had one, or never. */

@@ -1,6 +1,6 @@
-import { setImmediate } from 'node:timers/promises'
 import { type InferOutput, object, type ObjectSchema, pick } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
+import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { paging } from '../../ground/pages.ts'
@@ -81,7 +81,7 @@ export function roster(
     settings: PersonnelSettings
   },
 ) {
-  const { service, options, files } = house
+  const { service, options, files, jobs } = house
   const { get, post } = service.for('staff_roster')
 
   /** What the cards count among the employees of today. */
@@ -174,17 +174,13 @@ export function roster(
         const columns = field.split(',').flatMap((name) => known.find((one) => one.field === name) ?? [])
         if (!columns.length) refuse('请选择要导出的字段')
         return files.made(me, async () => {
-          // Others are answered in between.
+          // Whoever comes or goes meanwhile moves others to the next page.
           const rows = new Map<number, Value[]>()
-          for (let page = 1, last = 1; page <= last; page++) {
-            const part = employees.files.list(me, { ...wanted, page, page_size: 250 })
-            for (const one of part.data) {
+          for await (const some of pagesOf((page) => employees.files.list(me, { ...wanted, ...page })))
+            for (const one of some) {
               const values = columns.map(({ value }) => value(one))
               rows.set(one.staff_id, values)
             }
-            last = part.last_page
-            await setImmediate()
-          }
           const titles = columns.map(({ title }, at) => ({ title, value: (row: Value[]) => row[at] }))
           return writeSheet('花名册', titles, [...rows.values()])
         })
@@ -262,21 +258,31 @@ export function roster(
 
   const chosen = { staff_id: ids }
   /** Somebody else may have deleted one of them meanwhile; that is no reason to stop. */
-  function each(me: Member, staff: number[], work: (staff_id: number) => void) {
+  function each<W extends object>(
+    me: Member,
+    staff: number[],
+    work: (all: (W & Chosen)[]) => Promise<void>,
+    more: W,
+  ) {
     const there = staff.filter((staff_id) => employees.find(me, staff_id))
     if (!there.length) refuse('请选择员工')
-    there.forEach(work)
+    return () => work(there.map((staff_id) => ({ me, staff_id, ...more })))
   }
-  post('desktop/hr.Staff/delete', chosen, (me, { staff_id }) =>
-    each(me, staff_id, (one) => employees.remove(me, one)),
+  interface Chosen {
+    me: Member
+    staff_id: number
+  }
+  const remove = jobs.many('delete employees', ({ me, staff_id }: Chosen) => employees.remove(me, staff_id))
+  const move = jobs.many('move employees', ({ me, staff_id, place }: Chosen & { place: EmployeeChanges }) =>
+    employees.change(me, staff_id, place),
   )
+  post('desktop/hr.Staff/delete', chosen, (me, { staff_id }) => each(me, staff_id, remove, {}))
   post(
     'desktop/hr.Staff/batchUpdateDepart',
     { ...chosen, depart_id: orNum(), post_id: orNum() },
     (me, { staff_id, depart_id, post_id }) => {
       if (!depart_id) refuse('请选择部门')
-      const place: EmployeeChanges = { depart_id, ...(post_id && { post_id }) }
-      each(me, staff_id, (one) => employees.change(me, one, place))
+      return each(me, staff_id, move, { place: { depart_id, ...(post_id && { post_id }) } })
     },
   )
 }
