@@ -192,10 +192,11 @@ export class Phone {
   get = <T = unknown>(path: string, query: Record<string, string | number> = {}) =>
     this.#call<T>(`${path}?${new URLSearchParams(query as Record<string, string>)}`, { method: 'GET' })
   post = <T = unknown>(path: string, body: object = {}) =>
-    this.#call<T>(path, { method: 'POST', body: JSON.stringify(body) })
+    this.#call<T>(path, { method: 'POST', body: body instanceof FormData ? body : JSON.stringify(body) })
 
   async #call<T>(path: string, request: RequestInit): Promise<T> {
-    const headers = { 'Content-Type': 'application/json', 'X-Token': this.token }
+    const headers = new Headers({ 'X-Token': this.token })
+    if (typeof request.body === 'string') headers.set('Content-Type', 'application/json')
     const reply = await fetch(`${this.service.origin}/${path}`, { ...request, headers })
     const { code, msg, data } = (await reply.json()) as { code: number; msg: string; data: T }
     if (code !== 200) throw new Error(`${path}: ${code} ${msg}`)

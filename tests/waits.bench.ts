@@ -26,6 +26,12 @@ const works: Record<string, (phone: Phone) => Promise<unknown>> = {
       is_export: 1,
       field: 'code,real_name,mobile,depart_ame,entry_time',
     }),
+  'all contracts, exported and imported again': async (phone) => {
+    const { url } = await phone.get<{ url: string }>('desktop/excel.Excel/exportSignedContractData')
+    const form = new FormData()
+    form.set('file', await (await fetch(url)).blob(), '合同.xlsx')
+    await phone.post('desktop/excel.Excel/batchSignedContractDimission', form)
+  },
   'statistics of the journals': (phone) => phone.get('desktop/journal.Journal/statistics', { type: 2 }),
 }
 

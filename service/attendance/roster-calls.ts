@@ -57,17 +57,19 @@ export function rosterCalls(house: House) {
 
   /** Departments that have somebody here, within those above them. */
   function byDepartment(departments: readonly Department[], present: readonly PlannedMonth[]) {
-    const staff = present.map(({ staff: { depart_id, staff_id, real_name, avatar }, cycle }) => ({
-      ...{ depart_id, staff_id, real_name, avatar },
-      cycle_name: cycle?.cycle_name ?? '',
-    }))
+    const staff = new Map<number, object[]>(departments.map(({ depart_id }) => [depart_id, []]))
+    for (const { staff: one, cycle } of present) {
+      const { depart_id, staff_id, real_name, avatar } = one
+      const cycle_name = cycle?.cycle_name ?? ''
+      staff.get(depart_id)?.push({ depart_id, staff_id, real_name, avatar, cycle_name })
+    }
     const below = (parent_id: number): object[] =>
       departments
         .filter((one) => one.parent_id === parent_id)
         .map(({ depart_id, depart_name }) => ({
           depart_id,
           depart_name,
-          staff_list: staff.filter((one) => one.depart_id === depart_id),
+          staff_list: staff.get(depart_id)!,
           children: below(depart_id),
         }))
     return below(0)
@@ -182,10 +184,16 @@ export function rosterCalls(house: House) {
     row: number
     me: Planner
     attendance_group_id: number
-    days: { staff_id: number; date: string; day: ScheduledDay }[]
+    staff_id: number
+    /** Short, for there are many. */
+    days: [date: string, ...day: Parameters<typeof scheduledDay>][]
   }
-  const plan = jobs.many('import roster', ({ me, attendance_group_id, days }: Line) =>
-    roster.save(me, attendance_group_id, days),
+  const plan = jobs.many('import roster', ({ me, attendance_group_id, staff_id, days }: Line) =>
+    roster.save(
+      me,
+      attendance_group_id,
+      days.map(([date, ...day]) => ({ staff_id, date, day: scheduledDay(...day) })),
+    ),
   )
   get('desktop/excel.Excel/exportCustomerShiftRecord', sheet, (me, { attendance_group_id, month }) => {
     const { group } = roster.planned(me, attendance_group_id)
@@ -225,11 +233,15 @@ export function rosterCalls(house: House) {
           const known = before.get(staff_id) ?? refuse('该员工不属于该考勤组')
           // What reads as before stays, also a shift that the group doesn't have any more.
           const changed = known.filter(({ date, day }) => nameOf(day) !== textOn(line, date))
-          const days = changed.map(({ date }) => ({ staff_id, date, day: named(textOn(line, date)) }))
+          const days = changed.map(({ date }): Line['days'][number] => {
+            const { shift_setting_id, shift_type_by_day, work_day } = named(textOn(line, date))
+            return [date, shift_setting_id, shift_type_by_day, work_day]
+          })
           return {
             row,
             me: { staff_id: me.staff_id, customer_id: me.customer_id },
             attendance_group_id,
+            staff_id,
             days,
           }
         })
