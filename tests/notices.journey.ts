@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -29,7 +30,7 @@ const open = (page: Page, name: string) => session(page, name).click()
 
 it('decides on a card, and it is done on both sides', async () => {
   const punch = await employee.post<string>('control/miss_punch')
-  const missed = punch.slice(0, 16)
+  const missed = dayjs(punch).format('YYYY年M月D日 HH:mm')
   await open(main, '考勤异常')
   await button(main, missed, '处理异常').first().waitFor()
 
@@ -89,12 +90,13 @@ it('keeps the place of whoever reads older notices, whatever comes or fails', as
   expect(await top('更新43。')).toBe(before)
 
   await head.context().setOffline(true)
-  for (let turn = 0; turn < 8; turn++) {
-    await back(600)
-    await head.waitForTimeout(100)
-  }
   const failed = head.getByRole('button', { name: '更早的通知加载失败，重试' })
-  await failed.waitFor()
+  await expect
+    .poll(async () => {
+      await back(600)
+      return failed.isVisible()
+    })
+    .toBe(true)
   await office.screenshot(head, 'notices-older')
   // The older ones come by themselves, above what the person looks at.
   const headings = head.getByRole('article').getByRole('heading')
