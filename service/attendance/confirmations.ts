@@ -1,6 +1,5 @@
 import dayjs from 'dayjs'
 import { refuse, say } from '../frame.ts'
-import { firstOfNextMonth } from '../ground/jobs.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, mustDate, num, orNum, orText } from '../input.ts'
@@ -102,13 +101,12 @@ export function attendanceConfirmations(house: House) {
   const asking = jobs.later('attendance to confirm', (about: { staff_id: number; confirm_id: number }) =>
     ask(people.staff(about.staff_id)!, about.confirm_id),
   )
-  const monthly = jobs.later('month to confirm', () => {
+  const planMonths = jobs.monthly('month to confirm', () => {
     for (const { customer_id } of people.companies()) {
       const confirm_id = add(customer_id, lastMonth())
       for (const staff of people.colleagues(customer_id))
         if (people.attends(staff)) asking.at(clock.stamp(), { staff_id: staff.staff_id, confirm_id })
     }
-    monthly.at(firstOfNextMonth(clock.now()), 0)
   })
 
   const base = 'desktop/attendance.AttendanceConfirm'
@@ -143,10 +141,7 @@ export function attendanceConfirmations(house: House) {
     askAll(add(me.customer_id, summary), people.colleagues(me.customer_id)),
   )
   const askAll = (confirm_id: number, whom: readonly Staff[]) => whom.forEach((one) => ask(one, confirm_id))
-  service.steps('attendance confirmations', [
-    firstSummary,
-    () => monthly.at(firstOfNextMonth(clock.now()), 0),
-  ])
+  service.steps('attendance confirmations', [firstSummary, planMonths])
   /** The last month is waiting to be confirmed. */
   function firstSummary() {
     const { customer_id } = people.companies()[0]!

@@ -10,9 +10,6 @@ import { records } from './records.ts'
 
 const HOUR = 3_600_000
 
-/** In the morning of its first day, for what looks back at the present one. */
-export const firstOfNextMonth = (now: number) => dayjs(now).add(1, 'month').format('YYYY-MM-01 10:00:00')
-
 interface Due {
   name: string
   about: string
@@ -85,6 +82,21 @@ export class Jobs {
       drop: (about: A) =>
         void db.prepare('DELETE FROM due_jobs WHERE name = ? AND about = ?').run(name, JSON.stringify(about)),
     }
+  }
+
+  /**
+   * Work that looks back at each month, in the morning after its last day. The answer plans the first time:
+   *
+   *     service.steps('pay slips', [jobs.monthly('pay slips of a month', () => issue(lastMonth()))])
+   */
+  monthly(name: string, run: () => void) {
+    const { clock } = this.#service
+    const plan = () => work.at(dayjs(clock.now()).add(1, 'month').format('YYYY-MM-01 10:00:00'), 0)
+    const work = this.later(name, () => {
+      run()
+      plan()
+    })
+    return plan
   }
 
   /** Does all that is due, the oldest first. */

@@ -2,7 +2,6 @@ import { randomBytes } from 'node:crypto'
 import dayjs from 'dayjs'
 import { array } from 'valibot'
 import { type Member, refuse, say } from '../../frame.ts'
-import { firstOfNextMonth } from '../../ground/jobs.ts'
 import { records } from '../../ground/records.ts'
 import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
@@ -116,7 +115,7 @@ export function paySlips(house: House, salaries: Salaries) {
     const id = pay(staff, about.staff_pay_sheet_id)
     if (id) tell(staff, id, sheets.one(staff, about.staff_pay_sheet_id).month)
   })
-  const monthly = jobs.later('pay slips of a month', () => {
+  const planMonths = jobs.monthly('pay slips of a month', () => {
     const month = dayjs(clock.now()).subtract(1, 'month').format('YYYY-MM')
     for (const { customer_id } of people.companies()) {
       const company = { customer_id, staff_id: 0 }
@@ -125,7 +124,6 @@ export function paySlips(house: House, salaries: Salaries) {
       for (const { staff_id } of people.colleagues(customer_id))
         paying.at(clock.stamp(), { staff_id, staff_pay_sheet_id })
     }
-    monthly.at(firstOfNextMonth(clock.now()), 0)
   })
 
   service.control('pay-slips', sheetFields, (me, sheet) =>
@@ -140,7 +138,7 @@ export function paySlips(house: House, salaries: Salaries) {
           if (FIRST_TOLD.includes(staff.mobile)) tell(staff, id, ago(1))
       }
     },
-    () => monthly.at(firstOfNextMonth(clock.now()), 0),
+    planMonths,
   ])
 
   const gone = '工资条不存在或已被撤回'
