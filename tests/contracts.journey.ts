@@ -45,7 +45,7 @@ it('signs, renews and ends contracts, which the overview counts at once', async 
   await (await counted('1人未签订')).click()
   await row(main, '徐梓萱').getByText('未续签').waitFor()
   await row(main, '徐梓萱').locator('.el-checkbox').click()
-  await main.getByRole('button', { name: '批量线下签订合同' }).first().click()
+  await main.getByRole('button', { name: '批量线下签订合同' }).click()
   await pick(dialog('批量续签合同'), '合同类型', '无固定期限劳动合同')
   await fillDate(dialog('批量续签合同'), '合同开始时间', day(0))
   await confirm('批量续签合同')

@@ -64,7 +64,7 @@ it('moves somebody once his old and his new head have agreed, and makes two peop
   // Two at once; one is called off.
   await open(main, '转正管理')
   for (const name of ['谢佳琪', '曹雪莹']) await row(main, name).locator('.el-checkbox').click()
-  await main.getByRole('button', { name: '批量办理转正' }).first().click()
+  await main.getByRole('button', { name: '批量办理转正' }).click()
   const batch = await client.window('ManageRegFormList')
   for (const name of ['谢佳琪', '曹雪莹'])
     await fillDate(batch.getByRole('row').filter({ hasText: name }), '实际转正时间', day(2))

@@ -32,23 +32,19 @@ async function open(filters: Field<Wishes>[] = []) {
   const ticked = ref<Row[]>([])
   const page = mount(
     () =>
-      h(
-        ListPage<Row, Wishes>,
-        {
-          list,
-          rowKey: 'id',
-          filters,
-          more: [text<Wishes>('name', '姓名'), dates<Wishes>('from', '日期', { until: 'to' })],
-          columns: [
-            { key: 'name', label: '姓名' },
-            { label: '假期', columns: [{ key: 'days', label: '天数', text: ({ days }) => `${days}天` }] },
-          ],
-          tickable: ({ id }) => id !== 3,
-          ticked: ticked.value,
-          'onUpdate:ticked': (chosen) => (ticked.value = chosen ?? []),
-        },
-        { batch: () => '批量删除' },
-      ),
+      h(ListPage<Row, Wishes>, {
+        list,
+        rowKey: 'id',
+        filters,
+        more: [text<Wishes>('name', '姓名'), dates<Wishes>('from', '日期', { until: 'to' })],
+        columns: [
+          { key: 'name', label: '姓名' },
+          { label: '假期', columns: [{ key: 'days', label: '天数', text: ({ days }) => `${days}天` }] },
+        ],
+        tickable: ({ id }) => id !== 3,
+        ticked: ticked.value,
+        'onUpdate:ticked': (chosen) => (ticked.value = chosen ?? []),
+      }),
     { attachTo: document.body },
   )
   await settled()
