@@ -52,6 +52,14 @@ it('is designed, half written, gone on with, sent, read, praised and answered', 
   await first.getByText(/保存时间 \d/).waitFor()
   expect(await first.getByRole('heading', { name: '部门周报' }).count()).toBe(1)
   expect(await first.getByPlaceholder('请输入').first().inputValue()).toBe('写到一半')
+  // A person gets to the end of the form by the wheel.
+  await first.getByRole('heading', { name: '部门周报' }).hover()
+  await first.mouse.wheel(0, 2000)
+  const height = await first.evaluate(() => innerHeight)
+  const endOf = (box: { y: number; height: number } | null) => box!.y + box!.height
+  await expect
+    .poll(async () => endOf(await first.getByRole('button', { name: '提交' }).boundingBox()))
+    .toBeLessThan(height)
   await first.getByRole('button', { name: /切换模板/ }).click()
   await first.getByRole('button', { name: /项目周报/ }).click()
   await first.getByRole('button', { name: '确定' }).click()
