@@ -322,13 +322,17 @@ export class Client {
       this.pages.every((page) => !page.url().includes(address)),
     )
   }
-  /** Whether a window is on the screen, neither minimised nor hidden in the tray. */
-  async isShown(page: Page): Promise<boolean> {
+  /** Where a window stands, after it was put there behind the program's back, as a system does. */
+  async place(page: Page, bounds?: { left?: number; top?: number; width?: number }) {
     const session = await page.context().newCDPSession(page)
-    const { bounds } = await session.send('Browser.getWindowForTarget')
+    const { windowId } = await session.send('Browser.getWindowForTarget')
+    if (bounds) await session.send('Browser.setWindowBounds', { windowId, bounds })
+    const now = await session.send('Browser.getWindowBounds', { windowId })
     await session.detach()
-    return bounds.windowState !== 'minimized'
+    return now.bounds
   }
+  /** Whether a window is on the screen, neither minimised nor hidden in the tray. */
+  isShown = async (page: Page) => (await this.place(page)).windowState !== 'minimized'
 
   /** Signs a person in by password; the answer is the main window. */
   async signIn(mobile: string): Promise<Page> {

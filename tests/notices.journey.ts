@@ -142,6 +142,10 @@ it('confirms a month, asks about it, and saves a certificate', async () => {
   await main.getByRole('dialog', { name: '温馨提示' }).getByRole('button', { name: '确认无误' }).click()
   await panel.getByRole('button', { name: '已确认' }).waitFor()
   await month.getByText('待确认').waitFor({ state: 'detached' })
+  // Many laptops show no more than this, and still all three columns.
+  await client.place(main, { left: 0, width: 1280 })
+  await expect.poll(() => main.evaluate(() => innerWidth)).toBe(1280)
+  for (const column of [session(main, '考勤确认'), month, panel]) expect(await column.isVisible()).toBe(true)
   await client.screenshot(main, 'notices-confirmed')
 
   await open(main, '证明开具')

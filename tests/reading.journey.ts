@@ -145,6 +145,16 @@ it('reads only what the person has before his eyes', async () => {
   expect(await unread()).toBe(1)
   await turnTo(true)
   await expect.poll(unread).toBe(0)
+
+  // The arrow keys pass over chats; only Enter opens one.
+  const opened = () =>
+    page.getByRole('option').evaluateAll((rows) => rows.findIndex((row) => row.ariaSelected === 'true'))
+  const from = await opened()
+  await page.getByRole('listbox', { name: '会话' }).focus()
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp']) await page.keyboard.press(key)
+  expect(await opened()).toBe(from)
+  await page.keyboard.press('Enter')
+  await expect.poll(opened).toBe(from + 2)
 })
 
 it('says when a chat could not be loaded, and loads it when the service is back', async () => {

@@ -33,6 +33,7 @@ export const border = () => ({
 /** Makes a browser window behave like a window of its own program, and tells what happens to it. */
 export function behaveAsWindow(post: Post, hasCloseButton: boolean, hasTools: boolean) {
   watchState(post)
+  watchPlace(post)
   // The question that a browser asks here lets the program decide about its own windows.
   if (hasCloseButton) addEventListener('beforeunload', (event) => event.preventDefault())
   watchPointer(post)
@@ -56,6 +57,18 @@ function watchState(post: Post) {
     const editing = place.closest('input, textarea, [contenteditable]:not([contenteditable=false])')
     if (!editing && getSelection()?.isCollapsed !== false) event.preventDefault()
   })
+}
+
+/** No page hears that the system moved its window. It sees so as soon as the person comes back to it. */
+function watchPlace(post: Post) {
+  let [x, y] = [screenX, screenY]
+  const look = () => {
+    if (x === screenX && y === screenY) return
+    ;[x, y] = [screenX, screenY]
+    post('changed', border())
+  }
+  addEventListener('mouseover', (event) => event.buttons === 0 && look())
+  addEventListener('keydown', look, { capture: true })
 }
 
 /** Only where the pointer comes and goes: between the two it is inside. */
