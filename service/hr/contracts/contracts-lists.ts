@@ -260,7 +260,7 @@ export function contractLists(
         `SELECT iif(s.depart_id, s.depart_id, @company) AS depart_id, count(*) AS employees_num, count(c.id) AS signed_num,
            count(*) - count(c.id) AS unsigned_num,
            ifnull(sum(c.end_date BETWEEN @end_date_start AND @end_date_end), 0) AS about_to_end_num
-         FROM ${WITH_PRESENT} AND c.contract_status IN (${HOLDS.join()})
+         FROM ${WITH_PRESENT} AND +c.contract_status IN (${HOLDS.join()})
          WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT} GROUP BY 1`,
       )
       .all({ customer_id, end_date_start, end_date_end, company: company?.depart_id ?? 0 })
