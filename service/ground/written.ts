@@ -34,3 +34,9 @@ export const mobileNumber = (missing?: string) =>
     orText(),
     transform((text) => writtenMobile(text) || (missing === undefined ? '' : refuse(missing))),
   )
+
+/** Longer lists nobody reads. */
+const MOST_CHOICES = 15
+/** What isn't among the choices is refused with them. */
+export const refuseChoice = (what: string, given: string, choices: readonly string[]): never =>
+  refuse(`${what}“${given}”不存在${choices.length <= MOST_CHOICES ? `，可填写：${choices.join('、')}` : ''}`)

@@ -1,7 +1,7 @@
 import { parse } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { regionNames, regionsIn } from '../../ground/regions.ts'
-import { writtenDay, writtenMobile } from '../../ground/written.ts'
+import { refuseChoice, writtenDay, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { orNum } from '../../input.ts'
 import { yearsBetween } from '../dates.ts'
@@ -45,11 +45,11 @@ function cell(
   const { title, form, schema } = field
   const choices = choicesOf(form)
   const isPlace = form === 'city' || form === 'region'
-  const unknown = (text: string) => refuse(`${title}“${text}”不存在`)
-  const codeIn = (text: string) =>
-    isPlace
-      ? (regionsIn(text) ?? unknown(text))
-      : (choices!.find(([, known]) => known === text)?.[0] ?? unknown(text))
+  function codeIn(text: string) {
+    if (isPlace) return regionsIn(text) ?? refuse(`${title}“${text}”不存在`)
+    const names = choices!.map(([, name]) => name)
+    return choices![names.indexOf(text)]?.[0] ?? refuseChoice(title, text, names)
+  }
   return {
     title,
     value(one) {

@@ -1,5 +1,6 @@
 import { type Member, readInput, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
+import { refuseChoice } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { json, must, orNum, orText } from '../../input.ts'
 import {
@@ -111,7 +112,7 @@ export function openCustomFields(house: House) {
     read(field: ReturnType<typeof all>[0], text: string): Answer {
       const chosen = field.t === 'checkbox' ? text.split('、') : [text]
       const unknown = field.t !== 'input' && chosen.find((one) => !field.i.includes(one))
-      if (unknown) refuse(`${field.n}“${unknown}”不存在`)
+      if (unknown) refuseChoice(field.n, unknown, field.i)
       return { ...field, v: field.t === 'checkbox' ? chosen : text }
     },
     /** An employee's answer in words. */

@@ -131,6 +131,7 @@ it('refuses rows that say one thing here and another there', async () => {
     row('', '', '已离职', '2025年3月1日', '', 3),
     row('', '', '正式', '2025-03-01', '2025-02-01', 4),
     row('', '', '已离职', '2025-03-01', '2025/12/1', 5),
+    row('', '', '正式员工', '', '', 6),
   )
   await upload('importStaffInfo', file)
   expect(await outcomeFor(me)).toMatchObject({
@@ -140,6 +141,7 @@ it('refuses rows that say one thing here and another there', async () => {
       { row: 3, reason: '性别与证件号码不符' },
       { row: 4, reason: '员工状态为已离职，请填写离职日期' },
       { row: 5, reason: '员工状态为正式，却有离职日期；离职日期早于入职日期' },
+      { row: 7, reason: '员工状态“正式员工”不存在，可填写：试用期、正式、待离职、已离职' },
     ],
     notes: ['以下列没有导入：星座', '新增了部门：新部门'],
   })
