@@ -187,11 +187,14 @@ describe('the popup', () => {
     expect(webContents.heard(trayList).slice(before)).toMatchObject([[{ chat_id: 1 }]])
   })
 
-  it('a passing pointer opens nothing', async () => {
+  it.each([
+    ['a passing pointer', 'mouse-leave'],
+    ['whoever wants the menu', 'right-click'],
+  ] as const)('%s opens nothing', async (_who, event) => {
     await receive(1)
     tray.emit('mouse-enter')
     vi.advanceTimersByTime(100)
-    tray.emit('mouse-leave')
+    tray.emit(event)
     await vi.advanceTimersByTimeAsync(1000)
     expect(popup()?.visible).toBe(false)
   })

@@ -47,7 +47,11 @@ export function createTray() {
     clearTimeout(hovering)
   })
   tray.on('click', handleTrayClick)
-  tray.on('right-click', hideMessageWindow)
+  // The menu opens where the popup would stand.
+  tray.on('right-click', () => {
+    clearTimeout(hovering)
+    hideMessageWindow()
+  })
   tray.on('double-click', () => {
     const window = primaryWindow()
     if (window) reveal(window)
