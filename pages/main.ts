@@ -4,10 +4,12 @@ import App from './shell/App.vue'
 import { limitFields } from './core/lengths.ts'
 import { printElement } from './core/print.ts'
 import { applyUiTheme } from './core/settings.ts'
+import { beginInDialogs } from './kit/form/first-field.ts'
 import { router } from './shell/router.ts'
 
 applyUiTheme()
 limitFields()
+beginInDialogs()
 const app = createApp(App).use(router)
 app.config.globalProperties.$print = printElement
 app.mount('#app')

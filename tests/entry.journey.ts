@@ -137,7 +137,8 @@ it('gives somebody up and brings her back, and invites several to register', asy
 
   await main.getByRole('tab', { name: '待入职' }).click()
   for (const name of ['沈若溪', '叶知秋']) await row(main, name).locator('.el-checkbox').click()
-  await main.getByRole('button', { name: '发送入职登记' }).click()
+  await main.getByRole('button', { name: '更多功能' }).click()
+  await main.getByRole('menuitem', { name: '发送入职登记' }).click()
   await main.getByText('邀请名单（2人）').waitFor()
   await client.screenshot(main, 'entry-invitations')
   await main.getByRole('button', { name: '发送邀请' }).click()

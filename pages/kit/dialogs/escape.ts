@@ -38,13 +38,19 @@ globalThis.document?.body.addEventListener('keydown', (event) => {
  *
  *     onEscape(dismissChildWindow)
  *     onEscape(closeAside, () => aside.value?.$el)
+ *
+ * With `keeps`, what was typed is still there when the part opens again, so that it can be closed all the same.
  */
-export function onEscape(close: () => unknown, place: () => Element | undefined = () => document.body) {
+export function onEscape(
+  close: () => unknown,
+  place: () => Element | null | undefined = () => document.body,
+  { keeps = false } = {},
+) {
   // Looks before the same key closes what lies above, and acts after everybody had it.
   function press(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.isComposing) return
     const part = place()
-    if (!part || !isShown(part) || shown(ABOVE).length || holdsTyped(part)) return
+    if (!part || !isShown(part) || shown(ABOVE).length || (!keeps && holdsTyped(part))) return
     setTimeout(() => event.defaultPrevented || close())
   }
   window.addEventListener('keydown', press, true)

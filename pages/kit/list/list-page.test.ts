@@ -82,7 +82,15 @@ it('searches with what stands behind "更多" only when that is wanted', async (
   await page.get('.more-filters input').setValue('王')
   await settled()
   expect(asked).toHaveBeenCalledTimes(1)
-  await page.get('.more-filters').trigger('submit')
+
+  // Who presses beside it finds it as he left it, and goes on from its button.
+  await page.get('.el-table').trigger('pointerdown')
+  await settled()
+  expect(page.find('.more-filters').exists()).toBe(false)
+  expect(document.activeElement?.textContent).toBe('更多')
+  await button('更多').trigger('click')
+  expect(page.get<HTMLInputElement>('.more-filters input').element.value).toBe('王')
+  await page.get('.more-filters form').trigger('submit')
   await settled()
   expect(asked).toHaveBeenLastCalledWith(expect.objectContaining({ name: '王', from: '', to: '' }))
   expect([page.find('.more-filters').exists(), list.shown.name]).toEqual([false, '王'])
