@@ -41,6 +41,8 @@ it('keeps contracts and papers with their employee, and prints his file', async 
   }
 
   await open('王子轩', '合同信息')
+  const place = () => file.getByRole('tab', { name: '合同信息' }).boundingBox()
+  const before = await place()
   await file.getByRole('button', { name: '添加' }).click()
   await file.getByLabel('合同编号').fill('HT-2031')
   await choose('合同类型', /^固定期限/)
@@ -55,6 +57,8 @@ it('keeps contracts and papers with their employee, and prints his file', async 
   await upload(() => file.getByText('点击或拖放上传').click(), scan, portrait)
   await file.getByText('证件照.png').waitFor()
   await file.getByRole('button', { name: '确定' }).click()
+  // However far down the form goes, his name and the tabs stay where they are.
+  expect(await place()).toEqual(before)
   await file.getByText('合同开始时间要小于合同结束时间').waitFor()
   await file.getByLabel('合同结束日期').fill('2034-05-31')
   await file.getByLabel('合同结束日期').press('Enter')

@@ -13,6 +13,20 @@ export interface Card {
   page?: { path: string; query?: { start_date: string; end_date: string } }
 }
 
+type Counts = Pick<
+  RosterReply,
+  'employee_type_list' | 'employee_status_list' | 'retire_count' | 'expiration_reminder_list'
+>
+/** Cards made of it take the room that those with the counts will need. */
+export const UNCOUNTED: Counts = {
+  employee_type_list: { total_count: 0, list: [] },
+  employee_status_list: { list: [] },
+  retire_count: 0,
+  expiration_reminder_list: {
+    list: Array.from({ length: 5 }, () => ({ count: 0, days: 30, start_date: '', end_date: '' })),
+  },
+}
+
 const TYPES = [
   ['全职', 43, 'qz'],
   ['兼职', 44, 'jz'],
@@ -28,7 +42,7 @@ export function cardsOf({
   employee_status_list: statuses,
   retire_count,
   expiration_reminder_list: reminders,
-}: RosterReply): Card[][] {
+}: Counts): Card[][] {
   const inState = (label: string, at: number, status: number): Card => ({
     label,
     count: statuses.list[at]?.count ?? 0,
