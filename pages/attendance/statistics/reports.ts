@@ -11,17 +11,14 @@ interface Person extends ReportRow {
 }
 /** They are called by other names here and there. */
 const personColumns = (depart: string, group?: string): ReportColumn<ReportRow>[] => [
-  { key: 'real_name', label: '姓名', width: 100, fixed: 'left' },
-  { key: 'mobile', label: '手机号', width: 130 },
-  { key: 'code', label: '工号', width: 110 },
-  { key: 'employee_status_cn', label: '状态', width: 90 },
-  { key: depart, label: '部门', width: 150 },
-  { key: 'post_name', label: '岗位', width: 120 },
-  ...(group ? [{ key: group, label: '考勤组', width: 120 }] : []),
+  { key: 'real_name', label: '姓名', fixed: 'left' },
+  { key: 'mobile', label: '手机号' },
+  { key: 'code', label: '工号' },
+  { key: 'employee_status_cn', label: '状态' },
+  { key: depart, label: '部门' },
+  { key: 'post_name', label: '岗位' },
+  ...(group ? [{ key: group, label: '考勤组' }] : []),
 ]
-
-/** Room for "请假：09:00 至 18:00". */
-const DAY_WIDTH = 176
 
 export interface MonthlyReport {
   list: PageOf<MonthlyReportRow>
@@ -40,12 +37,11 @@ const counted = (
 ): ReportColumn<MonthlyReportRow> => ({
   key,
   label,
-  width: 104,
   text: ({ attendance_data }) => attendance_data[key] || '',
   ...more,
 })
 const byKindOfDay = (keys: readonly [string, string, string]) =>
-  ['工作日', '休息日', '节假日'].map((label, at) => counted(keys[at]!, label, { width: 80 }))
+  ['工作日', '休息日', '节假日'].map((label, at) => counted(keys[at]!, label))
 
 const months: ReportKind<MonthlyReport, MonthlyReportRow> = {
   label: '月度汇总',
@@ -77,7 +73,6 @@ const months: ReportKind<MonthlyReport, MonthlyReportRow> = {
       columns: header_vacation.map((label, at) => ({
         key: `vacation${at}`,
         label,
-        width: 100,
         text: ({ vacation_data }) => vacation_data[at] || '',
       })),
     },
@@ -95,7 +90,6 @@ const months: ReportKind<MonthlyReport, MonthlyReportRow> = {
       columns: header_calendar.map((label, at): ReportColumn<MonthlyReportRow> => ({
         key: `day${at}`,
         label,
-        width: DAY_WIDTH,
         text: ({ calendar_data }) => calendar_data[at]?.attendance_results.join('\n') ?? '',
         tone: ({ calendar_data }) => (Number(calendar_data[at]?.normal) === 2 ? 'warning' : ''),
         turn: ({ calendar_data }) => calendar_data[at]?.tag,
@@ -132,7 +126,6 @@ const days: ReportKind<DailyReport, DailyReportRow> = {
     ...header_calendar.map(({ day, week }, at): ReportColumn<DailyReportRow> => ({
       key: `day${at}`,
       label: `${day}\n${week}`,
-      width: DAY_WIDTH,
       align: 'center',
       text: ({ calendar }) => calendar[at]?.abnormal_type_cn_details.replaceAll('；', '\n') ?? '',
       tone: ({ calendar }) => TONES[calendar[at]?.abnormal_type ?? ''] ?? '',
@@ -169,7 +162,6 @@ const clockTimes: ReportKind<ClockTimeReport, ClockTimeRow> = {
     header.map(({ date, num, title, workday }, at) => ({
       key: String(date),
       label: `${num}\n${title}`.trim(),
-      width: 130,
       fixed: at === 0 ? 'left' : undefined,
       accent: Number(workday) === 2,
       text({ list }) {
@@ -193,16 +185,16 @@ const punches = (
   rows: (page) => page,
   columns: () => [
     ...personColumns('depart_name', 'attendance_group_name'),
-    { key: 'shift_day', label: '日期', width: 120 },
+    { key: 'shift_day', label: '日期' },
     ...dueTime,
-    { key: 'clock_time', label: '打卡时间', width: 160 },
-    { key: 'status_cn', label: '打卡状态', width: 100 },
-    { key: 'describe', label: '打卡说明', width: 200 },
-    { key: 'machine_name', label: '打卡来源', width: 150 },
-    { key: 'clocking_type_name', label: '类型', width: 90 },
-    { key: 'clock_method_name', label: '班型', width: 110 },
-    { key: 'clocking_address', label: '打卡详细地址', width: 300 },
-    { key: 'remarks', label: '备注', width: 300 },
+    { key: 'clock_time', label: '打卡时间' },
+    { key: 'status_cn', label: '打卡状态' },
+    { key: 'describe', label: '打卡说明' },
+    { key: 'machine_name', label: '打卡来源' },
+    { key: 'clocking_type_name', label: '类型' },
+    { key: 'clock_method_name', label: '班型' },
+    { key: 'clocking_address', label: '打卡详细地址' },
+    { key: 'remarks', label: '备注' },
     {
       key: 'take_picture',
       label: '照片',
@@ -216,7 +208,7 @@ const punches = (
   save: api.exportClockRecord,
 })
 const clockDetails: ReportKind<PageOf<ClockRecordRow>, ClockRecordRow> = {
-  ...punches([{ key: 'attendance_time', label: '应打卡时间', width: 160 }]),
+  ...punches([{ key: 'attendance_time', label: '应打卡时间' }]),
   label: '打卡详情',
   load: api.fetchClockDetailList,
   keeps: ['clock_way'],
@@ -242,7 +234,6 @@ const both = (planned: unknown, worked: unknown) => `${String(planned ?? '')} / 
 const hoursOf = (label: string, planned: string, worked: string): ReportColumn<HoursReportRow> => ({
   key: planned,
   label,
-  width: 130,
   text: (row) => both(row[planned], row[worked]),
 })
 const COMMAS = { groups: ',', people: ',' }
@@ -256,15 +247,14 @@ const hours: ReportKind<HoursReport, HoursReportRow> = {
     hoursOf('工作日出勤工时', 'workHours', 'staffWorkHours'),
     hoursOf('休息日出勤工时', 'restHours', 'staffRestHours'),
     hoursOf('节假日出勤工时', 'holidayHours', 'staffHolidayHours'),
-    { key: 'overTimeHours', label: '工作日加班工时', width: 130 },
-    { key: 'overRestHours', label: '休息日加班工时', width: 130 },
-    { key: 'overHolidayHours', label: '节假日加班工时', width: 130 },
+    { key: 'overTimeHours', label: '工作日加班工时' },
+    { key: 'overRestHours', label: '休息日加班工时' },
+    { key: 'overHolidayHours', label: '节假日加班工时' },
     {
       label: '排班工时/出勒工时',
       columns: header_calendar.map((label, at) => ({
         key: `day${at}`,
         label,
-        width: 90,
         align: 'center',
         text: ({ calendarData }) => both(calendarData[at]?.work_hours, calendarData[at]?.staff_work_hours),
       })),

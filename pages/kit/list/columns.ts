@@ -56,3 +56,20 @@ export function headed<Row>(all: readonly (Column<Row> | ColumnGroup<Row>)[]) {
   all.forEach((column) => add(column, 1))
   return { columns, headings }
 }
+
+/**
+ * Sizes of columns of which the last ones fill the room that there is: once a table is scrolled to its end, those that
+ * are fixed cut none of the others.
+ */
+export function filling(width: number, sizes: readonly number[], isFixed: readonly boolean[]) {
+  const room = sizes.reduce((rest, size, at) => (isFixed[at] ? rest - size : rest), width)
+  const last = new Set<number>()
+  let taken = 0
+  for (let at = sizes.length - 1; at >= 0; at--) {
+    if (isFixed[at]) continue
+    if (taken + sizes[at]! > room) break
+    taken += sizes[at]!
+    last.add(at)
+  }
+  return sizes.map((size, at) => (last.has(at) ? (size * room) / taken : size))
+}
