@@ -8,13 +8,13 @@ import { batchSetStaffCycleAutoShift, type RosterPage } from './api.ts'
 import { departmentsIn, type StaffGroup } from './staff.ts'
 
 async function chooseStaff(departments: readonly StaffGroup[], chosen: readonly Id[]) {
-  let ids: string[] | undefined
+  let ids: Set<string> | undefined
   await showOver(() => import('./StaffChooser.vue'), {
     departments,
     chosen: chosen.map(String),
-    onChosen: (staff_ids: string[]) => (ids = staff_ids),
+    onChosen: (staff_ids: string[]) => (ids = new Set(staff_ids)),
   })
-  return ids && departments.flatMap((one) => one.staff).filter((one) => ids!.includes(one.staff_id))
+  return ids && departments.flatMap((one) => one.staff).filter((one) => ids!.has(one.staff_id))
 }
 
 interface AutoCycle {
