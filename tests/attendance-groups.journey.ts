@@ -24,7 +24,7 @@ it('makes a group with a colleague of another one, and changes only its name fro
   await main.getByRole('button', { name: '新增考勤组' }).click()
   await main.getByLabel('考勤组名称').fill('财务考勤组')
   await main.locator('.items .el-select').click()
-  await main.getByRole('treeitem', { name: '财务行政部' }).last().click()
+  await main.getByRole('option', { name: '财务行政部' }).last().click()
 
   await rule(main, '考勤适用范围')
   await main.getByRole('button', { name: '参与考勤人员' }).click()
@@ -57,7 +57,7 @@ it('makes a group with a colleague of another one, and changes only its name fro
   await main.getByLabel('城市').fill('北京')
   await main.getByLabel('考勤地址').fill('科技园路1号')
   await main.getByRole('dialog', { name: '打卡地点' }).locator('.el-select').click()
-  await main.getByRole('treeitem', { name: '财务行政部' }).last().click()
+  await main.getByRole('option', { name: '财务行政部' }).last().click()
   await main.getByRole('button', { name: '获取考勤位置' }).click()
   await main.locator('.leaflet-tile-loaded').first().waitFor()
   await main.locator('.map').click({ position: { x: 300, y: 100 } })

@@ -6,7 +6,7 @@ export async function pick(form: Locator, label: string, option: string) {
   // The list of another field may still be closing.
   const found = form
     .page()
-    .locator('[role=option], [role=treeitem]')
+    .getByRole('option')
     .filter({ hasText: new RegExp(`^\\s*${option}`) })
     .locator('visible=true')
     .last()

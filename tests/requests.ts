@@ -16,11 +16,7 @@ export const loaded = (main: Page) => main.locator('.request-form .scroller:not(
 /** Drop-downs of the component kit: the input lies below the words that it shows. */
 export async function pick(main: Page, select: ReturnType<Page['locator']>, option: RegExp | string) {
   await select.click({ force: true })
-  const found = main
-    .getByRole('option', { name: option })
-    .or(main.getByRole('treeitem', { name: option }))
-    .locator('visible=true')
-    .first()
+  const found = main.getByRole('option', { name: option }).locator('visible=true').first()
   await found.click()
   // While the list closes, it still takes the clicks on what lies below it.
   await found.waitFor({ state: 'hidden' })

@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
+import ElementPlus from 'element-plus'
+import { afterEach, expect, it } from 'vitest'
+import { departments } from '../fields.ts'
+import TreeInput from './TreeInput.vue'
+
+afterEach(() => (document.body.innerHTML = ''))
+
+const place = (value: number, label: string, ...children: object[]) => ({ value, label, children })
+const options = [
+  place(1, '总部', place(2, '研发中心', place(3, '测试部')), place(4, '销售部', place(5, '华东大区'))),
+] as never
+async function open(chosen: number[]) {
+  const field = departments<Record<string, unknown>>('places', '部门')
+  const input = mount(TreeInput, {
+    attachTo: document.body,
+    global: { plugins: [ElementPlus] },
+    props: {
+      ...{ field, options, modelValue: chosen, record: {}, names: {} },
+      ...{ placeholder: '请选择', disabled: false, clearable: true },
+    },
+  })
+  await input.get('.el-select__wrapper').trigger('click')
+  await flushPromises()
+  const items = () => [...document.querySelectorAll<HTMLElement>('[role=option]')]
+  const labels = () => items().map((item) => item.innerText.trim())
+  return { input, items, labels }
+}
+
+it('shows the way to what is chosen, unfolds the rest, and finds places with those above them', async () => {
+  const { input, items, labels } = await open([3])
+  expect(input.text()).toContain('测试部')
+  expect(labels()).toEqual(['总部', '研发中心', '测试部', '销售部'])
+
+  items().at(-1)!.querySelector('button')!.click()
+  await flushPromises()
+  expect(labels()).toEqual(['总部', '研发中心', '测试部', '销售部', '华东大区'])
+
+  await input.get('input').setValue('华东')
+  await flushPromises()
+  expect(labels()).toEqual(['总部', '销售部', '华东大区'])
+  items().at(-1)!.click()
+  expect(input.emitted('update:modelValue')).toEqual([[[3, 5]]])
+})
