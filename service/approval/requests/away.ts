@@ -99,7 +99,7 @@ export function overtime(means: RequestMeans) {
     settings: (staff) => overtimeChoices(attendance, staff),
     read(form, staff) {
       const { rule, length } = overtimeOf(attendance, staff, form)
-      checkFree(staff, [ApprovalType.overtime, ApprovalType.leave], wholeDays(form))
+      checkFree(staff, wholeDays(form))
       const inDays = overtimeUnitOf(rule) === OvertimeUnit.days
       return {
         hours: length.hour,

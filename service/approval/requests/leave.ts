@@ -48,7 +48,7 @@ export function leave(means: RequestMeans) {
     read(form, staff) {
       const kind = kindFor(staff, form.type)
       const { hour, day } = leaves.measure(staff, kind, form)
-      checkFree(staff, [ApprovalType.leave, ApprovalType.overtime], leaves.times(staff, kind, form))
+      checkFree(staff, { kind, ...leaves.times(staff, kind, form) })
       const half = (action: string) =>
         kind.vacation_unit !== LeaveUnit.halfDay ? '' : action === AFTERNOON ? ' 下午' : ' 上午'
       return {

@@ -1,5 +1,6 @@
+import { datesBetween, dayAfter, dayBefore } from '../../attendance/calendar.ts'
+import type { LeaveKind } from '../../attendance/leaves/kinds.ts'
 import type { LeavePeriod } from '../../attendance/leaves/leaves.ts'
-import { dayAfter, dayBefore } from '../../attendance/calendar.ts'
 import { refuse } from '../../frame.ts'
 import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
@@ -13,6 +14,11 @@ export interface Period {
   end_time: string
 }
 
+interface LeaveOrOvertime extends Period {
+  /** Of leave only. */
+  kind?: LeaveKind
+}
+
 /** Overtime may be asked for in whole days. */
 export const wholeDays = ({ start_time, end_time }: Period): Period =>
   start_time.length > 10
@@ -20,11 +26,12 @@ export const wholeDays = ({ start_time, end_time }: Period): Period =>
     : { start_time: `${start_time} 00:00`, end_time: `${end_time} 24:00` }
 
 /** When people are away or work overtime by what they have asked for, be it granted or not decided yet. */
-export function askedTimes({ approvals, leaves }: Pick<RequestMeans, 'approvals' | 'leaves'>) {
-  function periodOf(staff: Staff, type: ApprovalType, form: Period) {
+export function askedTimes({ approvals, attendance, leaves }: RequestMeans) {
+  function periodOf(staff: Staff, type: ApprovalType, form: Period): LeaveOrOvertime {
     if (type !== ApprovalType.leave) return wholeDays(form)
     const leave = form as LeavePeriod & { type: number }
-    return leaves.times(staff, leaves.kind(staff.customer_id, leave.type)!, leave)
+    const kind = leaves.kind(staff.customer_id, leave.type)!
+    return { kind, ...leaves.times(staff, kind, leave) }
   }
   /** Those of some types that touch a time. */
   const within = (staff: Staff, types: readonly ApprovalType[], { start_time, end_time }: Period) =>
@@ -36,11 +43,23 @@ export function askedTimes({ approvals, leaves }: Pick<RequestMeans, 'approvals'
       }))
       .filter((one) => one.start_time < end_time && one.end_time > start_time)
 
+  /** Most kinds of leave take nothing of free days: whoever is on leave then can work overtime. */
+  function isWhileOnLeave(staff: Staff, { natural_days }: LeaveKind, one: Period, other: Period) {
+    if (natural_days) return true
+    const days = attendance.days(staff)
+    const from = one.start_time > other.start_time ? one.start_time : other.start_time
+    const to = one.end_time < other.end_time ? one.end_time : other.end_time
+    return [...datesBetween(from, to)].some((date) => to > `${date} 00:00` && days(date).minutes > 0)
+  }
+
   return {
     within,
-    /** Refuses what nobody can do while he does something else. */
-    checkFree(staff: Staff, types: readonly ApprovalType[], period: Period) {
-      const [other] = within(staff, types, period)
+    /** Refuses leave or overtime that nobody can have beside what he has asked for. */
+    checkFree(staff: Staff, asked: LeaveOrOvertime) {
+      const other = within(staff, [ApprovalType.leave, ApprovalType.overtime], asked).find((one) => {
+        const leave = asked.kind && one.kind ? undefined : (asked.kind ?? one.kind)
+        return !leave || isWhileOnLeave(staff, leave, asked, one)
+      })
       if (other) refuseBeside(other)
     },
   }
