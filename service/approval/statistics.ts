@@ -32,6 +32,17 @@ const MOST_DAYS = 366
 /** Requests that were made longer before a period are left out of it. */
 const MONTHS = 4
 
+/** It is somebody's turn when the step before, or whoever comes before him in his own, is done. */
+export const TURNS = `SELECT p.staff_id, p.staff_approval_id, p.status = ${PlaceStatus.deciding} AS waits, p.update_time AS done,
+    max(f.create_time,
+      ifnull((SELECT max(update_time) FROM approval_steps b WHERE b.flow_id = s.flow_id AND b.step_id < s.step_id), ''),
+      ifnull((SELECT max(update_time) FROM approval_places b WHERE b.step_id = p.step_id
+        AND b.status IN (${PlaceStatus.agreed}, ${PlaceStatus.transferred})
+        AND (b.position < p.position AND s.method = ${Method.inTurn}
+          OR b.position = p.position AND b.staff_approval_cc_by_id < p.staff_approval_cc_by_id)), '')) AS begin
+  FROM approval_places p JOIN approval_steps s USING (step_id) JOIN approval_flows f USING (flow_id)
+  WHERE p.status IN (${PlaceStatus.deciding}, ${PlaceStatus.agreed}, ${PlaceStatus.refused})`
+
 /** How many requests there are in a period, and how long they take: all that were open in it, whenever they were made. */
 export function approvalStatistics({ service }: House) {
   const { db, clock } = service
@@ -47,22 +58,11 @@ export function approvalStatistics({ service }: House) {
        AND (approval_status = ${ApprovalStatus.running} OR finish_time >= @from)
      ORDER BY staff_approval_id DESC`,
   )
-  /** It is somebody's turn when the step before, or whoever comes before him in his own, is done. */
-  const turns = `SELECT p.staff_approval_id, p.status = ${PlaceStatus.deciding} AS waits, p.update_time AS done,
-      max(f.create_time,
-        ifnull((SELECT max(update_time) FROM approval_steps b WHERE b.flow_id = s.flow_id AND b.step_id < s.step_id), ''),
-        ifnull((SELECT max(update_time) FROM approval_places b WHERE b.step_id = p.step_id
-          AND b.status IN (${PlaceStatus.agreed}, ${PlaceStatus.transferred})
-          AND (b.position < p.position AND s.method = ${Method.inTurn}
-            OR b.position = p.position AND b.staff_approval_cc_by_id < p.staff_approval_cc_by_id)), '')) AS begin
-    FROM approval_places p JOIN approval_steps s USING (step_id) JOIN approval_flows f USING (flow_id)
-    WHERE p.staff_id = @me
-      AND p.status IN (${PlaceStatus.deciding}, ${PlaceStatus.agreed}, ${PlaceStatus.refused})`
   const handled = db.prepare<[object], Row>(
     `SELECT staff_approval_id, approval_title, min(t.begin) AS begin, max(t.waits) AS waits,
        sum(${hours('t.begin', 'IIF(t.waits, @now, t.done)')}) AS duration
-     FROM (${turns}) t JOIN approvals a USING (staff_approval_id)
-     WHERE a.create_time >= @since AND t.begin <= @to AND (t.waits OR t.done >= @from)
+     FROM (${TURNS}) t JOIN approvals a USING (staff_approval_id)
+     WHERE t.staff_id = @me AND a.create_time >= @since AND t.begin <= @to AND (t.waits OR t.done >= @from)
      GROUP BY staff_approval_id ORDER BY staff_approval_id DESC`,
   )
   const hasDecided = db.prepare<[number], unknown>(

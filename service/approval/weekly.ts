@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
-import { PlaceStatus } from './codes.ts'
+import { TURNS } from './statistics.ts'
 
 /** Every Monday morning, whoever had to do with requests in the week before is told how long they took. */
 export function weeklyStatistics({ service, people, notices, jobs }: House) {
@@ -10,8 +10,8 @@ export function weeklyStatistics({ service, people, notices, jobs }: House) {
   const concerned = db
     .prepare<[object], number>(
       `SELECT promoter FROM approvals WHERE create_time BETWEEN @from AND @to
-       UNION SELECT p.staff_id FROM approval_places p JOIN approvals USING (staff_approval_id)
-         WHERE p.status > ${PlaceStatus.waiting} AND create_time BETWEEN @from AND @to`,
+       UNION SELECT t.staff_id FROM (${TURNS}) t JOIN approvals a USING (staff_approval_id)
+         WHERE a.create_time BETWEEN @from AND @to AND t.begin <= @to`,
     )
     .pluck()
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { Method } from '../approval/codes.ts'
 import { openTestHouse, type TestPerson } from '../testing.ts'
 
 type Card = Record<string, unknown>
@@ -75,9 +76,21 @@ it('tells those who had to do with requests how long they took, every Monday', a
     return ((await person.get(list)).data as { list: { total: number } }).list.total
   }
   const [head, applicant, idle] = [house.as(25), house.as(27), house.as(28)]
+  const { kinds } = house.approvals
+  const cardRepair = kinds.find(1001, 344)!
+  const step = (staff_id: number) => ({
+    title: '审批人',
+    method: Method.inTurn,
+    who: [{ is: 'staff' as const, staff_id }],
+  })
+  const ways = [{ when: [], steps: [step(25), step(28)], copies: [] }]
+  kinds.save({ ...cardRepair, settings: { ...cardRepair.settings, ways } })
   const { data: repair_time } = await applicant.post('control/miss_punch')
   const repair = { repair_time, remarks: '忘记打卡' }
-  await applicant.post('desktop/approval.StaffApproval/senRepairApproval', repair)
+  const { data } = await applicant.post('desktop/approval.StaffApproval/senRepairApproval', repair)
+  // It waits for the next one only since the week is over.
+  house.service.clock.set(Date.parse('2026-03-16T08:00:00+08:00'))
+  await head.post('desktop/approval.StaffApproval/approvalAction', { ...(data as object), type: 1 })
   house.service.clock.set(Date.parse('2026-03-16T23:00:00+08:00'))
   house.jobs.catchUp()
   expect([await told(applicant), await told(head), await told(idle)]).toEqual([1, 1, 0])
