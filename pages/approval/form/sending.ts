@@ -75,8 +75,13 @@ const inOrder = (_key: string, value: unknown) =>
   value && typeof value === 'object' && !Array.isArray(value)
     ? Object.fromEntries(Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)))
     : value
-export const agrees = (payload: Sending['payload'], kept: Record<string, unknown>) =>
-  Object.entries(payload).every(([key, value]) => !(key in kept) || inWords(kept[key]) === inWords(value))
+/** What both hold is the same. */
+export function agrees(payload: object, kept: object) {
+  const known = new Map<string, unknown>(Object.entries(kept))
+  return Object.entries(payload).every(
+    ([key, value]) => !known.has(key) || inWords(known.get(key)) === inWords(value),
+  )
+}
 
 /** Whether it has arrived, though nobody heard the answer. */
 async function hasArrived(sending: Sending): Promise<boolean> {

@@ -7,6 +7,7 @@ import { showSubmitSuccess } from '@/core/utils.ts'
 import * as message from '@/core/message.ts'
 import { resubmitApproval } from './resubmit.ts'
 import * as api from '../api.ts'
+import type { ApprovalDraft } from '../types.ts'
 import type { RequestForm } from './request-form.ts'
 import { useStandardApprovalWorkflow } from './workflow.ts'
 
@@ -292,6 +293,31 @@ describe('a request form', () => {
     expect(state.record.start_time).toBe('2027-03-12 09:00')
     bring({ start_time: '2027-03-13 09:00' })
     expect(state.record.start_time).toBe('2027-03-13 09:00')
+  })
+
+  it('leaves what is written about something else among the drafts, and goes on with it when it is wanted again', async () => {
+    const { state, bring } = await open()
+    const drafts: ApprovalDraft[] = []
+    vi.mocked(api.saveApprovalDraft).mockImplementation(({ content }) => {
+      const draft = { staff_approval_draft_id: 7, title: '', create_time: '', update_time: '刚才' }
+      drafts.push({ ...draft, content: JSON.parse(content) })
+      return ok(draft)
+    })
+    vi.mocked(api.fetchApprovalDraftList).mockImplementation(() => ok([...drafts]))
+    const [first, second] = [{ start_time: '2027-03-12 09:00' }, { start_time: '2027-03-13 09:00' }]
+
+    state.record.remarks = '手机没电'
+    await bring(first)
+    expect(state.record).toMatchObject({ ...first, remarks: '手机没电' })
+    vi.mocked(api.saveApprovalDraft).mockReturnValueOnce(refused('草稿箱已满'))
+    await bring(second)
+    expect(message.toast.error).toHaveBeenCalledExactlyOnceWith('草稿箱已满')
+    expect(state.record).toMatchObject({ ...first, remarks: '手机没电' })
+    await bring(second)
+    expect(state).toMatchObject({ record: { ...second, remarks: '' }, drafts: 1 })
+    await bring(first)
+    expect(state.record).toMatchObject({ ...first, remarks: '手机没电' })
+    expect(drafts).toHaveLength(1)
   })
 
   it('says why it can not be filled in, and may be tried again; drafts it can do without', async () => {

@@ -217,16 +217,16 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       Object.assign(state, { settings: settings.data ?? {}, error: '', ready: true })
       const left = half.begin()
       fill(left ?? origin)
-      if (left) {
-        untouched = ''
-        sayRestored()
-      }
+      // Neither is kept anywhere else.
+      if (left ?? unsent) untouched = ''
+      if (left) sayRestored()
       if (unsent) toast.warning('上次的申请没有发出，内容已恢复')
     } catch (error) {
       if (mine === newest) state.error = failureText(error) || '加载失败'
     } finally {
       if (mine === newest) state.loading = false
     }
+    await takeBrought()
   }
   /** The request to be made again, else the latest draft. */
   async function fetchOrigin(): Promise<Partial<ApprovalDraft>> {
@@ -240,9 +240,11 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     toast.error(msg && code !== 200 ? msg : '该申请无法再次提交')
     return {}
   }
+  let drafts: readonly ApprovalDraft[] = []
   async function countDrafts() {
     const reply = await fetchApprovalDraftList(kind).catch(() => undefined)
-    state.drafts = (reply?.code === 200 && reply.data?.length) || 0
+    drafts = (reply?.code === 200 && reply.data) || []
+    state.drafts = drafts.length
   }
 
   function recordOf(content: Record<string, unknown>) {
@@ -265,8 +267,6 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     Object.assign(state, { approvers: [], copies: [] })
     setPeople(state.settings)
     form.restore?.(state)
-    Object.assign(state.record, brought)
-    brought = undefined
     draft_id = staff_approval_draft_id
     state.savedAt = update_time
     untouched = written()
@@ -274,12 +274,29 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     filled()
   }
 
-  /** What somebody who sent the person here has filled in; it goes over what the form is loaded with. */
+  /** What somebody who sent the person here has filled in. It waits until nothing else is going on. */
   let brought: Partial<R> | undefined
-  function bring(values: Partial<R>) {
+  async function bring(values: Partial<R>) {
     state.tab = 'form'
-    if (state.loading) brought = values
-    else Object.assign(state.record, values)
+    brought = values
+    await takeBrought()
+  }
+  async function takeBrought() {
+    const values = brought
+    if (!values || !state.ready || state.error || state.loading || state.doing) return
+    brought = undefined
+    await alone('saving', () => turnTo(values))()
+  }
+  /** What is written about something else stays as a draft; what was written about this comes back. */
+  async function turnTo(values: Partial<R>) {
+    if (agrees(values, state.record)) return
+    if (Object.keys(values).some((key) => state.record[key as keyof R])) {
+      if (isTouched()) await saveDraft(draft_id, '之前填写的内容已存入草稿箱')
+      fill(drafts.find(({ content }) => agrees(values, content)) ?? {})
+    }
+    const isOwn = isTouched()
+    Object.assign(state.record, values)
+    if (!isOwn) untouched = written()
   }
 
   async function againSubmit(staff_approval_id: Id) {
@@ -330,18 +347,20 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     const answer = arrived
       ? 'cancel'
       : draft_id && (await choose('草稿箱已存在，是否覆盖还是另存为？', { ok: '另存为', cancel: '覆盖' }))
-    if (answer === null) return
+    if (answer !== null) await saveDraft(answer === 'cancel' ? arrived || draft_id : 0, '保存成功')
+  }
+  /** As a new one, or over another. */
+  async function saveDraft(over: Id, done: string) {
     const saved = written()
     const content = JSON.stringify(contentOfDraft())
-    const over = answer === 'cancel' ? arrived || draft_id : 0
     if (!over) unsure = content
-    const { code, data, msg } = await saveApprovalDraft({ ...kind, content, draft_id: over })
+    const reply = await saveApprovalDraft({ ...kind, content, draft_id: over })
     unsure = ''
-    if (code !== 200) return toast.error(msg)
-    toast.success('保存成功')
+    if (reply.code !== 200) throw reply
+    toast.success(done)
     // What was written meanwhile stays; a reload later brings back this draft.
-    const latest = data?.update_time ? data : (await fetchApprovalDraft(kind)).data
-    draft_id = data?.staff_approval_draft_id ?? latest?.staff_approval_draft_id ?? 0
+    const latest = reply.data?.update_time ? reply.data : (await fetchApprovalDraft(kind)).data
+    draft_id = reply.data?.staff_approval_draft_id ?? latest?.staff_approval_draft_id ?? 0
     state.savedAt = latest?.update_time ?? ''
     staff_approval_id_again = 0
     untouched = saved
@@ -394,6 +413,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     } finally {
       state.doing = ''
     }
+    await takeBrought()
   }
 
   void load()
