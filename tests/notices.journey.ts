@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { session } from './chat.ts'
 import { type Client, people, type Phone, Service } from './client.ts'
+import { loaded } from './requests.ts'
 import { beforeJourneys } from './shared.ts'
 
 /** Notices as cards: what people do on them, and how they are read. */
@@ -183,6 +184,27 @@ it('leads from a reminder to the form that is to be filled in', async () => {
   await main.getByRole('button', { name: '确定' }).click()
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '消息' }).click()
   await card(main, '满意度').getByText('已填写').waitFor()
+})
+
+it('keeps apart what is written about two missed punches', async () => {
+  const chat = main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '消息' })
+  const reason = main.getByLabel('补卡理由')
+  async function repair(at: number) {
+    await chat.click()
+    await open(main, '考勤异常')
+    await main.getByRole('button', { name: '处理异常' }).nth(at).click()
+    await loaded(main)
+  }
+  await repair(0)
+  await reason.fill('手机没电')
+  await repair(1)
+  await main.getByText('之前填写的内容已存入草稿箱').waitFor()
+  await expect.poll(() => reason.inputValue()).toBe('')
+  await reason.fill('忘记打卡')
+  await repair(0)
+  await expect.poll(() => reason.inputValue()).toBe('手机没电')
+  await main.getByRole('button', { name: '草稿箱（2）' }).waitFor()
+  await chat.click()
 })
 
 it('takes into the file what personnel has asked for', async () => {
