@@ -41,4 +41,5 @@ Sign in with the password velqa-demo or the SMS code 888888 as
   13800000002, who heads a department
   13800000003 or 13800000004, employees in it
   13800000005, who works in personnel
-  13800000006, who belongs to two companies`)
+  13800000006, who belongs to two companies
+  13800000041, who runs the second one`)
