@@ -183,14 +183,16 @@ export function openAttendanceGroups(
 
   /** From that date on he attends there, whatever was planned before. */
   function attend(staff_id: number, from_date: string, attendance_group_id: number, depart_id: number) {
-    const begun = memberships(staff_id).find((one) => one.from_date === from_date && one.attendance_group_id)
+    const begun = memberships(staff_id).find(
+      (one) => one.from_date === from_date && one.attendance_group_id === attendance_group_id,
+    )
     db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date >= ?').run(
       staff_id,
       from_date,
     )
     const [before] = memberships(staff_id)
     if (before?.attendance_group_id === attendance_group_id && before.depart_id === depart_id) return
-    const isNew = from_date === clock.today() && !before?.attendance_group_id
+    const isNew = from_date === clock.today() && before?.attendance_group_id !== attendance_group_id
     const from_time = isNew ? (begun?.from_time ?? clock.stamp().slice(11, 16)) : ''
     join({ staff_id, from_date, from_time, attendance_group_id, depart_id })
   }
@@ -422,7 +424,7 @@ export function openAttendanceGroups(
     const cycle = (staff_id: number) => his(staff_id)[0]?.shift_cycle_id ?? 0
     /** Whether he attends anywhere once the last change counts. */
     const attends = (staff_id: number) => Boolean(attended(staff_id)[0]?.attendance_group_id)
-    /** Since when he has attended on that day, `HH:mm`, if he did nowhere before. */
+    /** Since when he has attended there on that day, `HH:mm`, if he did nowhere or elsewhere before. */
     const beganAt = (staff_id: number, date: string) =>
       attended(staff_id).find(({ from_date }) => from_date === date)?.from_time ?? ''
     return { group, groupsBetween, on, scheduled, cycle, attends, beganAt }

@@ -61,20 +61,36 @@ it('counts who leaves and who begins from that day, also when the service was of
     expect(await live(LAST + 1, [], thought)).toEqual([leaver, newcomer])
 })
 
-it('blames nobody for punches that were due before he was entered', async () => {
+it('blames nobody for punches that were due before he was entered, or came to another group', async () => {
   const house = openTestHouse()
+  const { groups, shifts } = house.attendance
   house.service.clock.set(Date.parse('2026-03-12T10:36:00'))
-  const { depart_id } = house.people.staff(house.as(4).staff_id)!
-  const known = { real_name: '江晚晴', mobile: '13911112222', id_card_type: 4, depart_id }
+  const colleague = house.people.staff(house.as(4).staff_id)!
+  const known = {
+    real_name: '江晚晴',
+    mobile: '13911112222',
+    id_card_type: 4,
+    depart_id: colleague.depart_id,
+  }
   const { data } = await house.as(5).post('desktop/hr.Staff/add', known)
-  const staff = house.people.staff((data as { staff_id: number }).staff_id)!
+  const newcomer = house.people.staff((data as { staff_id: number }).staff_id)!
+
+  const { attendance_group_id: _, ...group } = groups
+    .plans(colleague)
+    .group(colleague.staff_id, '2026-03-12')!
+  const { shift_setting_id } = shifts.all(colleague).find(({ shift_name }) => shift_name === '早班')!
+  const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1', shift_setting_id }))
+  const early = { ...group, attendance_value: { weekday }, join_attendance_depart: [] }
+  groups.save(colleague, early, { staff: [colleague.staff_id], leftOut: [] })
+
   house.to('2026-03-14')
-  const slotsOn = (date: string) =>
+  const slotsOf = (staff: typeof newcomer) =>
     house.results
       .of(staff)(staff)
-      .between(date, date)[0]!
-      .slots.map(({ due }) => due.slice(11))
-  expect([slotsOn('2026-03-12'), slotsOn('2026-03-13')]).toEqual([['18:00'], ['09:00', '18:00']])
+      .between('2026-03-12', '2026-03-13')
+      .map(({ slots }) => slots.map(({ due }) => due.slice(11)))
+  expect(slotsOf(newcomer)).toEqual([['18:00'], ['09:00', '18:00']])
+  expect(slotsOf(colleague)).toEqual([['16:00'], ['08:00', '16:00']])
   house.close()
 })
 

@@ -102,7 +102,7 @@ interface DayLimits {
   now?: number | undefined
   /** Until when he was allowed to work overtime. */
   overtime?: number | undefined
-  /** Since when he is known here: nobody misses what was due before. */
+  /** Since when this day is his: nobody is late for what was due before, or misses it. */
   since?: number | undefined
   rules?: ClockRules | undefined
 }
@@ -176,7 +176,7 @@ export function slotsOfShift(
       segment.closing_clock_in === PUNCHED
         ? slot(Clocking.leaving, to, leaving, index === parts.length - 1)
         : made(Clocking.leaving, to),
-    ].filter(({ due }) => minutesSince(date, due) >= since)
+    ].filter(({ due, status }) => minutesSince(date, due) >= since || status === PunchStatus.normal)
   })
 }
 
