@@ -101,11 +101,22 @@ it('greets people in the company group, once a day', async () => {
   const boss = house.as(1)
   // Born on 14 March.
   house.service.clock.set(Date.parse('2027-03-14T12:00:00Z'))
-  const company = async () =>
-    ((await boss.get('desktop/mit.chat/sessions')).data as { data: Fields[] }).data.find(
+  const company = async (who = boss) =>
+    ((await who.get('desktop/mit.chat/sessions')).data as { data: Fields[] }).data.find(
       (one) => one.group_type === 1,
     )!
-  expect(await company()).toMatchObject({ des: '祝刘浩然生日快乐！' })
+  // Whoever has just been entered reads it too.
+  const { depart_id } = house.people.staff(boss.staff_id)!
+  const known = {
+    real_name: '江晚晴',
+    mobile: '13800000099',
+    id_card_type: 4,
+    depart_id,
+    entry_time: '2020-05-06',
+  }
+  await house.as(5).post('desktop/hr.Staff/add', known)
+  for (const who of [boss, house.as(99)])
+    expect(await company(who)).toMatchObject({ des: '祝刘浩然生日快乐！' })
   const { group_id, notices } = await company()
   expect((await company()).notices).toBe(notices)
 

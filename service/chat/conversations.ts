@@ -186,11 +186,13 @@ export class Conversations {
     return group_id
   }
 
-  companyGroup = (customer_id: number) =>
-    this.#service.db
+  companyGroup(customer_id: number) {
+    this.settle()
+    return this.#service.db
       .prepare<[number], number>('SELECT group_id FROM chat_groups WHERE group_type = 1 AND customer_id = ?')
       .pluck()
       .get(customer_id)
+  }
 
   create(group: Partial<Conversation> & Pick<Conversation, 'name' | 'owner'>): number {
     const settled = Number(!group.depart_id)
