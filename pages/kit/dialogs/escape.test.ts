@@ -12,10 +12,10 @@ const type = (place: Element, text: string) => {
   input.dispatchEvent(new Event('input', { bubbles: true }))
 }
 /** Whether the component kit, which listens on the document, hears of the key. */
-function closes() {
+function closes(place: Element = document.body) {
   const hear = vi.fn()
   document.addEventListener('keydown', hear)
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  place.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
   document.removeEventListener('keydown', hear)
   return hear.mock.calls.length > 0
 }
@@ -35,4 +35,14 @@ it('leaves a dialog open while something typed stands in it', () => {
   question.remove()
   type(form, '')
   expect(closes()).toBe(true)
+})
+
+it('closes a dialog also from a list of choices, unless that is open', () => {
+  const form = add('<div class="el-overlay"><div class="el-select"><input></div></div>')
+  const list = form.querySelector('input')!
+  list.addEventListener('keydown', (event) => event.stopPropagation())
+  list.setAttribute('aria-expanded', 'true')
+  expect(closes(list)).toBe(false)
+  list.setAttribute('aria-expanded', 'false')
+  expect(closes(list)).toBe(true)
 })

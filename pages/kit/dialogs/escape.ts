@@ -32,6 +32,17 @@ globalThis.document?.body.addEventListener('keydown', (event) => {
   if (top && holdsTyped(top)) event.stopPropagation()
 })
 
+/** A closed list of choices has no use for the key, and would keep it from what lies around it. */
+function passOn(event: KeyboardEvent) {
+  const field = event.target as Element
+  const around = field.closest('.el-select')?.parentElement
+  if (event.key !== 'Escape' || !around || field.getAttribute('aria-expanded') !== 'false') return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  around.dispatchEvent(new KeyboardEvent('keydown', event))
+}
+globalThis.document?.body.addEventListener('keydown', passOn, true)
+
 /**
  * Escape closes a part of the page, but never takes away what somebody typed there, nor acts for what lies above
  * it. Whoever else has a use for the key prevents its default.
