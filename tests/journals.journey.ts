@@ -56,10 +56,15 @@ it('is designed, half written, gone on with, sent, read, praised and answered', 
   await first.getByRole('heading', { name: '部门周报' }).hover()
   await first.mouse.wheel(0, 2000)
   const height = await first.evaluate(() => innerHeight)
-  const endOf = (box: { y: number; height: number } | null) => box!.y + box!.height
-  await expect
-    .poll(async () => endOf(await first.getByRole('button', { name: '提交' }).boundingBox()))
-    .toBeLessThan(height)
+  const isInSight = async () => {
+    const send = await first.getByRole('button', { name: '提交' }).boundingBox()
+    return send !== null && send.y + send.height < height
+  }
+  await expect.poll(isInSight).toBe(true)
+  // There he is still after a look elsewhere.
+  await first.getByRole('tab', { name: '日志报表' }).click()
+  await first.getByRole('tab', { name: '写日志' }).click()
+  await expect.poll(isInSight).toBe(true)
   await first.getByRole('button', { name: /切换模板/ }).click()
   await first.getByRole('button', { name: /项目周报/ }).click()
   await first.getByRole('button', { name: '确定' }).click()

@@ -1,13 +1,4 @@
-import {
-  computed,
-  type ComputedRef,
-  onActivated,
-  onDeactivated,
-  onBeforeUnmount,
-  onMounted,
-  type Ref,
-  shallowRef,
-} from 'vue'
+import { computed, type ComputedRef, onBeforeUnmount, onMounted, type Ref, shallowRef } from 'vue'
 
 /** From the first to behind the last. */
 export type DrawnStretch = readonly [from: number, to: number]
@@ -31,10 +22,6 @@ export function useView(frame: Readonly<Ref<HTMLElement | null>>) {
   }
   const resized = new ResizeObserver(() => frame.value?.clientWidth && look())
   onMounted(() => resized.observe(frame.value!))
-  // While a kept page is away, it forgets how far it was scrolled.
-  let kept: typeof view.value | undefined
-  onDeactivated(() => (kept = view.value))
-  onActivated(() => kept && frame.value!.scrollTo(kept))
   onBeforeUnmount(() => resized.disconnect())
   return { view, look }
 }
