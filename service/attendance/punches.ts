@@ -6,22 +6,18 @@ import { peopleToSignInAs } from '../people/seed.ts'
 import { WHEREABOUTS } from './absences.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
 import { cardFault, cardRuleLines, countedFrom, hasLimit, Limit, reachesBackTo } from './card-rules.ts'
-import { openPunchReminders, settleDays } from './reminders.ts'
+import { openPunchReminders } from './reminders.ts'
 import type { ClockRecord } from './results/clockings.ts'
 import { isFault } from './results/day.ts'
-import { playPhones } from './results/phones.ts'
 import type { Miss } from './results/results.ts'
 import { datesOf } from './roster.ts'
+import { MORNING, openRounds } from './rounds.ts'
 
-const HOUR = 3_600_000
-const DAY = 24 * HOUR
-/** When people are reminded of what they missed the day before. */
-const MORNING = '09:30'
-const morningAfter = (date: string) => `${dayAfter(date)} ${MORNING}`
+const DAY = 24 * 3_600_000
 
 /** Punches that people have forgotten: each can be made up for with a request. Times are `YYYY-MM-DD HH:mm:ss`. */
 export function openPunches(house: House) {
-  const { service, people, leaves, attendance, results, jobs } = house
+  const { service, people, leaves, attendance, results } = house
   const { db, clock } = service
   /** The request by which somebody makes up for a punch, or 0. */
   const askedBy = (staff_id: number, time: string) =>
@@ -32,6 +28,11 @@ export function openPunches(house: House) {
       .pluck()
       .get(staff_id, time) ?? 0
   const reminders = openPunchReminders(house, askedBy)
+  const rounds = openRounds(house, {
+    ...reminders,
+    // What he has asked for in the evening is on its way.
+    remind: (staff_id, time) => void (askedBy(staff_id, time) || reminders.remind(staff_id, time)),
+  })
   const of = (staff: Staff) => results.of(staff)(staff)
 
   /** Now and then everybody has forgotten one. */
@@ -67,47 +68,9 @@ export function openPunches(house: House) {
   function firstPunches() {
     const rows = db.prepare<[], Repair & { repaired: number }>('SELECT * FROM missing_punches').all()
     const missed = new Set(rows.map(({ staff_id, time }) => `${staff_id} ${time.slice(0, 16)}`))
-    const now = clock.stamp()
-    const lastMonth = `${dayBefore(`${now.slice(0, 7)}-01`).slice(0, 7)}-01`
-    playPhones(house, lastMonth, now, {
-      forgets: (staff_id, due) => missed.has(`${staff_id} ${due}`),
-    })
+    const lastMonth = `${dayBefore(`${clock.today().slice(0, 7)}-01`).slice(0, 7)}-01`
+    rounds.begin(lastMonth, (staff_id, due) => missed.has(`${staff_id} ${due}`))
     for (const row of rows) if (row.repaired) putIn(row)
-    daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: dayBefore(now) })
-  }
-
-  /** Every hour phones are played, and every morning people hear of the day before. */
-  const daily = jobs.later('attendance', bringUpToNow, { within: HOUR })
-  function bringUpToNow({ played, reminded: heard }: { played: string; reminded: string }) {
-    const now = clock.stamp()
-    // Where the clock was ahead for a while, people have punched on days to come.
-    if (played > now) results.clockings.forgetPlayed(now)
-    else playPhones(house, played, now)
-    const yesterday = dayBefore(now)
-    const reminded = heard < yesterday ? heard : yesterday
-    const isMorning = now.slice(11) >= MORNING && reminded < yesterday
-    if (isMorning)
-      for (const { customer_id } of people.companies())
-        settleDays(
-          house,
-          { ...reminders, remind },
-          customer_id,
-          morningAfter(reminded),
-          morningAfter(yesterday),
-        )
-    daily.at(clock.stamp(clock.now() + HOUR), { played: now, reminded: isMorning ? yesterday : reminded })
-  }
-  /** What he has asked for in the evening is on its way. */
-  function remind(staff_id: number, time: string) {
-    if (!askedBy(staff_id, time)) reminders.remind(staff_id, time)
-  }
-  attendance.groups.changedSince = (staff_id, date, until) => {
-    const staff = people.staff(staff_id)!
-    const midnight = `${date} 00:00:00`
-    const now = clock.stamp()
-    const end = until && until < clock.today() ? `${of(staff).opens(until)}:00` : now
-    results.clockings.forgetPlayed(midnight, staff_id, end)
-    playPhones(house, midnight, end, { who: staff })
   }
 
   type Repair = Pick<ClockRecord, 'staff_id' | 'time' | 'staff_approval_id'>

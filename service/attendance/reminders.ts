@@ -1,8 +1,9 @@
 import { dayInWords } from '../ground/days.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
+import type { Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from './calendar.ts'
-import type { GroupRecord } from './groups.ts'
+import { once } from './groups.ts'
 import { Calculation, OvertimeChange } from './overtime-rules.ts'
 import { DayKind } from './results/day.ts'
 import { overtimeByDay } from './results/overtime.ts'
@@ -57,7 +58,7 @@ export function openPunchReminders(
     },
   }
 }
-type PunchReminders = ReturnType<typeof openPunchReminders>
+export type PunchReminders = ReturnType<typeof openPunchReminders>
 
 const MOST_NAMED = 5
 const FAULTS: [DayKind[], string][] = [
@@ -68,56 +69,79 @@ const FAULTS: [DayKind[], string][] = [
   [[DayKind.leave], '请假'],
 ]
 
+/** How a day went in a group, for its heads. */
+interface GroupDay {
+  name: string
+  heads: number[]
+  date: string
+  /** How many had to attend, and who didn't, by what went wrong. */
+  due: number
+  faulty: string[][]
+}
+/** By group and date. */
+export type GroupDays = Record<string, GroupDay>
+
 /**
- * What is due on the morning after a day has ended; a night shift's ends around noon. People hear what they have missed
- * and get free time for overtime that nobody had to approve, and the heads of groups that want it hear how the day
- * went there.
+ * What is due on the morning after a day has ended; a night shift's ends around noon. Somebody hears what he has missed
+ * and gets free time for overtime that nobody had to approve. How it went is noted for the heads of groups that want to
+ * know.
  */
 export function settleDays(
   house: House,
   reminders: PunchReminders,
-  customer_id: number,
-  since: string,
-  until: string,
+  [since, until]: readonly [string, string],
+  groupDays: GroupDays,
 ) {
-  const { people, attendance, results, leaves } = house
-  const me = { customer_id, staff_id: 0 }
-  const of = results.of(me)
-  const overtime = overtimeByDay(house, me)
-  const plans = attendance.groups.plans(me)
-  /** By group and date. */
-  const told = new Map<
-    string,
-    { group: GroupRecord; date: string; days: { name: string; kind: DayKind }[] }
-  >()
-  for (const staff of people.colleagues(customer_id)) {
+  const { attendance, results, leaves } = house
+  const companies = once((customer_id: number) => {
+    const me = { customer_id, staff_id: 0 }
+    return {
+      of: results.of(me),
+      overtime: overtimeByDay(house, me),
+      plans: attendance.groups.plans(me),
+    }
+  })
+  return (staff: Staff) => {
+    const { of, overtime, plans } = companies(staff.customer_id)
     const { between, opens } = of(staff)
     const days = between(dayBefore(since), dayBefore(until)).filter(({ date }) => {
       const end = opens(dayAfter(date))
       return end > since && end <= until
     })
-    if (!days.length) continue
+    if (!days.length) return
     for (const { rule, worth, hours } of overtime(staff, days))
       if (rule.calculation_method === Calculation.punched && worth === OvertimeChange.timeOff)
         leaves.grantForOvertime(0, staff, hours * rule.overtime_change_value)
     for (const day of days) {
+      const { date, kind } = day
       for (const { time } of missesOn(day)) reminders.remind(staff.staff_id, time)
-      const group = plans.group(staff.staff_id, day.date)
+      const group = plans.group(staff.staff_id, date)
       // Where the service was off for long, older days are no news.
-      const isNew = day.date >= dayBefore(dayBefore(until))
+      const isNew = date >= dayBefore(dayBefore(until))
       if (!isNew || !group?.lack_clock_remind || !day.planned.minutes) continue
-      const key = `${group.attendance_group_id} ${day.date}`
-      if (!told.has(key)) told.set(key, { group, date: day.date, days: [] })
-      told.get(key)!.days.push({ name: staff.real_name, kind: day.kind })
+      const { attendance_group_name: name, attendance_head: heads } = group
+      const faulty = FAULTS.map(() => [])
+      const noted = (groupDays[`${group.attendance_group_id} ${date}`] ??= {
+        name,
+        heads,
+        date,
+        due: 0,
+        faulty,
+      })
+      noted.due++
+      noted.faulty[FAULTS.findIndex(([kinds]) => kinds.includes(kind))]?.push(staff.real_name)
     }
   }
-  for (const { group, date, days } of told.values()) {
-    const faults = FAULTS.flatMap(([kinds, name]) => {
-      const who = days.filter(({ kind }) => kinds.includes(kind)).map((one) => one.name)
+}
+
+/** Tells the heads of groups how the day went there. */
+export function tellHeads(reminders: PunchReminders, groupDays: GroupDays) {
+  for (const { name, heads, date, due, faulty } of Object.values(groupDays)) {
+    const faults = faulty.flatMap((who, at) => {
       const names = who.slice(0, MOST_NAMED).join('、') + (who.length > MOST_NAMED ? '等' : '')
-      return who.length ? `${name}${who.length}人（${names}）` : []
+      return who.length ? `${FAULTS[at]![1]}${who.length}人（${names}）` : []
     })
-    const content = `${dayInWords(date)}，${group.attendance_group_name}应出勤${days.length}人，${faults.join('，') || '全部正常'}`
-    for (const head of group.attendance_head) reminders.tell(head, '考勤结果', content)
+    const content = `${dayInWords(date)}，${name}应出勤${due}人，${faults.join('，') || '全部正常'}`
+    for (const head of heads) reminders.tell(head, '考勤结果', content)
   }
 }

@@ -21,6 +21,15 @@ export async function bitByBit<T, R>(all: Iterable<T>, work: (one: T) => R): Pro
   return made
 }
 
+/** As many of them as can be done while others wait. Whoever takes them does the rest another time. */
+export function* atOnce<T>(all: Iterable<T>) {
+  const start = performance.now()
+  for (const one of all) {
+    yield one
+    if (performance.now() - start >= AT_ONCE) return
+  }
+}
+
 /**
  * All rows of a list, some at a time, with others' calls in between:
  *

@@ -20,7 +20,8 @@ interface Work<A = never> {
   run(about: A): void
   /**
    * It sets itself a next time again and again, at most so many milliseconds ahead. However long the service was off,
-   * it is done once, with the present time, after all that was planned.
+   * it is done once, with the present time, after all that was planned. What takes long does a part and sets itself
+   * the present time: it goes on at once, with others' calls in between.
    */
   within?: number
   /** It can't be done: says so to whoever planned it. He may plan it anew. */
@@ -105,8 +106,8 @@ export class Jobs {
   };
 
   *#due() {
-    for (let job = this.#nextPlanned(); job; job = this.#nextPlanned()) yield job
-    yield* this.#regular()
+    const next = () => this.#nextPlanned() ?? this.#nextRegular()
+    for (let job = next(); job; job = next()) yield job
   }
 
   #names = (isRegular: boolean) =>
@@ -131,13 +132,13 @@ export class Jobs {
   }
 
   /** What is further ahead than it may be was planned while the clock stood wrong. */
-  #regular() {
+  #nextRegular() {
     const { db, clock } = this.#service
     const now = clock.now()
     return db
       .prepare<[string], Due>('SELECT * FROM due_jobs WHERE name IN (SELECT value FROM json_each(?))')
       .all(this.#names(true))
-      .filter(
+      .find(
         ({ name, about, due }) =>
           (due <= clock.stamp(now) || due > clock.stamp(now + this.#works.get(name)!.within!)) &&
           !this.#rests(name + about),

@@ -50,9 +50,8 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
   const remove = db.prepare<[number, string, string]>(
     'DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ?',
   )
-  const forget = db.prepare<[string]>('DELETE FROM clockings WHERE played = 1 AND time > ?')
-  const forgetOf = db.prepare<[string, string, number]>(
-    'DELETE FROM clockings WHERE played = 1 AND time > ? AND time <= ? AND staff_id = ?',
+  const forget = db.prepare<[number, string, string]>(
+    'DELETE FROM clockings WHERE staff_id = ? AND time > ? AND time <= ? AND played = 1',
   )
   // Nobody's lists move with every single punch, only with what is put in or taken out later.
   const changed = (staff_id: number) => news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
@@ -81,9 +80,9 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
       remove.run(staff_id, from, until)
       changed(staff_id)
     },
-    /** Takes out what phones were played for since a moment, for everybody, or for one until another. */
-    forgetPlayed: (since: string, staff_id?: number, until = '9999') =>
-      void (staff_id ? forgetOf.run(since, until, staff_id) : forget.run(since)),
+    /** Takes out what somebody's phone was played for after a moment, perhaps only until another. */
+    forgetPlayed: (staff_id: number, after: string, until = '9999') =>
+      void forget.run(staff_id, after, until),
     /** Somebody punches himself: what his phone was played for then counts no more. What needn't be punched stays. */
     replacePlayed(staff_id: number, from: string, until: string) {
       const { changes } = db

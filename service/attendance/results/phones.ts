@@ -2,9 +2,9 @@ import dayjs from 'dayjs'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
+import { once } from '../groups.ts'
 import type { ResultDay } from './results.ts'
 import { Clocking, type Slot } from './slots.ts'
-import { peopleIn } from './whom.ts'
 
 /** The same number between 0 and 1 for the same things. */
 function chance(...about: number[]) {
@@ -36,40 +36,32 @@ function punchesOn(staff_id: number, { date, slots }: ResultDay, forgets: (due: 
   })
 }
 
-const everybody = { code: '', ids: [], depart_ids: [], employee_status: 0, search: '' }
 const isForgotten = (staff_id: number, due: string) =>
   chance(staff_id, minutesSince('2000-01-01', due)) < 0.02
 
 /**
  * Nobody here carries a phone to punch with, so the service plays them: whoever worked there on a day and hasn't punched
- * himself comes and leaves as most people do. `who` is for one person alone.
+ * himself comes and leaves as most people do.
+ *
+ *     const play = openPhones(house)
+ *     play(staff, '2026-03-11 10:00:00', '2026-03-11 11:00:00')
  */
-export function playPhones(
-  house: House,
-  after: string,
-  until: string,
-  { forgets = isForgotten, who }: { forgets?: typeof isForgotten; who?: Staff } = {},
-) {
-  const { people, results } = house
-  const last = until.slice(0, 10)
-  const yearAgo = dayjs(last).subtract(1, 'year').format('YYYY-MM-DD')
-  // A night shift may still go on. Who has worked here for long is played for the days that people look at.
-  const first = after > yearAgo ? dayBefore(after.slice(0, 10)) : yearAgo
-  for (const { customer_id } of who ? [who] : people.companies()) {
-    const me = { customer_id, staff_id: 0 }
-    const of = results.of(me)
-    for (const staff of who ? [who] : peopleIn(house, me, everybody, first, last)) {
-      const { staff_id } = staff
-      for (const day of of(staff).between(first, last)) {
-        if (!day.planned.minutes) continue
-        const add = (time: string, machine_name = '') => {
-          if (time > after && time <= until)
-            results.clockings.add({ staff_id, time, machine_name, played: 1 })
-        }
-        for (const { isMade, punch } of day.slots) if (isMade && punch) add(punch.time, '系统自动打卡')
-        if (day.punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)) continue
-        for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due))) add(time)
+export function openPhones({ results }: House, forgets = isForgotten) {
+  const companies = once((customer_id: number) => results.of({ customer_id, staff_id: 0 }))
+  return (staff: Staff, after: string, until: string) => {
+    const { staff_id, customer_id } = staff
+    const last = until.slice(0, 10)
+    const yearAgo = dayjs(last).subtract(1, 'year').format('YYYY-MM-DD')
+    // A night shift may still go on. Who has worked here for long is played for the days that people look at.
+    const first = after > yearAgo ? dayBefore(after.slice(0, 10)) : yearAgo
+    for (const day of companies(customer_id)(staff).between(first, last)) {
+      if (!day.planned.minutes) continue
+      const add = (time: string, machine_name = '') => {
+        if (time > after && time <= until) results.clockings.add({ staff_id, time, machine_name, played: 1 })
       }
+      for (const { isMade, punch } of day.slots) if (isMade && punch) add(punch.time, '系统自动打卡')
+      if (day.punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)) continue
+      for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due))) add(time)
     }
   }
 }

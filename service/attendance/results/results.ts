@@ -88,6 +88,7 @@ export function openResults(
     const formerStays = once(departures.formerStays)
 
     return (staff: Staff) => {
+      opened.bringUp(staff)
       const { staff_id, entry_date } = staff
       const group = (date: string) => plans.group(staff_id, date)
       /** When punches begin to be for that day. */
@@ -198,6 +199,13 @@ export function openResults(
       return { between, missing, opens }
     }
   }
-  return { of, clockings, corrections }
+  const opened = {
+    of,
+    clockings,
+    corrections,
+    /** Called before anybody's days are looked at, for nothing to be missing there; set by who plays the phones. */
+    bringUp: (_staff: Staff): void => {},
+  }
+  return opened
 }
 export type Results = ReturnType<typeof openResults>

@@ -1,0 +1,103 @@
+import { atOnce } from '../ground/bit-by-bit.ts'
+import type { House } from '../house.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
+import { dayAfter, dayBefore } from './calendar.ts'
+import { type GroupDays, type PunchReminders, settleDays, tellHeads } from './reminders.ts'
+import { openPhones } from './results/phones.ts'
+
+const HOUR = 3_600_000
+/** When people are reminded of what they missed the day before. */
+export const MORNING = '09:30'
+const morningAfter = (date: string) => `${dayAfter(date)} ${MORNING}`
+
+interface Round {
+  /** When the last one began. */
+  played: string
+  /** Until which day people have heard of theirs. */
+  reminded: string
+  /** Of one that goes on: when it began, whose turn was the last, and what heads will hear. */
+  began?: string
+  last?: number
+  groupDays?: GroupDays
+}
+
+/**
+ * Every hour phones are played, and every morning people hear of the day before. It is done for some people at a time,
+ * so that others are answered in between, however long the service was off. Whoever is asked about before it is his turn
+ * is brought up to now.
+ */
+export function openRounds(house: House, reminders: PunchReminders) {
+  const { service, people, attendance, results, jobs } = house
+  const { db, clock, transact } = service
+  service.steps('attendance rounds', [
+    // Until when somebody's phone was played.
+    `CREATE TABLE played_phones (staff_id INTEGER PRIMARY KEY, until TEXT NOT NULL);
+     INSERT INTO played_phones
+       SELECT staff_id, about ->> 'played' FROM staff, due_jobs WHERE due_jobs.name = 'attendance'`,
+  ])
+  const playedUntil = (staff_id: number) =>
+    db.prepare<[number], string>('SELECT until FROM played_phones WHERE staff_id = ?').pluck().get(staff_id)
+  const note = (staff_id: number, until: string) =>
+    void db.prepare('INSERT OR REPLACE INTO played_phones VALUES (?, ?)').run(staff_id, until)
+  /** Who works in any company, or has worked there. */
+  const everybodyAfter = (staff_id: number) =>
+    db
+      .prepare<[number], number>('SELECT staff_id FROM staff WHERE staff_id > ? ORDER BY staff_id')
+      .pluck()
+      .all(staff_id)
+
+  /** Plays somebody's phone from where it was left until now. */
+  function bringingUp(forgets?: Parameters<typeof openPhones>[1]) {
+    const now = clock.stamp()
+    const play = openPhones(house, forgets)
+    return (staff: Staff, played: string) => {
+      note(staff.staff_id, now)
+      // Where the clock was ahead for a while, he has punched on days to come.
+      if (played > now) results.clockings.forgetPlayed(staff.staff_id, now)
+      else play(staff, played, now)
+    }
+  }
+  results.bringUp = (staff) => {
+    const played = playedUntil(staff.staff_id)
+    if (played && played < clock.stamp(clock.now() - HOUR)) transact(() => bringingUp()(staff, played))
+  }
+  attendance.groups.changedSince = (staff_id, date, before) => {
+    const staff = people.staff(staff_id)!
+    const now = clock.stamp()
+    bringingUp()(staff, playedUntil(staff_id) ?? now)
+    const midnight = `${date} 00:00:00`
+    const end = before && before < clock.today() ? `${results.of(staff)(staff).opens(before)}:00` : now
+    results.clockings.forgetPlayed(staff_id, midnight, end)
+    openPhones(house)(staff, midnight, end)
+  }
+
+  const rounds = jobs.later('attendance', goRound, { within: HOUR })
+  const plan = (round: Round) => rounds.at(clock.stamp(clock.now() + HOUR), round)
+  function goRound({ played, reminded: heard, began = clock.stamp(), last = 0, groupDays = {} }: Round) {
+    const yesterday = dayBefore(began)
+    const reminded = heard < yesterday ? heard : yesterday
+    const isMorning = began.slice(11) >= MORNING && reminded < yesterday
+    const bringUp = bringingUp()
+    const span = [morningAfter(reminded), morningAfter(yesterday)] as const
+    const settle = settleDays(house, reminders, span, groupDays)
+    for (const staff_id of atOnce(everybodyAfter(last))) {
+      const staff = people.staff(staff_id)!
+      bringUp(staff, playedUntil(staff_id) ?? played)
+      if (isMorning && staff.staff_status !== LEFT) settle(staff)
+      last = staff_id
+    }
+    if (everybodyAfter(last).length)
+      return rounds.at(clock.stamp(), { played, reminded: heard, began, last, groupDays })
+    tellHeads(reminders, groupDays)
+    plan({ played: began, reminded: isMorning ? yesterday : reminded })
+  }
+
+  return {
+    /** People have punched since then, but for what they have forgotten. */
+    begin(since: string, forgets: (staff_id: number, due: string) => boolean) {
+      const bringUp = bringingUp(forgets)
+      for (const staff_id of everybodyAfter(0)) bringUp(people.staff(staff_id)!, since)
+      plan({ played: clock.stamp(), reminded: dayBefore(clock.today()) })
+    },
+  }
+}
