@@ -95,7 +95,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     channel,
     files: new Files(service, join(folder, 'files')),
     badges: new Badges(),
-    notices: new Notices(service, people),
+    notices: new Notices(service, people, jobs),
     todos: openTodos({ service, people }),
     options: openOptions({ service, people }),
     jobs,

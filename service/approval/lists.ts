@@ -52,12 +52,15 @@ interface Row {
 
 /** Which approvals a list holds; `@me` is the person's staff id. */
 const MINE = 'a.promoter = @me'
+const idsIn = (tables: string, where: string) => `SELECT staff_approval_id FROM ${tables} WHERE ${where}`
 const placesWith = (...parts: PlaceStatus[]) =>
-  `a.staff_approval_id IN (SELECT staff_approval_id FROM approval_places WHERE staff_id = @me AND status IN (${parts.join()}))`
+  idsIn('approval_places', `staff_id = @me AND status IN (${parts.join()})`)
 const WAITING = placesWith(PlaceStatus.deciding)
 const HANDLED = placesWith(PlaceStatus.agreed, PlaceStatus.refused, PlaceStatus.transferred)
-const copied = (unread: boolean) =>
-  `a.staff_approval_id IN (SELECT staff_approval_id FROM approval_copies WHERE staff_id = @me ${unread ? 'AND is_read = 0' : ''})`
+const COPIED = idsIn('approval_copies', 'staff_id = @me')
+const UNREAD = `${COPIED} AND is_read = 0`
+/** In any of these. */
+const among = (...these: string[]) => `a.staff_approval_id IN (${these.join(' UNION ')})`
 
 export const countWaiting = ({ db }: Service, staff_id: number) =>
   db
@@ -165,19 +168,19 @@ export function approvalLists(house: House, approvals: Approvals) {
   }
 
   service.get('desktop/approval.StaffApproval/myApproval', query, (me, input) =>
-    find(me, input.type === 2 ? HANDLED : WAITING, input),
+    find(me, among(input.type === 2 ? HANDLED : WAITING), input),
   )
   service.get('desktop/approval.StaffApproval/myInitiateApproval', query, (me, input) =>
     find(me, MINE, input),
   )
   service.get('desktop/approval.StaffApproval/myCcApproval', query, (me, input) => ({
-    list: find(me, copied(input.type === 2), input),
+    list: find(me, among(input.type === 2 ? UNREAD : COPIED), input),
   }))
   service.post('desktop/approval.StaffApproval/myCcApprovalBatchRead', {}, (me) => approvals.readCopies(me))
 
   /** What may be attached to a new request: all that the person has had to do with. */
   service.get('desktop/approval.SelfApproval/getOptionalApprovalList', query, (me, input) =>
-    find(me, `(${MINE} OR ${HANDLED} OR ${copied(false)})`, input),
+    find(me, among(idsIn('approvals a', MINE), HANDLED, COPIED), input),
   )
   service.get(
     'desktop/approval.StaffApproval/myMonthCountApproval',

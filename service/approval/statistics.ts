@@ -33,7 +33,7 @@ const MOST_DAYS = 366
 const MONTHS = 4
 
 /** It is somebody's turn when the step before, or whoever comes before him in his own, is done. */
-export const TURNS = `SELECT p.staff_id, p.staff_approval_id, p.status = ${PlaceStatus.deciding} AS waits, p.update_time AS done,
+export const TURNS = `SELECT p.staff_id, f.staff_approval_id, p.status = ${PlaceStatus.deciding} AS waits, p.update_time AS done,
     max(f.create_time,
       ifnull((SELECT max(update_time) FROM approval_steps b WHERE b.flow_id = s.flow_id AND b.step_id < s.step_id), ''),
       ifnull((SELECT max(update_time) FROM approval_places b WHERE b.step_id = p.step_id

@@ -117,6 +117,7 @@ export class ApprovalStore {
         staff_approval_id INTEGER NOT NULL REFERENCES approvals, related_id INTEGER NOT NULL REFERENCES approvals,
         PRIMARY KEY (staff_approval_id, related_id)) WITHOUT ROWID;
       CREATE INDEX IF NOT EXISTS approval_relations_to ON approval_relations (related_id);`,
+      'CREATE INDEX approvals_in ON approvals (create_time, promoter)',
     ])
     countFrom(service.db, 'approvals', 'approvals')
     countFrom(service.db, 'approval_flows', 'approval_flows')

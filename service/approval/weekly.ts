@@ -10,7 +10,7 @@ export function weeklyStatistics({ service, people, notices, jobs }: House) {
   const concerned = db
     .prepare<[object], number>(
       `SELECT promoter FROM approvals WHERE create_time BETWEEN @from AND @to
-       UNION SELECT t.staff_id FROM (${TURNS}) t JOIN approvals a USING (staff_approval_id)
+       UNION SELECT t.staff_id FROM approvals a CROSS JOIN (${TURNS}) t USING (staff_approval_id)
          WHERE a.create_time BETWEEN @from AND @to AND t.begin <= @to`,
     )
     .pluck()

@@ -26,7 +26,7 @@ const FIGURES = { due: '应出勤天数', present: '实出勤天数', leave: '�
 
 /** People confirm what the company has counted of their attendance, or ask about it. */
 export function attendanceConfirmations(house: House) {
-  const { service, people, results, notices, jobs } = house
+  const { service, people, attendance, results, notices, jobs } = house
   const { clock } = service
   const summaries = records(house, 'attendance_summaries', {
     id: 'confirm_id',
@@ -104,8 +104,9 @@ export function attendanceConfirmations(house: House) {
   const planMonths = jobs.monthly('month to confirm', () => {
     for (const { customer_id } of people.companies()) {
       const confirm_id = add(customer_id, lastMonth())
-      for (const staff of people.colleagues(customer_id))
-        if (people.attends(staff)) asking.at(clock.stamp(), { staff_id: staff.staff_id, confirm_id })
+      const { group } = attendance.groups.plans({ customer_id, staff_id: 0 })
+      for (const { staff_id } of people.colleagues(customer_id))
+        if (group(staff_id, clock.today())) asking.at(clock.stamp(), { staff_id, confirm_id })
     }
   })
 

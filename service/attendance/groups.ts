@@ -1,8 +1,10 @@
 import { type InferOutput, type ObjectSchema, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
+import { PEOPLE } from '../ground/news.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { ids, orNum, orText } from '../input.ts'
+import { LEFT } from '../people/directory.ts'
 import { dayAfter, endOfNextMonth } from './calendar.ts'
 import { publicHolidays } from './holidays.ts'
 import { attendants, type GroupScope, type MemberPlace, newcomerAt } from './groups-members.ts'
@@ -165,13 +167,18 @@ export function openAttendanceGroups(
       .all(staff_id)
 
   /** Who attends where once the last change counts. */
-  const members = ({ customer_id }: Company) =>
-    new Map(
-      places(customer_id).flatMap(({ staff_id }) => {
-        const [last] = memberships(staff_id)
-        return last?.attendance_group_id ? [[staff_id, last] as const] : []
-      }),
-    )
+  function members({ customer_id }: Company) {
+    news.read(customer_id, PEOPLE)
+    const all = db
+      .prepare<[number], Membership>(
+        `SELECT m.* FROM staff s CROSS JOIN attendance_members m USING (staff_id)
+         WHERE customer_id = ? AND staff_status <> ${LEFT} AND attendance_group_id > 0
+           AND from_date = (SELECT max(from_date) FROM attendance_members WHERE staff_id = s.staff_id)
+         ORDER BY staff_id`,
+      )
+      .all(customer_id)
+    return new Map(all.map((one) => [one.staff_id, one]))
+  }
 
   const join = (one: Membership) =>
     db

@@ -1,4 +1,5 @@
 import type { Service } from '../frame.ts'
+import type { Jobs } from '../ground/jobs.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
 import { countFrom } from '../numbers.ts'
 import type { People } from '../people/directory.ts'
@@ -53,6 +54,8 @@ const merged = (card: Card, change: Card): Card => {
 }
 
 type Reader = { staff_account_id: number; customer_id: number }
+/** So many people are told at once; the others hear it a moment later. */
+const AT_ONCE = 500
 
 /** Tells people what happened, and keeps it for them until they read it. */
 export class Notices {
@@ -60,10 +63,14 @@ export class Notices {
   readonly views = new Map<NoticeType, (about: number | string, customer_id: number, card: Card) => Card>()
   readonly #service: Service
   readonly #people: People
+  readonly #others
 
-  constructor(service: Service, people: People) {
+  constructor(service: Service, people: People, jobs: Jobs) {
     this.#service = service
     this.#people = people
+    this.#others = jobs.later('notices', ({ to, notice }: { to: number[]; notice: Notice }) =>
+      this.send(to, notice),
+    )
     service.steps('notices', [
       `CREATE TABLE IF NOT EXISTS notice_sessions (
         session_id INTEGER PRIMARY KEY AUTOINCREMENT, staff_account_id INTEGER NOT NULL,
@@ -84,14 +91,17 @@ export class Notices {
 
   /** To staff ids or accounts, whichever the sender has; who is named twice hears it once. */
   send(to: number | Iterable<number>, notice: Notice) {
+    const all = typeof to === 'number' ? [to] : [...new Set(to)]
     this.#service.transact(() => {
       const told = new Set<number>()
-      for (const one of typeof to === 'number' ? [to] : to) {
+      for (const one of all.slice(0, AT_ONCE)) {
         const reader = this.#reader(one, notice.customer_id)
         if (!reader || told.has(reader.staff_account_id)) continue
         told.add(reader.staff_account_id)
         this.#deliver(reader, notice)
       }
+      const others = all.slice(AT_ONCE)
+      if (others.length) this.#others.at(this.#service.clock.stamp(), { to: others, notice })
     })
   }
 

@@ -93,17 +93,11 @@ export function clockRecords(house: House, me: Member, span: Span, { clock_way, 
   return {
     heads: {},
     rows,
-    counts: (people: readonly Staff[]) =>
-      people.map((staff) => {
-        const { opens } = of(staff)
-        return count.get({
-          staff_id: staff.staff_id,
-          from: opens(span.first),
-          until: opens(dayAfter(span.last)),
-          clock_way,
-          is_origin,
-        })!
-      }),
+    count(staff: Staff) {
+      const { opens } = of(staff)
+      const [from, until] = [opens(span.first), opens(dayAfter(span.last))]
+      return count.get({ staff_id: staff.staff_id, from, until, clock_way, is_origin })!
+    },
     columns,
   }
 }

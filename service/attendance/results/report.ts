@@ -48,8 +48,8 @@ interface Report<R> {
   /** What a page gets beside the rows, such as the titles of their days. */
   heads: object
   rows(people: readonly Staff[]): R[]
-  /** How many rows each of them has, unless it is one. */
-  counts?(people: readonly Staff[]): number[]
+  /** How many rows somebody has, unless it is one. */
+  count?(staff: Staff): number
   columns: readonly SheetColumn<R>[]
 }
 export type MakeReport<R> = (house: House, me: Member, span: Span, query: ReportQuery) => Report<R>

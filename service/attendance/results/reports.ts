@@ -1,4 +1,5 @@
 import type { Member } from '../../frame.ts'
+import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { pagedOf, paging } from '../../ground/pages.ts'
 import { sheetOf, writeBook } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
@@ -26,13 +27,14 @@ export function reportCalls(house: House) {
   /** A page of a report; nothing is worked out for the people on others. */
   function page<R>(make: MakeReport<R>, me: Member, query: ReportQuery, found = {}) {
     const { span, people } = asked(me, query, found)
-    const { heads, rows, counts } = make(house, me, span, query)
-    return { heads, list: pagedOf(people, counts?.(people) ?? people.map(() => 1), rows, query) }
+    const { heads, rows, count = () => 1 } = make(house, me, span, query)
+    const list = async () => pagedOf(people, await bitByBit(people, count), rows, query)
+    return { heads, list }
   }
   const table = <R>(path: string, make: MakeReport<R>) =>
     get(`${base}/${path}`, reportQuery, (me, query) => {
       const { heads, list } = page(make, me, query)
-      return { ...heads, list }
+      return async () => ({ ...heads, list: await list() })
     })
   table('monthlyReport', monthly)
   table('dayStatistics', daily)
