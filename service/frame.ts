@@ -103,11 +103,19 @@ export function refuseInput(what: string): never {
   return refuse('操作失败，请刷新后重试', 400)
 }
 
+const callerOf = ({ staff_account_id, call_number }: Omit<Numbered, 'path'>) =>
+  `${staff_account_id} ${call_number}`
+
 /** The number by which a call is known again; what is so short that callers could meet by chance is none. */
 function callNumber(input: unknown): string | undefined {
   const number = (input as { call_number?: unknown } | null)?.call_number
   return typeof number === 'string' && /^[\w-]{16,64}$/.test(number) ? number : undefined
 }
+
+/** Says how far a call is that takes its time. */
+export type Tell = (done: number, total: number) => void
+/** What a call returns that takes its time, such as a workbook: it runs after the commit. */
+type Lasting = (tell: Tell) => Promise<unknown>
 
 /** Who may call: anybody, who is signed in, or who also works in a company. */
 type Caller = 'anybody' | 'account' | 'member'
@@ -179,6 +187,7 @@ export class Service {
   readonly repeats: Repeats
   /** Numbered calls that take their time: whoever asks again meanwhile waits for the same. */
   readonly #running = new Map<string, Promise<unknown>>()
+  readonly #progress = new Map<string, { done: number; total: number }>()
 
   constructor(file = ':memory:', { control = false } = {}) {
     this.#controlled = control
@@ -275,14 +284,21 @@ export class Service {
       return result
     }
     return () => {
-      const running = (result as () => Promise<unknown>)().then((made) => {
+      const caller = callerOf(call)
+      const tell: Tell = (done, total) => void this.#progress.set(caller, { done, total })
+      const running = (result as Lasting)(tell).then((made) => {
         this.repeats.keep(call, outcomeOf(made))
         return made
       })
       this.#running.set(name, running)
-      return running.finally(() => this.#running.delete(name))
+      return running.finally(() => {
+        this.#running.delete(name)
+        this.#progress.delete(caller)
+      })
     }
   }
+  /** How far a numbered call is, as long as it runs and says so. */
+  progressOf = (call: Omit<Numbered, 'path'>) => this.#progress.get(callerOf(call))
 
   #add<E extends ObjectEntries>(
     method: 'GET' | 'POST',
@@ -311,10 +327,9 @@ export class Service {
         const call = { staff_account_id: me?.staff_account_id ?? 0, path: normalisePath(path) }
         const work = call_number ? () => this.#once({ ...call, call_number }, ask) : ask
         const answer = this.news.follow(me, () => this.transact(work), right)
-        // What takes its time, such as a spreadsheet, is a function that runs after the commit.
         const { result } = answer
         return typeof result === 'function'
-          ? { ...answer, result: await (result as () => unknown)() }
+          ? { ...answer, result: await (result as Lasting)(() => {}) }
           : answer
       },
     })

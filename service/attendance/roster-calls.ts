@@ -1,5 +1,5 @@
 import { array, object, pipe, regex, transform } from 'valibot'
-import { refuse } from '../frame.ts'
+import { refuse, type Tell } from '../frame.ts'
 import { bitByBit } from '../ground/bit-by-bit.ts'
 import { paged, paging } from '../ground/pages.ts'
 import {
@@ -168,7 +168,7 @@ export function rosterCalls(house: House) {
         me: { staff_id, customer_id },
         staff_ids: staff_ids.slice(at * TOGETHER, (at + 1) * TOGETHER),
       }))
-      return () => follow(some)
+      return (tell: Tell) => follow(some, tell)
     },
   )
   post(
@@ -220,7 +220,7 @@ export function rosterCalls(house: House) {
     sheet,
     (me, { attendance_group_id, month }, [file]) => {
       const { pool } = roster.planned(me, attendance_group_id)
-      return async () => {
+      return async (tell: Tell) => {
         const dates = datesOf(month)
         const read = await readSheet(file, {
           staff_id: [SYSTEM_NUMBER, num],
@@ -247,6 +247,7 @@ export function rosterCalls(house: House) {
         })
         await plan(
           taken.filter(({ days }) => days.length),
+          tell,
           refuseRows,
         )
       }

@@ -173,13 +173,18 @@ it('changes many as a whole or not at all, with others in between, and goes on a
     return { house, count, counted }
   }
   const first = open()
-  await expect(first.count([{ n: 1 }, { n: -2 }])).rejects.toMatchObject({ msg: '-2 is none' })
+  const told = vi.fn()
+  await expect(first.count([{ n: 1 }, { n: -2 }], told)).rejects.toMatchObject({ msg: '-2 is none' })
   expect(first.counted()).toBe(0)
 
-  const broken = first.count(Array.from({ length: 50 }, (_, n) => ({ n })))
+  const broken = first.count(
+    Array.from({ length: 50 }, (_, n) => ({ n })),
+    told,
+  )
   const cut = expect(broken).rejects.toThrow()
-  await vi.waitUntil(() => first.counted() > 0, { interval: 1 })
+  await vi.waitUntil(() => first.counted() > 0, { interval: 1, timeout: 10_000 })
   expect(first.counted()).toBeLessThan(50)
+  expect(told).toHaveBeenCalledWith(50, 100)
   first.house.close()
   await cut
 

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import dayjs from 'dayjs'
 import { unknown } from 'valibot'
-import { type Member, Refusal, refuse } from '../frame.ts'
+import { type Member, Refusal, refuse, type Tell } from '../frame.ts'
 import type { House } from '../house.ts'
 import { orNum, orText } from '../input.ts'
 import { bitByBit } from './bit-by-bit.ts'
@@ -27,9 +27,6 @@ interface Work<A = never> {
   /** It can't be done: says so to whoever planned it. He may plan it anew. */
   refused?(about: A, reason: string): void
 }
-
-/** What a long work is told about, and how it tells how far it is. */
-type Progress = (done: number, total: number) => void
 
 /** Where a long work stands; the numbers are on the wire. */
 export const JobStatus = { running: 0, done: 1, failed: 2 } as const
@@ -178,8 +175,8 @@ export class Jobs {
    * A change of so many things that others would wait for it:
    *
    *     const move = jobs.many('move people', ({ staff_id, depart_id }: Move) => people.move(staff_id, depart_id))
-   *     post('…/move', fields, (_, { staff_ids, depart_id }) => () =>
-   *       move(staff_ids.map((staff_id) => ({ staff_id, depart_id }))))
+   *     post('…/move', fields, (_, { staff_ids, depart_id }) => (tell) =>
+   *       move(staff_ids.map((staff_id) => ({ staff_id, depart_id })), tell))
    *
    * First all are tried, and when one is refused, nothing changes; `refused` may put that in words. Then each is a
    * transaction of its own, with others' calls in between. A restart only interrupts it: what is left is done next.
@@ -188,6 +185,7 @@ export class Jobs {
     this.#changes.set(name, change as (about: never) => void)
     return async (
       all: readonly A[],
+      tell: Tell,
       refused: (faults: (A & { reason: string })[]) => void = ([first]) => first && refuse(first.reason),
     ) => {
       const { db, transact } = this.#service
@@ -205,7 +203,14 @@ export class Jobs {
           if (error !== isTried) throw error
         }
       }
-      told(await bitByBit(all, attempt))
+      let steps = 0
+      const counted =
+        <T, R>(work: (one: T) => R) =>
+        (one: T) => {
+          tell(++steps, 2 * all.length)
+          return work(one)
+        }
+      told(await bitByBit(all, counted(attempt)))
 
       const begin = db.prepare('INSERT INTO begun_changes (name, about) VALUES (?, ?)')
       const begun = transact(() =>
@@ -216,7 +221,7 @@ export class Jobs {
         })),
       )
       // What others have changed meanwhile may still refuse one.
-      told(await bitByBit(begun, this.#change))
+      told(await bitByBit(begun, counted(this.#change)))
     }
   }
 
@@ -257,7 +262,7 @@ export class Jobs {
    *       return files.made(me, () => writeSheet('考勤月报', columns, rows))()
    *     })
    */
-  run(me: Member, kind: string, title: string, work: (tell: Progress) => Promise<unknown>): number {
+  run(me: Member, kind: string, title: string, work: (tell: Tell) => Promise<unknown>): number {
     const start = { kind, title, status: JobStatus.running, result: null, reason: '' }
     const { job_id } = this.#long.add(me, start)
     const end = (outcome: { status: number; result?: unknown; reason?: string }) => {

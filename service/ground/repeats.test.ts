@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it } from 'vitest'
-import { refuse } from '../frame.ts'
+import { refuse, type Tell } from '../frame.ts'
 import { orText } from '../input.ts'
 import { openTestHouse } from '../testing.ts'
 
@@ -14,7 +14,8 @@ function open() {
   }
   house.service.post('notes/add', { text: orText() }, (_, { text }) => keep(text))
   house.service.post('notes/copy', { text: orText() }, (_, { text }) => keep(text))
-  house.service.post('notes/slow', { text: orText() }, (_, { text }) => async () => {
+  house.service.post('notes/slow', { text: orText() }, (_, { text }) => async (tell: Tell) => {
+    tell(1, 4)
     await pause(5)
     return keep(text)
   })
@@ -46,7 +47,7 @@ it.each(['notes/add', 'notes/slow'])('does once what is asked twice under one nu
   expect((await add()).data).toEqual({ count: 8 })
 })
 
-it('tells its caller whether a call has arrived', async () => {
+it('tells its caller whether a call has arrived, and how far it is', async () => {
   const { house } = open()
   const ask = async (who: number) =>
     (await house.as(who).get('desktop/home.AnsweredCall/find', { call_number })).data
@@ -54,4 +55,9 @@ it('tells its caller whether a call has arrived', async () => {
   await house.as(3).post('notes/add', { text: '买票', call_number })
   expect(await ask(3)).toEqual({ outcome: { code: 200, msg: 'success', data: { count: 1 } } })
   expect(await ask(4)).toEqual({ outcome: null })
+
+  const slow = house.as(4).post('notes/slow', { text: '买票', call_number })
+  expect(await ask(4)).toEqual({ outcome: null, progress: { done: 1, total: 4 } })
+  await slow
+  expect(await ask(4)).toEqual({ outcome: { code: 200, msg: 'success', data: { count: 2 } } })
 })

@@ -60,12 +60,14 @@ export class Repeats {
   }
 }
 
-/** Lets a client ask whether a call has arrived to which it heard no answer. */
+/** Lets a client ask whether a call has arrived to which it heard no answer, and how far it is. */
 export const answeredCalls = ({ service }: House) =>
   service.get(
     'desktop/home.AnsweredCall/find',
     { call_number: string() },
-    ({ staff_account_id }, { call_number }) => ({
-      outcome: service.repeats.find({ staff_account_id, call_number }) ?? null,
-    }),
+    ({ staff_account_id }, { call_number }) => {
+      const call = { staff_account_id, call_number }
+      const progress = service.progressOf(call)
+      return { outcome: service.repeats.find(call) ?? null, ...(progress && { progress }) }
+    },
   )

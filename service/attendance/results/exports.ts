@@ -1,4 +1,4 @@
-import { type Member, refuse, type UploadedFile } from '../../frame.ts'
+import { type Member, refuse, type Tell, type UploadedFile } from '../../frame.ts'
 import { JobStatus } from '../../ground/jobs.ts'
 import type { Paging } from '../../ground/pages.ts'
 import { records } from '../../ground/records.ts'
@@ -20,8 +20,6 @@ interface About {
   personnel_range?: string
 }
 
-/** Says how far an export is. */
-export type Tell = (done: number, total: number) => void
 type Make = (tell: Tell) => Promise<UploadedFile>
 
 /**

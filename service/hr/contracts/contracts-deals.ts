@@ -1,5 +1,5 @@
 import { pipe, transform } from 'valibot'
-import { type Member, refuse, say } from '../../frame.ts'
+import { type Member, refuse, say, type Tell } from '../../frame.ts'
 import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import { readAll, readSheet, refuseRows } from '../../ground/workbooks.ts'
@@ -217,7 +217,7 @@ export function contractDeals(
         contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
     },
   )
-  post('desktop/excel.Excel/batchSignedContractDimission', {}, (me, _, [file]) => async () => {
+  post('desktop/excel.Excel/batchSignedContractDimission', {}, (me, _, [file]) => async (tell: Tell) => {
     const sheet = await readSheet(file, {
       real_name: [SHEET.real_name, must('请填写姓名')],
       mobile: [SHEET.mobile, mobileNumber('请填写手机号')],
@@ -241,6 +241,6 @@ export function contractDeals(
       const customer_contract_company_id = signed?.customer_contract_company_id ?? 0
       return { row, me, contract: { ...contract, staff_id: employee.staff_id, customer_contract_company_id } }
     })
-    await takeIn(taken, refuseRows)
+    await takeIn(taken, tell, refuseRows)
   })
 }

@@ -1,5 +1,5 @@
 import { type InferOutput, object, type ObjectSchema, pick } from 'valibot'
-import { type Member, refuse } from '../../frame.ts'
+import { type Member, refuse, type Tell } from '../../frame.ts'
 import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
@@ -261,12 +261,16 @@ export function roster(
   function each<W extends object>(
     me: Member,
     staff: number[],
-    work: (all: (W & Chosen)[]) => Promise<void>,
+    work: (all: (W & Chosen)[], tell: Tell) => Promise<void>,
     more: W,
   ) {
     const there = staff.filter((staff_id) => employees.find(me, staff_id))
     if (!there.length) refuse('请选择员工')
-    return () => work(there.map((staff_id) => ({ me, staff_id, ...more })))
+    return (tell: Tell) =>
+      work(
+        there.map((staff_id) => ({ me, staff_id, ...more })),
+        tell,
+      )
   }
   interface Chosen {
     me: Member
