@@ -96,6 +96,10 @@ describe('a weekly report', () => {
     const owner = house.as(1)
     const [daily] = (await managed(owner)).list
     await ask(owner, 'Edit', { ...nobody, journal_setting_id: daily!.journal_setting_id })
+    // So are their copies, until somebody says otherwise.
+    const copy = await ask<Row>(owner, 'templateCopy', { journal_setting_id: daily!.journal_setting_id })
+    const { list } = await ask<{ list: Row[] }>(chen, 'list', {})
+    expect(list.map((one) => one.journal_setting_id)).toContain(copy.journal_setting_id)
   })
 
   it('goes to whom it is for, who can praise it and answer; then it stays as it is', async () => {

@@ -88,9 +88,11 @@ export function templateCalls(
     reminders.schedule(templates.one(me, journal_setting_id), me.customer_id)
   })
   post(`${BASE}/templateCopy`, one, (me, { journal_setting_id: id }) => {
-    const { name, ...rest } = templates.own(me, id)
+    const { name, is_default, ...rest } = templates.own(me, id)
+    const [company] = people.departments(me.customer_id)
     const added = templates.add(me, {
       ...rest,
+      ...(is_default && { written_by_depart_id_for_front_end: String(company!.depart_id) }),
       name: `${name}（副本）`,
       owner_staff_id: me.staff_id,
       is_top: 0,
