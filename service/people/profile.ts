@@ -87,7 +87,7 @@ export function profile({ service, people, sessions, sms, files, badges }: House
 
   const freeMobile = (mobile: string) => {
     if (!isMobile(mobile)) refuse('请输入正确的手机号')
-    if (people.accountByMobile(mobile)) refuse('该手机号已被使用')
+    sessions.checkFree(mobile)
   }
   service.personal('POST', 'desktop/staff.MyInfo/SenSmsForEditMobile', { mobile: text }, (_, { mobile }) => {
     freeMobile(mobile)
@@ -101,7 +101,7 @@ export function profile({ service, people, sessions, sms, files, badges }: House
     (me, { mobile, code }) => {
       freeMobile(mobile)
       sms.check(mobile, 'mobile', code)
-      people.changeAccount(me.staff_account_id, { mobile })
+      sessions.takeOver(mobile, me.staff_account_id)
     },
   )
 

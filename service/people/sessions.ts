@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { Member, Service } from '../frame.ts'
+import { type Member, refuse, type Service } from '../frame.ts'
 import type { People } from './directory.ts'
 
 /** What a person signs in with; he has one session on each kind at a time. */
@@ -93,6 +93,22 @@ export class Sessions {
   /** Ends every session of an account that no longer exists. */
   cancel(staff_account_id: number) {
     for (const { session_id } of this.#running(staff_account_id)) this.#end(session_id, 'cancelled')
+  }
+
+  /** Refuses a number that is somebody's. Whoever has only signed in with it, and has no name yet, doesn't count. */
+  checkFree(mobile: string) {
+    if (this.#people.accountByMobile(mobile)?.real_name) refuse('该手机号已被使用')
+  }
+  /** The number becomes that of an account; who had no name yet signs in anew, and is somebody. */
+  takeOver(mobile: string, staff_account_id: number) {
+    this.checkFree(mobile)
+    const nobody = this.#people.accountByMobile(mobile)?.staff_account_id
+    if (nobody === staff_account_id) return
+    if (nobody) {
+      this.#people.cancelAccount(nobody)
+      this.cancel(nobody)
+    }
+    this.#people.changeAccount(staff_account_id, { mobile })
   }
 
   #running = (staff_account_id: number) =>

@@ -73,7 +73,7 @@ function withNames(changes: EmployeeChanges): EmployeeChanges {
  *     employees.change(me, staff_id, { post_id, work_location })
  */
 export function openEmployees(house: House) {
-  const { service, people, notices } = house
+  const { service, people, sessions, notices } = house
   const { db, clock } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
@@ -237,8 +237,7 @@ export function openEmployees(house: House) {
       if (!isMobile(mobile)) refuse('请输入正确的手机号')
       // Who has signed in keeps the number that he does it with, until he cancels his account.
       if (activated && account.mobile) company_mobile = mobile === account.mobile ? '' : mobile
-      else if (people.accountByMobile(mobile)) refuse('该手机号已被使用')
-      else people.changeAccount(staff_account_id, { mobile })
+      else sessions.takeOver(mobile, staff_account_id)
     }
 
     const isLeaving = employee_status === LEFT && before.employee_status !== LEFT
@@ -310,9 +309,9 @@ export function openEmployees(house: House) {
     const known = own ?? found
     if (known && people.staffOf(known.staff_account_id, me.customer_id)) refuse('该手机号的员工已在花名册中')
     // Whoever has only signed in with a code has no name yet.
-    const isOther = own
-      ? found && found.staff_account_id !== own.staff_account_id
-      : found?.real_name && found.real_name !== real_name
+    const isOther =
+      found?.real_name &&
+      (own ? found.staff_account_id !== own.staff_account_id : found.real_name !== real_name)
     if (isOther) refuse('该手机号属于其他人，请核对姓名和手机号')
     if (blacklisted(me, { mobile, id_card, staff_account_id: known?.staff_account_id }))
       refuse(`${real_name}在离职黑名单中，如需入职，请先解除黑名单`)

@@ -111,17 +111,39 @@ it('has at each step of a life in the company the file that a careful clerk woul
   expect((await part(8)).data).toMatchObject([{ content: '赵雅婷新增了员工' }])
 })
 
-it('takes on somebody who has signed in with a code before anybody knew his name', async () => {
+it('takes on, and back, somebody who has signed in with a code before anybody knew his number', async () => {
   const house = openTestHouse()
+  const { people } = house
   const personnel = house.as(5)
-  const { depart_id } = house.people.staff(personnel.staff_id)!
+  const { depart_id } = people.staff(personnel.staff_id)!
+  async function signedIn(mobile: string) {
+    const hers = house.signIn(3, 'phone')
+    await hers.post('desktop/staff.Auth/SenSms', { mobile, method: 0 })
+    await hers.post('phone/staff.Auth/mobileCodeLogin', { mobile, code: '888888' })
+    return people.accountByMobile(mobile)!.staff_account_id
+  }
   const mobile = '13900000001'
-  const hers = house.signIn(3, 'phone')
-  await hers.post('desktop/staff.Auth/SenSms', { mobile, method: 0 })
-  await hers.post('phone/staff.Auth/mobileCodeLogin', { mobile, code: '888888' })
-  const { staff_account_id } = house.people.accountByMobile(mobile)!
-
+  const account = await signedIn(mobile)
   const employee = { real_name: '叶知秋', mobile, depart_id, id_card_type: 4, entry_time: '2026-03-11' }
   expect(await personnel.post('desktop/hr.Staff/add', employee)).toMatchObject({ code: 200 })
-  expect(house.people.staffOf(staff_account_id, 1001)).toMatchObject({ real_name: '叶知秋' })
+  const { staff_id } = people.staffOf(account, 1001)!
+  expect(people.staff(staff_id)).toMatchObject({ real_name: '叶知秋' })
+
+  const call = (name: string) => `desktop/hr.StaffDimission/${name}`
+  const leaving = { staff_id, expect_dimission_date: '2026-03-13', dimission_reason: 241 }
+  const days = { apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' }
+  expect(await personnel.post(call('handleDimission'), { ...leaving, ...days })).toMatchObject({ code: 200 })
+  house.to('2026-03-16')
+  const other = '13900000002'
+  const nobody = await signedIn(other)
+  const back = { ...employee, staff_id, mobile: other, entry_time: '2026-03-16', employee_status1: 53 }
+  expect(await personnel.post(call('backToJob'), back)).toMatchObject({ code: 200 })
+  expect(people.staffOf(account, 1001)).toMatchObject({ staff_id, staff_status: 53 })
+
+  // Whose number it really is can sign in with it.
+  const own = house.as(4)
+  await own.post('desktop/staff.MyInfo/SenSmsForEditMobile', { mobile: other })
+  await own.post('desktop/staff.MyInfo/EditMobile', { mobile: other, code: '888888' })
+  expect(people.accountByMobile(other)).toMatchObject({ real_name: '王子轩' })
+  expect(people.isCancelled(nobody)).toBe(true)
 })
