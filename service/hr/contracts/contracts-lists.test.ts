@@ -212,6 +212,52 @@ it('tells who minds a contract 30 days before its end, until it is renewed or de
   expect(await todos(minder)).toEqual([])
 })
 
+it('tells of an end whose renewal was taken back, and of none once somebody has left', async () => {
+  const { house, post } = open()
+  const minder = house.as(5)
+  const told = async () => {
+    const { data } = await minder.get('desktop/hr.AgencyMatters/list', { is_complete: 0, content: '董晓燕' })
+    return (data as { agency_matters_list: { data: Row[] } }).agency_matters_list.data.length
+  }
+  const { staff_id } = house.as(26)
+  const contract = { staff_id, contract_type: 101, is_expiration_reminder: 1 }
+  async function newest() {
+    const { data } = await minder.get(call('contractSignLogList'), { search_value: '董晓燕' })
+    return (data as { list: { data: Row[] } }).list.data[0]!
+  }
+  await post('batchDeleteContract', { staff_contract_id: [(await newest()).staff_contract_id] })
+  const sign = async (start_date: string, end_date: string) => {
+    const dates = { start_date, end_date }
+    expect(await post('createContract', { ...contract, ...dates })).toMatchObject({ code: 200 })
+    return (await newest()).staff_contract_id
+  }
+  await sign('2026-03-11', '2026-06-10')
+  const renewal = await sign('2026-06-11', '2027-06-10')
+  house.to('2026-05-12')
+  expect(await told()).toBe(0)
+  const ended = { staff_contract_id: [renewal], contract_dimission_date: '2026-05-12' }
+  expect(await post('batchDimissionContract', ended)).toMatchObject({ code: 200 })
+  expect(await told()).toBe(1)
+  // So it stays when nobody has dealt with it by then.
+  house.to('2026-06-12')
+  expect(await told()).toBe(1)
+
+  // Of two that run, only the later one was ended with him, and all was written down late.
+  await sign('2026-06-01', '2026-07-01')
+  const staff_contract_id = await sign('2026-06-12', '2027-06-11')
+  house.to('2026-06-16')
+  const [apply_date, dimission_time] = ['2026-06-16', '2026-06-15']
+  const dates = { apply_date, dimission_time, salary_settlement_date: dimission_time }
+  const leave = { staff_id, dimission_reason: 241, ...dates, expect_dimission_date: '2026-06-30' }
+  await minder.post('desktop/hr.StaffDimission/handleDimission', leave)
+  const contract_dimission = JSON.stringify([{ staff_contract_id, contract_dimission_date: dimission_time }])
+  const left = await minder.post('desktop/hr.StaffDimission/confirmDimission', {
+    ...leave,
+    contract_dimission,
+  })
+  expect([left.code, await told()]).toEqual([200, 0])
+})
+
 it('tells somebody else of ends that nobody minds once the one who was told has left', async () => {
   const { house } = open()
   const ends = async (person: TestPerson) => {

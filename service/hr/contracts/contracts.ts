@@ -196,10 +196,13 @@ export function openContracts(house: House, employees: Employees) {
         contract_staff_id: staff_id,
       })
   }
-  // Nobody renews the contracts of who leaves, and somebody else minds those that he did.
+  /** Nobody renews the contracts of who leaves. */
+  function letEnd(me: Reader, staff_id: number) {
+    for (const contract of store.all(me, { staff_id })) todos.end(me.customer_id, todoOf(contract))
+  }
+  // Somebody else minds those that he did.
   departures.ends((staff) => {
     const { staff_id, customer_id } = staff
-    for (const contract of store.all(staff, { staff_id })) todos.end(customer_id, todoOf(contract))
     const next =
       departures.heirOf('manage_power', staff) ??
       minders(customer_id).find((one) => one.staff_id !== staff_id)
@@ -221,16 +224,26 @@ export function openContracts(house: House, employees: Employees) {
     const all = store.all(me, { staff_id }).toReversed()
     const states = all.map((contract) => contractStateOn(contract, clock.today()))
     const last = states.findLastIndex((state) => state !== ContractState.expired)
+    // A renewal may have been ended before the contract that it was to follow.
+    const ends = all.map((contract) => lastDay(contract) || contract.start_date)
+    const newest = last < 0 ? ends.lastIndexOf(ends.toSorted().at(-1)!) : last
     for (const [at, contract] of all.entries()) {
-      const is_present = Number(at === (last < 0 ? all.length - 1 : last))
-      // With another one after it, nobody has to deal with its end.
-      const is_processed = at < all.length - 1 ? 1 : contract.is_processed
-      const now = { num: at + 1, contract_status: states[at]!, is_present, is_processed }
+      const isPresent = at === newest
+      const isOpen = at === last && !contract.contract_dimission_date
+      const now = {
+        num: at + 1,
+        contract_status: states[at]!,
+        is_present: Number(isPresent),
+        // Nobody has to deal with the end of another one, or can have done so before it.
+        is_processed: isOpen ? 0 : isPresent ? contract.is_processed : 1,
+      }
       if (Object.entries(now).some(([key, value]) => contract[key as keyof typeof now] !== value))
         store.change(me, { staff_contract_id: contract.staff_contract_id, ...now })
       remind(me, { ...contract, ...now })
     }
-    const present = all.findLast(({ start_date }) => start_date <= clock.today()) ?? all[0]
+    const hasBegun = ({ start_date }: Contract) => start_date <= clock.today()
+    const known = all[newest]
+    const present = known && hasBegun(known) ? known : (all.findLast(hasBegun) ?? all[0])
     // Who was deleted has no record any more.
     const employee = employees.find(me, staff_id)
     const his = {
@@ -363,6 +376,7 @@ export function openContracts(house: House, employees: Employees) {
     add,
     change,
     remove,
+    letEnd,
     mind,
     minders,
     lastDay,

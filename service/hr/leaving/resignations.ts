@@ -252,6 +252,7 @@ export function openResignations(
       return { staff_contract_id, contract_dimission_date }
     })
     store.change(me, { staff_dimission_id: id, contract_dimission: ended })
+    contracts.letEnd(me, staff_id)
   }
 
   /** What he had signed before he left, and kept, has an end when he begins anew. */
