@@ -125,6 +125,12 @@ it.each<[string, (notice: never) => cards.CardContent, Fields, Partial<ReturnTyp
     { content: '团建意向' },
     { tags: ['待填写'], rows: ['表单：团建意向'], buttons: ['去填写:fill'] },
   ],
+  [
+    'a deleted form',
+    cards.formCard,
+    { content: '团建意向', is_delete: 1 },
+    { tags: ['已删除'], rows: ['表单：团建意向'], buttons: [] },
+  ],
 ])('shows %s', (_, card, notice, shown) => {
   expect(summary(card(notice as never))).toMatchObject(shown)
 })

@@ -393,17 +393,23 @@ export function journalCard(notice: JournalNotice): CardContent {
 export interface FormNotice extends NoticeItem {
   create_time: TimeValue
   questionnaire_list_id: number
+  is_delete?: Code
   /** 1 answered. */
   status?: Code
   content?: string
 }
 export function formCard(notice: FormNotice): CardContent {
   const answered = is(notice.status, 1)
-  return {
+  const common = {
     time: formatChatTime(notice.create_time),
     title: notice.title,
-    tags: [answered ? tag('已填写', 'success') : tag('待填写', 'warning')],
     rows: [row('表单：', notice.content)],
+  }
+  if (is(notice.is_delete, 1))
+    return { ...common, tags: [tag('已删除', 'danger')], click: 'read', buttons: [] }
+  return {
+    ...common,
+    tags: [answered ? tag('已填写', 'success') : tag('待填写', 'warning')],
     click: 'fill',
     buttons: [answered ? { ...SEE, act: 'fill' } : { text: '去填写', act: 'fill', main: true }],
   }

@@ -130,6 +130,7 @@ export function questionnaires(house: House) {
   post(`${BASE}/Delete`, one, (me, { questionnaire_list_id: id }) => {
     answers.remove(forms.own(me, id))
     forms.remove(me, id)
+    notices.change(NoticeType.smartForm, id, { card: { is_delete: 1 } })
     end.drop(id)
   })
 

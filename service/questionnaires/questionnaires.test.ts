@@ -234,7 +234,7 @@ it('knows a colleague behind the link of a questionnaire that is for the company
   const notice = async () =>
     (
       (await chen.get('desktop/staff.Message/systemRemindListNew', { remind_type: 13 })).data as {
-        list: { data: { questionnaire_list_id: number; status?: number; is_read: number }[] }
+        list: { data: { questionnaire_list_id: number }[] }
       }
     ).list.data.find((one) => one.questionnaire_list_id === id)
   expect(await notice()).toMatchObject({ is_read: 0 })
@@ -243,6 +243,9 @@ it('knows a colleague behind the link of a questionnaire that is for the company
   expect(
     (await ask<{ answer: unknown[] }>(chen, 'Show', { questionnaire_list_id: id }, 'get')).answer,
   ).toHaveLength(1)
+  // One that is gone asks nobody any more.
+  await ask(maker, 'Delete', { questionnaire_list_id: id })
+  expect(await notice()).toMatchObject({ is_delete: 1 })
 })
 
 /** A question for pictures, and the page behind its link. */
