@@ -3,7 +3,7 @@ import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
-import { ApprovalStatus, type ApprovalType, Origin, PlaceStatus, StepStatus } from './codes.ts'
+import { ApprovalStatus, ApprovalType, Origin, PlaceStatus, StepStatus } from './codes.ts'
 import { advance, decideStep, turnOf, type FlowOutcome, type FlowPlace, stop } from './flow.ts'
 import { Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
@@ -400,6 +400,21 @@ export class Approvals {
     for (const { staff_approval_id, approval_type, content } of this.store.runningAbout(staff_id)) {
       const from = this.#requests.get(approval_type)?.from?.(content)
       if (from && from >= day) this.drop({ staff_id: 0, customer_id }, staff_approval_id)
+    }
+  }
+
+  /** He begins anew, after he was gone from that day on: nobody reckons with the absences that were granted before. */
+  voidAbsences(staff: Staff, day: string) {
+    for (const { staff_approval_id: id, approval_type, content } of this.store.standing(
+      [staff.staff_id],
+      [ApprovalType.leave, ApprovalType.goingOut, ApprovalType.businessTrip],
+      day,
+      '9999',
+    )) {
+      const request = this.#requests.get(approval_type)
+      if (request!.from!(content) < day) continue
+      this.#end(id, ApprovalStatus.revoked)
+      request!.undone!(id, staff)
     }
   }
 

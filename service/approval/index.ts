@@ -25,6 +25,10 @@ export function approval(house: House) {
     lapse: (from) => approvals.handOn(from),
   })
   departures.ends((staff, day) => approvals.dropFrom(staff, day))
+  people.returns((staff) => {
+    const gone = departures.formerStays(staff).map(({ until }) => until)
+    if (gone.length) approvals.voidAbsences(staff, gone.toSorted().at(-1)!)
+  })
   people.moves((staff, from_depart_id) => from_depart_id && approvals.handOnOfMoved(staff, from_depart_id))
   for (const request of allRequests(house)) approvals.register(request)
   house.badges.add('approval_num', ({ staff_id }) => countWaiting(house.service, staff_id))

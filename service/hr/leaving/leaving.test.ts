@@ -307,6 +307,8 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   }
   const items = JSON.stringify([{ ...cost, reimburse_code: 'A1' }])
   const asked = [await away('2026-03-19'), await away('2026-03-20'), await send('sendReimburse', { items })]
+  const granted = await away('2026-09-10')
+  house.approvals.store.change(granted, { approval_status: 330 })
 
   const raise = 'desktop/hr.StaffChangeSalary/handleChangeSalary'
   const { data } = await personnel.get(raise, { staff_id })
@@ -345,7 +347,9 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   const back = { staff_id, real_name: '董晓燕', mobile: '13800000026', employee_status1: 52 }
   const again = (entry_time: string) => personnel.post(call('backToJob'), { ...back, entry_time })
   expect((await again('2026-03-19')).msg).toBe('入职日期早于上次的离职日期2026-03-20')
+  expect(status(granted)).toBe(330)
   expect((await again('2026-09-01')).code).toBe(200)
+  expect(status(granted)).toBe(332)
   expect(await matters()).toMatchObject({ contract_status: 0, is_salary: 0 })
   to('2026-10-02')
   expect(await matters()).toMatchObject({ is_salary: 0 })
