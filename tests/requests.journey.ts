@@ -52,9 +52,11 @@ it('has a missing punch repaired at the second try', async () => {
 
 it('asks the head of the department in which somebody is to begin', async () => {
   await openRequest(main, '入职')
-  await field('申请人（员工姓名）').fill('沈一舟')
+  // Whoever goes on from where the cursor was hasn't left that out.
   await field('手机号').fill('13911112222')
   await main.getByText('男', { exact: true }).click()
+  expect(await main.locator('.el-form-item__error').count()).toBe(0)
+  await field('申请人（员工姓名）').fill('沈一舟')
   await choose(field('入职日期'), '2027-01-31')
   await pick(main, field('试用期'), '一个月')
   await until('the regular date', async () => (await field('转正日期').inputValue()) === '2027-03-03')

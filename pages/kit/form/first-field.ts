@@ -1,12 +1,23 @@
 const FIELD = ':is(input:not([type=file], [type=hidden]), textarea, [contenteditable=true]):not(:disabled)'
 
+/** Where somebody finds the cursor, and has neither written nor left yet. */
+let given: Element | undefined
+/** He who goes on from there to another field hasn't left out anything. */
+export const isAsGiven = () => given !== undefined
+
 /**
  * Who opens a form wants to write: the cursor goes into its first field, unless he already writes elsewhere.
  * A dialog around it takes the focus for a moment.
  */
 export const beginWriting = (form: Element) =>
   setTimeout(() => {
-    if (!document.activeElement?.matches(FIELD)) firstField(form)?.focus({ preventScroll: true })
+    if (document.activeElement?.matches(FIELD)) return
+    const field = firstField(form)
+    field?.focus({ preventScroll: true })
+    given = field
+    field?.addEventListener('input', () => (given = undefined), { once: true })
+    // Whoever checks it as it is left still has to know.
+    field?.addEventListener('blur', () => setTimeout(() => (given = undefined)), { once: true })
   })
 const firstField = (place: Element) =>
   [...place.querySelectorAll<HTMLElement>(FIELD)].find((field) => field.checkVisibility())
