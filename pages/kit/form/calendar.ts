@@ -1,0 +1,10 @@
+/**
+ * How calendars open: by a press or a key, not as soon as the cursor is there. One that fits on no side of its field lies
+ * over that, not beyond the window's edge.
+ */
+export const calendar = {
+  automaticDropdown: false,
+  popperOptions: {
+    modifiers: [{ name: 'preventOverflow', options: { altAxis: true, tether: false, padding: 8 } }],
+  },
+}
