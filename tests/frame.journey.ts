@@ -94,22 +94,23 @@ it('waits in the tray when it is closed, and comes back when it is started again
   await until('the window', () => client.isShown(login))
 
   const main = await client.signIn(people.employee)
-  const widen = (width: number) =>
-    main.evaluate(
-      (payload) =>
-        hostBridge.messages.send('window.control', { windowType: 'main', action: 'resize', payload }),
-      { width },
-    )
+  const control = (action: 'close' | 'resize', payload = {}) =>
+    main.evaluate((request) => hostBridge.messages.send('window.control', request), {
+      windowType: 'main',
+      action,
+      payload,
+    } as const)
   // It grows where the person has moved it, also by the system's own means.
   await client.place(main, { left: 40, top: 30 })
   await main.getByRole('navigation').hover()
-  await widen(1100)
+  await control('resize', { width: 1100 })
   await expect.poll(() => client.place(main)).toMatchObject({ left: 40, top: 30, width: 1100 })
 
-  await main.getByTitle('关闭').click()
+  // As the system asks for it. The window may refuse to end.
+  await control('close')
   await until('the window to hide', async () => !(await client.isShown(main)))
   // A page that wants another size gets it when its window comes back.
-  await widen(1200)
+  await control('resize', { width: 1200 })
   const tray = await client.window('tray')
   await tray.locator('[data-icon]').hover()
   expect(await client.isShown(main)).toBe(false)
