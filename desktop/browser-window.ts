@@ -348,7 +348,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
         return
       case 'changed':
         // A page that is shown at a factor can't tell.
-        if (this.webContents.getZoomFactor() === 1) void this.#frame.measured(data[0] as Border)
+        if (this.webContents.getZoomFactor() === 1) {
+          const [border, display] = data as [Border, ScreenInfo]
+          void this.#frame.measured(border)
+          seeDisplay(display)
+        }
         return void this.#look()
       case 'pointer':
         return seeCursor({ x: data[0] as number, y: data[1] as number })

@@ -1,7 +1,7 @@
 import type { Desktop } from '../renderer.ts'
 import { messenger } from './ipc.ts'
 import type { FromPage } from './messages.ts'
-import { behaveAsWindow, border } from './window.ts'
+import { behaveAsWindow, display, border } from './window.ts'
 
 /** Connects a page of ours with the runtime, before the page's own scripts run. */
 export function connect(
@@ -15,13 +15,6 @@ export function connect(
   Object.assign(receiver, behaveAsWindow(post, hasCloseButton, hasTools))
   Object.defineProperty(globalThis, receiverName, { value: receiver })
 
-  const { availLeft = 0, availTop = 0 } = screen as { availLeft?: number; availTop?: number }
-  post('ready', border(), {
-    left: availLeft,
-    top: availTop,
-    width: screen.availWidth,
-    height: screen.availHeight,
-    scale: devicePixelRatio,
-  })
+  post('ready', border(), display())
   return desktop
 }

@@ -11,7 +11,7 @@ export type FromPage =
   | ['path', call: number, file: number]
   | ['focus']
   | ['blur']
-  | ['changed', border: Border]
+  | ['changed', border: Border, screen: ScreenInfo]
   | ['pointer', x: number, y: number]
   | ['grab', edge: Edge]
   | ['drag', dx: number, dy: number]

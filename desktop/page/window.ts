@@ -1,4 +1,4 @@
-import type { Edge, FromPage } from './messages.ts'
+import type { Edge, FromPage, ScreenInfo } from './messages.ts'
 
 type Post = (...message: FromPage) => void
 
@@ -29,6 +29,12 @@ export const border = () => ({
   width: around(outerWidth, innerWidth),
   height: around(outerHeight, innerHeight),
 })
+/** The screen that the page is on, as far as windows may fill it. */
+export function display(): ScreenInfo {
+  const { availLeft = 0, availTop = 0 } = screen as { availLeft?: number; availTop?: number }
+  const { availWidth, availHeight } = screen
+  return { left: availLeft, top: availTop, width: availWidth, height: availHeight, scale: devicePixelRatio }
+}
 
 /** Makes a browser window behave like a window of its own program, and tells what happens to it. */
 export function behaveAsWindow(post: Post, hasCloseButton: boolean, hasTools: boolean) {
@@ -40,11 +46,13 @@ export function behaveAsWindow(post: Post, hasCloseButton: boolean, hasTools: bo
   return { shortcuts: watchKeys(post, hasTools), edges: watchGrip(post) }
 }
 
+const tellChange = (post: Post) => post('changed', border(), display())
+
 function watchState(post: Post) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const changed = () => {
     clearTimeout(timer)
-    timer = setTimeout(() => post('changed', border()), 50)
+    timer = setTimeout(tellChange, 50, post)
   }
   addEventListener('resize', changed)
   document.addEventListener('visibilitychange', changed)
@@ -65,7 +73,7 @@ function watchPlace(post: Post) {
   const look = () => {
     if (x === screenX && y === screenY) return
     ;[x, y] = [screenX, screenY]
-    post('changed', border())
+    tellChange(post)
   }
   addEventListener('mouseover', (event) => event.buttons === 0 && look())
   addEventListener('keydown', look, { capture: true })

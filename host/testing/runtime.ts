@@ -200,7 +200,9 @@ export const cursor = { x: 0, y: 0 }
 export const screen = {
   getCursorScreenPoint: () => cursor,
   getDisplayNearestPoint: () => ({ workArea: { x: 0, y: 0, width: 1920, height: 1080 } }),
+  getDisplayMatching: () => screen.getDisplayNearestPoint(),
 }
+export { fittedInto } from '../../desktop/screen.ts'
 export const globalShortcut = {
   register: vi.fn(),
   unregister: vi.fn(),

@@ -76,6 +76,11 @@ describe('the main and the sign-in window', () => {
 })
 
 describe('child windows', () => {
+  it('are never larger than the screen, where nobody could close them', async () => {
+    const child = await open({ winId: 'a', windowSize: { width: 1200, height: 1200 } })
+    expect(child.bounds).toEqual({ x: 1, y: 0, width: 1200, height: 1080 })
+  })
+
   it('stand in the middle of their opener and carry what it sent', async () => {
     const props = { rate: '100%', list: [1, '甲&乙'] }
     const child = await open({
