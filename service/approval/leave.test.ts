@@ -55,6 +55,8 @@ it('leads a leave from the form through the company and takes it off the balance
   expect((await decide(head, 1, '注意交接')).code).toBe(200)
   expect((await decide(head, 1)).code).toBe(422)
   expect([waiting(head), waiting(boss)]).toEqual([0, others + 1])
+  const { data: sessions } = await head.get('desktop/mit.chat/sessions')
+  expect(JSON.stringify(sessions)).toContain('董晓燕的请假申请已处理')
   expect((await decide(boss, 1)).code).toBe(200)
 
   const { data } = await dong.get(call('details'), { staff_approval_id })

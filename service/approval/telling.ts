@@ -196,6 +196,13 @@ export class Telling {
           waiting: own === PlaceStatus.deciding,
           card: { ...card, btn_group, ...(done && !card.deal_state && { deal_state: 1 }) },
         })
+        // The list of messages doesn't ask for it any more, either.
+        if (own !== PlaceStatus.deciding)
+          this.#house.notices.change(NoticeType.approval, id, {
+            of: staff_id,
+            where: { ...markOf(flow), action: Action.decide },
+            content: `${card.ext_param.approval_title}已处理`,
+          })
       }
     }
   }
