@@ -83,7 +83,7 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
   await decide(head, '同意', '注意交接')
   await navigation.filter({ hasText: String(waiting) }).waitFor()
 
-  const row = main.locator('.el-table__row').first()
+  const row = main.getByRole('row').nth(1)
   await row.getByText('审批中').waitFor()
   await row.getByRole('button').click()
   const details = main.getByRole('dialog')
@@ -132,10 +132,10 @@ it('makes a refused request again, and takes it back', async () => {
 
   await navigation.filter({ hasText: String(waiting + 1) }).click()
   await head.getByRole('tab', { name: /审批中心/ }).click()
-  await head.locator('.el-table__row').first().getByText('搬家').click()
+  await head.getByRole('row').nth(1).getByText('搬家').click()
   await decide(head, '拒绝', '那几天要上线')
 
-  const row = main.locator('.el-table__row').first()
+  const row = main.getByRole('row').nth(1)
   await row.getByText('审批拒绝').waitFor()
   await row.getByRole('button').click()
   await main.getByText('那几天要上线').first().waitFor()

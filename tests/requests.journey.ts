@@ -12,7 +12,7 @@ beforeJourneys(async () => {
   ;({ service, main } = await atWork(people.employee))
 })
 
-const row = () => main.locator('.el-table__row').first()
+const row = () => main.getByRole('row').nth(1)
 const field = (name: string) => main.getByLabel(name, { exact: true })
 it('goes on with the draft of an errand', async () => {
   await openRequest(main, '外出')

@@ -46,7 +46,7 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
   await main.getByText('添加成功').waitFor()
 
   await card(main, /^试用期 ?1/).click()
-  await expect.poll(() => main.locator('.list-page tbody tr').count()).toBe(1)
+  await expect.poll(() => main.locator('.list-page .body').getByRole('row').count()).toBe(1)
   await row(main, '叶知秋').getByRole('button', { name: '快速编辑' }).click()
   const edit = main.getByRole('dialog', { name: '快速编辑' })
   await pick(edit, '岗位', '测试工程师')

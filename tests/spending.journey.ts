@@ -23,7 +23,7 @@ async function refuse(title: string) {
 }
 /** Takes up again what was refused last. */
 async function again() {
-  const row = main.locator('.el-table__row').first()
+  const row = main.getByRole('row').nth(1)
   await row.getByText('审批拒绝').waitFor()
   await row.getByRole('button').click()
   await main.getByRole('button', { name: '再次提交' }).click()
@@ -73,7 +73,7 @@ it('claims expenses to the cent with an approval that belongs to them, from a dr
   await main.getByRole('button', { name: '确认删除' }).click()
   await main.getByText('700.10').waitFor()
   await send(main)
-  await main.locator('.el-table__row').first().getByText('总报销金额（元）: 700.10').waitFor()
+  await main.getByRole('row').nth(1).getByText('总报销金额（元）: 700.10').waitFor()
 })
 
 it('asks for a raise from what somebody earns, and keeps the amounts for the second try', async () => {
@@ -95,6 +95,6 @@ it('asks for a raise from what somebody earns, and keeps the amounts for the sec
   await again()
   await until('the amounts', async () => (await basic.inputValue()) === '20000.5')
   await send(main)
-  await main.locator('.el-table__row').first().getByRole('button').click()
+  await main.getByRole('row').nth(1).getByRole('button').click()
   await main.locator('.approval-panel').getByText('20000.5').waitFor()
 })

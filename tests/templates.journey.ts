@@ -60,8 +60,8 @@ it('fills in a form of the company with sums and rows, goes on with the draft, a
   await approvers(main).getByText('刘浩然').waitFor()
   await send(main)
 
-  await main.locator('.el-table__row').first().getByText('审批中').waitFor()
-  await main.locator('.el-table__row button').first().click()
+  await main.getByRole('row').nth(1).getByText('审批中').waitFor()
+  await main.getByRole('row').nth(1).getByRole('button').first().click()
   const record = main.locator('.approval-panel')
   await record.getByText('费用明细2').waitFor()
   await record.getByText('周明远').waitFor()

@@ -8,9 +8,17 @@ export const addDays = (day: string, days: number) => addMonths(day, 0, days)
 
 export const isDay = (day: string) => day !== '' && day !== '0000-00-00'
 
+const hasLeapDay = (year: number) => new Date(year, 1, 29).getDate() === 29
+/** The day in another year, which may have no 29 February. */
+const inYear = (day: string, year: number) =>
+  day.endsWith('-02-29') && !hasLeapDay(year) ? `${year}-02-28` : `${year}${day.slice(4)}`
+
 /** Whole years between two days; none without a first day. */
-export const yearsBetween = (from: string, to: string) =>
-  isDay(from) ? Math.max(0, dayjs(to).diff(from, 'year')) : 0
+export function yearsBetween(from: string, to: string) {
+  if (!isDay(from)) return 0
+  const year = Number(to.slice(0, 4))
+  return Math.max(0, year - Number(from.slice(0, 4)) - (to < inYear(from, year) ? 1 : 0))
+}
 
 /** How long it has been, in words; empty without a first day or before it. */
 export function lengthBetween(from: string, to: string) {
@@ -22,12 +30,9 @@ export function lengthBetween(from: string, to: string) {
 
 export const daysBetween = (from: string, to: string) => dayjs(to).diff(from, 'day')
 
-const hasLeapDay = (year: number) => new Date(year, 1, 29).getDate() === 29
 /** The next time that a day comes round, from a day on; the day itself doesn't count. */
 export function nextYearly(day: string, from: string) {
-  const on = (year: number) =>
-    day.endsWith('-02-29') && !hasLeapDay(year) ? `${year}-02-28` : `${year}${day.slice(4)}`
   let year = Number(from.slice(0, 4))
-  while (on(year) < from || on(year) <= day) year++
-  return on(year)
+  while (inYear(day, year) < from || inYear(day, year) <= day) year++
+  return inYear(day, year)
 }

@@ -81,7 +81,7 @@ it('shows what was counted of a month, each day in its column', async () => {
   )
   const heads = page.findAll('[role=columnheader]').map((head) => head.text())
   expect(heads).toEqual(expect.arrayContaining(['请假', '年假(天)', '考勤结果', '03-01 周日']))
-  expect(page.get('.wide-table').text()).toContain('王芳')
+  expect(page.get('[role=table]').text()).toContain('王芳')
 })
 
 it('exports what is shown, not what is being typed, and begins afresh in another tab', async () => {

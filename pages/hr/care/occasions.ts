@@ -76,11 +76,11 @@ const MONTHS = Array.from({ length: 12 }, (_, at) => ({ value: String(at + 1), l
 
 /** Whose day it is, and how far away, is in view in every window. */
 const person: Column<CareListEntry>[] = [
-  { key: 'real_name', label: '员工姓名', minWidth: 110, fixed: 'left' },
-  { key: 'mobile', label: '手机号', width: 130 },
+  { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
+  { key: 'mobile', label: '手机号' },
   { key: 'depart_name', label: '部门', minWidth: 130 },
   { key: 'post_name', label: '岗位', minWidth: 120 },
-  { key: 'job_name', label: '职务', width: 90 },
+  { key: 'job_name', label: '职务' },
 ]
 
 export const birthday: Occasion = {
@@ -93,8 +93,8 @@ export const birthday: Occasion = {
   count: fetchBirthStatis,
   columns: [
     ...person,
-    { key: 'birth', label: '生日', width: 115, fixed: 'right' },
-    { key: 'left_days', label: '距离生日还有', width: 110, fixed: 'right' },
+    { key: 'birth', label: '生日', fixed: 'right' },
+    { key: 'left_days', label: '距离生日还有', fixed: 'right' },
   ],
   more: [...further('生日'), choice('birth_month', '选择月份', MONTHS, { placeholder: '请选择月份' })],
   places: ['56%', '16%', '36%'],
@@ -109,9 +109,9 @@ export const anniversary: Occasion = {
   count: fetchEntryStatis,
   columns: [
     ...person,
-    { key: 'entry_time', label: '入职日期', width: 115 },
-    { key: 'company_age_start_time_name', label: '司龄', width: 100, fixed: 'right' },
-    { key: 'left_days', label: '距离还有多少天', width: 125, fixed: 'right' },
+    { key: 'entry_time', label: '入职日期' },
+    { key: 'company_age_start_time_name', label: '司龄', fixed: 'right' },
+    { key: 'left_days', label: '距离还有多少天', fixed: 'right' },
   ],
   more: further('周年'),
   places: ['56%', '16%', '40%'],

@@ -40,30 +40,28 @@ export const careLogFilters = ({ day }: Occasion): Field<CareSendLogQuery>[] => 
 ]
 
 export const careLogColumns = ({ care_type }: Occasion): Column<CareSendRecord>[] => [
-  { key: 'real_name', label: '姓名', width: 90, fixed: 'left' },
-  ...(care_type === 2 ? [{ key: 'entry_time', label: '入职日期', width: 110 } as const] : []),
-  { key: 'mobile', label: '手机号', width: 130 },
-  { key: 'depart_name', label: '部门', width: 110 },
-  { key: 'post_name', label: '岗位', width: 110 },
-  { key: 'job_name', label: '职务', width: 80 },
+  { key: 'real_name', label: '姓名', fixed: 'left' },
+  ...(care_type === 2 ? [{ key: 'entry_time', label: '入职日期' } as const] : []),
+  { key: 'mobile', label: '手机号' },
+  { key: 'depart_name', label: '部门' },
+  { key: 'post_name', label: '岗位' },
+  { key: 'job_name', label: '职务' },
   ...(care_type === 1
     ? [
         {
           key: 'birth',
           label: '生日',
-          width: 70,
           text: ({ birth }: CareSendRecord) => (isEmpty(birth) ? '' : birth.slice(5, 10)),
         } as const,
       ]
     : []),
-  { key: 'send_type', label: '方式', width: 80, text: (row) => WAYS[row.send_type] ?? '' },
-  { key: 'release_type', label: '发布方式', width: 90, text: (row) => RELEASES[row.release_type] ?? '' },
+  { key: 'send_type', label: '方式', text: (row) => WAYS[row.send_type] ?? '' },
+  { key: 'release_type', label: '发布方式', text: (row) => RELEASES[row.release_type] ?? '' },
   { key: 'release_status', label: '发布状态', width: 95, fixed: 'right' },
-  { key: 'template_name', label: '模板', width: 110 },
+  { key: 'template_name', label: '模板' },
   {
     key: 'release_time',
     label: '发送时间',
-    width: 165,
     fixed: 'right',
     text: (row) => row.release_time.slice(0, 16),
   },

@@ -71,9 +71,9 @@ export const recordColumns: Column<ContractRecord>[] = [
   like('mobile'),
   like('id_card', '证件号'),
   like('department'),
-  { key: 'template_name', label: '合同模板名称', width: 140 },
+  { key: 'template_name', label: '合同模板名称' },
   like('admin_name'),
-  { key: 'server_name', label: '负责人', width: 90 },
+  { key: 'server_name', label: '负责人' },
   like('employeeStatus'),
   like('contract_no'),
   like('contractType'),
@@ -85,12 +85,11 @@ export const recordColumns: Column<ContractRecord>[] = [
   {
     key: 'contract_dimission_date',
     label: '合同解除日期',
-    width: 125,
     text: (row) => dayOf(row.contract_dimission_date),
   },
   like('customerContractCompany', '合同签约公司'),
-  { key: 'entry_time', label: '入职日期', width: 110, text: (row) => dayOf(row.entry_time) },
-  { key: 'work_province_cn', label: '工作城市', width: 180, text: cityOf },
+  { key: 'entry_time', label: '入职日期', text: (row) => dayOf(row.entry_time) },
+  { key: 'work_province_cn', label: '工作城市', text: cityOf },
 ]
 
 /** Where somebody works. */

@@ -104,7 +104,7 @@ type Row = Pick<Hire, 'real_name' | 'mobile' | 'department' | 'post' | 'register
 export const columnsOf = <R extends Row>() =>
   ({
     name: { key: 'real_name', label: '员工姓名', width: 150, fixed: 'left' },
-    mobile: { key: 'mobile', label: '手机号码', width: 130 },
+    mobile: { key: 'mobile', label: '手机号码' },
     department: {
       key: 'department',
       label: '入职部门',
@@ -116,7 +116,6 @@ export const columnsOf = <R extends Row>() =>
     type: {
       key: 'employeeType',
       label: '员工类型',
-      width: 100,
       text: ({ employeeType }) => employeeType?.title ?? '',
     },
   }) satisfies Record<string, Column<R>>

@@ -96,22 +96,22 @@ export function resignedFilters(options: HrOptions, kind: ResignedKind): Field<D
 
 const person: Column<Resigned>[] = [
   { key: 'real_name', label: '姓名', width: 150, fixed: 'left' },
-  { key: 'mobile', label: '手机号', width: 130 },
+  { key: 'mobile', label: '手机号' },
 ]
 const place: Column<Resigned>[] = [
-  { key: 'depart_name', label: '部门', width: 130 },
-  { key: 'post', label: '岗位', width: 110, text: ({ post }) => post?.post_name ?? '' },
+  { key: 'depart_name', label: '部门' },
+  { key: 'post', label: '岗位', text: ({ post }) => post?.post_name ?? '' },
 ]
-const job: Column<Resigned> = { key: 'job', label: '职务', width: 90, text: (row) => row.job?.job_name ?? '' }
+const job: Column<Resigned> = { key: 'job', label: '职务', text: (row) => row.job?.job_name ?? '' }
 const type: Column<Resigned>[] = [
-  { key: 'employeeType', label: '员工类型', width: 90, text: (row) => row.employeeType?.title ?? '' },
-  { key: 'employeeStatus', label: '员工状态', width: 90, text: (row) => row.employeeStatus?.title ?? '' },
+  { key: 'employeeType', label: '员工类型', text: (row) => row.employeeType?.title ?? '' },
+  { key: 'employeeStatus', label: '员工状态', text: (row) => row.employeeStatus?.title ?? '' },
 ]
-const entry: Column<Resigned> = { key: 'entry_time', label: '入职日期', width: 110 }
-const length: Column<Resigned> = { key: 'si_ling', label: '司龄', width: 100 }
+const entry: Column<Resigned> = { key: 'entry_time', label: '入职日期' }
+const length: Column<Resigned> = { key: 'si_ling', label: '司龄' }
 const reason: Column<Resigned>[] = [
-  { key: 'dimission_reason_type_name', label: '离职类型', width: 90 },
-  { key: 'dimission_reason_name', label: '离职原因', width: 120 },
+  { key: 'dimission_reason_type_name', label: '离职类型' },
+  { key: 'dimission_reason_name', label: '离职原因' },
 ]
 const ends = (social: string): Column<Resigned>[] => [
   {
@@ -123,7 +123,6 @@ const ends = (social: string): Column<Resigned>[] => [
   {
     key: 'provident_fund_end_date',
     label: '公积金停办时间',
-    width: 130,
     text: (row) => dayOf(row.provident_fund_end_date),
   },
 ]
@@ -139,16 +138,16 @@ const ofResignations: Column<Resigned>[] = [
   length,
   job,
   ...type,
-  { key: 'remarks', label: '离职备注', width: 150 },
-  { key: 'effective_status_name', label: '生效状态', width: 100 },
-  { key: 'dimission_from', label: '离职来源', width: 100 },
+  { key: 'remarks', label: '离职备注' },
+  { key: 'effective_status_name', label: '生效状态' },
+  { key: 'dimission_from', label: '离职来源' },
   ...ends('社保停办日期'),
 ]
 export const resignedColumns: Record<ResignedKind, Column<Resigned>[]> = {
   waiting: ofResignations,
   departed: [
     ...person,
-    { key: 'id_card', label: '身份证号', width: 180 },
+    { key: 'id_card', label: '身份证号' },
     ...place,
     job,
     ...type,
@@ -158,11 +157,10 @@ export const resignedColumns: Record<ResignedKind, Column<Resigned>[]> = {
     {
       key: 'dimission_is_probation',
       label: '是否试用期离职',
-      width: 130,
       text: (row) => (Number(row.dimission_is_probation) === 1 ? '是' : '否'),
     },
     ...reason,
-    { key: 'remarks', label: '离职备注', width: 150 },
+    { key: 'remarks', label: '离职备注' },
     ...ends('社保停办时间'),
   ],
   records: ofResignations,

@@ -64,17 +64,16 @@ export const beginnerFilters = (options: HrOptions): Field<BeginnerQuery>[] => [
 
 export const beginnerColumns: Column<Beginner>[] = [
   { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
-  { key: 'code', label: '工号', width: 90 },
+  { key: 'code', label: '工号' },
   { key: 'department', label: '部门', minWidth: 130, text: (row) => row.department?.depart_name ?? '' },
   { key: 'post', label: '岗位', minWidth: 110, text: (row) => row.post?.post_name ?? '' },
-  { key: 'job', label: '职务', width: 90, text: (row) => row.job?.job_name ?? '' },
-  { key: 'employee_type_cn', label: '员工类型', width: 90 },
-  { key: 'entry_time', label: '入职日期', width: 110, text: ({ entry_time }) => dayOf(entry_time) },
-  { key: 'probation_type_cn', label: '试用期', width: 90 },
+  { key: 'job', label: '职务', text: (row) => row.job?.job_name ?? '' },
+  { key: 'employee_type_cn', label: '员工类型' },
+  { key: 'entry_time', label: '入职日期', text: ({ entry_time }) => dayOf(entry_time) },
+  { key: 'probation_type_cn', label: '试用期' },
   {
     key: 'expect_to_formal_time',
     label: '计划转正日期',
-    width: 120,
     text: (row) => dayOf(row.expect_to_formal_time),
   },
   { key: 'to_formal_time', label: '转正日期', width: 180 },
@@ -82,8 +81,7 @@ export const beginnerColumns: Column<Beginner>[] = [
   {
     key: 'staffFormal',
     label: '生效状态',
-    width: 90,
     text: (row) => row.staffFormal?.effective_status_cn ?? '',
   },
-  { key: 'si_ling', label: '司龄', width: 100 },
+  { key: 'si_ling', label: '司龄' },
 ]

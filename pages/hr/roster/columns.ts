@@ -4,13 +4,13 @@ import type { FieldTitle, NamedOption, StaffRow } from './api.ts'
 /** What the roster shows of everybody. */
 export const fixed: Column<StaffRow>[] = [
   { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
-  { key: 'code', label: '工号', width: 100 },
-  { key: 'id_card', label: '身份证号', width: 192 },
-  { key: 'sex', label: '性别', width: 64, text: ({ sex }) => ['', '男', '女'][Number(sex)] ?? '' },
-  { key: 'mobile', label: '手机号码', width: 124 },
-  { key: 'entry_time', label: '入职时间', width: 110, text: (row) => dayIn(row.entry_time) },
-  { key: 'employee_type', label: '员工类型', width: 96 },
-  { key: 'employee_status', label: '员工状态', width: 96 },
+  { key: 'code', label: '工号' },
+  { key: 'id_card', label: '身份证号' },
+  { key: 'sex', label: '性别', text: ({ sex }) => ['', '男', '女'][Number(sex)] ?? '' },
+  { key: 'mobile', label: '手机号码' },
+  { key: 'entry_time', label: '入职时间', text: (row) => dayIn(row.entry_time) },
+  { key: 'employee_type', label: '员工类型' },
+  { key: 'employee_status', label: '员工状态' },
   { key: 'depart_id', label: '部门', minWidth: 140 },
   { key: 'post_id', label: '岗位', minWidth: 120 },
 ]
@@ -37,6 +37,5 @@ export const columnFor =
   ({ field, title }: FieldTitle): Column<StaffRow> => ({
     key: field,
     label: title,
-    width: Math.max(110, title.length * 16 + 24),
     text: (row) => rosterText(field, row[field], names),
   })

@@ -97,15 +97,15 @@ export const taskFilters = (
 ]
 
 export const taskColumns: Column<ContractSignTask>[] = [
-  { key: 'contract_sign_id', label: 'ID', width: 110, fixed: 'left' },
-  { key: 'doc_title', label: '合同标题', width: 136, fixed: 'left' },
-  { key: 'real_name', label: '参与人', width: 80, fixed: 'left' },
+  { key: 'contract_sign_id', label: 'ID', fixed: 'left' },
+  { key: 'doc_title', label: '合同标题', fixed: 'left' },
+  { key: 'real_name', label: '参与人', fixed: 'left' },
   // How far each is can be seen without scrolling, also in a small window.
   { key: 'status', label: '当前状态', width: 144 },
-  { key: 'mobile', label: '联系电话', width: 130 },
-  { key: 'id_card', label: '证件号', width: 200 },
-  { key: 'admin_name', label: '签署客服', width: 90 },
-  { key: 'depart_name', label: '部门', width: 120 },
-  { key: 'sign_time_start', label: '发起时间', width: 180 },
-  { key: 'sign_time_end', label: '签署截止时间', width: 180 },
+  { key: 'mobile', label: '联系电话' },
+  { key: 'id_card', label: '证件号' },
+  { key: 'admin_name', label: '签署客服' },
+  { key: 'depart_name', label: '部门' },
+  { key: 'sign_time_start', label: '发起时间' },
+  { key: 'sign_time_end', label: '签署截止时间' },
 ]

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { filling, headed } from './columns.ts'
+import { headed } from './columns.ts'
 
 it('puts each heading above its own columns, down to the rows', () => {
   const column = (key: 'name' | 'plan' | 'work' | 'rest') => ({ key, label: key })
@@ -21,11 +21,4 @@ it('puts each heading above its own columns, down to the rows', () => {
     work: '3 / 3 / 4 / 4',
     rest: '3 / 4 / 4 / 5',
   })
-})
-
-it('lets the last columns fill the room, so that one begins where the fixed ones end', () => {
-  const isFixed = [true, false, false, false, false]
-  expect(filling(100, [20, 60, 20, 10, 10], isFixed)).toEqual([20, 60, 40, 20, 20])
-  expect(filling(100, [20, 10, 10, 10, 10], isFixed)).toEqual([20, 20, 20, 20, 20])
-  expect(filling(100, [20, 10, 10, 10, 90], isFixed)).toEqual([20, 10, 10, 10, 90])
 })

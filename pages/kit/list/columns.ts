@@ -2,18 +2,21 @@
 export interface Column<Row> {
   key: keyof Row & string
   label: string
+  /** Without it, a column is as wide as what stands in it. */
   width?: number
+  /** It is at least that wide, and no wider where all columns are in sight then. */
   minWidth?: number
   align?: 'left' | 'center' | 'right'
-  fixed?: 'left' | 'right'
+  /** It stands still while others are scrolled, as long as that leaves room for them; the last one at the left always does. */
+  fixed?: 'always' | 'left' | 'right'
   text?(row: Row): string | number
-  /** Of a wide list: what is said when the pointer rests on the mark beside the label. */
+  /** What is said when the pointer rests on the mark beside the label. */
   hint?: string
-  /** Of a wide list: how many lines it takes, unless those of its text. */
+  /** How many lines it takes, unless those of its text. */
   lines?(row: Row): number
-  /** Of a wide list: its label stands out. */
+  /** Its label stands out. */
   accent?: boolean
-  /** Of a wide list: people come for it, so it is in view as soon as it is there. */
+  /** People come for it, so it is in view as soon as it is there. */
   sought?: boolean
 }
 
@@ -55,21 +58,4 @@ export function headed<Row>(all: readonly (Column<Row> | ColumnGroup<Row>)[]) {
   }
   all.forEach((column) => add(column, 1))
   return { columns, headings }
-}
-
-/**
- * Sizes of columns of which the last ones fill the room that there is: once a table is scrolled to its end, those that
- * are fixed cut none of the others.
- */
-export function filling(width: number, sizes: readonly number[], isFixed: readonly boolean[]) {
-  const room = sizes.reduce((rest, size, at) => (isFixed[at] ? rest - size : rest), width)
-  const last = new Set<number>()
-  let taken = 0
-  for (let at = sizes.length - 1; at >= 0; at--) {
-    if (isFixed[at]) continue
-    if (taken + sizes[at]! > room) break
-    taken += sizes[at]!
-    last.add(at)
-  }
-  return sizes.map((size, at) => (last.has(at) ? (size * room) / taken : size))
 }

@@ -59,9 +59,9 @@ it('keeps no tick on a row that is gone, and has none where it may not be', asyn
   const { list, page, ticked } = await open()
   expect(page.text()).toContain('假期')
   expect(page.text()).toContain('2天')
-  const boxes = page.findAll<HTMLInputElement>('tbody input[type=checkbox]')
+  const boxes = page.findAll<HTMLInputElement>('.body input[type=checkbox]')
   expect(boxes.map(({ element }) => element.disabled)).toEqual([false, false, true])
-  await page.get('thead input[type=checkbox]').setValue(true)
+  await page.get('.head input[type=checkbox]').setValue(true)
   await settled()
   expect(ticked()).toEqual([1, 2])
   rows = rows.slice(1)
@@ -84,7 +84,7 @@ it('searches with what stands behind "更多" only when that is wanted', async (
   expect(asked).toHaveBeenCalledTimes(1)
 
   // Who presses beside it finds it as he left it, and goes on from its button.
-  await page.get('.el-table').trigger('pointerdown')
+  await page.get('[role=table]').trigger('pointerdown')
   await settled()
   expect(page.find('.more-filters').exists()).toBe(false)
   expect(document.activeElement?.textContent).toBe('更多')
