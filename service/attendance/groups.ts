@@ -422,8 +422,11 @@ export function openAttendanceGroups(
       const cycle = shift_cycle.find(isHis) ?? gone.find(isHis)
       return cycle ? scheduledDay(shiftInCycle(cycle, from_date, date, means)) : UNPLANNED
     }
-    function on(staff_id: number, date: string): PlannedDay {
-      const plan = group(staff_id, date) ?? USUAL_PLAN
+    function on(
+      staff_id: number,
+      date: string,
+      plan: AttendancePlan = group(staff_id, date) ?? USUAL_PLAN,
+    ): PlannedDay {
       const { painted, shift_setting_id } = scheduled(staff_id, date, plan)
       return painted ? paintedDay(painted) : dayBy(plan, date, means, shift_setting_id)
     }
@@ -431,10 +434,14 @@ export function openAttendanceGroups(
     const cycle = (staff_id: number) => his(staff_id)[0]?.shift_cycle_id ?? 0
     /** Whether he attends anywhere once the last change counts. */
     const attends = (staff_id: number) => Boolean(attended(staff_id)[0]?.attendance_group_id)
-    /** Since when he has attended there on that day, `HH:mm`, if he did nowhere or elsewhere before. */
-    const beganAt = (staff_id: number, date: string) =>
-      attended(staff_id).find(({ from_date }) => from_date === date)?.from_time ?? ''
-    return { group, groupsBetween, on, scheduled, cycle, attends, beganAt }
+    /** Since when he has attended there, if that was on this day, `HH:mm`, and what he had to do elsewhere until then. */
+    function began(staff_id: number, date: string) {
+      const [here, before] = attended(staff_id).filter(({ from_date }) => from_date <= date)
+      if (here?.from_date !== date || !here.from_time) return undefined
+      const elsewhere = before?.attendance_group_id && first(rules(before.attendance_group_id), date)?.rules
+      return { at: here.from_time, until: elsewhere ? on(staff_id, date, elsewhere).work : [] }
+    }
+    return { group, groupsBetween, on, scheduled, cycle, attends, began }
   }
 
   people.attends = (staff) => plans(staff).group(staff.staff_id, clock.today()) !== undefined

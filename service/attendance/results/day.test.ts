@@ -150,6 +150,16 @@ describe('a day with its times', () => {
     ],
     ['entered at noon', { punches: punches('18:00'), since: `${DATE} 12:00` }, [DayKind.normal, 8, 1]],
     [
+      'came at noon from a group that began an hour later',
+      { punches: punches('09:50', '18:00'), since: `${DATE} 12:00`, before: [[600, 1080]] },
+      [DayKind.normal, 8, 1],
+    ],
+    [
+      'came at noon from a group that began at the same time',
+      { punches: punches('09:30', '18:00'), since: `${DATE} 12:00`, before: [[540, 1080]] },
+      [DayKind.late, 7.5, 1, '上班迟到30分钟'],
+    ],
+    [
       'stayed until after midnight',
       { punches: [at('09:00'), at('00:10', '2026-03-10')] },
       [DayKind.normal, 8, 1],

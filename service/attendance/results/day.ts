@@ -75,8 +75,10 @@ export interface DayFacts {
   now?: string | undefined
   /** Until when he was allowed to work overtime, `YYYY-MM-DD HH:mm`. */
   overtime?: string | undefined
-  /** Since when he is known here, if that was on this day, `YYYY-MM-DD HH:mm`. */
+  /** Since when he attends here, if that was on this day, `YYYY-MM-DD HH:mm`. */
   since?: string | undefined
+  /** What he had to do elsewhere until then. */
+  before?: readonly Stretch[] | undefined
 }
 
 export interface DayResult {
@@ -247,6 +249,7 @@ export function dayResult(facts: DayFacts): DayResult {
             now: into(now),
             overtime: into(overtime),
             since: into(facts.since),
+            before: facts.before,
             rules,
           })
   const wentAway = away.filter((one) => one.minutes)

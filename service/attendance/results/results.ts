@@ -154,11 +154,12 @@ export function openResults(
           known.shift?.shift_setting_id === PAINTED
             ? painted(known, attendance.lineClocks.read(staff, rules!.attendance_group_id))
             : known
-        const beganAt = plans.beganAt(staff_id, date)
+        const began = plans.began(staff_id, date)
         const result = dayResult({
           date,
           planned,
-          since: beganAt && `${date} ${beganAt}`,
+          since: began && `${date} ${began.at}`,
+          before: began?.until,
           rules: planned.shift as ClockRules | undefined,
           freeDayMode: rules?.type,
           free: rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,

@@ -102,8 +102,10 @@ interface DayLimits {
   now?: number | undefined
   /** Until when he was allowed to work overtime. */
   overtime?: number | undefined
-  /** Since when this day is his: nobody is late for what was due before, or misses it. */
+  /** Since when this day is his: nobody is late for what was due earlier, or misses it. */
   since?: number | undefined
+  /** Unless it was due at the same time by what he had to do until then. */
+  before?: readonly Stretch[] | undefined
   rules?: ClockRules | undefined
 }
 
@@ -117,7 +119,7 @@ export function slotsOfShift(
   /** What was to be worked, without the time that he was allowed to be away. */
   owed: readonly Stretch[],
   punches: readonly Punch[],
-  { now = Infinity, overtime = 0, since = -Infinity, rules }: DayLimits,
+  { now = Infinity, overtime = 0, since = -Infinity, before = [], rules }: DayLimits,
 ): Slot[] {
   const parts = segments.flatMap((segment, index) => {
     const [begins, ends] = stretchOf(segment)
@@ -176,7 +178,10 @@ export function slotsOfShift(
       segment.closing_clock_in === PUNCHED
         ? slot(Clocking.leaving, to, leaving, index === parts.length - 1)
         : made(Clocking.leaving, to),
-    ].filter(({ due, status }) => minutesSince(date, due) >= since || status === PunchStatus.normal)
+    ].filter(({ due, status }) => {
+      const at = minutesSince(date, due)
+      return at >= since || status === PunchStatus.normal || before.some((work) => work.includes(at))
+    })
   })
 }
 
