@@ -151,9 +151,9 @@ export class Bulletins {
       { staff_id: me.staff_id, title: title.trim() },
       { page: 1, page_size },
     )
-    const list = data.map(({ kind, recipient_id: id, title, time: relaese_time }) => {
+    const list = data.map(({ kind, recipient_id: id, title, time }) => {
       const { field, field_type, field_name } = BULLETIN_KINDS[kind]
-      return { id, title, field, field_type, field_name, relaese_time }
+      return { id, title, field, field_type, field_name, relaese_time: time.slice(0, 16) }
     })
     return { list, total }
   }
@@ -227,7 +227,7 @@ function shown({ kind, recipient_id, bulletin_id, attachments, ...bulletin }: Re
     // Both travel as lists with commas, so no name may hold one.
     [`${kind}_attachment`]: files.map(({ path }) => path).join(','),
     [`${kind}_attachment_name`]: files.map(({ name }) => name.replaceAll(',', '，')).join(','),
-    relaese_time: bulletin.time,
+    relaese_time: bulletin.time.slice(0, 16),
     create_time: bulletin.time,
     read_num,
     receive_num,

@@ -39,7 +39,7 @@ export const NOTICE_KINDS: Record<NoticeType, Kind> = {
   9: { name: '档案完善', time: 'create_time', about: 'complete_archives_id' },
   10: { name: '员工关怀', time: 'create_time', own: 'remind_id' },
   11: { name: '日志助手', time: 'send_time', own: 'journal_message_id', about: 'journal_id' },
-  13: { name: '智能表单', time: 'create_time', about: 'questionnaire_list_id' },
+  13: { name: '智能填表', time: 'create_time', about: 'questionnaire_list_id' },
 }
 
 /** Where the client asks for which list; one path serves several kinds, told apart by `remind_type`. */

@@ -54,7 +54,7 @@ export const jobChange = requestForm<JobChange, { who: StaffInfo }>({
     const now = (key: keyof JobChange, name: string, known: keyof StaffInfo) =>
       shown<JobChange>(key, name, { show: () => answers.who?.[known] ?? '' })
     return [
-      applicant(filling, { title: '选异动人员', wide: true }),
+      applicant(filling, { title: '选择异动人员', wide: true }),
       now('old_depart_cn', '原部门', 'depart_cn'),
       now('old_post_cn', '原岗位', 'post_cn'),
       now('old_job_cn', '原职务', 'job_cn'),

@@ -104,7 +104,7 @@ it('finds a late day, puts it right, and knows again how late it was', async () 
   expect(await adjust(DAY, 4)).toBe('ok')
   expect(await on(DAY)).toEqual(['迟到', 0, '上班迟到30分钟'])
   // A colleague has been quicker.
-  expect(await adjust(DAY, 4)).toBe('该天的修改已被撤销')
+  expect(await adjust(DAY, 4)).toBe('当天的修改已被撤销')
   expect((await house.as(3).get(call('list'), { month: '2026-03' })).code).not.toBe(200)
   expect((await officer.get(call('list'), { month: '2026-13' })).code).toBe(400)
 })

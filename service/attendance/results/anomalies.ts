@@ -118,7 +118,7 @@ export function anomalyCalls(house: House) {
     (me, { staff_id, date, ...wanted }) => {
       const staff = employee(me, staff_id)
       if (wanted.day_type === Handling.undo) {
-        if (!results.corrections.undo(staff_id, date)) refuse('该天的修改已被撤销')
+        if (!results.corrections.undo(staff_id, date)) refuse('当天的修改已被撤销')
         return
       }
       const { why, planned } = results.of(me)(staff).between(date, date)[0]!

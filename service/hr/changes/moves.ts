@@ -68,7 +68,7 @@ export function moves(
       const heir = form.shift_transfer_staff_id
       if (heir === staff_id) refuse('排班权限不能转让给异动人员本人')
       // Those who agree don't read of it, so it isn't for everybody to ask for.
-      if (heir && !people.may(me.staff_id, 'transfer_employee')) refuse('您没有转让排班权限的权限')
+      if (heir && !people.may(me.staff_id, 'transfer_employee')) refuse('您无权转让排班权限')
       return {
         staff_id,
         condition: { staff_id, depart_id, abnormal_type: form.abnormal_type },

@@ -3,19 +3,16 @@ import type { Employee } from '../employees/employees.ts'
 
 const FIRMS = ['云帆信息技术有限公司', '远山商贸有限公司', '晨曦咨询有限公司', '海岸线传媒有限公司']
 const SCHOLARS: Record<number, number> = { 405: 412, 406: 413, 407: 414 }
-const FATHERS = ['建国', '志强', '国庆', '卫东', '文斌']
-const SPOUSES = ['', '李晓燕', '王志远']
 
 /** What the personnel department knows of somebody from before his first day, as far as his file tells it. */
 export function firstBackground(employee: Employee) {
-  const { staff_id, birth, entry_time, real_name, education, school, education_major: major } = employee
+  const { staff_id, birth, entry_time, education, school, education_major: major } = employee
   const about = { staff_id, custom: '' }
   const [year = 0] = birth.split('-').map(Number)
   const isGraduate = education === 406
   const finished = `${year + (isGraduate ? 25 : 22)}-06-30`
   // Whoever came right after his studies had no job before.
   const worked = isDay(birth) && addMonths(finished, 12) < entry_time
-  const isMarried = employee.urgent_relation === '配偶'
   const firm = FIRMS[staff_id % FIRMS.length]!
   return {
     jobs: worked
@@ -60,10 +57,8 @@ export function firstBackground(employee: Employee) {
       ? [
           {
             ...about,
-            full_name: isMarried
-              ? SPOUSES[employee.sex] || '李晓燕'
-              : real_name.slice(0, 1) + FATHERS[staff_id % FATHERS.length]!,
-            self_relation_id: isMarried ? 423 : 421,
+            full_name: employee.urgent_contact,
+            self_relation_id: employee.urgent_relation === '配偶' ? 423 : 421,
             work_unit: '',
             take_office: '',
             telephone: employee.urgent_contact_number,

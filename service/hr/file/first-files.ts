@@ -12,6 +12,12 @@ const HOMES: [ids: number[], names: string[], road: string][] = [
 ]
 const SCHOOLS = ['东湖大学', '江南理工大学', '滨海师范大学', '云岭财经大学', '北原科技大学']
 const MAJORS = ['计算机科学与技术', '工商管理', '信息管理', '市场营销', '会计学']
+/** Whom to call when something happens: the wife or the husband, or else the father. */
+const SPOUSES: Record<number, string[]> = {
+  1: ['李晓燕', '陈丽萍', '周文静', '许婷', '孙雅琴'],
+  2: ['王志远', '张伟明', '刘建军', '何俊峰', '朱文涛'],
+}
+const FATHERS = ['建国', '志强', '国庆', '卫东', '文斌']
 const JOBS: [part: string, job: string][] = [
   ['总经理助理', '专员'],
   ['总经理', '总经理'],
@@ -34,7 +40,7 @@ function idNumber(birth: string, sex: number, number: number) {
 /** What the personnel department has written down of somebody whom the company starts with. */
 export function firstFile({ people, options, service }: House, staff: Staff, number: number) {
   const { sex, birthday: birth } = people.account(staff.staff_account_id)!
-  const { entry_date: entry, post_name, staff_id, mobile } = staff
+  const { entry_date: entry, post_name, real_name, staff_id, mobile } = staff
   const today = service.clock.today()
   const [city_ids, city_cns, road] = HOMES[number % HOMES.length]!
   const grown = yearsBetween(birth, today) > 28
@@ -79,7 +85,7 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
     company_age_start_time: entry,
     mailbox: `${mobile}@example.com`,
     work_mailbox: `staff${number}@example.com`,
-    urgent_contact: grown ? '配偶' : '父亲',
+    urgent_contact: grown ? SPOUSES[sex]![number % 5]! : real_name.slice(0, 1) + FATHERS[number % 5]!,
     urgent_relation: grown ? '配偶' : '父亲',
     urgent_contact_number: `139${mobile.slice(3)}`,
     bank_card_no: `99000008${String(number).padStart(11, '0')}`,

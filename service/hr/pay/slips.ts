@@ -72,7 +72,7 @@ export function paySlips(house: House, salaries: Salaries) {
     const { month } = sheet
     const company = { customer_id, staff_id: 0 }
     if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(month)) refuse('请选择计薪月份')
-    if (sheets.all(company, { month }).length) refuse(`${month}的工资条已发放`)
+    if (sheets.all(company, { month }).length) refuse(`${nameOf(month)}已发放`)
     const { staff_pay_sheet_id } = sheets.add(company, sheet)
     const issued = new Map<Staff, string>()
     for (const staff of people.colleagues(customer_id)) {
@@ -90,7 +90,8 @@ export function paySlips(house: House, salaries: Salaries) {
     slips.add(staff, { ...paid(earned), ...seen, staff_pay_slip_id, staff_pay_sheet_id })
     return staff_pay_slip_id
   }
-  const nameOf = (month: string) => `${month.replace('-', '年')}月工资条`
+  const inWords = (month: string) => `${month.replace('-', '年')}月`
+  const nameOf = (month: string) => `${inWords(month)}工资条`
   const tell = ({ staff_id }: Staff, about: string, month: string) =>
     notices.send(staff_id, {
       notice_type: NoticeType.paySlip,
@@ -102,7 +103,7 @@ export function paySlips(house: House, salaries: Salaries) {
         remind_status: 1,
         remind_status_cn: '未查收',
         content: [
-          { field: '计薪月份', value: month },
+          { field: '计薪月份', value: inWords(month) },
           { field: '发放时间', value: clock.stamp().slice(0, 16) },
         ],
       },
