@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { browser } from './browser/browser.ts'
+import { Gone } from './browser/connection.ts'
 import type { BrowserWindow } from './browser-window.ts'
 import { Cancellable } from './cancellable.ts'
 import { openWindows } from './open-windows.ts'
@@ -191,5 +192,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     app.quit()
     setTimeout(() => app.exit(), SIGNAL_MS).unref()
   })
-// A window may close while something is still asked of it; that must not end the program.
-process.on('unhandledRejection', (error) => console.error(error))
+// A window may close while something is still asked of it, which is no fault. Whatever it is must not end the program.
+process.on('unhandledRejection', (error) => {
+  if (!(error instanceof Gone)) console.error(error)
+})

@@ -22,6 +22,9 @@ interface Call {
   reject(error: Error): void
 }
 
+/** What was asked has no answer, for whoever would give it has ended. */
+export class Gone extends Error {}
+
 /** The DevTools protocol over a pair of pipes. The browser ends by itself when they close. */
 export class Connection {
   #lastId = 0
@@ -56,7 +59,7 @@ export class Connection {
     params?: Parameters<M>[0],
     sessionId?: string,
   ): Promise<Result<M>> {
-    if (this.#closed) return Promise.reject(new Error('The browser has ended'))
+    if (this.#closed) return Promise.reject(new Gone('The browser has ended'))
     const id = ++this.#lastId
     this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     return new Promise((resolve, reject) => this.#calls.set(id, { sessionId, resolve, reject }))
@@ -71,7 +74,7 @@ export class Connection {
     for (const [id, call] of this.#calls) {
       if (!which(call)) continue
       this.#calls.delete(id)
-      call.reject(new Error(reason))
+      call.reject(new Gone(reason))
     }
   }
 

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { argument } from '../program.ts'
 import type { FromPage, ToPage } from '../page/messages.ts'
-import type { BrowserEvent, Commands, Parameters, Result } from './connection.ts'
+import { type BrowserEvent, type Commands, Gone, type Parameters, type Result } from './connection.ts'
 import { headless } from './process.ts'
 import type { ManagedWindow } from './window-manager.ts'
 
@@ -130,7 +130,7 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   async send<M extends keyof Commands>(method: M, params?: Parameters<M>[0]): Promise<Result<M>> {
-    if (this.closed) throw new Error('The window is gone')
+    if (this.closed) throw new Gone('The window is gone')
     if (!this.#send) await this.opened
     return this.#send!(method, params)
   }

@@ -39,7 +39,10 @@ export class UpdatePromptWindow {
     })
     this.window.webContents.on('did-finish-load', () => pushTo(this.window, updatePrompt, this.#shown))
     this.#enableOthers(!this.#locks)
-    this.window.loadURL(page).catch((error: unknown) => console.error('更新提示窗加载失败:', error))
+    this.window.loadURL(page).catch((error: unknown) => {
+      // A small installer is there before the window is.
+      if (!this.window.isDestroyed()) console.error('更新提示窗加载失败:', error)
+    })
   }
 
   get #locks() {
