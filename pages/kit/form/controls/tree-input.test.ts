@@ -37,6 +37,13 @@ it('shows the way to what is chosen, unfolds the rest, and finds places with tho
   await flushPromises()
   expect(labels()).toEqual(['总部', '研发中心', '测试部', '销售部', '华东大区'])
 
+  await input.get('input').setValue('没有')
+  await flushPromises()
+  expect(labels()).toEqual([])
+  await input.get('input').trigger('keydown', { key: 'Escape' })
+  await flushPromises()
+  expect(labels()).toHaveLength(5)
+
   await input.get('input').setValue('华东')
   await flushPromises()
   expect(labels()).toEqual(['总部', '销售部', '华东大区'])
