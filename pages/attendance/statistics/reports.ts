@@ -200,6 +200,7 @@ const punches = (
       label: '照片',
       width: 80,
       fixed: 'right',
+      beside: 1000,
       text: ({ take_picture }) => (take_picture ? '查看照片' : '-'),
       lines: ({ take_picture }) => (take_picture ? 2.5 : 1),
     },

@@ -9,6 +9,8 @@ export interface Column<Row> {
   align?: 'left' | 'center' | 'right'
   /** It stands still while others are scrolled, as long as that leaves room for them; the last one at the left always does. */
   fixed?: 'always' | 'left' | 'right'
+  /** Of a fixed one: it stands still only where the others have at least so much room. */
+  beside?: number
   text?(row: Row): string | number
   /** What is said when the pointer rests on the mark beside the label. */
   hint?: string

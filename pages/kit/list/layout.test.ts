@@ -12,6 +12,7 @@ it.each([
   // There is room for all, and they share what is left.
   [1400, [ticks, name, ...others, actions], ['left', 'left', '', '', '', '', 'right']],
   [700, [ticks, name, ...others, actions], ['left', 'left', '', '', '', '', 'right']],
+  [700, [ticks, name, ...others, { ...actions, beside: 500 }], ['left', 'left', '', '', '', '', '']],
   [640, [ticks, name, ...others, state, actions], ['left', 'left', '', '', '', '', '', 'right']],
   [472, [ticks, name, ...others, state, actions], ['left', 'left', '', '', '', '', '', '']],
   [472, [ticks, number, name, ...others], ['left', '', 'left', '', '', '', '']],

@@ -42,6 +42,7 @@ export interface Sized {
   /** It takes less where all are in sight then. */
   least?: number
   fixed?: Column<object>['fixed']
+  beside?: number
 }
 /** A column in its place: those that stand still have a distance to that side of the table. */
 export interface Placed {
@@ -79,7 +80,7 @@ function standing(columns: readonly Sized[], room: number) {
   let left = room - sum([...stand].map(({ own }) => own))
   for (const column of [...at('right').reverse(), ...others]) {
     left -= column.own
-    if (left < least) break
+    if (left < Math.max(least, column.beside ?? 0)) break
     stand.add(column)
   }
   return stand
