@@ -118,6 +118,7 @@ export class ApprovalStore {
         PRIMARY KEY (staff_approval_id, related_id)) WITHOUT ROWID;
       CREATE INDEX IF NOT EXISTS approval_relations_to ON approval_relations (related_id);`,
       'CREATE INDEX approvals_in ON approvals (create_time, promoter)',
+      'CREATE INDEX approvals_about ON approvals (staff_id, approval_status)',
     ])
     countFrom(service.db, 'approvals', 'approvals')
     countFrom(service.db, 'approval_flows', 'approval_flows')

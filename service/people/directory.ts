@@ -189,6 +189,7 @@ export class People {
       `ALTER TABLE companies ADD COLUMN code_expires TEXT NOT NULL DEFAULT '';
       CREATE TABLE former_codes (identify_code TEXT PRIMARY KEY COLLATE NOCASE,
         customer_id INTEGER NOT NULL REFERENCES companies, expires TEXT NOT NULL) WITHOUT ROWID`,
+      'CREATE INDEX staff_with ON staff (customer_id, role)',
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
