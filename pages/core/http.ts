@@ -93,6 +93,10 @@ export async function httpCreate<T = unknown>(
   }
 }
 
+/** How far a call is that carries this number, as long as it runs. */
+export const findProgress = (call_number: string) =>
+  httpGet<{ progress?: { done: number; total: number } }>('desktop/home.AnsweredCall/find', { call_number })
+
 /** What came of a call whose answer got lost: null when it never arrived, undefined from a service that can't tell. */
 export const findAnswer = <T>(call_number: string): Promise<ServiceReply<T> | null | undefined> =>
   httpGet<{ outcome: ServiceReply<T> | null }>('desktop/home.AnsweredCall/find', { call_number }).then(

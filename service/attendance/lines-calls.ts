@@ -1,7 +1,7 @@
 import { array, object, pipe, regex, string, transform } from 'valibot'
-import { type Member, refuse } from '../frame.ts'
+import { type Member, refuse, type Tell } from '../frame.ts'
 import { paged, paging } from '../ground/pages.ts'
-import { type SheetColumn, readSheet, SYSTEM_NUMBER, takeAll, writeSheet } from '../ground/workbooks.ts'
+import { readAll, type SheetColumn, readSheet, SYSTEM_NUMBER, writeSheet } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { date, ids, json, num, orNum, orText, realDate, text } from '../input.ts'
 import { flatMember } from '../people/phone-book.ts'
@@ -51,8 +51,17 @@ const kindOf = (row: LineRow) =>
 const MOST_DAYS = 366
 const WORKED = '1'
 
+/** So many people's hours are saved at once. */
+const TOGETHER = 50
+interface Painted {
+  me: Member
+  attendance_group_id: number
+  day: string
+  rows: LineRow[]
+}
+
 export function lineCalls(house: House) {
-  const { service, people, files, attendance } = house
+  const { service, people, files, attendance, jobs } = house
   const { lineClocks } = attendance
   const lines = openLines(house)
   const { get, post } = service.for('attendance_schedule')
@@ -203,51 +212,57 @@ export function lineCalls(house: House) {
     return files.made(me, () => writeSheet(`排班模板表${day}`, columns, rows))
   })
 
+  const paint = jobs.many('import painted hours', ({ me, attendance_group_id, day, rows }: Painted) =>
+    lines.save(me, attendance_group_id, day, rows),
+  )
   post('desktop/excel.Excel/importLineData', sheet, (me, { attendance_group_id, day }, [file]) => {
     const { wage } = lines.painted(me, attendance_group_id)
     const keys = keysFrom(me, attendance_group_id, day)
-    return async () => {
+    return async (tell: Tell) => {
       const read = await readSheet(file, {
         staff_id: [SYSTEM_NUMBER, num],
         kind: ['班次类型', orText()],
         middle_line: ['上下午分割时间', splitTime],
         ...Object.fromEntries(keys.map((key) => [key, [titleOf(key), orText()] as const])),
       })
-      service.transact(() => {
-        const words = wordsFor(me, wage)
-        const rowOf = lines.rowsOf(me, attendance_group_id, day)
-        const staff = new Map(lines.staffOn(me, attendance_group_id, day).map((one) => [one.staff_id, one]))
-        takeAll(read, (line) => {
-          const before = rowOf(staff.get(line.staff_id) ?? refuse('该员工不属于该考勤组'))
-          const kind = line.kind.trim() || PARTS[DayPart.whole]!
-          const work_day = RESTS.indexOf(kind)
-          const day_type = Number(Object.keys(PARTS).find((part) => PARTS[Number(part)] === kind))
-          if (work_day < 0 && !day_type) refuse(`没有班次类型“${kind}”`)
-          const data_value = before.data_value.map((slot) => {
-            const word = (line as Record<string, unknown>)[slot.key]
-            if (typeof word !== 'string') return slot
-            const value = Number(word.trim() !== '')
-            return {
-              key: slot.key,
-              value,
-              customer_hour_salary_work_id: value ? words.read(word.trim()) : ('' as const),
-            }
-          })
-          const rests = work_day >= 0
-          if (rests && data_value.some((slot) => slot.value)) refuse('休息日不能填写工时')
-          lines.save(me, attendance_group_id, day, [
-            {
-              staff_id: line.staff_id,
-              day_type: day_type || DayPart.whole,
-              middle_line: line.middle_line,
-              shift_line_type_by_day: rests ? DayType.rest : DayType.shift,
-              rest_day: Number(rests),
-              work_day: Math.max(0, work_day),
-              data_value,
-            },
-          ])
+      const words = wordsFor(me, wage)
+      const rowOf = lines.rowsOf(me, attendance_group_id, day)
+      const staff = new Map(lines.staffOn(me, attendance_group_id, day).map((one) => [one.staff_id, one]))
+      const rows = await readAll(read, (line) => {
+        const before = rowOf(staff.get(line.staff_id) ?? refuse('该员工不属于该考勤组'))
+        const kind = line.kind.trim() || PARTS[DayPart.whole]!
+        const work_day = RESTS.indexOf(kind)
+        const day_type = Number(Object.keys(PARTS).find((part) => PARTS[Number(part)] === kind))
+        if (work_day < 0 && !day_type) refuse(`没有班次类型“${kind}”`)
+        const data_value = before.data_value.map((slot) => {
+          const word = (line as Record<string, unknown>)[slot.key]
+          if (typeof word !== 'string') return slot
+          const value = Number(word.trim() !== '')
+          return {
+            key: slot.key,
+            value,
+            customer_hour_salary_work_id: value ? words.read(word.trim()) : ('' as const),
+          }
         })
+        const rests = work_day >= 0
+        if (rests && data_value.some((slot) => slot.value)) refuse('休息日不能填写工时')
+        return {
+          staff_id: line.staff_id,
+          day_type: day_type || DayPart.whole,
+          middle_line: line.middle_line,
+          shift_line_type_by_day: rests ? DayType.rest : DayType.shift,
+          rest_day: Number(rests),
+          work_day: Math.max(0, work_day),
+          data_value,
+        }
       })
+      const parts = Array.from({ length: Math.ceil(rows.length / TOGETHER) }, (_, at) => ({
+        me,
+        attendance_group_id,
+        day,
+        rows: rows.slice(at * TOGETHER, (at + 1) * TOGETHER),
+      }))
+      await paint(parts, tell)
     }
   })
 

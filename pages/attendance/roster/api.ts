@@ -56,7 +56,7 @@ export const editShiftRecord = (roster: Group & { shift_list: string }) => httpP
 export const modifyUnShiftsStatus = (group: Group & { attendance_value: string }) =>
   httpPost(`${rosters}/modifyUnShiftsStatus`, group)
 export const batchSetStaffCycleAutoShift = (
-  body: Group & { staff_ids: string[]; shift_cycle_id: string; start_date: string },
+  body: Group & { staff_ids: string[]; shift_cycle_id: string; start_date: string; call_number: string },
 ) => httpPost(`${rosters}/batchSetStaffCycleAutoShift`, body)
 export const delStaffCycleAutoShift = (body: Group & { staff_id: Id; shift_cycle_id: Id }) =>
   httpPost('/desktop/customer.customerShiftRecord/delStaffCycleAutoShift', body)

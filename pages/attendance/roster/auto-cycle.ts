@@ -2,6 +2,7 @@ import type { Id } from '@bridge'
 import dayjs from 'dayjs'
 import { askFields } from '@/kit/dialogs/ask-fields.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
+import { withProgress } from '@/kit/files/progress.ts'
 import { choice, date, people } from '@/kit/form/fields.ts'
 import { ShiftCycleType } from '../groups/time/plans.ts'
 import { batchSetStaffCycleAutoShift, type RosterPage } from './api.ts'
@@ -64,7 +65,15 @@ export function fillByItself(attendance_group_id: Id, month: string, page: Roste
       }),
     ],
     send: ({ staff_ids, shift_cycle_id, start_date }) =>
-      batchSetStaffCycleAutoShift({ attendance_group_id, staff_ids, shift_cycle_id, start_date }),
+      withProgress('排班中请稍等...', (call_number) =>
+        batchSetStaffCycleAutoShift({
+          attendance_group_id,
+          staff_ids,
+          shift_cycle_id,
+          start_date,
+          call_number,
+        }),
+      ),
     ok: '排班成功',
     width: 550,
   })

@@ -68,7 +68,8 @@ export const editStaff = (body: object) => httpPost('/desktop/hr.Staff/edit', bo
 /** Asked before anybody is deleted. */
 export const REMOVAL =
   '确定要删除员工吗？一般情况下员工离职也应该保留员工信息，请仅在必要时使用删除功能。若该员工已有薪酬、社保、福利等数据，这些数据中的员工姓名将一并删除。'
-export const deleteStaff = (body: { staff_id: number[] }) => httpPost('/desktop/hr.Staff/delete', body)
+export const deleteStaff = (body: { staff_id: number[]; call_number?: string }) =>
+  httpPost('/desktop/hr.Staff/delete', body)
 export const batchUpdateDepart = (body: object) => httpPost('/desktop/hr.Staff/batchUpdateDepart', body)
 
 export const createStaffImportTemplate = () =>

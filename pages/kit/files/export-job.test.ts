@@ -3,8 +3,11 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { confirm, toast } from '@/core/message.ts'
 import { Unreachable } from '@/core/comeback.ts'
+import { findProgress } from '@/core/http.ts'
+import { showOver } from '../dialogs/overlay.ts'
 import { type ExportState, useExportJob } from './export-job.ts'
 import { saveFileAs } from './files.ts'
+import { withProgress } from './progress.ts'
 import { saveReply } from './save-reply.ts'
 
 vi.mock('@/core/message.ts')
@@ -14,7 +17,7 @@ vi.mock('./files.ts', async (original) => ({
   saveFileAs: vi.fn(async () => ({ success: true })),
 }))
 vi.mock('@/core/endpoints.ts', () => ({ envConfig: { getBaseApiUrl: () => 'http://api/' } }))
-vi.mock('@/core/http.ts', () => ({ failureText: () => '网络连接失败' }))
+vi.mock('@/core/http.ts', () => ({ failureText: () => '网络连接失败', findProgress: vi.fn() }))
 
 const reply = <T>(data: T, code = 200, msg = '') => ({ code, msg, data })
 const check = vi.fn<(id: number) => Promise<ReturnType<typeof reply<ExportState>>>>()
@@ -102,4 +105,25 @@ it('saves nothing as a workbook that is none', async () => {
   const save = (text: string) => saveReply(async () => new Blob([text]), '排班表.xlsx')
   expect([await save('<html>'), await save('PK')]).toEqual([false, true])
   expect(toast.error).toHaveBeenCalledWith('下载失败')
+})
+
+it('shows how far a long call is until it is answered, and nothing of a short one', async () => {
+  await withProgress('分配中请稍等...', async () => reply(1))
+  let answer = () => {}
+  const send = vi.fn((_call_number: string) => new Promise<void>((resolve) => (answer = resolve)))
+  const sent = withProgress('分配中请稍等...', send)
+  vi.mocked(findProgress).mockResolvedValue(reply({ progress: { done: 1, total: 4 } }))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(findProgress).toHaveBeenCalledWith(send.mock.calls[0]![0])
+  expect(showOver).toHaveBeenCalledOnce()
+  const { job, onReady } = vi.mocked(showOver).mock.calls[0]![1] as {
+    job: { percent: number }
+    onReady(close: () => void): void
+  }
+  const close = vi.fn()
+  onReady(close)
+  expect([job.percent, close.mock.calls.length]).toEqual([25, 0])
+  answer()
+  await sent
+  expect(close).toHaveBeenCalledOnce()
 })

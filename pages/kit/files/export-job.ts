@@ -53,7 +53,7 @@ export function useExportJob<S, A extends unknown[]>({
       const reply = await begin.run(...args)
       if (!reply) return void (job.busy = false)
       job.percent = 0
-      void showOver(() => import('./ExportProgress.vue'), {
+      void showOver(() => import('./ProgressDialog.vue'), {
         job,
         text,
         onReady: (end: () => void) => (close = end),

@@ -29,6 +29,8 @@ export interface Import {
   send(form: FormData): Promise<ServiceReply<unknown>>
   /** Asked until no rows wait any more. Without it, the answer to the workbook is the end. */
   check?(): Promise<ServiceReply<ImportState>>
+  /** While the answer is awaited, the service says how far it is. */
+  isCounted?: boolean
   /** What is said about success where nothing is counted. */
   ok?: string
 }

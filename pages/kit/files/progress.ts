@@ -1,6 +1,7 @@
-import { getCurrentScope, onScopeDispose } from 'vue'
+import { effectScope, getCurrentScope, onScopeDispose, reactive } from 'vue'
 import { useComeback } from '@/core/comeback.ts'
-import { failureText, type ServiceReply } from '@/core/http.ts'
+import { failureText, findProgress, type ServiceReply } from '@/core/http.ts'
+import { showOver } from '../dialogs/overlay.ts'
 
 interface Following<T> {
   /** Milliseconds from one answer to the next question. */
@@ -51,4 +52,49 @@ export function useProgress<T>({ every, ask, told, failed, lost }: Following<T>)
   }
   if (getCurrentScope()) onScopeDispose(stop)
   return { follow, stop }
+}
+
+/** Sends a call under a number, and hears how far it is until it is answered. */
+export async function sendNumbered<R>(
+  send: (call_number: string) => Promise<R>,
+  hear: (progress: { done: number; total: number }) => void,
+): Promise<R> {
+  const call_number = crypto.randomUUID()
+  const scope = effectScope(true)
+  const progress = scope.run(() =>
+    useProgress({
+      every: 1000,
+      ask: () => findProgress(call_number),
+      told({ progress }) {
+        if (progress) hear(progress)
+        return false
+      },
+      // The call itself says what went wrong.
+      failed() {},
+    }),
+  )!
+  progress.follow()
+  try {
+    return await send(call_number)
+  } finally {
+    scope.stop()
+  }
+}
+
+/**
+ * Sends what may take the service long, such as a change of everybody. If it does, its progress covers the window:
+ *
+ *     send: (place) => withProgress('分配中请稍等...', (call_number) => moveStaff({ ...place, staff_id, call_number }))
+ */
+export function withProgress<R>(text: string, send: (call_number: string) => Promise<R>): Promise<R> {
+  const job = reactive({ percent: 0 })
+  let isShown = false
+  const answer = sendNumbered(send, ({ done, total }) => {
+    job.percent = (done / total) * 100
+    if (isShown) return
+    isShown = true
+    const onReady = (close: () => void) => void answer.then(close, close)
+    void showOver(() => import('./ProgressDialog.vue'), { job, text, onReady })
+  })
+  return answer
 }

@@ -1,6 +1,13 @@
 import { number, optional, pipe, transform } from 'valibot'
-import { refuse } from '../../frame.ts'
-import { type SheetColumn, readSheet, SYSTEM_NUMBER, takeAll, writeSheet } from '../../ground/workbooks.ts'
+import { type Member, refuse, type Tell } from '../../frame.ts'
+import {
+  readAll,
+  type SheetColumn,
+  readSheet,
+  refuseRows,
+  SYSTEM_NUMBER,
+  writeSheet,
+} from '../../ground/workbooks.ts'
 import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, num, orText } from '../../input.ts'
@@ -20,7 +27,7 @@ const orAmount = pipe(
 )
 
 /** A workbook of everybody, in which people write down new balances. */
-export function leaveBalanceSheet({ service, people, leaves, files }: House) {
+export function leaveBalanceSheet({ service, people, leaves, files, jobs }: House) {
   const { balances } = leaves
   const { get, post } = service.for('holiday_balance')
 
@@ -48,7 +55,18 @@ export function leaveBalanceSheet({ service, people, leaves, files }: House) {
     },
   )
 
-  post('desktop/excel.Excel/batchModifyBalance', {}, (me, _, [file]) => async () => {
+  interface Change {
+    row: number
+    me: Member
+    staff_id: number
+    vacation_setting_id: number
+    given: Parameters<typeof balances.bringTo>[3]
+  }
+  const change = jobs.many('import balances', ({ me, staff_id, vacation_setting_id: id, given }: Change) => {
+    const kind = leaves.withBalance(me.customer_id).find((one) => one.vacation_setting_id === id)
+    if (kind) balances.bringTo(me, people.staff(staff_id)!, kind, given)
+  })
+  post('desktop/excel.Excel/batchModifyBalance', {}, (me, _, [file]) => async (tell: Tell) => {
     const kinds = leaves.withBalance(me.customer_id)
     const amounts = kinds.map((kind) => [String(kind.vacation_setting_id), wanted(kind)] as const)
     const sheet = await readSheet(file, {
@@ -57,19 +75,20 @@ export function leaveBalanceSheet({ service, people, leaves, files }: House) {
       reason: ['理由', orText(), 'may be missing'],
       ...Object.fromEntries(amounts.map(([id, title]) => [id, [title, orAmount, 'may be missing'] as const])),
     })
-    service.transact(() => {
-      const everybody = new Map(people.colleagues(me.customer_id).map((staff) => [staff.staff_id, staff]))
-      let changed = false
-      takeAll(sheet, ({ staff_id, end_date, reason, ...row }) => {
-        const staff = everybody.get(staff_id) ?? refuse('员工不存在或已离职')
-        for (const kind of kinds) {
-          const amount = (row as Record<string, unknown>)[kind.vacation_setting_id] as number | undefined
-          if (amount === undefined) continue
-          const given = { hours: amount * hoursInUnit(kind), end_date, reason: reason || '批量修改余额' }
-          if (balances.bringTo(me, staff, kind, given)) changed = true
-        }
+    const everybody = new Map(people.colleagues(me.customer_id).map((staff) => [staff.staff_id, staff]))
+    const wishes = await readAll(sheet, ({ row, staff_id, end_date, reason, ...cells }) => {
+      const staff = everybody.get(staff_id) ?? refuse('员工不存在或已离职')
+      return kinds.flatMap((kind): Change[] => {
+        const { vacation_setting_id } = kind
+        const amount = (cells as Record<string, unknown>)[vacation_setting_id] as number | undefined
+        if (amount === undefined) return []
+        const given = { hours: amount * hoursInUnit(kind), end_date, reason: reason || '批量修改余额' }
+        const isNew = given.hours !== balances.left(staff, kind)
+        return isNew ? [{ row, me, staff_id, vacation_setting_id, given }] : []
       })
-      if (!changed) refuse('没有需要修改的余额，请在“改为”一列填写新的余额')
     })
+    const changes = wishes.flat()
+    if (!changes.length) refuse('没有需要修改的余额，请在“改为”一列填写新的余额')
+    await change(changes, tell, refuseRows)
   })
 }

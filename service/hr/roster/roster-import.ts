@@ -1,9 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
 import { pipe, transform } from 'valibot'
-import { type Member, refuse, type UploadedFile } from '../../frame.ts'
+import { type Member, refuse, type Tell, type UploadedFile } from '../../frame.ts'
+import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { JobStatus } from '../../ground/jobs.ts'
-import { type Fault, readSheet, takeAll, tryRow, writeForm } from '../../ground/workbooks.ts'
+import { type Fault, readAll, readSheet, refuseRows, tryRow, writeForm } from '../../ground/workbooks.ts'
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, orText } from '../../input.ts'
@@ -176,23 +177,29 @@ export function rosterImport(
     return { total: 0, ...(job.result as Outcome) }
   })
 
-  post('desktop/excel.Excel/batchExcelDimission', {}, (me, _, [file]) => async () => {
+  const letGo = jobs.many(
+    'import departures',
+    ({ me, staff_id, day }: { row: number; me: Member; staff_id: number; day: string }) =>
+      leave(me, staff_id, day),
+  )
+  post('desktop/excel.Excel/batchExcelDimission', {}, (me, _, [file]) => async (tell: Tell) => {
     const sheet = await readDepartures(file)
-    service.transact(() => {
-      employees.takeIn(me)
-      const present = employees.files.all(me).filter((one) => one.employee_status !== LEFT)
-      takeAll(sheet, ({ real_name, mobile, id_card, dimission_time }) => {
-        if (!mobile && !id_card) refuse('请填写手机号码或证件号码')
-        const found = present.find(
-          (one) =>
-            one.real_name === real_name &&
-            (mobile ? one.mobile === mobile : one.id_card === id_card.toUpperCase()),
-        )
-        if (!found) refuse(`花名册中没有${real_name}，或已离职`)
-        if (dimission_time && dimission_time < found.entry_time) refuse('离职日期早于入职日期')
-        leave(me, found.staff_id, dimission_time || today())
-      })
+    service.transact(() => employees.takeIn(me))
+    const present: ReturnType<typeof employees.files.all> = []
+    for await (const some of pagesOf((page) => employees.files.list(me, page)))
+      present.push(...some.filter((one) => one.employee_status !== LEFT))
+    const leavers = await readAll(sheet, ({ row, real_name, mobile, id_card, dimission_time }) => {
+      if (!mobile && !id_card) refuse('请填写手机号码或证件号码')
+      const found = present.find(
+        (one) =>
+          one.real_name === real_name &&
+          (mobile ? one.mobile === mobile : one.id_card === id_card.toUpperCase()),
+      )
+      if (!found) refuse(`花名册中没有${real_name}，或已离职`)
+      if (dimission_time && dimission_time < found.entry_time) refuse('离职日期早于入职日期')
+      return { row, me, staff_id: found.staff_id, day: dimission_time || today() }
     })
+    await letGo(leavers, tell, refuseRows)
   })
 }
 
