@@ -11,6 +11,7 @@ import type {
 } from './definitions.ts'
 import { whoIsAsked } from './definitions.ts'
 import { audienceOf } from '../ground/audience.ts'
+import { bitByBit } from '../ground/bit-by-bit.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
 import { isWholePlace } from '../ground/regions.ts'
 import { NoticeType } from '../notices/kinds.ts'
@@ -164,7 +165,7 @@ export class Submissions {
     return row && read(row)
   }
   /** The chosen ones, or all, in parts. */
-  *inParts({ questionnaire_list_id: id }: StoredQuestionnaire, chosen: readonly number[]) {
+  *inParts({ questionnaire_list_id: id }: StoredQuestionnaire, chosen: readonly number[] = []) {
     const ids = this.#db
       .prepare<[number], number>(
         `SELECT questionnaire_answer_id FROM questionnaire_answers WHERE questionnaire_list_id = ?
@@ -299,27 +300,28 @@ export class Submissions {
   }
 
   /** How often each choice was chosen. */
-  chart(form: StoredQuestionnaire) {
-    const all = this.of(form)
-    return this.#forms.problems(form.questionnaire_list_id, true).map((problem) => {
-      const id = problem.questionnaire_problem_id
-      const chosen = offersChoices(problem.questionnaire_type)
-        ? all.flatMap(({ to }) => listOf(to(problem)).map(Number))
-        : []
-      return {
-        questionnaire_list_id: form.questionnaire_list_id,
-        questionnaire_problem_id: id,
-        questionnaire_problem_name: problem.questionnaire_problem_name,
-        questionnaire_type: problem.questionnaire_type,
-        item: problem.item
-          .map((item) => ({
-            questionnaire_problem_item_name: item.questionnaire_problem_item_name,
-            is_gone: item.questionnaire_problem_item_is_delete,
-            count: chosen.filter((one) => one === item.questionnaire_problem_item_id).length,
-          }))
-          .filter(({ is_gone, count }) => !is_gone || count),
-      }
+  async chart(form: StoredQuestionnaire) {
+    const problems = this.#forms.problems(form.questionnaire_list_id, true)
+    const choices = problems.filter((one) => offersChoices(one.questionnaire_type))
+    const counts = new Map<number, number>()
+    await bitByBit(this.inParts(form), (some) => {
+      for (const { to } of some)
+        for (const id of choices.flatMap((problem) => listOf(to(problem)).map(Number)))
+          counts.set(id, (counts.get(id) ?? 0) + 1)
     })
+    return problems.map((problem) => ({
+      questionnaire_list_id: form.questionnaire_list_id,
+      questionnaire_problem_id: problem.questionnaire_problem_id,
+      questionnaire_problem_name: problem.questionnaire_problem_name,
+      questionnaire_type: problem.questionnaire_type,
+      item: problem.item
+        .map((item) => ({
+          questionnaire_problem_item_name: item.questionnaire_problem_item_name,
+          is_gone: item.questionnaire_problem_item_is_delete,
+          count: counts.get(item.questionnaire_problem_item_id) ?? 0,
+        }))
+        .filter(({ is_gone, count }) => !is_gone || count),
+    }))
   }
 
   /** A page of the submissions in which the name and the time fit; nobody is found by name where nobody is named. */
@@ -368,16 +370,19 @@ export class Submissions {
   }
 
   /** All answers to one question, with who gave them unless that is nobody's business. */
-  to(form: StoredQuestionnaire, problem_id: number, isMaker: boolean) {
+  async to(form: StoredQuestionnaire, problem_id: number, isMaker: boolean) {
     const problem =
       this.#forms
         .problems(form.questionnaire_list_id, true)
         .find((one) => one.questionnaire_problem_id === problem_id) ?? refuse('题目不存在或已被删除')
-    return this.of(form).map((submission) => ({
-      ...this.who(form, submission),
-      create_time: submission.submission_time,
-      ...this.row([problem], submission, isMaker)[0],
-    }))
+    const parts = await bitByBit(this.inParts(form), (some) =>
+      some.map((submission) => ({
+        ...this.who(form, submission),
+        create_time: submission.submission_time,
+        ...this.row([problem], submission, isMaker)[0],
+      })),
+    )
+    return parts.flat()
   }
   who(form: StoredQuestionnaire, { staff_id }: Submission) {
     if (form.is_anonymous) return NOBODY

@@ -193,7 +193,11 @@ export function questionnaires(house: House) {
     const questionnaire = { questionnaire_list_id, title, promoter_id, visible_staff_ids, customer_id }
     if (input.type === 'right') {
       const { complete, wait, count } = answers.numbers(form)
-      return { questionnaire, statis: { complete, wait, count }, chart: answers.chart(form) }
+      return async () => ({
+        questionnaire,
+        statis: { complete, wait, count },
+        chart: await answers.chart(form),
+      })
     }
     const { searchName: name, start_time: from, end_time: to } = input
     const { data, ...answer_page_info } = answers.search(form, { name, from, to }, input)
@@ -206,7 +210,9 @@ export function questionnaires(house: House) {
   })
   get(`${BASE}/GetAnswerByProblem`, { ...one, questionnaire_problem_id: num }, (me, input) => {
     const form = seen(me, input.questionnaire_list_id)
-    return { answer: answers.to(form, input.questionnaire_problem_id, isMaker(me, form)) }
+    return async () => ({
+      answer: await answers.to(form, input.questionnaire_problem_id, isMaker(me, form)),
+    })
   })
   post(`${BASE}/NoticeStaff`, one, (me, { questionnaire_list_id: id }) => {
     const form = seen(me, id)
