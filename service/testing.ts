@@ -28,7 +28,7 @@ export interface TestHouse extends House {
 export function openTestHouse(options: HouseOptions = {}): TestHouse {
   const house = openHouse(options)
   const { service, people, sessions, channel } = house
-  service.clock.set(Date.parse('2026-03-11T10:00:00+08:00'))
+  service.clock.set(Date.parse('2026-03-11T10:00:00'))
   modules.forEach((module) => module(house))
 
   function signIn(ending: number, device: Device = 'desktop'): TestPerson {
@@ -66,7 +66,7 @@ export function openTestHouse(options: HouseOptions = {}): TestHouse {
     ...house,
     signIn,
     to(day) {
-      service.clock.set(Date.parse(`${day}T08:00:00+08:00`))
+      service.clock.set(Date.parse(`${day}T08:00:00`))
       house.jobs.catchUp()
     },
     as(ending) {

@@ -146,9 +146,9 @@ it('knows what there is to celebrate', () => {
 it('greets many at once with one card', async () => {
   const house = openTestHouse({ people: 300 })
   const boss = house.as(1)
-  const day = '2027-03-01'
+  const day = '2026-04-01'
   for (const { staff_id } of house.people.colleagues(1001).slice(40))
-    house.people.changeStaff(staff_id, { entry_date: '2022-03-01' })
+    house.people.changeStaff(staff_id, { entry_date: '2022-04-01' })
   house.to(day)
   const { data } = await boss.get('desktop/mit.chat/sessions')
   const { group_id } = (data as { data: Fields[] }).data.find((one) => one.group_type === 1)!

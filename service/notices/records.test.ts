@@ -89,12 +89,12 @@ it('tells those who had to do with requests how long they took, every Monday', a
   const repair = { repair_time, remarks: '忘记打卡' }
   const { data } = await applicant.post('desktop/approval.StaffApproval/senRepairApproval', repair)
   // It waits for the next one only since the week is over.
-  house.service.clock.set(Date.parse('2026-03-16T08:00:00+08:00'))
+  house.service.clock.set(Date.parse('2026-03-16T08:00:00'))
   await head.post('desktop/approval.StaffApproval/approvalAction', { ...(data as object), type: 1 })
-  house.service.clock.set(Date.parse('2026-03-16T23:00:00+08:00'))
+  house.service.clock.set(Date.parse('2026-03-16T23:00:00'))
   house.jobs.catchUp()
   expect([await told(applicant), await told(head), await told(idle)]).toEqual([1, 1, 0])
-  house.service.clock.set(Date.parse('2026-03-23T23:00:00+08:00'))
+  house.service.clock.set(Date.parse('2026-03-23T23:00:00'))
   house.jobs.catchUp()
   expect(await told(applicant)).toBe(1)
 })
