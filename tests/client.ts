@@ -132,7 +132,7 @@ export class Service {
   private constructor(
     options: string[],
     /** How far its clock and those of its clients are ahead of this machine's. */
-    readonly ahead = aheadTo(),
+    public ahead = aheadTo(),
   ) {
     this.#options = ['--data', this.folder, ...options]
     cleanUps.push(() => this.stop())
@@ -164,6 +164,12 @@ export class Service {
     this.origin = (await this.program.says(/velqa-service (\S+)/, 3 * PATIENCE_MS))[1]!
   }
   stop = () => this.program.end()
+  /** Goes on after it was off for a while. */
+  async startAfter(days: number) {
+    await this.stop()
+    this.ahead += days * 86_400_000
+    await this.start()
+  }
 
   /** A client of this service, with a data folder of its own. */
   async client(settings: NodeJS.ProcessEnv = {}): Promise<Client> {

@@ -8,8 +8,8 @@ import { scrolling, pageWorkOf } from './work.ts'
 const ROUNDS = 7
 const groups = 'desktop/customer.CustomerAttendanceGroup'
 
-/** Plans everybody in the company, by the month or by the half hour. */
-async function planEverybody(phone: Phone, shift_line: 0 | 1) {
+/** Plans everybody in the company in one group, by the month or by the half hour. */
+export async function planEverybody(phone: Phone, shift_line: 0 | 1) {
   const { data } = await phone.get<{ data: { attendance_group_id: number }[] }>(`${groups}/list`, {
     only_shift: 1,
   })
@@ -25,6 +25,7 @@ async function planEverybody(phone: Phone, shift_line: 0 | 1) {
     join_attendance_depart: info.depart_id,
     effect_type: 1,
   })
+  return attendance_group_id
 }
 
 /** From the choice until that many people are there. */
