@@ -43,7 +43,12 @@ export const sendContract = ({ staff_id, real_name }: Person, title: string, ren
   })
 
 /** Sends many people contracts to sign, with what stands in them from a sheet. */
-export const sendContracts = (people: readonly Person[], title: string, missing: string) =>
+export const sendContracts = (
+  people: readonly Person[],
+  title: string,
+  missing: string,
+  onSent: () => void,
+) =>
   chooseTemplate(title, async (template) => {
     const { template_id } = template
     const known = await useAction(fetchContractFillKeys, { failed: NO_BLANKS }).run({ template_id })
@@ -70,7 +75,9 @@ export const sendContracts = (people: readonly Person[], title: string, missing:
       },
       button: '发起合同',
     })
-    if (sent) toast.success(sent.msg)
+    if (!sent) return
+    toast.success(sent.msg)
+    onSent()
   })
 
 const chooseTemplate = (title: string, use: (template: ContractTemplate) => Promise<unknown>) =>
