@@ -40,6 +40,14 @@ export function contractStateOn(contract: Dates, today: string) {
   return contract.start_date > today ? ContractState.notBegun : ContractState.running
 }
 
+/** Of those that still hold, the last; or else the one that held longest, for a renewal may have ended before it began. */
+function newestOf(contracts: readonly Dates[], states: readonly number[]) {
+  const last = states.findLastIndex((state) => state !== ContractState.expired)
+  if (last >= 0) return last
+  const ends = contracts.map((contract) => lastDay(contract) || contract.start_date)
+  return ends.lastIndexOf(ends.toSorted().at(-1) ?? '')
+}
+
 /** What a sheet of contracts calls what it says of them. */
 export const SHEET = {
   real_name: '姓名',
@@ -223,13 +231,10 @@ export function openContracts(house: House, employees: Employees) {
     const me = { customer_id, staff_id }
     const all = store.all(me, { staff_id }).toReversed()
     const states = all.map((contract) => contractStateOn(contract, clock.today()))
-    const last = states.findLastIndex((state) => state !== ContractState.expired)
-    // A renewal may have been ended before the contract that it was to follow.
-    const ends = all.map((contract) => lastDay(contract) || contract.start_date)
-    const newest = last < 0 ? ends.lastIndexOf(ends.toSorted().at(-1)!) : last
+    const newest = newestOf(all, states)
     for (const [at, contract] of all.entries()) {
       const isPresent = at === newest
-      const isOpen = at === last && !contract.contract_dimission_date
+      const isOpen = isPresent && states[at] !== ContractState.expired && !contract.contract_dimission_date
       const now = {
         num: at + 1,
         contract_status: states[at]!,
