@@ -28,7 +28,10 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
 
   await main.getByRole('button', { name: '新增员工' }).click()
   const dialog = main.getByRole('dialog', { name: '新增员工' })
-  await dialog.getByLabel('姓名', { exact: true }).fill('叶知秋')
+  // Whoever opens a form can write at once, and sends it with Enter.
+  const name = dialog.getByLabel('姓名', { exact: true })
+  await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true)
+  await name.fill('叶知秋')
   await dialog.getByLabel('身份证号').fill('320599200001010022')
   await pick(dialog, '性别', '女')
   await dialog.getByLabel('手机号码').fill('13900000001')
@@ -50,7 +53,7 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
   await row(main, '叶知秋').getByRole('button', { name: '快速编辑' }).click()
   const edit = main.getByRole('dialog', { name: '快速编辑' })
   await pick(edit, '岗位', '测试工程师')
-  await edit.getByRole('button', { name: '确定' }).click()
+  await edit.getByLabel('工作地点').press('Enter')
   await main.getByText('编辑成功').waitFor()
   await client.screenshot(main, 'roster')
 
@@ -63,16 +66,16 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
   await fields.getByRole('button', { name: '导 出' }).click()
   await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
   await main.getByText('文件保存成功').waitFor()
-  const [name] = await until('the workbook', () =>
+  const [file] = await until('the workbook', () =>
     readdirSync(client.downloads).filter((one) => one.endsWith('xlsx')),
   )
-  const bytes = readFileSync(join(client.downloads, name!))
+  const bytes = readFileSync(join(client.downloads, file!))
   const columns = {
     name: ['姓名', orText()],
     mobile: ['手机号码', orText()],
     post: ['岗位', orText()],
   } as const
-  expect((await readSheet({ name: name!, type: '', bytes }, columns)).rows).toEqual([
+  expect((await readSheet({ name: file!, type: '', bytes }, columns)).rows).toEqual([
     { row: 2, name: '叶知秋', mobile: '13900000001', post: '测试工程师' },
   ])
 

@@ -87,11 +87,11 @@ function standing(columns: readonly Sized[], room: number) {
 }
 
 /**
- * How wide columns are in the room in which they move. None is wider than that, spare room is shared, and neither before nor
- * after scrolling is one cut by those that stand still.
+ * How wide columns are in the room in which they move. None is wider than that unless it says so, spare room is shared, and
+ * neither before nor after scrolling is one cut by those that stand still.
  */
 function spread(columns: readonly Sized[], room: number, isCovered: boolean) {
-  const own = columns.map(({ own }) => Math.min(own, room))
+  const own = columns.map(({ own, firm }) => (firm ? own : Math.min(own, room)))
   const spare = room - sum(own)
   if (spare >= 0) {
     const elastic = own.map((width, at) => (columns[at]!.firm ? 0 : width))
