@@ -176,7 +176,7 @@ it('leads from a reminder to the form that is to be filled in', async () => {
   // The newest stands first, wherever the list was left.
   await main.getByRole('listbox', { name: '会话' }).hover()
   await main.mouse.wheel(0, -2000)
-  await open(main, '智能表单')
+  await open(main, '智能填表')
   await button(main, '满意度', '去填写').click()
   await main.getByText('您的意见').waitFor()
   await main.getByRole('textbox').last().fill('很好')

@@ -63,7 +63,11 @@ it('shows a pay slip to who knows its password, and keeps his signature', async 
   // Of the next one nobody reads anything before he has signed it, nor later than his time allows.
   const personnel = await service.phone(people.personnel)
   await personnel.post('control/pay-slips', { month: '2020-02', is_sign_to_see: 1, view_seconds: 6 })
-  await main.getByRole('article').filter({ hasText: '2020-02' }).getByRole('button', { name: '签收' }).click()
+  await main
+    .getByRole('article')
+    .filter({ hasText: '2020年2月' })
+    .getByRole('button', { name: '签收' })
+    .click()
   await unlock(main, 'mine alone')
   await panel(main).getByText('签收后可查看工资明细').waitFor()
   expect(await panel(main).textContent()).not.toContain(earned)

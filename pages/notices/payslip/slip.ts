@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { resolveAsset } from '@/core/assets.ts'
 import type { PaySlip } from './api.ts'
 
@@ -13,7 +14,7 @@ export function hiddenBy(info: Info): 'time' | 'receipt' | undefined {
 export const isReceived = ({ receive_status }: Info) => is(receive_status)
 
 /** `2026-12` as people say it. */
-export const monthName = (month: string) => `${month.replace('-', '年')}月`
+export const monthName = (month: string) => dayjs(month).format('YYYY年M月')
 
 /** How a slip is confirmed; a face can only be shown to the phone. */
 export const receiptOf = ({ is_face_auth, is_sign }: Info) =>

@@ -90,7 +90,7 @@ export function paySlips(house: House, salaries: Salaries) {
     slips.add(staff, { ...paid(earned), ...seen, staff_pay_slip_id, staff_pay_sheet_id })
     return staff_pay_slip_id
   }
-  const inWords = (month: string) => `${month.replace('-', '年')}月`
+  const inWords = (month: string) => dayjs(month).format('YYYY年M月')
   const nameOf = (month: string) => `${inWords(month)}工资条`
   const tell = ({ staff_id }: Staff, about: string, month: string) =>
     notices.send(staff_id, {
