@@ -69,14 +69,17 @@ const works: Record<string, (asking: Asking) => Promise<unknown>> = {
     )
   },
   '1,000 people moved': async ({ personnel }) => {
-    const { list } = await personnel.post<{ list: { data: { staff_id: number; depart_id: number }[] } }>(
-      'desktop/hr.Staff/list',
-      { page_size: 1000 },
-    )
-    await personnel.post('desktop/hr.Staff/batchUpdateDepart', {
-      staff_id: list.data.map(({ staff_id }) => staff_id),
-      depart_id: list.data[0]!.depart_id,
+    const staff = 'desktop/hr.Staff'
+    const { list } = await personnel.post<{ list: { data: { staff_id: number }[] } }>(`${staff}/list`, {
+      page_size: 1000,
     })
+    const { depart_list: departments } = await personnel.get<{ depart_list: { depart_id: number }[] }>(
+      `${staff}/dropDown`,
+    )
+    // Elsewhere than the last time.
+    const { depart_id } = departments[Math.floor(Math.random() * departments.length)]!
+    const staff_id = list.data.map((one) => one.staff_id)
+    await personnel.post(`${staff}/batchUpdateDepart`, { staff_id, depart_id })
   },
   'who has written journals for three months': async ({ boss }) => {
     const journals = 'desktop/journal.Journal'
