@@ -4,12 +4,14 @@ import App from './shell/App.vue'
 import { limitFields } from './core/lengths.ts'
 import { printElement } from './core/print.ts'
 import { applyUiTheme } from './core/settings.ts'
+import { steadyDialogs } from './kit/dialogs/steady.ts'
 import { beginInDialogs } from './kit/form/first-field.ts'
 import { router } from './shell/router.ts'
 
 applyUiTheme()
 limitFields()
 beginInDialogs()
+steadyDialogs()
 const app = createApp(App).use(router)
 app.config.globalProperties.$print = printElement
 app.mount('#app')

@@ -98,8 +98,17 @@ it('plans shifts in turns that rest on public holidays', async () => {
   await main.getByRole('button', { name: '新增排班周期' }).click()
   const cycle = main.getByRole('dialog', { name: '新增排班周期' })
   await cycle.getByPlaceholder('请输入周期名称').fill('三班倒')
-  await cycle.getByLabel('周期天数').fill('3')
-  await cycle.getByLabel('周期天数').blur()
+  const days = cycle.getByLabel('周期天数')
+  const place = async () => (await days.boundingBox())?.y
+  await days.click()
+  const before = await place()
+  // What was pressed stays under the mouse, however much the dialog grows.
+  for (const length of ['6', '3']) {
+    await days.fill(length)
+    await days.blur()
+    await cycle.getByText(`第${length}天`).waitFor()
+    expect(await place()).toBe(before)
+  }
   for (const [day, name] of [
     ['第2天', '中班'],
     ['第3天', '晚班'],
