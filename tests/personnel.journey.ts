@@ -84,3 +84,32 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
   await studies.getByRole('button', { name: '确定' }).click()
   await studies.getByRole('article').filter({ hasText: '滨海夜校' }).waitFor()
 })
+
+it('has in the first screen of each list what it is for', async () => {
+  const { main } = await atWork(people.personnel)
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  const part = (name: string) =>
+    main.getByRole('navigation', { name: '智能人事' }).getByRole('button', { name })
+  const table = main.getByRole('table').locator('visible=true')
+  for (const [list, column] of [
+    ['花名册', '手机号码'],
+    ['入职管理', '预计入职日期'],
+    ['转正管理', '计划转正日期'],
+    ['异动管理', '异动日期'],
+    ['离职管理', '离职日期'],
+    ['员工关怀', '距离生日还有'],
+    ['合同管理', '合同结束日期'],
+  ] as const) {
+    await part(list).click()
+    const head = table.getByRole('columnheader', { name: column, exact: true })
+    await expect
+      .poll(
+        async () => {
+          const [inner, outer] = await Promise.all([head.boundingBox(), table.boundingBox()])
+          return inner && outer && inner.x >= outer.x && inner.x + inner.width <= outer.x + outer.width
+        },
+        { message: list },
+      )
+      .toBe(true)
+  }
+})

@@ -2,6 +2,7 @@ import type { ServiceReply } from '@/core/http.ts'
 import { choice, departments, type Field, text } from '@/kit/form/fields.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import type { PageQuery } from '@/kit/list/list.ts'
+import { inSight, personColumn } from '../columns.ts'
 import {
   type CareStatistics,
   fetchBirthList,
@@ -76,10 +77,10 @@ const MONTHS = Array.from({ length: 12 }, (_, at) => ({ value: String(at + 1), l
 
 /** Whose day it is, and how far away, is in view in every window. */
 const person: Column<CareListEntry>[] = [
-  { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
+  personColumn('员工姓名'),
   { key: 'mobile', label: '手机号' },
-  { key: 'depart_name', label: '部门', minWidth: 130 },
-  { key: 'post_name', label: '岗位', minWidth: 120 },
+  { key: 'depart_name', label: '部门' },
+  { key: 'post_name', label: '岗位' },
   { key: 'job_name', label: '职务' },
 ]
 
@@ -94,7 +95,7 @@ export const birthday: Occasion = {
   columns: [
     ...person,
     { key: 'birth', label: '生日', fixed: 'right' },
-    { key: 'left_days', label: '距离生日还有', fixed: 'right' },
+    { key: 'left_days', label: '距离生日还有', ...inSight },
   ],
   more: [...further('生日'), choice('birth_month', '选择月份', MONTHS, { placeholder: '请选择月份' })],
   places: ['56%', '16%', '36%'],
@@ -111,7 +112,7 @@ export const anniversary: Occasion = {
     ...person,
     { key: 'entry_time', label: '入职日期' },
     { key: 'company_age_start_time_name', label: '司龄', fixed: 'right' },
-    { key: 'left_days', label: '距离还有多少天', fixed: 'right' },
+    { key: 'left_days', label: '距离还有多少天', ...inSight },
   ],
   more: further('周年'),
   places: ['56%', '16%', '40%'],

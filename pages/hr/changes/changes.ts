@@ -2,6 +2,7 @@ import type { Id } from '@bridge'
 import { choice, dates, type Field, text } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { besideDay, inSight, personColumn } from '../columns.ts'
 import { anywhere, placeFilters, type PlaceQuery } from '../places.ts'
 
 /** What has changed about somebody's place, or is to. */
@@ -76,7 +77,7 @@ export const changeFilters = (options: HrOptions): Field<AbnormalListQuery>[] =>
 ]
 
 export const changeColumns: Column<ChangeRow>[] = [
-  { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
+  personColumn('员工姓名'),
   { key: 'depart_name', label: '部门' },
   { key: 'post', label: '岗位', text: ({ post }) => post?.post_name ?? '' },
   {
@@ -87,6 +88,7 @@ export const changeColumns: Column<ChangeRow>[] = [
   {
     key: 'abnormalType',
     label: '异动类型',
+    fixed: 'right',
     text: ({ abnormalType }) => abnormalType?.title ?? '',
   },
   {
@@ -94,7 +96,7 @@ export const changeColumns: Column<ChangeRow>[] = [
     label: '异动原因',
     text: ({ abnormalReason }) => abnormalReason?.title ?? '',
   },
-  { key: 'date', label: '异动日期', width: 180 },
+  { key: 'date', label: '异动日期', extra: besideDay, ...inSight },
   { key: 'end_date', label: '结束日期' },
   { key: 'original_depart_name', label: '原部门' },
   { key: 'change_depart_name', label: '异动后部门' },
@@ -112,7 +114,7 @@ export const changeColumns: Column<ChangeRow>[] = [
     label: '异动后合同公司',
     text: (row) => row.changeCustomerContractCompany?.company_name ?? '',
   },
-  { key: 'abnormal_remarks', label: '异动备注', minWidth: 150 },
+  { key: 'abnormal_remarks', label: '异动备注', width: 200 },
   { key: 'approval_status', label: '异动审批', width: 130 },
-  { key: 'abnormalStatus', label: '异动状态', width: 110, fixed: 'right' },
+  { key: 'abnormalStatus', label: '异动状态', text: ({ abnormalStatus }) => abnormalStatus?.title ?? '' },
 ]

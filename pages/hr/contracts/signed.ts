@@ -4,6 +4,7 @@ import { saveFileAs } from '@/kit/files/files.ts'
 import { choice, city, dates, dayOf, type Field, text, trees, YES_NO } from '@/kit/form/fields.ts'
 import { type HrOptions, hrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { inSight, personColumn } from '../columns.ts'
 import type { Hire } from '../entry/hires.ts'
 import type { Contract } from '../file/contract.ts'
 import type { SignedReply } from './api.ts'
@@ -127,7 +128,7 @@ export function signedFilters(lists: SignedReply | undefined): Field<SignedQuery
 
 type Row = SignedContract
 export const signedColumns: Column<Row>[] = [
-  { key: 'real_name', label: '姓名', width: 130, fixed: 'left' },
+  personColumn('姓名'),
   { key: 'mobile', label: '手机号' },
   { key: 'id_card', label: '身份证' },
   { key: 'department', label: '部门', text: (row) => row.department?.depart_name ?? '' },
@@ -147,7 +148,7 @@ export const signedColumns: Column<Row>[] = [
   {
     key: 'end_date',
     label: '合同结束日期',
-    fixed: 'right',
+    ...inSight,
     text: (row) => dayOf(row.end_date),
   },
   {

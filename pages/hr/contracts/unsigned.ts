@@ -2,6 +2,7 @@ import type { Id } from '@bridge'
 import { choice, dayOf, type Field } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { inSight, personColumn } from '../columns.ts'
 import { cityOf } from './records.ts'
 import { allPeople, peopleFilters, type PeopleQuery, type SignedContract } from './signed.ts'
 
@@ -49,7 +50,7 @@ export const unsignedFilters = (options: HrOptions): Field<UnsignedContractQuery
 
 const company = ({ lastContract }: Unsigned) => lastContract?.customerContractCompany?.company_name ?? ''
 export const unsignedColumns: Column<Unsigned>[] = [
-  { key: 'real_name', label: '姓名', width: 130, fixed: 'left' },
+  personColumn('姓名'),
   { key: 'code', label: '工号' },
   { key: 'department', label: '部门', text: (row) => row.department?.depart_name ?? '' },
   { key: 'post', label: '岗位', text: (row) => row.post?.post_name ?? '' },
@@ -65,6 +66,7 @@ export const unsignedColumns: Column<Unsigned>[] = [
   {
     key: 'contract_sign_situation',
     label: '合同签订情况',
+    ...inSight,
     text: (row) => (hasSigned(row) ? '未续签' : '从未签订'),
   },
   {

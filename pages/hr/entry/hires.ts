@@ -4,6 +4,7 @@ import { choice, date, dates, type Field, text, tree } from '@/kit/form/fields.t
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
 import { type PagedListOptions, usePagedList } from '@/kit/list/list.ts'
+import { personColumn } from '../columns.ts'
 import { contractCompany } from '../companies.ts'
 import { mobile } from '../mobile.ts'
 import { SALARY_TYPES, SEXES } from '../roster/employee.ts'
@@ -103,15 +104,14 @@ type Row = Pick<Hire, 'real_name' | 'mobile' | 'department' | 'post' | 'register
 /** What all lists show of them; the first column stays in sight. */
 export const columnsOf = <R extends Row>() =>
   ({
-    name: { key: 'real_name', label: '员工姓名', width: 150, fixed: 'left' },
+    name: personColumn('员工姓名'),
     mobile: { key: 'mobile', label: '手机号码' },
     department: {
       key: 'department',
       label: '入职部门',
-      minWidth: 120,
       text: ({ department }) => department?.depart_name ?? '',
     },
-    post: { key: 'post', label: '入职岗位', minWidth: 120, text: ({ post }) => post?.post_name ?? '' },
+    post: { key: 'post', label: '入职岗位', text: ({ post }) => post?.post_name ?? '' },
     registration: { key: 'registerStatus', label: '入职登记', width: 120 },
     type: {
       key: 'employeeType',

@@ -3,6 +3,7 @@ import { ApprovalStatus } from '@/approval/open.ts'
 import { choice, dates, dayOf, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { besideDay, besideMarked, inSight, personColumn } from '../columns.ts'
 import { anywhere, placeFilters, type PlaceQuery } from '../places.ts'
 
 /** Somebody who leaves, has left, or was to. */
@@ -95,7 +96,7 @@ export function resignedFilters(options: HrOptions, kind: ResignedKind): Field<D
 }
 
 const person: Column<Resigned>[] = [
-  { key: 'real_name', label: '姓名', width: 150, fixed: 'left' },
+  { ...personColumn('姓名'), extra: besideMarked },
   { key: 'mobile', label: '手机号' },
 ]
 const place: Column<Resigned>[] = [
@@ -117,7 +118,6 @@ const ends = (social: string): Column<Resigned>[] => [
   {
     key: 'social_security_end_date',
     label: social,
-    width: 120,
     text: (row) => dayOf(row.social_security_end_date),
   },
   {
@@ -131,14 +131,14 @@ const ofResignations: Column<Resigned>[] = [
   ...person,
   ...place,
   entry,
-  { key: 'dimission_time', label: '离职日期', width: 180 },
+  { key: 'dimission_time', label: '离职日期', extra: besideDay, ...inSight },
   { key: 'approval_status', label: '离职审批', width: 130 },
   { key: 'approval_status_name', label: '审批状态', width: 100 },
   ...reason,
   length,
   job,
   ...type,
-  { key: 'remarks', label: '离职备注' },
+  { key: 'remarks', label: '离职备注', width: 200 },
   { key: 'effective_status_name', label: '生效状态' },
   { key: 'dimission_from', label: '离职来源' },
   ...ends('社保停办日期'),
@@ -153,14 +153,14 @@ export const resignedColumns: Record<ResignedKind, Column<Resigned>[]> = {
     ...type,
     entry,
     length,
-    { key: 'dimission_time', label: '离职日期', width: 110 },
+    { key: 'dimission_time', label: '离职日期', ...inSight },
     {
       key: 'dimission_is_probation',
       label: '是否试用期离职',
       text: (row) => (Number(row.dimission_is_probation) === 1 ? '是' : '否'),
     },
     ...reason,
-    { key: 'remarks', label: '离职备注' },
+    { key: 'remarks', label: '离职备注', width: 200 },
     ...ends('社保停办时间'),
   ],
   records: ofResignations,

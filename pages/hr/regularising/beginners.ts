@@ -2,6 +2,7 @@ import type { Id } from '@bridge'
 import { choice, dates, dayOf, type Field, text } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { besideDay, inSight, personColumn } from '../columns.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
 import { anywhere, placeFilters, type PlaceQuery } from '../places.ts'
 
@@ -63,10 +64,10 @@ export const beginnerFilters = (options: HrOptions): Field<BeginnerQuery>[] => [
 ]
 
 export const beginnerColumns: Column<Beginner>[] = [
-  { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
+  personColumn('员工姓名'),
   { key: 'code', label: '工号' },
-  { key: 'department', label: '部门', minWidth: 130, text: (row) => row.department?.depart_name ?? '' },
-  { key: 'post', label: '岗位', minWidth: 110, text: (row) => row.post?.post_name ?? '' },
+  { key: 'department', label: '部门', text: (row) => row.department?.depart_name ?? '' },
+  { key: 'post', label: '岗位', text: (row) => row.post?.post_name ?? '' },
   { key: 'job', label: '职务', text: (row) => row.job?.job_name ?? '' },
   { key: 'employee_type_cn', label: '员工类型' },
   { key: 'entry_time', label: '入职日期', text: ({ entry_time }) => dayOf(entry_time) },
@@ -74,9 +75,10 @@ export const beginnerColumns: Column<Beginner>[] = [
   {
     key: 'expect_to_formal_time',
     label: '计划转正日期',
+    ...inSight,
     text: (row) => dayOf(row.expect_to_formal_time),
   },
-  { key: 'to_formal_time', label: '转正日期', width: 180 },
+  { key: 'to_formal_time', label: '转正日期', extra: besideDay },
   { key: 'staffApproval', label: '转正审批状态', width: 130 },
   {
     key: 'staffFormal',

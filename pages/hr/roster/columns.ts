@@ -1,13 +1,14 @@
 import type { Column } from '@/kit/list/columns.ts'
+import { personColumn } from '../columns.ts'
 import type { FieldTitle, NamedOption, StaffRow } from './api.ts'
 
 /** What the roster shows of everybody. */
 export const fixed: Column<StaffRow>[] = [
-  { key: 'real_name', label: '员工姓名', width: 140, fixed: 'left' },
+  personColumn('员工姓名'),
   { key: 'code', label: '工号' },
   { key: 'id_card', label: '身份证号' },
   { key: 'sex', label: '性别', text: ({ sex }) => ['', '男', '女'][Number(sex)] ?? '' },
-  { key: 'mobile', label: '手机号码' },
+  { key: 'mobile', label: '手机号码', sought: true },
   { key: 'entry_time', label: '入职时间', text: (row) => dayIn(row.entry_time) },
   { key: 'employee_type', label: '员工类型' },
   { key: 'employee_status', label: '员工状态' },

@@ -40,18 +40,17 @@ export const sendFilters = (
 ]
 
 export const sendColumns: Column<EsignSendLog>[] = [
-  { key: 'doc_title', label: '合同标题', minWidth: 160 },
-  { key: 'real_name', label: '发起客服', width: 100 },
-  { key: 'create_time', label: '发送时间', width: 180 },
+  { key: 'doc_title', label: '合同标题' },
+  { key: 'real_name', label: '发起客服' },
+  { key: 'create_time', label: '发送时间' },
   {
     key: 'status',
     label: '状态',
-    width: 80,
     fixed: 'right',
     text: ({ status }) => (Number(status) === 1 ? '已处理' : ''),
   },
-  { key: 'total_num', label: '本次发起数量', width: 120 },
-  { key: 'success_num', label: '成功数量', width: 90 },
-  { key: 'error_num', label: '失败数量', width: 90, fixed: 'right' },
-  { key: 'remark', label: '备注', minWidth: 160 },
+  { key: 'total_num', label: '本次发起数量' },
+  { key: 'success_num', label: '成功数量' },
+  { key: 'error_num', label: '失败数量', fixed: 'right' },
+  { key: 'remark', label: '备注' },
 ]

@@ -12,6 +12,8 @@ export interface Column<Row> {
   /** Of a fixed one: it stands still only where the others have at least so much room. */
   beside?: number
   text?(row: Row): string | number
+  /** What a slot draws beside its text takes so many pixels. */
+  extra?(row: Row): number
   /** What is said when the pointer rests on the mark beside the label. */
   hint?: string
   /** How many lines it takes, unless those of its text. */

@@ -5,7 +5,7 @@ const HINT = 20
 /** A longer text is cut. */
 const LONGEST = 280
 /** What moves keeps room for two ordinary columns. */
-const LEAST_ROOM = 280
+const LEAST_ROOM = 230
 
 const WIDE_SIGN = /[\u2e80-\uffef]/g
 /** About as long as it is drawn: a Chinese sign takes as much as two others. */
@@ -29,7 +29,11 @@ export function ownWidths<Row>(columns: readonly Column<Row>[], rows: readonly R
     const isText = (row: Row) => column.text ?? typeof row[column.key] !== 'object'
     const texts = rows.filter(isText).map((row) => cellText(column, row))
     const label = width(longest([column.label])) + (column.hint ? HINT : 0)
-    const fitting = Math.min(Math.max(label, width(longest(texts))), LONGEST) + 2 * sides + 1
+    const { extra } = column
+    const inside = extra
+      ? Math.max(...rows.map((row) => width(cellText(column, row)) + extra(row)))
+      : width(longest(texts))
+    const fitting = Math.min(Math.max(label, inside), LONGEST) + 2 * sides + 1
     return Math.max(fitting, column.minWidth ?? 0)
   })
 }
