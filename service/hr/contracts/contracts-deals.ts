@@ -78,8 +78,28 @@ export function contractDeals(
     employees.log.note(me, staff_id, `${last ? '续签' : '签订'}了合同${contract_no}`)
   }
 
-  const chosen = (me: Member, those: number[]) =>
-    those.length ? those.map((id) => store.one(me, id)) : refuse('请选择合同')
+  /** Does something to each of those that somebody has ticked: to all, or to none. */
+  function each<W extends object>(
+    name: string,
+    nothing: string,
+    work: (me: Member, id: number, wanted: W) => void,
+  ) {
+    const change = jobs.many(name, ({ me, id, wanted }: { me: Member; id: number; wanted: W }) =>
+      work(me, id, wanted),
+    )
+    return (me: Member, those: number[], wanted: W) => {
+      if (!those.length) refuse(nothing)
+      return (tell: Tell) =>
+        change(
+          those.map((id) => ({ me, id, wanted })),
+          tell,
+        )
+    }
+  }
+  const toContracts = <W extends object>(
+    name: string,
+    work: (me: Member, one: Contract, wanted: W) => void,
+  ) => each<W>(name, '请选择合同', (me, id, wanted) => work(me, store.one(me, id), wanted))
   const terms = (me: Member) =>
     options.dropDown(
       me,
@@ -90,49 +110,54 @@ export function contractDeals(
     )
 
   get(call('batchRenewSignContract'), {}, terms)
-  post(call('batchRenewSignContract'), { ...term, staff_contract_id: ids }, (me, wanted) => {
-    for (const contract of chosen(me, wanted.staff_contract_id)) {
-      if (!contract.is_present) refuse(`${contract.real_name}已续签`)
-      sign(me, contract.staff_id, contract, wanted)
-    }
+  const renew = toContracts<Term>('renew contracts', (me, contract, wanted) => {
+    if (!contract.is_present) refuse(`${contract.real_name}已续签`)
+    sign(me, contract.staff_id, contract, wanted)
   })
-  post(call('batchSignContract'), { ...term, staff_id: ids }, (me, { staff_id: those, ...wanted }) => {
-    if (!those.length) refuse('请选择员工')
-    for (const staff_id of those) {
-      const last = store.all(me, { staff_id, is_present: 1 })[0]
-      if (last && last.contract_status !== ContractState.expired) refuse(`${last.real_name}已签订合同`)
-      sign(me, staff_id, last, wanted)
-    }
+  post(
+    call('batchRenewSignContract'),
+    { ...term, staff_contract_id: ids },
+    (me, { staff_contract_id, ...wanted }) => renew(me, staff_contract_id, wanted),
+  )
+  const signAnew = each<Term>('sign contracts', '请选择员工', (me, staff_id, wanted) => {
+    const last = store.all(me, { staff_id, is_present: 1 })[0]
+    if (last && last.contract_status !== ContractState.expired) refuse(`${last.real_name}已签订合同`)
+    sign(me, staff_id, last, wanted)
   })
+  post(call('batchSignContract'), { ...term, staff_id: ids }, (me, { staff_id, ...wanted }) =>
+    signAnew(me, staff_id, wanted),
+  )
 
+  const endOn = toContracts<{ day: string }>('end contracts', (me, contract, { day }) => {
+    const { staff_contract_id, staff_id, contract_no, real_name } = contract
+    const { contract_status, start_date, end_date } = contract
+    if (contract_status === ContractState.expired) refuse(`${real_name}的合同已结束`)
+    if (contract_status === ContractState.running && day < start_date)
+      refuse(`解除时间不能早于${real_name}的合同开始日期`)
+    if (end_date && day > end_date) refuse(`解除时间不能晚于${real_name}的合同结束日期`)
+    contracts.change(me, {
+      ...{ staff_contract_id, contract_dimission_date: day, is_processed: 1 },
+      ...(day <= clock.today() && { contract_status: ContractState.expired }),
+    })
+    employees.log.note(me, staff_id, `解除了合同${contract_no}`)
+  })
   post(
     call('batchDimissionContract'),
     { staff_contract_id: ids, contract_dimission_date: mustDate('请选择日期') },
-    (me, { staff_contract_id: those, contract_dimission_date: day }) => {
-      for (const { staff_contract_id, staff_id, ...contract } of chosen(me, those)) {
-        const { contract_no, real_name, contract_status, start_date, end_date } = contract
-        if (contract_status === ContractState.expired) refuse(`${real_name}的合同已结束`)
-        if (contract_status === ContractState.running && day < start_date)
-          refuse(`解除时间不能早于${real_name}的合同开始日期`)
-        if (end_date && day > end_date) refuse(`解除时间不能晚于${real_name}的合同结束日期`)
-        contracts.change(me, {
-          ...{ staff_contract_id, contract_dimission_date: day, is_processed: 1 },
-          ...(day <= clock.today() && { contract_status: ContractState.expired }),
-        })
-        employees.log.note(me, staff_id, `解除了合同${contract_no}`)
-      }
-    },
+    (me, { staff_contract_id, contract_dimission_date: day }) => endOn(me, staff_contract_id, { day }),
   )
+  const changeType = toContracts<{ contract_type: number }>('change contract types', (me, one, wanted) => {
+    const { staff_contract_id, staff_id, contract_no } = one
+    const endless = isOpenEnded(wanted.contract_type) && { contract_period: 0, end_date: '' }
+    contracts.change(me, { staff_contract_id, ...wanted, ...endless })
+    employees.log.note(me, staff_id, `调整了合同${contract_no}的类型`)
+  })
   post(
     call('batchChangeContractType'),
     { staff_contract_id: ids, contract_type: orNum() },
-    (me, { staff_contract_id: those, contract_type }) => {
+    (me, { staff_contract_id, contract_type }) => {
       if (!contract_type) refuse('请选择合同类型')
-      const endless = isOpenEnded(contract_type) && { contract_period: 0, end_date: '' }
-      for (const { staff_contract_id, staff_id, contract_no } of chosen(me, those)) {
-        contracts.change(me, { staff_contract_id, contract_type, ...endless })
-        employees.log.note(me, staff_id, `调整了合同${contract_no}的类型`)
-      }
+      return changeType(me, staff_contract_id, { contract_type })
     },
   )
 
@@ -158,11 +183,13 @@ export function contractDeals(
 
   // What personnel does with the records of all contracts.
   get(call('batchChangeContractType'), {}, (me) => options.dropDown(me, 'contract_type_list'))
-  post(call('batchDeleteContract'), { staff_contract_id: ids }, (me, { staff_contract_id }) => {
-    for (const { staff_id, contract_no } of chosen(me, staff_contract_id))
-      employees.log.note(me, staff_id, `删除了合同${contract_no}`)
-    contracts.remove(me, staff_contract_id)
+  const remove = toContracts('delete contracts', (me, { staff_contract_id, staff_id, contract_no }) => {
+    employees.log.note(me, staff_id, `删除了合同${contract_no}`)
+    contracts.remove(me, [staff_contract_id])
   })
+  post(call('batchDeleteContract'), { staff_contract_id: ids }, (me, { staff_contract_id }) =>
+    remove(me, staff_contract_id, {}),
+  )
   /** Those of a department that somebody may have to renew. */
   const ofDepartment = (me: Member, depart_id: number) =>
     store.all(me, { depart_id: [depart_id], is_present: 1 })
