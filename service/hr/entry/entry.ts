@@ -1,9 +1,9 @@
-import { type Member, refuse, say } from '../../frame.ts'
+import { type Member, refuse, say, type Tell } from '../../frame.ts'
 import { APPROVAL_STATUS_NAMES, ApprovalStatus } from '../../approval/codes.ts'
 import { consentFields } from '../../approval/requests/request.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import { readSheet, takeAll } from '../../ground/workbooks.ts'
+import { readAll, readSheet, refuseRows } from '../../ground/workbooks.ts'
 import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
@@ -45,7 +45,7 @@ export function entry(
     settings,
   }: { employees: Employees; candidates: Candidates; request: EntryRequest; settings: PersonnelSettings },
 ) {
-  const { service, people, options, approvals } = house
+  const { service, people, options, approvals, jobs } = house
   const { get, post } = service.for('entry_employee')
   const call = (name: string) => `desktop/hr.StaffEmployee/${name}`
   const one = { staff_employee_id: num }
@@ -139,17 +139,21 @@ export function entry(
     const staff_employee_id = candidates.add(me, { ...offer, register_status, added_by: me.real_name })
     return { staff_employee_id }
   })
-  post('desktop/excel.Excel/importStaffEmployee', {}, (me, _, [file]) => async () => {
+  type Offer = Parameters<typeof candidates.add>[1]
+  const expect = jobs.many(
+    'import candidates',
+    ({ me, offer }: { row: number; me: Member; offer: Offer }) => void candidates.add(me, offer),
+  )
+  post('desktop/excel.Excel/importStaffEmployee', {}, (me, _, [file]) => async (tell: Tell) => {
     const sheet = await readSheet(file, {
       ...employeeCells(house, me, OFFERED),
       expect_entry_date: ['预计入职日期', day('预计入职日期')],
     })
-    service.transact(() =>
-      takeAll(sheet, ({ expect_entry_date, ...cells }) => {
-        const offer = placesOf(house, me, toldIn(cells))
-        candidates.add(me, { ...offer, expect_entry_date, added_by: me.real_name })
-      }),
-    )
+    const expected = await readAll(sheet, ({ row, expect_entry_date, ...cells }) => {
+      const offer = placesOf(house, me, toldIn(cells))
+      return { row, me, offer: { ...offer, expect_entry_date, added_by: me.real_name } }
+    })
+    await expect(expected, tell, refuseRows)
     return say(`已导入${sheet.rows.length}人`)
   })
 
