@@ -18,6 +18,16 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
     file.locator('.fold').filter({ has: main.getByRole('button', { name: title, exact: true }) })
   const job = part('在职信息')
   const history = part('工作履历')
+  // Whoever marks a number to copy it opens nothing.
+  await expect.poll(() => main.locator('.list-page .body').getByRole('row').count()).toBe(1)
+  const number = main.getByRole('row', { name: /陈思雨/ }).getByRole('cell', { name: /^1\d{10}$/ })
+  const { x, y, width, height } = (await number.boundingBox())!
+  await main.mouse.move(x + 14, y + height / 2)
+  await main.mouse.down()
+  await main.mouse.move(x + width - 14, y + height / 2, { steps: 4 })
+  await main.mouse.up()
+  expect(await main.evaluate(() => getSelection()?.toString())).toMatch(/^\d{5,}/)
+  expect(await file.count()).toBe(0)
   await open()
 
   await history.getByRole('button', { name: '添加' }).click()
@@ -32,6 +42,10 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
   await job.getByRole('button', { name: '编辑' }).click()
   await main.getByRole('button', { name: '直接编辑' }).click()
   await job.getByLabel('工位号').fill('A12')
+  // Enter opens the list of places, and sends nothing yet.
+  await job.getByLabel('工作城市').press('Enter')
+  await main.getByRole('menuitem', { name: '北京市' }).waitFor()
+  await job.getByLabel('工作城市').press('Enter')
   await job.getByRole('button', { name: '确定' }).click()
   await job.getByText('A12').waitFor()
   expect(await history.getByLabel('擅长领域').inputValue()).toBe('带新人')
