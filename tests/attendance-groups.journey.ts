@@ -45,10 +45,10 @@ it('makes a group with a colleague of another one, and changes only its name fro
   await rule(main, '考勤负责人')
   await pickPeople(client, '程丽华')
 
-  // The cursor is in the time, whose list waits for a press.
+  // The list of times waits for a press.
   await rule(main, '休息日打卡规则')
-  const beginning = main.getByRole('dialog', { name: '休息日打卡' }).getByPlaceholder('请选择时间')
-  await expect.poll(() => beginning.evaluate((field) => field === document.activeElement)).toBe(true)
+  const restDays = main.getByRole('dialog', { name: '休息日打卡' })
+  await expect.poll(() => restDays.evaluate((it) => it.contains(document.activeElement))).toBe(true)
   expect(await main.locator('.el-time-panel').locator('visible=true').count()).toBe(0)
   await agree(main)
 

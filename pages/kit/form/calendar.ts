@@ -1,6 +1,6 @@
 /**
- * How calendars and lists of times open: by a press or a key, not as soon as the cursor is there. One that fits on no side
- * of its field lies over that, not beyond the window's edge.
+ * How calendars open: by a press or a key, not as soon as the cursor is there. One that fits on no side of its field lies
+ * over that, not beyond the window's edge.
  */
 export const calendar = {
   automaticDropdown: false,

@@ -19,8 +19,11 @@ export const beginWriting = (form: Element) =>
     // Whoever checks it as it is left still has to know.
     field?.addEventListener('blur', () => setTimeout(() => (given = undefined)), { once: true })
   })
-const firstField = (place: Element) =>
-  [...place.querySelectorAll<HTMLElement>(FIELD)].find((field) => field.checkVisibility())
+function firstField(place: Element) {
+  const field = [...place.querySelectorAll<HTMLElement>(FIELD)].find((one) => one.checkVisibility())
+  // A list of times opens as soon as the cursor is there, so that waits for the person.
+  return field?.closest('.el-date-editor--time') ? undefined : field
+}
 
 /** Does so in every dialog and drawer. Those of the component kit tell when they have the keyboard. */
 export const beginInDialogs = () =>
