@@ -75,7 +75,7 @@ it('brings everybody his figures and his pay slip at the end of each month, in e
     page_size: 9,
     limit: 9,
   })
-  expect(paid.data.map((one) => one.title)).toEqual(['2026年04月工资条', '2026年03月工资条'])
+  expect(paid.data.map((one) => one.title)).toEqual(['2026年4月工资条', '2026年3月工资条'])
 })
 
 it('reminds of a missed punch, and shows there what became of the request for it', async () => {
