@@ -1,5 +1,7 @@
+import { once } from 'node:events'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { Worker } from 'node:worker_threads'
 import Database from 'better-sqlite3'
 import ExcelJS from 'exceljs'
 import { people, type Phone, Service } from './client.ts'
@@ -128,17 +130,28 @@ async function fill(service: Service) {
   await service.start()
 }
 
-/** The longest that a call took which needs nothing, in milliseconds. */
-async function longestWait({ origin }: Service, work: () => Promise<unknown>) {
-  let isDone = false
-  const done = work().finally(() => (isDone = true))
+/** Asks from a thread of its own: what this one does with workbooks keeps nobody waiting. */
+const ASKER = `
+const { parentPort, workerData } = require('node:worker_threads')
+let isDone = false
+parentPort.once('message', () => (isDone = true))
+async function ask() {
   let longest = 0
   while (!isDone) {
     const start = performance.now()
-    await (await fetch(`${origin}/health`)).text()
+    await (await fetch(workerData)).text()
     longest = Math.max(longest, performance.now() - start)
   }
-  await done
+  parentPort.postMessage(longest)
+}
+ask()`
+
+/** The longest that a call took which needs nothing, in milliseconds. */
+async function longestWait({ origin }: Service, work: () => Promise<unknown>) {
+  const asker = new Worker(ASKER, { eval: true, workerData: `${origin}/health` })
+  await work()
+  asker.postMessage('done')
+  const [longest] = (await once(asker, 'message')) as [number]
   return longest
 }
 
