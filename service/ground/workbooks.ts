@@ -267,20 +267,12 @@ export function tryRow(faults: Fault[], row: number, work: () => unknown) {
 }
 
 /**
- * Takes a workbook in as a whole or, when a single row can't come, not at all, so that a mended one can come once more:
+ * What `make` makes of all rows, with others' calls in between. When a single one has a fault, the workbook is refused
+ * as a whole, so that a mended one can come once more:
  *
- *     const sheet = await readSheet(file, columns)
- *     service.transact(() => takeAll(sheet, ({ row: _, ...employee }) => employees.add(me, employee)))
+ *     const told = await readAll(await readSheet(file, columns), ({ row, ...employee }) => ({ row, me, employee }))
+ *     await takeIn(told, tell, refuseRows)
  */
-export function takeAll<R extends { row: number }>(
-  { rows, faults }: { rows: R[]; faults: Fault[] },
-  take: (row: R) => unknown,
-) {
-  for (const one of rows) tryRow(faults, one.row, () => take(one))
-  refuseRows(faults)
-  if (!rows.length) refuse('表格中没有内容')
-}
-/** What `make` makes of all rows, where that takes long and changes nothing yet. */
 export async function readAll<R extends { row: number }, T>(
   { rows, faults }: { rows: R[]; faults: Fault[] },
   make: (row: R) => T,

@@ -2,7 +2,7 @@ import { array, type InferOutput, object, record, string } from 'valibot'
 import { type Member, Refusal, refuse, say } from '../../frame.ts'
 import { paged } from '../../ground/pages.ts'
 import { records } from '../../ground/records.ts'
-import { type Fault, readLines, takeAll, tryRow, writeForm, writeSheet } from '../../ground/workbooks.ts'
+import { type Fault, readLines, refuseRows, tryRow, writeForm, writeSheet } from '../../ground/workbooks.ts'
 import { writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
@@ -168,18 +168,18 @@ export function signingSends(
             refuse(`${names}不在花名册中，是否新增为员工？`, 422, { unknown: unknown.length })
           }
           if (unknown.length && confirm_add === 1)
-            service.transact(() =>
-              takeAll({ rows: unknown, faults: [] }, ({ real_name, mobile }) =>
-                employees.add(me, {
-                  ...{ real_name, mobile, customer_contract_company_id },
-                  ...{
-                    employee_type: FULL_TIME,
-                    employee_status: PROBATION,
-                    entry_time: service.clock.today(),
-                  },
-                }),
-              ),
-            )
+            service.transact(() => {
+              const faults: Fault[] = []
+              const first = {
+                customer_contract_company_id,
+                employee_type: FULL_TIME,
+                employee_status: PROBATION,
+                entry_time: service.clock.today(),
+              }
+              for (const { row, real_name, mobile } of unknown)
+                tryRow(faults, row, () => employees.add(me, { real_name, mobile, ...first }))
+              refuseRows(faults)
+            })
           const reasons = recipients(me, fill_data).map(({ reason }) => reason)
           return { fill_data, sign_num: reasons.filter((one) => !one).length, header, list, reasons }
         }),
