@@ -66,6 +66,8 @@ export interface Staff {
   staff_type: number
   staff_status: number
   entry_date: string
+  /** The day on which he was entered here, perhaps years after his first; empty for whom the records begin with. */
+  entered: string
   real_name: string
   mobile: string
   avatar: string
@@ -73,6 +75,12 @@ export interface Staff {
   /** 0 as long as the company hasn't opened the client for him. */
   opened: number
 }
+
+/** What a company settles about somebody's work. */
+type Work = Pick<
+  Staff,
+  'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date' | 'entered' | 'opened'
+>
 
 /** Why somebody is not at his desk at the moment, as the phone book shows it. */
 export interface Away {
@@ -103,7 +111,7 @@ export const ON_THE_JOB = [PROBATION, REGULAR, LEAVING]
 const MOBILE = `iif(a.mobile GLOB '注销*', '', a.mobile) AS mobile`
 
 const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id, IFNULL(d.depart_name, '') AS depart_name,
-    s.post_id, IFNULL(p.post_name, '') AS post_name, s.role, s.staff_type, s.staff_status, s.entry_date, s.opened,
+    s.post_id, IFNULL(p.post_name, '') AS post_name, s.role, s.staff_type, s.staff_status, s.entry_date, s.entered, s.opened,
     a.real_name, ${MOBILE}, a.avatar, a.activated
   FROM staff s JOIN accounts a USING (staff_account_id) LEFT JOIN departments d USING (depart_id)
     LEFT JOIN posts p USING (post_id)`
@@ -190,6 +198,7 @@ export class People {
       CREATE TABLE former_codes (identify_code TEXT PRIMARY KEY COLLATE NOCASE,
         customer_id INTEGER NOT NULL REFERENCES companies, expires TEXT NOT NULL) WITHOUT ROWID`,
       'CREATE INDEX staff_with ON staff (customer_id, role)',
+      `ALTER TABLE staff ADD COLUMN entered TEXT NOT NULL DEFAULT ''`,
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
@@ -313,7 +322,14 @@ export class People {
    * nobody any more.
    */
   join(staff_account_id: number, customer_id: number, entry_date: string): number {
-    const start = { depart_id: 0, post_id: 0, role: 'staff', staff_status: PROBATION, entry_date } as const
+    const start = {
+      depart_id: 0,
+      post_id: 0,
+      role: 'staff',
+      staff_status: PROBATION,
+      entry_date,
+      entered: this.#clock.today(),
+    } as const
     const before = this.#db
       .prepare<[number, number], { staff_id: number }>(
         'SELECT staff_id FROM staff WHERE staff_account_id = ? AND customer_id = ?',
@@ -425,12 +441,7 @@ export class People {
     return this.#insert('departments', department)
   }
 
-  addStaff = (
-    staff: Partial<
-      Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date'>
-    > &
-      Pick<Staff, 'staff_account_id' | 'customer_id'>,
-  ) => {
+  addStaff = (staff: Partial<Work> & Pick<Staff, 'staff_account_id' | 'customer_id'>) => {
     const staff_id = this.#insert('staff', staff)
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     this.#moved(this.staff(staff_id)!, 0, staff.entry_date)
@@ -467,12 +478,7 @@ export class People {
       this.#news.changed(customer_id, PEOPLE, this.staffOf(staff_account_id, customer_id)!.staff_id)
   }
 
-  changeStaff(
-    staff_id: number,
-    change: Partial<
-      Pick<Staff, 'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date' | 'opened'>
-    >,
-  ) {
+  changeStaff(staff_id: number, change: Partial<Work>) {
     const { depart_id, staff_status, entry_date } = this.staff(staff_id)!
     // Who has left and comes back is new wherever he comes to.
     const isBack = staff_status === LEFT && (change.staff_status ?? LEFT) !== LEFT

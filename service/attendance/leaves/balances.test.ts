@@ -134,6 +134,30 @@ it('deducts and adjusts in the unit of the kind, never below what has been used'
   await refused(edit(0, '调休', { issued_quantity: 9 }), '该记录不能调整')
 })
 
+it('gives who is entered after years in the company this year’s leave, not what nobody knows of the last', async () => {
+  const house = openTestHouse()
+  const { office, kind } = open(house)
+  const { depart_id } = house.people.staff(office.staff_id)!
+  const told = {
+    real_name: '江晚晴',
+    mobile: '13900000004',
+    depart_id,
+    id_card_type: 4,
+    entry_time: '2019-05-06',
+  }
+  const { staff_id } = (await office.post('desktop/hr.Staff/add', told)).data as { staff_id: number }
+  const granted = async () => {
+    const { data } = await office.get(`${lists}/details`, { staff_id, vacation_setting_id: kind('年假') })
+    return (data as { list: { data: Row[] } }).list.data.map((row) => [row.reason, row.issued_quantity_cn])
+  }
+  expect(await granted()).toEqual([['2026年度年假', '11天']])
+  house.to('2027-01-04')
+  expect(await granted()).toEqual([
+    ['2027年度年假', '12天'],
+    ['2026年度年假', '11天'],
+  ])
+})
+
 it('takes new balances from the filled-in template, all of them or none', async () => {
   const house = openTestHouse()
   const { office, employee, head, kind, details, shown } = open(house)

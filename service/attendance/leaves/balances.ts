@@ -219,7 +219,8 @@ export class Balances {
 
   /**
    * Five days after the first year in the company, one more for each further year, fifteen at most. Nobody has to
-   * look at his balance for that: until it ends, last year's leave is granted as well.
+   * look at his balance for that: until it ends, last year's leave is granted as well, unless somebody was entered
+   * since. Then nobody knows what he had taken of it.
    */
   #grantYears(staff: Staff, kind: LeaveKind) {
     const today = this.#today
@@ -231,7 +232,8 @@ export class Balances {
       const years = year - Number(staff.entry_date.slice(0, 4))
       const start_date = `${year}-01-01`
       const end_date = `${year + 1}-03-31`
-      if (years < 1 || years > 100 || end_date < today) continue
+      const isKnown = Number(staff.entered.slice(0, 4)) <= year
+      if (!isKnown || years < 1 || years > 100 || end_date < today) continue
       if (given.get(staff.staff_id, kind.vacation_setting_id, start_date)) continue
       this.#insert(staff, kind, {
         hours: Math.min(15, 4 + years) * HOURS_A_DAY,
