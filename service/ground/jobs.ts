@@ -72,11 +72,14 @@ export class Jobs {
   later<A>(name: string, run: (about: A) => void, more: Omit<Work<A>, 'run'> = {}) {
     const { db } = this.#service
     this.#works.set(name, { run, ...more })
+    const all = (time: string, those: readonly A[]) =>
+      void db
+        .prepare('INSERT OR REPLACE INTO due_jobs SELECT ?, value, ? FROM json_each(?)')
+        .run(name, time, JSON.stringify(those.map((about) => JSON.stringify(about))))
     return {
-      at: (time: string, about: A) =>
-        void db
-          .prepare('INSERT OR REPLACE INTO due_jobs VALUES (?, ?, ?)')
-          .run(name, JSON.stringify(about), time),
+      at: (time: string, about: A) => all(time, [about]),
+      /** The same for each of many, one by one, so that nobody else has to wait. */
+      all,
       drop: (about: A) =>
         void db.prepare('DELETE FROM due_jobs WHERE name = ? AND about = ?').run(name, JSON.stringify(about)),
     }
@@ -222,6 +225,26 @@ export class Jobs {
       )
       // What others have changed meanwhile may still refuse one.
       told(await bitByBit(begun, counted(this.#change)))
+    }
+  }
+
+  /**
+   * The same for each of those that somebody has ticked, as with `many`:
+   *
+   *     const end = jobs.each('end contracts', '请选择合同', (me, id, { day }: { day: string }) => contracts.end(me, id, day))
+   *     post('…/end', { id: ids, day }, (me, { id, day }) => end(me, id, { day }))
+   */
+  each<W extends object>(name: string, nothing: string, change: (me: Member, id: number, wanted: W) => void) {
+    interface Ticked {
+      me: Member
+      id: number
+      wanted: W
+    }
+    const changeAll = this.many(name, ({ me, id, wanted }: Ticked) => change(me, id, wanted))
+    return (me: Member, ticked: readonly number[], wanted: W) => {
+      if (!ticked.length) refuse(nothing)
+      const all = ticked.map((id) => ({ me, id, wanted }))
+      return (tell: Tell) => changeAll(all, tell)
     }
   }
 

@@ -78,28 +78,10 @@ export function contractDeals(
     employees.log.note(me, staff_id, `${last ? '续签' : '签订'}了合同${contract_no}`)
   }
 
-  /** Does something to each of those that somebody has ticked: to all, or to none. */
-  function each<W extends object>(
-    name: string,
-    nothing: string,
-    work: (me: Member, id: number, wanted: W) => void,
-  ) {
-    const change = jobs.many(name, ({ me, id, wanted }: { me: Member; id: number; wanted: W }) =>
-      work(me, id, wanted),
-    )
-    return (me: Member, those: number[], wanted: W) => {
-      if (!those.length) refuse(nothing)
-      return (tell: Tell) =>
-        change(
-          those.map((id) => ({ me, id, wanted })),
-          tell,
-        )
-    }
-  }
   const toContracts = <W extends object>(
     name: string,
     work: (me: Member, one: Contract, wanted: W) => void,
-  ) => each<W>(name, '请选择合同', (me, id, wanted) => work(me, store.one(me, id), wanted))
+  ) => jobs.each<W>(name, '请选择合同', (me, id, wanted) => work(me, store.one(me, id), wanted))
   const terms = (me: Member) =>
     options.dropDown(
       me,
@@ -119,7 +101,7 @@ export function contractDeals(
     { ...term, staff_contract_id: ids },
     (me, { staff_contract_id, ...wanted }) => renew(me, staff_contract_id, wanted),
   )
-  const signAnew = each<Term>('sign contracts', '请选择员工', (me, staff_id, wanted) => {
+  const signAnew = jobs.each<Term>('sign contracts', '请选择员工', (me, staff_id, wanted) => {
     const last = store.all(me, { staff_id, is_present: 1 })[0]
     if (last && last.contract_status !== ContractState.expired) refuse(`${last.real_name}已签订合同`)
     sign(me, staff_id, last, wanted)

@@ -1,4 +1,7 @@
-import { expect, it } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
 
 interface Row {
@@ -99,6 +102,30 @@ it('leaves the number with which somebody signs in to him', async () => {
   await call('edit', { ...info, mobile: '13900000009' })
   expect(await named('陈思雨')).toMatchObject({ mobile: '13900000009' })
   expect(house.people.accountByMobile('13900000009')).toBeUndefined()
+})
+
+it('ends what an earlier version had begun for those that were ticked', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-roster-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = openTestHouse({ data })
+  const [me, moved, deleted] = [5, 3, 4].map((ending) => before.as(ending).staff_id) as [
+    number,
+    number,
+    number,
+  ]
+  const { depart_id } = before.people.staff(me)!
+  const begun = before.service.db.prepare('INSERT INTO begun_changes (name, about) VALUES (?, ?)')
+  const by = { me: { staff_id: me, customer_id: 1001, real_name: '赵雅婷' } }
+  begun.run('move employees', JSON.stringify({ ...by, staff_id: moved, place: { depart_id } }))
+  begun.run('delete employees', JSON.stringify({ ...by, staff_id: deleted }))
+  before.service.db.exec("DELETE FROM schema_steps WHERE module = 'roster changes'")
+  before.close()
+
+  const { jobs, people, close } = openTestHouse({ data })
+  jobs.start()
+  await vi.waitUntil(() => people.staff(deleted)!.staff_status === 55, 10_000)
+  expect(people.staff(moved)).toMatchObject({ depart_id })
+  close()
 })
 
 it('keeps the columns that the company chose, and who came by himself', async () => {

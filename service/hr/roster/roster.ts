@@ -1,5 +1,5 @@
 import { type InferOutput, object, type ObjectSchema, pick } from 'valibot'
-import { type Member, refuse, type Tell } from '../../frame.ts'
+import { type Member, refuse } from '../../frame.ts'
 import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
@@ -258,35 +258,22 @@ export function roster(
 
   const chosen = { staff_id: ids }
   /** Somebody else may have deleted one of them meanwhile; that is no reason to stop. */
-  function each<W extends object>(
-    me: Member,
-    staff: number[],
-    work: (all: (W & Chosen)[], tell: Tell) => Promise<void>,
-    more: W,
-  ) {
-    const there = staff.filter((staff_id) => employees.find(me, staff_id))
-    if (!there.length) refuse('请选择员工')
-    return (tell: Tell) =>
-      work(
-        there.map((staff_id) => ({ me, staff_id, ...more })),
-        tell,
-      )
-  }
-  interface Chosen {
-    me: Member
-    staff_id: number
-  }
-  const remove = jobs.many('delete employees', ({ me, staff_id }: Chosen) => employees.remove(me, staff_id))
-  const move = jobs.many('move employees', ({ me, staff_id, place }: Chosen & { place: EmployeeChanges }) =>
-    employees.change(me, staff_id, place),
-  )
-  post('desktop/hr.Staff/delete', chosen, (me, { staff_id }) => each(me, staff_id, remove, {}))
+  const there = (me: Member, staff: number[]) => staff.filter((staff_id) => employees.find(me, staff_id))
+  const remove = jobs.each('delete employees', '请选择员工', employees.remove)
+  const move = jobs.each<EmployeeChanges>('move employees', '请选择员工', employees.change)
+  // What was begun before is written down as it is now.
+  service.steps('roster changes', [
+    `UPDATE begun_changes SET about = json_object('me', about -> '$.me', 'id', about -> '$.staff_id',
+       'wanted', ifnull(about -> '$.place', json('{}')))
+     WHERE name IN ('delete employees', 'move employees')`,
+  ])
+  post('desktop/hr.Staff/delete', chosen, (me, { staff_id }) => remove(me, there(me, staff_id), {}))
   post(
     'desktop/hr.Staff/batchUpdateDepart',
     { ...chosen, depart_id: orNum(), post_id: orNum() },
     (me, { staff_id, depart_id, post_id }) => {
       if (!depart_id) refuse('请选择部门')
-      return each(me, staff_id, move, { place: { depart_id, ...(post_id && { post_id }) } })
+      return move(me, there(me, staff_id), { depart_id, ...(post_id && { post_id }) })
     },
   )
 }
