@@ -26,7 +26,7 @@ const FIGURES = { due: '应出勤天数', present: '实出勤天数', leave: '�
 
 /** People confirm what the company has counted of their attendance, or ask about it. */
 export function attendanceConfirmations(house: House) {
-  const { service, people, attendance, results, notices, jobs } = house
+  const { service, people, results, notices, jobs } = house
   const { clock } = service
   const summaries = records(house, 'attendance_summaries', {
     id: 'confirm_id',
@@ -97,16 +97,19 @@ export function attendanceConfirmations(house: House) {
     }
   }
 
-  /** Each month's end brings everybody his figures. They are counted one by one, so that nobody else has to wait. */
-  const asking = jobs.later('attendance to confirm', (about: { staff_id: number; confirm_id: number }) =>
-    ask(people.staff(about.staff_id)!, about.confirm_id),
-  )
+  /** Each month's end brings his figures to everybody who is in a group. */
+  const asking = jobs.later('attendance to confirm', (about: { staff_id: number; confirm_id: number }) => {
+    const staff = people.staff(about.staff_id)!
+    if (people.attends(staff)) ask(staff, about.confirm_id)
+  })
   const planMonths = jobs.monthly('month to confirm', () => {
     for (const { customer_id } of people.companies()) {
       const confirm_id = add(customer_id, lastMonth())
-      const { group } = attendance.groups.plans({ customer_id, staff_id: 0 })
-      for (const { staff_id } of people.colleagues(customer_id))
-        if (group(staff_id, clock.today())) asking.at(clock.stamp(), { staff_id, confirm_id })
+      const everybody = people.colleagues(customer_id)
+      asking.all(
+        clock.stamp(),
+        everybody.map(({ staff_id }) => ({ staff_id, confirm_id })),
+      )
     }
   })
 

@@ -110,7 +110,7 @@ export function paySlips(house: House, salaries: Salaries) {
     })
 
   const usual = { is_sign: 1, is_face_auth: 0, is_sign_to_see: 0, view_seconds: 300 }
-  /** Each month's end brings everybody his pay slip. They are made one by one, so that nobody else has to wait. */
+  /** Each month's end brings everybody his pay slip. */
   const paying = jobs.later('pay slip', (about: { staff_id: number; staff_pay_sheet_id: number }) => {
     const staff = people.staff(about.staff_id)!
     const id = pay(staff, about.staff_pay_sheet_id)
@@ -122,8 +122,11 @@ export function paySlips(house: House, salaries: Salaries) {
       const company = { customer_id, staff_id: 0 }
       if (sheets.all(company, { month }).length) continue
       const { staff_pay_sheet_id } = sheets.add(company, { ...usual, month })
-      for (const { staff_id } of people.colleagues(customer_id))
-        paying.at(clock.stamp(), { staff_id, staff_pay_sheet_id })
+      const everybody = people.colleagues(customer_id)
+      paying.all(
+        clock.stamp(),
+        everybody.map(({ staff_id }) => ({ staff_id, staff_pay_sheet_id })),
+      )
     }
   })
 
