@@ -51,10 +51,18 @@ it('counts a month for everybody, who each confirm their own, once and for all',
 
   expect((await dong.post(call('feedback'), { confirm_send_id, content: ' ' })).msg).toBe('请输入反馈内容')
   expect((await dong.post(call('feedback'), { confirm_send_id, content: '5日已打卡' })).code).toBe(200)
+
+  // He was right, so it is put right; what he has confirmed then is changed by nothing.
+  const punches = (times: string) => dong.post('control/punches', { date: '2026-02-05', times })
+  await punches('09:00,18:00')
+  figures.missing = 0
+  expect((await detail()).data).toMatchObject({ send_info: { confirm_content: figures } })
   await dong.post(call('doConfirm'), { confirm_send_id })
+  await punches('')
   expect(await newest(dong, 'desktop/staff.Message/attendanceConfirmList')).toMatchObject({
     confirm_status: 1,
     is_read: 1,
+    attendance_day: figures.present,
   })
   expect((await detail()).data).toMatchObject({ send_info: { confirm_status: 1, confirm_content: figures } })
 })

@@ -41,7 +41,12 @@ export function attendanceConfirmations(house: House) {
   })
   const sends = records(house, 'attendance_confirmations', {
     id: 'confirm_send_id',
-    fields: { confirm_id: num, confirm_status: orNum(), due: num, present: num, leave: num, missing: num },
+    fields: {
+      confirm_id: num,
+      confirm_status: orNum(),
+      // What was confirmed.
+      ...{ due: orNum(), present: orNum(), leave: orNum(), missing: orNum() },
+    },
     own: true,
   })
   const questions = records(house, 'attendance_questions', {
@@ -49,7 +54,6 @@ export function attendanceConfirmations(house: House) {
     fields: { confirm_send_id: num, content: must('请输入反馈内容') },
   })
 
-  /** As the records say now; what somebody confirms doesn't change afterwards. */
   function count(staff: Staff, { start, end }: Summary) {
     const days = results.of(staff)(staff).between(start, end)
     const sum = (of: (day: ResultDay) => number) => rounded(days.reduce((all, day) => all + of(day), 0))
@@ -63,9 +67,25 @@ export function attendanceConfirmations(house: House) {
     }
   }
 
+  /** They follow the records, as requests and corrections change them, until he confirms them. */
+  function figuresOf(staff_id: number, confirm_send_id: number) {
+    const staff = people.staff(staff_id)!
+    const { confirm_id, confirm_status, due, present, leave, missing } = sends.one(staff, confirm_send_id)
+    return confirm_status ? { due, present, leave, missing } : count(staff, summaries.one(staff, confirm_id))
+  }
+  const whose = service.db
+    .prepare<[number], number>('SELECT staff_id FROM attendance_confirmations WHERE id = ?')
+    .pluck()
+  notices.views.set(NoticeType.attendanceConfirmation, (about) => {
+    const staff_id = whose.get(Number(about))
+    if (!staff_id) return {}
+    const { due, present } = figuresOf(staff_id, Number(about))
+    return { attendance_due: due, attendance_day: present }
+  })
+
   function ask(staff: Staff, confirm_id: number) {
     const summary = summaries.one(staff, confirm_id)
-    const figures = count(staff, summary)
+    const figures = { due: 0, present: 0, leave: 0, missing: 0 }
     const { confirm_send_id } = sends.add(staff, { confirm_id, confirm_status: 0, ...figures })
     notices.send(staff.staff_id, {
       notice_type: NoticeType.attendanceConfirmation,
@@ -76,8 +96,6 @@ export function attendanceConfirmations(house: House) {
         customer_name: people.company(staff.customer_id)!.customer_name,
         confirm_period_start: summary.start,
         confirm_period_end: summary.end,
-        attendance_due: figures.due,
-        attendance_day: figures.present,
       },
     })
   }
@@ -116,14 +134,14 @@ export function attendanceConfirmations(house: House) {
   const base = 'desktop/attendance.AttendanceConfirm'
 
   service.get(`${base}/getSendInfo`, { confirm_send_id: num }, (me, { confirm_send_id }) => {
-    const { confirm_id, confirm_status, due, present, leave, missing } = sends.one(me, confirm_send_id)
+    const { confirm_id, confirm_status } = sends.one(me, confirm_send_id)
     notices.read(me, NoticeType.attendanceConfirmation, confirm_send_id)
     return {
       confirm_info: summaries.one(me, confirm_id),
       send_info: {
         confirm_send_id,
         confirm_status,
-        confirm_content: { real_name: me.real_name, due, present, leave, missing },
+        confirm_content: { real_name: me.real_name, ...figuresOf(me.staff_id, confirm_send_id) },
       },
       header: Object.entries(FIGURES).map(([field, name]) => ({ field, name })),
     }
@@ -131,7 +149,7 @@ export function attendanceConfirmations(house: House) {
   service.post(`${base}/doConfirm`, { confirm_send_id: num }, (me, { confirm_send_id }) => {
     const { confirm_id } = sends.one(me, confirm_send_id)
     if (!summaries.one(me, confirm_id).is_staff_confirm) refuse('该考勤无需确认')
-    sends.change(me, { confirm_send_id, confirm_status: 1 })
+    sends.change(me, { ...figuresOf(me.staff_id, confirm_send_id), confirm_send_id, confirm_status: 1 })
     notices.change(NoticeType.attendanceConfirmation, confirm_send_id, { card: { confirm_status: 1 } })
   })
   service.post(`${base}/feedback`, questions.fields, (me, question) => {
