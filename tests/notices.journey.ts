@@ -203,7 +203,12 @@ it('keeps apart what is written about two missed punches', async () => {
   await reason.fill('忘记打卡')
   await repair(0)
   await expect.poll(() => reason.inputValue()).toBe('手机没电')
-  await main.getByRole('button', { name: '草稿箱（2）' }).waitFor()
+  // Their titles are the same.
+  await main.getByRole('button', { name: '草稿箱（2）' }).click()
+  const drafts = main.getByRole('dialog', { name: '草稿箱' })
+  await drafts.getByText('手机没电').waitFor()
+  await drafts.getByText('忘记打卡').waitFor()
+  await drafts.getByRole('button', { name: '关闭' }).click()
   await chat.click()
 })
 

@@ -6,7 +6,7 @@ import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, choose, confirm, toast } from '@/core/message.ts'
 import { compact, customForm } from '@/kit/custom/form.ts'
-import { itemsOf } from '@/kit/form/fields.ts'
+import { type Field, fieldText, type FieldKind, itemsOf } from '@/kit/form/fields.ts'
 import { sayRestored, useHalfWritten } from '@/kit/half-written.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 import {
@@ -51,6 +51,14 @@ interface Hooks {
   filled(): void
   sent(): void
 }
+
+/** What says little in a few words, or isn't the person's own. */
+const UNTOLD: readonly FieldKind[] = ['shown', 'own', 'files', 'pictures']
+
+export const fieldsOf = <R extends object, A extends object>(
+  { fields }: RequestForm<R, A>,
+  filling: Filling<R, A>,
+): readonly Field<R>[] => (typeof fields === 'function' ? fields(filling) : fields)
 
 /**
  * What all request forms do: load, fill from a draft or an earlier request, find out who approves, keep drafts
@@ -261,6 +269,15 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     } as R & Attached
   }
 
+  /** The first things that a draft says: the titles of several are the same. */
+  function gistOf({ content }: Pick<ApprovalDraft, 'content'>) {
+    const filling = { ...state, record: recordOf(content) } as Workflow<R, A>
+    form.restore?.(filling)
+    const told = fieldsOf(form, filling).filter(({ kind }) => !UNTOLD.includes(kind))
+    const texts = told.map((field) => fieldText(field, filling.record))
+    return texts.filter(Boolean).slice(0, 4).join(' · ')
+  }
+
   /** Whoever was to approve or get a copy is not taken over: those are as the company has them now. */
   function fill({ content = {}, update_time = '', staff_approval_draft_id = 0 }: Partial<ApprovalDraft>) {
     state.record = recordOf(content)
@@ -425,6 +442,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     bring,
     againSubmit,
     useDraft,
+    gistOf,
     draftDeleted,
     getSetDraft: alone('saving', getSetDraft),
     submitForm: alone('sending', submitForm),
