@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service } from './client.ts'
 
-/** What a list shows when it could not be loaded, and afterwards. */
+/** What a list shows when it could not be loaded, and afterwards; how what it holds is found. */
 
 const FAILED = '网络连接失败，请检查网络后重试'
 const contacts = async (main: Page, part: string) => {
@@ -47,4 +47,33 @@ it('opens a department that was found by its name', async () => {
   await main.getByRole('listitem').filter({ hasText: '研发中心' }).first().click()
   await main.getByText(/搜索结果：/).waitFor({ state: 'detached' })
   await main.getByRole('listitem').filter({ hasText: '林晓峰' }).waitFor()
+})
+
+it('searches by time with the keyboard alone', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.head)
+  await main.getByRole('button', { name: /OA审批/ }).click()
+  await main.getByRole('tab', { name: /审批中心/ }).click()
+  await main.getByRole('row').nth(1).waitFor()
+
+  const opener = main.getByRole('button', { name: '高级筛选' })
+  const panel = main.locator('form').filter({ hasText: '时间范围' })
+  await opener.press('Enter')
+  await panel.waitFor()
+  await expect.poll(() => panel.evaluate((form) => form.parentElement === document.activeElement)).toBe(true)
+  await main.keyboard.press('Tab')
+  await main.keyboard.type('2020-01-01 00:00:00')
+  await main.keyboard.press('Tab')
+  await main.keyboard.type('2020-01-31 23:59:59')
+  await main.keyboard.press('Enter')
+  await panel.getByRole('button', { name: '确定' }).last().press('Enter')
+  await main.getByText('暂无待处理的审批').waitFor()
+  await expect.poll(() => opener.evaluate((button) => button === document.activeElement)).toBe(true)
+
+  await opener.press('Enter')
+  await panel.waitFor()
+  await expect.poll(() => panel.evaluate((form) => form.parentElement === document.activeElement)).toBe(true)
+  await main.keyboard.press('Escape')
+  await panel.waitFor({ state: 'detached' })
 })
