@@ -15,6 +15,7 @@ export const addTodo = () =>
   askFields({
     title: '新建待办',
     fields: todoFields,
+    button: '提交',
     width: 360,
     send: (todo: NewTodo) => addAgencyMatters(todo),
   })
