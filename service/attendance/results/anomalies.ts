@@ -12,7 +12,7 @@ import { dayToCorrect } from './anomalies-day.ts'
 import { type CorrectedDay, type CorrectedRow, correctedRow } from './corrections.ts'
 import { DayKind, Handling } from './day.ts'
 import { reportExports } from './exports.ts'
-import { daysOf, inParts } from './report.ts'
+import { daysOf, inParts, sum } from './report.ts'
 import type { ResultDay } from './results.ts'
 import { PunchStatus } from './slots.ts'
 import { peopleIn, personColumns, scopeQuery, type ScopeQuery } from './whom.ts'
@@ -130,9 +130,18 @@ export function anomalyCalls(house: House) {
         by: me.staff_id,
         now: service.clock.stamp(),
       })
+      const [corrected] = results.of(me)(staff).between(date, date)
+      const allowed = wholeDayAway(corrected!)
+      if (allowed) refuse(`当天已批准${allowed}，如需更正，请先撤销该申请`)
     },
   )
 }
+
+/** As what somebody was allowed to be away all day, if he was: no punch changes that. */
+const wholeDayAway = ({ planned, away }: ResultDay) =>
+  planned.minutes > 0 && sum(away, (one) => one.minutes) >= planned.minutes
+    ? away.find((one) => one.minutes)!.why.replace('中', '')
+    : ''
 
 const isStatus = (status: number) => status > 0 && (Object.values(PunchStatus) as number[]).includes(status)
 

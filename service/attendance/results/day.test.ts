@@ -232,6 +232,11 @@ describe('a day with its times', () => {
       1,
     ])
     expect(corrected(Handling.absent)).toEqual([DayKind.absent, 0, 0, '旷工'])
+    // That is about the time that he owed.
+    const absent = (end: string) =>
+      judge({ away: [away('09:00', end)], correction: { day_type: Handling.absent, rows: [] } })
+    expect(absent('12:00')).toEqual([DayKind.absent, 0, 0, '旷工', '请假：09:00 至 12:00'])
+    expect(absent('18:00')).toEqual([DayKind.leave, 0, 0, '请假：09:00 至 18:00'])
     // It was free then, and is worked by the plan of now; or the other way round.
     expect(corrected(Handling.rest)).toEqual([DayKind.missing, 0, 1, '上班迟到30分钟', '下班缺卡（18:00）'])
     const correction = { day_type: Handling.attendance, rows: [comes, leaves] }

@@ -225,8 +225,18 @@ export function dayResult(facts: DayFacts): DayResult {
     away,
     texts: isUnplanned ? ['未排班'] : [],
   }
-  if (facts.correction?.day_type === Handling.absent)
-    return Object.assign(result, { kind: DayKind.absent, rested: days && result.rested, texts: ['旷工'] })
+  const awayFor = (unit: 'minutes' | 'days') => away.reduce((sum, one) => sum + one[unit], 0)
+  // Who comes and goes as he likes owes no more than a day's work.
+  const owed = free && awayFor('minutes') >= minutes ? [] : without(work, stretches)
+  const wentAway = away.filter((one) => one.minutes)
+  const awayTexts = wentAway.map((one) => awayText(date, one))
+  // Nobody is absent who was allowed to be away all day.
+  if (facts.correction?.day_type === Handling.absent && (owed.length || !minutes))
+    return Object.assign(result, {
+      kind: DayKind.absent,
+      rested: days && result.rested,
+      texts: ['旷工', ...awayTexts],
+    })
   if (!minutes)
     return punches.length
       ? Object.assign(result, { slots: slotsOfFreeDay(date, facts.freeDayMode ?? 1, punches) })
@@ -236,9 +246,6 @@ export function dayResult(facts: DayFacts): DayResult {
   const correction = facts.correction?.day_type === Handling.attendance ? facts.correction : undefined
   const isOver = !now
   const into = (moment?: string) => (moment ? minutesSince(date, moment) : undefined)
-  const awayFor = (unit: 'minutes' | 'days') => away.reduce((sum, one) => sum + one[unit], 0)
-  // Who comes and goes as he likes owes no more than a day's work.
-  const owed = free && awayFor('minutes') >= minutes ? [] : without(work, stretches)
   const slots = correction
     ? correctedSlots(date, correction, rules)
     : !owed.length
@@ -252,8 +259,6 @@ export function dayResult(facts: DayFacts): DayResult {
             before: facts.before,
             rules,
           })
-  const wentAway = away.filter((one) => one.minutes)
-  const awayTexts = wentAway.map((one) => awayText(date, one))
   const asked = slots.filter(({ isMade }) => !isMade)
   if (isOver && asked.length && asked.every(({ status }) => status === PunchStatus.missing))
     return Object.assign(result, { slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] })
