@@ -42,8 +42,13 @@ it('makes a group with a colleague of another one, and changes only its name fro
   await main.getByRole('row', { name: /财务行政部 3 0/ }).waitFor()
   await agree(main)
 
+  // With the keyboard alone: found, chosen and confirmed.
   await rule(main, '考勤负责人')
-  await pickPeople(client, '程丽华')
+  const heads = await client.window('Organization')
+  await heads.getByPlaceholder('搜索').fill('程丽华')
+  await heads.locator('.chooser-item').filter({ hasText: '程丽华' }).waitFor()
+  for (const key of ['ArrowDown', 'Enter', 'Enter']) await heads.keyboard.press(key)
+  await main.getByText('主负责人：程丽华').waitFor()
 
   // The list of times waits for a press.
   await rule(main, '休息日打卡规则')

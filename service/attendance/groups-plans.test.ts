@@ -139,4 +139,11 @@ it('says in a few words when a group works', () => {
   expect(workingTimeLines(readPlan(3, { weekday: week(...OFFICE) }), shifts)).toEqual([
     '周一至周五 每天8小时',
   ])
+  const values = parse(segments, [
+    { work_time: '23:00', closing_type: 2, closing_time: '02:00' },
+    { work_type: 2, work_time: '03:00', closing_type: 2, closing_time: '06:00' },
+  ])
+  expect(workingTimeLines(readPlan(2, { shift_setting_ids: NIGHT }), [{ ...shifts[1]!, values }])).toEqual([
+    '2 23:00-次日02:00，次日03:00-06:00',
+  ])
 })

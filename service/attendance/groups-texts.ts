@@ -1,13 +1,13 @@
 import { type AttendancePlan, AttendanceType, type PlannedShift } from './groups-plans.ts'
-import type { ShiftSegment } from './shift.ts'
+import { type ShiftSegment, TOMORROW } from './shift.ts'
 
-/** "09:00-18:00", or "22:00-次日06:00". */
+/** "09:00-18:00", "22:00-次日06:00", or "次日01:00-05:00" for what comes after a midnight. */
 export const timesText = (segments: readonly (ShiftSegment | string)[]) =>
   segments
     .filter((one) => typeof one !== 'string')
     .map(
       ({ work_type, work_time, closing_type, closing_time }) =>
-        `${work_time}-${closing_type > work_type ? '次日' : ''}${closing_time}`,
+        `${work_type === TOMORROW ? '次日' : ''}${work_time}-${closing_type > work_type ? '次日' : ''}${closing_time}`,
     )
     .join('，')
 
