@@ -59,10 +59,21 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
     .getByRole('button', { name: '划线排班' })
     .click()
   const day = main.getByLabel('排班日期')
+  const today = await day.inputValue()
   await button(main, '后一天').click()
+  await expect.poll(() => day.inputValue()).not.toBe(today)
   const rows = main.getByRole('grid').getByRole('row')
   await main.getByText('日常工时-25').click()
   await drag(main, 0, '11:30', '09:00')
+  await rows.nth(1).getByText('09:00 - 12:00').waitFor()
+
+  // The keyboard marks half hours and paints them.
+  await main.getByRole('grid').focus()
+  for (const key of ['ArrowDown', 'Shift+ArrowRight', 'Shift+ArrowDown', 'Enter'])
+    await main.keyboard.press(key)
+  await rows.nth(2).getByText('08:00 - 09:00').waitFor()
+  await button(main, '撤销上一步').click()
+  await expect.poll(() => rows.nth(2).getByText('08:00 - 09:00').count()).toBe(0)
   await rows.nth(1).getByText('09:00 - 12:00').waitFor()
 
   // Another day that can't be loaded takes nothing away, not even when the line is back.

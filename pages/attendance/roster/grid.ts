@@ -8,8 +8,6 @@ export interface GridPlace {
 /** In pixels; the styles have them, too. */
 export const SIZE = { name: 100, day: 100, row: 40, head: 64, rest: 180 }
 
-export const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))
-
 /** The rectangle between two days, however a drag went. */
 export const stretchBetween = ({ start, end }: { start: GridPlace; end: GridPlace }) => {
   const between = (one: number, other: number): DrawnStretch => [
