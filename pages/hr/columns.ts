@@ -10,6 +10,8 @@ const tag = (signs: number) => signs * 12 + 20
 /** Whose row it is, as `PersonCell` shows it. */
 export const personColumn = <Label extends string>(label: Label) =>
   ({ key: 'real_name', label, fixed: 'left', extra: () => AVATAR }) as const
+/** What a contract is called leaves room for how far it is. */
+export const contractTitle = { key: 'doc_title', label: '合同标题', longest: 126 } as const
 /** A name that may be marked with a sign. */
 export const besideMarked = ({ is_black }: { is_black?: Id }) =>
   AVATAR + (Number(is_black) === 1 ? tag(1) : 0)

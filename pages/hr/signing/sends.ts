@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { choice, dates, type Field } from '@/kit/form/fields.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { contractTitle } from '../columns.ts'
 
 /** Contracts that went out together. */
 export interface EsignSendLog {
@@ -40,15 +41,10 @@ export const sendFilters = (
 ]
 
 export const sendColumns: Column<EsignSendLog>[] = [
-  { key: 'doc_title', label: '合同标题' },
+  contractTitle,
   { key: 'real_name', label: '发起客服' },
   { key: 'create_time', label: '发送时间' },
-  {
-    key: 'status',
-    label: '状态',
-    fixed: 'right',
-    text: ({ status }) => (Number(status) === 1 ? '已处理' : ''),
-  },
+  { key: 'status', label: '状态', text: ({ status }) => (Number(status) === 1 ? '已处理' : '') },
   { key: 'total_num', label: '本次发起数量' },
   { key: 'success_num', label: '成功数量' },
   { key: 'error_num', label: '失败数量', fixed: 'right' },

@@ -2,6 +2,7 @@ import type { Id } from '@bridge'
 import { choice, dates, type Field, text, trees } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
+import { contractTitle } from '../columns.ts'
 import type { TasksReply } from './api.ts'
 
 /** A contract on its way between the company and an employee. */
@@ -98,7 +99,7 @@ export const taskFilters = (
 
 export const taskColumns: Column<ContractSignTask>[] = [
   { key: 'contract_sign_id', label: 'ID', fixed: 'left' },
-  { key: 'doc_title', label: '合同标题', fixed: 'left' },
+  { ...contractTitle, fixed: 'left' },
   { key: 'real_name', label: '参与人', fixed: 'left' },
   // How far each is can be seen without scrolling, also in a small window.
   { key: 'status', label: '当前状态', width: 144 },

@@ -6,6 +6,8 @@ export interface Column<Row> {
   width?: number
   /** It is at least that wide, and no wider where all columns are in sight then. */
   minWidth?: number
+  /** Texts that need more are cut, unless there is room to spare. */
+  longest?: number
   align?: 'left' | 'center' | 'right'
   /** It stands still while others are scrolled, as long as that leaves room for them; the last one at the left always does. */
   fixed?: 'always' | 'left' | 'right'

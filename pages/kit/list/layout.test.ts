@@ -16,16 +16,21 @@ it.each([
   [640, [ticks, name, ...others, state, actions], ['left', 'left', '', '', '', '', '', 'right']],
   [472, [ticks, name, ...others, state, actions], ['left', 'left', '', '', '', '', '', '']],
   [472, [ticks, number, name, ...others], ['left', '', 'left', '', '', '', '']],
+  // One that stands still comes to its own place on the way.
+  [690, [ticks, name, state, ...others, actions], ['left', 'left', 'right', '', '', '', '', 'right']],
 ])('lets columns stand still in %i points as long as others can be read', (room, columns, sides) => {
   const placed = place(columns, room)
   expect(placed.map(({ stands }) => stands?.side ?? '')).toEqual(sides)
   const standing = placed.reduce((sum, { width, stands }) => sum + (stands ? width : 0), 0)
   for (const { width, stands } of placed) if (!stands) expect(width).toBeLessThanOrEqual(room - standing)
   // Neither at the start nor at the end is a column cut by one that stands still.
-  const edges = [standing]
-  for (const { width, stands } of placed) if (!stands) edges.push(edges.at(-1)! + width)
-  expect(edges).toContain(edges.at(-1)! - room + standing)
-  if (sides.includes('right')) expect(edges).toContain(room)
+  const moving = [standing]
+  for (const { width, stands } of placed) if (!stands) moving.push(moving.at(-1)! + width)
+  if (sides.includes('right')) expect(moving).toContain(room)
+  const edges = [0]
+  for (const { width } of placed) edges.push(edges.at(-1)! + width)
+  const atLeft = placed.reduce((sum, { width, stands }) => sum + (stands?.side === 'left' ? width : 0), 0)
+  expect(edges).toContain(edges.at(-1)! - room + atLeft)
 })
 
 it('puts those that stand still side by side', () => {

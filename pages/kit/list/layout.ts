@@ -2,7 +2,7 @@ import { cellText, type Column } from './columns.ts'
 
 /** In pixels, as the styles of a table have it. */
 const HINT = 20
-/** A longer text is cut. */
+/** A longer text is cut, unless its column says otherwise. */
 const LONGEST = 280
 /** What moves keeps room for two ordinary columns. */
 const LEAST_ROOM = 230
@@ -29,11 +29,11 @@ export function ownWidths<Row>(columns: readonly Column<Row>[], rows: readonly R
     const isText = (row: Row) => column.text ?? typeof row[column.key] !== 'object'
     const texts = rows.filter(isText).map((row) => cellText(column, row))
     const label = width(longest([column.label])) + (column.hint ? HINT : 0)
-    const { extra } = column
+    const { extra, longest: most = LONGEST } = column
     const inside = extra
       ? Math.max(...rows.map((row) => width(cellText(column, row)) + extra(row)))
       : width(longest(texts))
-    const fitting = Math.min(Math.max(label, inside), LONGEST) + 2 * sides + 1
+    const fitting = Math.min(Math.max(label, inside), most) + 2 * sides + 1
     return Math.max(fitting, column.minWidth ?? 0)
   })
 }
@@ -92,9 +92,10 @@ function standing(columns: readonly Sized[], room: number) {
 
 /**
  * How wide columns are in the room in which they move. None is wider than that unless it says so, spare room is shared, and
- * neither before nor after scrolling is one cut by those that stand still.
+ * neither before nor after scrolling is one cut by those that stand still. Once it has been scrolled past some that stood
+ * still before it, a column has their room, too.
  */
-function spread(columns: readonly Sized[], room: number, isCovered: boolean) {
+function spread(columns: readonly Sized[], room: number, isCovered: boolean, passed: readonly number[]) {
   const own = columns.map(({ own, firm }) => (firm ? own : Math.min(own, room)))
   const spare = room - sum(own)
   if (spare >= 0) {
@@ -104,16 +105,18 @@ function spread(columns: readonly Sized[], room: number, isCovered: boolean) {
   const needless = own.map((width, at) => Math.max(0, width - (columns[at]!.least ?? width)))
   if (sum(needless) + spare >= 0) return changed(own, spare, needless)
 
-  /** Those from one to another fill the room. */
-  const filled = (widths: readonly number[], from: number, to: number) => {
-    const some = widths.map((width, at) => (at >= from && at < to ? width : 0))
-    return changed(widths, room - sum(some), some)
-  }
-  const first = fitting(own, room)
-  const last = own.length - fitting(own.toReversed(), room)
-  if (!isCovered) return filled(own, last, own.length)
-  const begun = filled(own, 0, first)
-  return first <= last ? filled(begun, last, own.length) : begun
+  /** Those from one to another take so much more. */
+  const stretched = (widths: readonly number[], from: number, to: number, by: number) =>
+    changed(
+      widths,
+      by,
+      widths.map((width, at) => (at >= from && at < to ? width : 0)),
+    )
+  const first = isCovered ? fitting(own, room) : 0
+  const begun = stretched(own, 0, first, room - sum(own.slice(0, first)))
+  const last = begun.findIndex((_, at) => sum(begun.slice(at)) <= room + passed[at]!)
+  const rest = room + passed[last]! - sum(begun.slice(last))
+  return stretched(begun, Math.max(first, last), own.length, rest)
 }
 
 /** Places the columns of a table next to each other. */
@@ -122,7 +125,12 @@ export function place(columns: readonly Sized[], room: number): Placed[] {
   const widthOf = (some: readonly Sized[]) => sum(some.map(({ own }) => own))
   const moving = columns.filter((column) => !stand.has(column))
   const isCovered = [...stand].some(({ fixed }) => fixed === 'right')
-  const widths = spread(moving, room - widthOf([...stand]), isCovered)
+  const passed = moving.map((column) =>
+    widthOf(
+      columns.slice(0, columns.indexOf(column)).filter((one) => one.fixed === 'right' && stand.has(one)),
+    ),
+  )
+  const widths = spread(moving, room - widthOf([...stand]), isCovered, passed)
   return columns.map((column, at) => {
     if (!stand.has(column)) return { width: widths[moving.indexOf(column)]! }
     const side = column.fixed === 'right' ? 'right' : 'left'
