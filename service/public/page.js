@@ -34,7 +34,7 @@ export async function act(work) {
     } else {
       problem.textContent = message
       problem.hidden = false
-      problem.scrollIntoView({ block: 'center' })
+      problem.scrollIntoView({ block: 'nearest' })
     }
   } finally {
     for (const button of buttons) button.disabled = false
