@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { atWork, people } from './client.ts'
+import { atWork, people, smsCode } from './client.ts'
 
 it('keeps what a colleague works as and has worked as, part by part', async () => {
   const { main, service } = await atWork(people.personnel)
@@ -126,4 +126,22 @@ it('has in the first screen of each list what it is for', async () => {
       )
       .toBe(true)
   }
+})
+
+it('invites colleagues with a link, behind which they open their client', async () => {
+  const { main, service } = await atWork(people.personnel)
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  await main.getByRole('button', { name: '更多功能' }).click()
+  await main.getByRole('menuitem', { name: '员工自助' }).click()
+  const invitation = await main.getByText(`${service.origin}/join/`).innerText()
+
+  const phone = await main.context().newPage()
+  await phone.goto(/http\S+/.exec(invitation)![0])
+  await phone.getByLabel('手机号').fill(people.colleague)
+  await phone.getByRole('button', { name: '获取验证码' }).click()
+  await phone.getByLabel('短信验证码').fill(smsCode)
+  await phone.getByRole('button', { name: '重新获取' }).waitFor()
+  await phone.getByRole('button', { name: '开通' }).click()
+  await phone.getByText('王子轩，员工端已开通').waitFor()
+  await phone.close()
 })

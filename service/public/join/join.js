@@ -14,7 +14,7 @@ form.addEventListener('submit', (event) => {
     if (sms_code.disabled) {
       await sendCode()
       sms_code.disabled = again.hidden = false
-      form.querySelector('button').textContent = '开通'
+      form.querySelector('.main').textContent = '开通'
       return sms_code.focus()
     }
     const { real_name } = await ask('accept', { mobile: mobile.value, sms_code: sms_code.value })
