@@ -71,11 +71,14 @@ it('shows a message wherever the other one looks, and takes it for read when he 
   await expect.poll(() => messages(she).getByText('未读').count()).toBe(0)
   await until('the tray to be quiet', async () => (await inTray(his!)) === 0)
 
-  // What he has before his eyes is read at once.
+  // What he has before his eyes is read at once, and counted nowhere.
+  const counted = () => he.getByRole('button', { name: '消息' }).innerText()
+  const before = await counted()
   await write(she, '三点可以吗？')
   await message(he, '三点可以吗？').waitFor()
   await expect.poll(() => messages(she).getByText('未读').count()).toBe(0)
   expect(await row.getByLabel(/条未读/).count()).toBe(0)
+  await expect.poll(counted).toBe(before)
 })
 
 it('puts a tip in the place of what was recalled, which only its writer can write anew', async () => {

@@ -28,8 +28,7 @@ export function useLifecycle(
   const { signal } = ending
 
   async function hear(event: SocketEvent) {
-    const wanted = await dispatchSocketEvent(event)
-    if (wanted) count(wanted === 'all' ? undefined : unreadTotal(chatState.sessions))
+    if (await dispatchSocketEvent(event)) count()
   }
   watch(() => unreadTotal(chatState.sessions), count)
   // Whoever asked the service shortly before has got the old number.

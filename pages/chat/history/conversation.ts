@@ -157,6 +157,7 @@ const withCopy = (local_file_info: string) => (message: ChatMessage) => ({
 const { queueReadReceipt } = createReceipts((group, ids) => sendReadReceipt(group, ids))
 async function sendReadReceipt(group: Id, ids: readonly Id[]) {
   await setRead({ time: new Date(), ids: ids.join(), group_id: group })
+  chatState.reads++
 }
 
 /** Chats whose unread messages were taken off the list, but which the service was not told about. */
@@ -172,7 +173,6 @@ export async function sendOpenReadReceipt(session: ChatSession) {
   if (!unread.delete(String(session.group_id))) return
   try {
     await sendReadReceipt(session.group_id, [])
-    chatState.reads++
   } catch (error) {
     unread.add(String(session.group_id))
     console.warn('发送已读回执失败:', error)

@@ -163,8 +163,8 @@ const clearOpenTray = debounce(() => {
   if (open && chatState.watching) clearTrayOf(open)
 }, 100)
 
-/** Carries out a push. Gives what the navigation's numbers need: our own sum, or a new count of all. */
-export async function dispatchSocketEvent(event: SocketEvent): Promise<'sum' | 'all' | undefined> {
+/** Carries out a push. Says whether it changes more of the navigation's numbers than our own. */
+export async function dispatchSocketEvent(event: SocketEvent): Promise<boolean> {
   const { action = '', notice_data } = event
   try {
     await CHAT_SOCKET_HANDLERS[action]?.(event as unknown as Record<string, Fields>)
@@ -172,8 +172,6 @@ export async function dispatchSocketEvent(event: SocketEvent): Promise<'sum' | '
     console.error('处理推送失败:', action, error)
   }
   clearOpenTray()
-  if (isControl(notice_data)) return
+  if (isControl(notice_data)) return false
   return action === 'add_friend_apply' || Number(notice_data?.notice_type) === NoticeType.approval
-    ? 'all'
-    : 'sum'
 }

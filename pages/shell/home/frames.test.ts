@@ -1,12 +1,11 @@
 import { expect, it } from 'vitest'
 import { meaningOf, refreshesView, type Meaning } from './frames.ts'
 
-const self = { uid: 10007, switchId: 'velq_x_1', clientId: 'c1' }
+const self = { switchId: 'velq_x_1', clientId: 'c1' }
 const notice = (notice_data: Record<string, unknown>) => ({ action: 'message_notice', notice_data })
 
 it.each<[what: string, frame: Parameters<typeof meaningOf>[0], Meaning]>([
-  ['an own message from another window', { action: 'chat_msg', msg: { uid: '10007' } }, 'nothing'],
-  ["somebody else's message", { action: 'chat_msg', msg: { uid: 10008 } }, 'badges'],
+  ['a message', { action: 'chat_msg', msg: { uid: 10008 } }, 'nothing'],
   ['a switch that began here', notice({ type: 99, request_id: 'velq_x_1' }), 'nothing'],
   ['a switch on another device', notice({ type: '99', request_id: 'velq_x_2' }), 'switched-elsewhere'],
   ['the end in the last company', notice({ type: 99, customer_id: 0 }), 'left'],

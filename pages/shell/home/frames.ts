@@ -1,9 +1,7 @@
-import type { Id } from '@bridge'
 import type { SocketEvent } from '@/core/socket-event.ts'
 
 /** What the main window knows of itself when a push arrives. */
 export interface Self {
-  uid?: Id
   /** The mark of the last switch of company that started here. */
   switchId?: string | null
   /** The service's id of this client's connection. */
@@ -15,9 +13,8 @@ const SWITCHED = 99
 const SIGNED_IN = 100
 const same = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '')
 
-/** What a push means for the main window as a whole; modules hear it too. */
-export function meaningOf({ action, msg, notice_data }: SocketEvent, self: Self): Meaning {
-  if (action === 'chat_msg') return same(msg?.uid, self.uid) ? 'nothing' : 'badges'
+/** What a push means for the main window as a whole; modules hear it too. Chat counts its messages by itself. */
+export function meaningOf({ action, notice_data }: SocketEvent, self: Self): Meaning {
   if (action !== 'message_notice') return counted.includes(action ?? '') ? 'badges' : 'nothing'
   const { type, customer_id, request_id, request_client_id } = notice_data ?? {}
   // His last company has let him go.

@@ -13,7 +13,7 @@ import { fetchNoticeNum } from '@/core/api/account.ts'
 import { refreshCompanyList } from '@/core/companies.ts'
 import { sessionDebugLog } from '@/core/diagnostics.ts'
 import { hear } from '@/core/host.ts'
-import { currentStaff, handleKickedOut, handleLeft, isSessionKicked } from '@/core/session.ts'
+import { handleKickedOut, handleLeft, isSessionKicked } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
@@ -77,7 +77,6 @@ export function useShell(refreshView: () => unknown) {
   function hearFrame(frame: SocketEvent) {
     void alertTray(frame)
     const meaning = meaningOf(frame, {
-      uid: currentStaff()?.staff_account_id,
       switchId: stored<string>('velq_x_id'),
       clientId: stored<{ client_id?: string }>('bindClientInfor')?.client_id,
     })
