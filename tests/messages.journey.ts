@@ -53,6 +53,8 @@ it('sends a link, a mention, a pasted picture and a file, and the other side ope
   await expect.poll(() => input(she).innerText()).toBe('\n')
   await session(she, GROUP).click()
   await input(she).getByText('季度报告.txt').waitFor()
+  // A click takes nobody away from the end, though the picture grows there while it loads.
+  await messages(he).click()
   await input(she).press('Enter')
 
   const text = bubble(he, '请看')
@@ -64,6 +66,13 @@ it('sends a link, a mention, a pasted picture and a file, and the other side ope
 
   const picture = messages(he).getByRole('img', { name: '图片' }).last()
   await until('the picture', () => isShown(picture))
+  await expect
+    .poll(() =>
+      messages(he)
+        .locator('.list')
+        .evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop),
+    )
+    .toBeLessThan(2)
   await picture.click()
   const large = he.locator('.el-image-viewer__img')
   await until('the picture in the viewer', () => isShown(large))
