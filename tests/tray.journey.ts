@@ -46,6 +46,16 @@ it('collects three messages in one entry, and a click on it opens the conversati
   const entry = unread.getByRole('button', { name: '王子轩' })
   expect(await entry.innerText()).toMatch(/^子轩\s+3\s+王子轩\s+3条新消息$/)
 
+  // They make room for the menu, which moves the icon under the pointer.
+  await icon.click({ button: 'right' })
+  await icon.dispatchEvent('mouseenter')
+  await until('the unread messages to go', async () => !(await client.isShown(unread)))
+  await icon.page().waitForTimeout(500)
+  expect(await client.isShown(unread)).toBe(false)
+  await icon.page().evaluate(() => dispatchEvent(new Event('blur')))
+  await icon.dispatchEvent('mouseenter')
+  await until('the unread messages', () => client.isShown(unread))
+
   await entry.click()
   await until('the main window', () => client.isShown(main))
   await main.locator('.messages').getByText('有空看一下', { exact: true }).waitFor()

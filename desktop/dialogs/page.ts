@@ -3,6 +3,10 @@ import type { FolderChoice, Folder } from './choice.ts'
 
 const find = <T extends Element>(selector: string) => document.querySelector<T>(selector)!
 
+/** What the person came to fill in. */
+const field = () =>
+  find<HTMLInputElement>(find<HTMLElement>('#name').hidden ? '[name=folder]' : '[name=fileName]')
+
 async function open(path: string) {
   const folder = (await ipcRenderer.invoke('list', path)) as Folder | undefined
   find('output').textContent = folder ? '' : '没有这个文件夹'
@@ -10,7 +14,10 @@ async function open(path: string) {
   find<HTMLInputElement>('[name=folder]').value = folder.path
   const entry = (label: string, target: string) => {
     const button = Object.assign(document.createElement('button'), { type: 'button', textContent: label })
-    button.onclick = () => void open(target)
+    button.onclick = async ({ detail: clicks }) => {
+      // The entry leaves with its folder: the keyboard goes on in the new list, the mouse with the name.
+      if (await open(target)) (clicks ? field() : find<HTMLElement>('li button')).focus()
+    }
     const item = document.createElement('li')
     item.append(button)
     return item
@@ -54,5 +61,5 @@ addEventListener('DOMContentLoaded', async () => {
   addEventListener('keydown', (event) => {
     if (event.key === 'Escape') ipcRenderer.send('cancel')
   })
-  ;(choice.fileName === undefined ? place : name).select()
+  field().select()
 })

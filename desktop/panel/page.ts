@@ -42,7 +42,8 @@ function drawIcon(icon: PanelIcon): HTMLElement {
     menuOf = icon.id
     draw()
   }
-  button.onmouseenter = () => tellIcon(icon.id, 'mouse-enter')
+  // The menu moves the icon under the pointer. Whoever has it open doesn't come anew.
+  button.onmouseenter = () => menuOf === undefined && tellIcon(icon.id, 'mouse-enter')
   button.onmouseleave = () => tellIcon(icon.id, 'mouse-leave')
   return button
 }
