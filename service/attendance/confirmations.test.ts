@@ -51,6 +51,11 @@ it('counts a month for everybody, who each confirm their own, once and for all',
 
   expect((await dong.post(call('feedback'), { confirm_send_id, content: ' ' })).msg).toBe('请输入反馈内容')
   expect((await dong.post(call('feedback'), { confirm_send_id, content: '5日已打卡' })).code).toBe(200)
+  // Personnel looks after the attendance of his group.
+  expect(await newest(house.as(5), 'desktop/platform.MessageReminder/notifyList')).toMatchObject({
+    title: '考勤反馈',
+    content: '陈思雨对“2月考勤确认”有疑问：5日已打卡',
+  })
 
   // He was right, so it is put right; what he has confirmed then is changed by nothing.
   const punches = (times: string) => dong.post('control/punches', { date: '2026-02-05', times })

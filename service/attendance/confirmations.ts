@@ -7,6 +7,7 @@ import { NoticeType } from '../notices/kinds.ts'
 import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { rounded } from './calendar.ts'
+import { tellHeads } from './reminders.ts'
 import { countedSlots } from './results/day.ts'
 import type { ResultDay } from './results/results.ts'
 import { PunchStatus } from './results/slots.ts'
@@ -26,7 +27,7 @@ const FIGURES = { due: '应出勤天数', present: '实出勤天数', leave: '�
 
 /** People confirm what the company has counted of their attendance, or ask about it. */
 export function attendanceConfirmations(house: House) {
-  const { service, people, results, notices, jobs } = house
+  const { service, people, attendance, results, notices, jobs } = house
   const { clock } = service
   const summaries = records(house, 'attendance_summaries', {
     id: 'confirm_id',
@@ -154,8 +155,11 @@ export function attendanceConfirmations(house: House) {
   })
   service.post(`${base}/feedback`, questions.fields, (me, question) => {
     const { confirm_id } = sends.one(me, question.confirm_send_id)
-    if (!summaries.one(me, confirm_id).is_set_feedback) refuse('该考勤不接受反馈')
+    const { is_set_feedback, title, end } = summaries.one(me, confirm_id)
+    if (!is_set_feedback) refuse('该考勤不接受反馈')
     questions.add(me, question)
+    const heads = attendance.groups.plans(me).group(me.staff_id, end)?.attendance_head ?? []
+    tellHeads(house, heads, '考勤反馈', `${me.real_name}对“${title}”有疑问：${question.content}`)
     return say('反馈成功')
   })
 

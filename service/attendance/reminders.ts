@@ -47,18 +47,23 @@ export function openPunchReminders(
         card: { day: time.slice(0, 10).replaceAll('-', ''), attendance_time: time.slice(11, 16) },
       })
     },
-    /** What a day came to for the people whose attendance somebody looks after. */
-    tell(staff_id: number, title: string, content: string) {
-      notices.send(staff_id, {
-        notice_type: NoticeType.attendanceException,
-        title,
-        content,
-        card: { processing_status: 2 },
-      })
-    },
   }
 }
 export type PunchReminders = ReturnType<typeof openPunchReminders>
+
+/** Tells those who look after the attendance of a group about it. */
+export const tellHeads = (
+  { notices }: Pick<House, 'notices'>,
+  heads: readonly number[],
+  title: string,
+  content: string,
+) =>
+  notices.send(heads, {
+    notice_type: NoticeType.attendanceException,
+    title,
+    content,
+    card: { processing_status: 2 },
+  })
 
 const MOST_NAMED = 5
 const FAULTS: [DayKind[], string][] = [
@@ -135,13 +140,13 @@ export function settleDays(
 }
 
 /** Tells the heads of groups how the day went there. */
-export function tellHeads(reminders: PunchReminders, groupDays: GroupDays) {
+export function tellOfDays(house: Pick<House, 'notices'>, groupDays: GroupDays) {
   for (const { name, heads, date, due, faulty } of Object.values(groupDays)) {
     const faults = faulty.flatMap((who, at) => {
       const names = who.slice(0, MOST_NAMED).join('、') + (who.length > MOST_NAMED ? '等' : '')
       return who.length ? `${FAULTS[at]![1]}${who.length}人（${names}）` : []
     })
     const content = `${dayInWords(date)}，${name}应出勤${due}人，${faults.join('，') || '全部正常'}`
-    for (const head of heads) reminders.tell(head, '考勤结果', content)
+    tellHeads(house, heads, '考勤结果', content)
   }
 }

@@ -2,7 +2,7 @@ import { atOnce } from '../ground/bit-by-bit.ts'
 import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from './calendar.ts'
-import { type GroupDays, type PunchReminders, settleDays, tellHeads } from './reminders.ts'
+import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
 import { openPhones } from './results/phones.ts'
 
 const HOUR = 3_600_000
@@ -88,7 +88,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
     }
     if (everybodyAfter(last).length)
       return rounds.at(clock.stamp(), { played, reminded: heard, began, last, groupDays })
-    tellHeads(reminders, groupDays)
+    tellOfDays(house, groupDays)
     plan({ played: began, reminded: isMorning ? yesterday : reminded })
   }
 
