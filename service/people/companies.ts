@@ -3,6 +3,9 @@ import type { House } from '../house.ts'
 import { ids, num, orText, text } from '../input.ts'
 import { companyChanged, companyRecord, presentWork } from './records.ts'
 
+/** For who tries a number that his company has written down, but not he. */
+export const OTHER_NUMBER = '您已是该企业的员工，请用原来的手机号登录，登录后可在设置中更换手机号'
+
 /** The companies of a person: which he has, which he may join, and in which he works at the moment. */
 export function companies({ service, people, sessions }: House) {
   const joinable = (me: Member) =>
@@ -64,6 +67,7 @@ export function companies({ service, people, sessions }: House) {
       if (company.joining === 'closed') refuse('该企业未开放自助申请，请联系企业管理员')
       if (people.staffOf(me.staff_account_id, company.customer_id)) refuse('您已加入该企业')
       const { mobile, real_name } = people.account(me.staff_account_id)!
+      if (people.isCalledOn(mobile, company.customer_id)) refuse(OTHER_NUMBER)
       // Whoever has just come has still to say his name.
       if (company.joining === 'apply' || !real_name)
         return { ...companyRecord(company), is_pop_up: 1, mobile, real_name }

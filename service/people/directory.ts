@@ -139,6 +139,8 @@ export class People {
   sexOf: (staff: Staff) => number = ({ staff_account_id }) => this.account(staff_account_id)!.sex
   /** Whether the company wants him back on no account; from the personnel files. */
   isBarred: (staff_account_id: number, customer_id: number) => boolean = () => false
+  /** Whether the company knows one of its people by that number, though he signs in with another; from the same. */
+  isCalledOn: (mobile: string, customer_id: number) => boolean = () => false
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
   leaving: (staff: Staff) => void = () => {}
   /** Whether he is in an attendance group; from the module that knows of them. */

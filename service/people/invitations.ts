@@ -4,6 +4,7 @@ import { refuse, say } from '../frame.ts'
 import { PEOPLE } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { num, orNum, text } from '../input.ts'
+import { OTHER_NUMBER } from './companies.ts'
 import { LEFT } from './directory.ts'
 
 const WEEK = 7 * 86_400_000
@@ -84,6 +85,7 @@ export function invitations({ service, people, sms }: House) {
     const { customer_id } = invitedBy(code)
     const account = people.accountByMobile(mobile)
     const staff = account && people.staffOf(account.staff_account_id, customer_id)
+    if (!staff && people.isCalledOn(mobile, customer_id)) refuse(OTHER_NUMBER)
     return staff && staff.staff_status !== LEFT
       ? staff
       : refuse('您不在企业的花名册中，请在客户端用企业识别码申请加入')

@@ -92,6 +92,7 @@ export function openEmployees(house: House) {
       'retire_time',
       'contract_end_time',
       'birth',
+      'company_mobile',
     ],
     search: ['code', 'company_mobile'],
     employees: true,
@@ -136,6 +137,10 @@ export function openEmployees(house: House) {
     const { mobile } = people.account(staff_account_id)!
     return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
   }
+  people.isCalledOn = (company_mobile, customer_id) =>
+    files
+      .all({ customer_id, staff_id: 0 }, { company_mobile })
+      .some(({ staff_id }) => people.staff(staff_id)!.staff_status !== LEFT)
   people.returns((staff) => {
     const [known] = files.all(staff, { staff_id: staff.staff_id })
     if (known) files.change(staff, { ...ENDED, employee_file_id: known.employee_file_id })
@@ -207,6 +212,15 @@ export function openEmployees(house: House) {
   const isTaken = (me: Reader, code: string, staff_id: number) =>
     files.all(me, { code }).some((other) => other.staff_id !== staff_id)
 
+  /** Whether one of the company's people is known by that number. */
+  function isColleagues({ customer_id }: Reader, mobile: string) {
+    const account = people.accountByMobile(mobile)
+    return (
+      people.isCalledOn(mobile, customer_id) ||
+      (account !== undefined && people.staffOf(account.staff_account_id, customer_id) !== undefined)
+    )
+  }
+
   const daysMoved: ((me: Reader, staff_id: number) => void)[] = []
   /** Tells whoever keeps to somebody's birthday or first day that it is another one now. */
   const daysMove = (told: (typeof daysMoved)[number]) => void daysMoved.push(told)
@@ -235,6 +249,7 @@ export function openEmployees(house: House) {
     let company_mobile = before.company_mobile
     if (mobile && mobile !== before.mobile) {
       if (!isMobile(mobile)) refuse('请输入正确的手机号')
+      if (mobile !== account.mobile && isColleagues(me, mobile)) refuse('该手机号已被使用')
       // Who has signed in keeps the number that he does it with, until he cancels his account.
       if (activated && account.mobile) company_mobile = mobile === account.mobile ? '' : mobile
       else sessions.takeOver(mobile, staff_account_id)
@@ -307,7 +322,8 @@ export function openEmployees(house: House) {
     const own = before ? people.account(people.staff(before)!.staff_account_id) : undefined
     const found = people.accountByMobile(mobile)
     const known = own ?? found
-    if (known && people.staffOf(known.staff_account_id, me.customer_id)) refuse('该手机号的员工已在花名册中')
+    const isHere = known && people.staffOf(known.staff_account_id, me.customer_id)
+    if (isHere || isColleagues(me, mobile)) refuse('该手机号的员工已在花名册中')
     // Whoever has only signed in with a code has no name yet.
     const isOther =
       found?.real_name &&

@@ -99,9 +99,17 @@ it('leaves the number with which somebody signs in to him', async () => {
   const { house, call, named } = open()
   const { staff_id } = house.as(3)
   const { info } = (await house.as(5).get('desktop/hr.Staff/edit', { staff_id })).data as { info: Row }
+  await expect(call('edit', { ...info, mobile: '13800000004' })).rejects.toThrow('该手机号已被使用')
   await call('edit', { ...info, mobile: '13900000009' })
   expect(await named('陈思雨')).toMatchObject({ mobile: '13900000009' })
   expect(house.people.accountByMobile('13900000009')).toBeUndefined()
+
+  // With the other one he is nobody new: he hears of it where he tries to come in.
+  const { depart_id } = house.people.staff(staff_id)!
+  await expect(call('add', { ...newcomer, mobile: '13900000009', depart_id })).rejects.toThrow('已在花名册中')
+  const invited = { code: 'ST2016', mobile: '13900000009' }
+  const { msg } = await house.as(3).post('phone/staff.Invitation/sendSms', invited)
+  expect(msg).toContain('请用原来的手机号登录')
 })
 
 it('ends what an earlier version had begun for those that were ticked', async () => {
