@@ -59,6 +59,20 @@ it('goes on when it was handed off, and says when it is ready, wherever the pers
   expect(saveFileAs).not.toHaveBeenCalled()
 })
 
+it('waits with its end for the answer whether it shall be handed off', async () => {
+  const job = open()
+  await job.run(7)
+  let answer = (_agreed: boolean) => {}
+  vi.mocked(confirm).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  void job.handOff()
+  check.mockResolvedValue(done)
+  await later()
+  expect([job.busy, vi.mocked(saveFileAs).mock.calls.length]).toEqual([true, 0])
+  answer(false)
+  await later()
+  expect([job.busy, vi.mocked(saveFileAs).mock.calls.length]).toEqual([false, 1])
+})
+
 it('follows one that was handed off and the next, each for itself', async () => {
   const job = open()
   await job.run(7)

@@ -43,6 +43,8 @@ export function useExportJob<S, A extends unknown[]>({
   let close = () => {}
   /** The one whose progress covers the window; those that were handed off go on beside it. */
   let shown: object | undefined
+  /** Whether to hand it off. */
+  let question: Promise<boolean> | undefined
   const job = reactive({
     /** Neither ended nor handed off. */
     busy: false,
@@ -61,10 +63,10 @@ export function useExportJob<S, A extends unknown[]>({
       follow(reply.data)
     },
     async handOff() {
-      const agreed = await confirm('导出时间较长，可以后端运行导出程序，导出成功后可以在导出记录中查看？', {
+      question = confirm('导出时间较长，可以后端运行导出程序，导出成功后可以在导出记录中查看？', {
         ok: '确认后台导出',
       })
-      if (agreed) hide()
+      if (await question) hide()
     },
   })
   const begin = useAction(start)
@@ -80,7 +82,12 @@ export function useExportJob<S, A extends unknown[]>({
     const progress = effectScope(true).run(() =>
       useProgress({
         every: CHECK_MS,
-        ask: () => check(started),
+        async ask() {
+          const reply = await check(started)
+          // Nothing covers a question before it is answered.
+          await question
+          return reply
+        },
         told(state: ExportState) {
           const isShown = shown === own
           if (Number(state.code) !== 1) {
