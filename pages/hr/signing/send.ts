@@ -74,6 +74,7 @@ export const sendContracts = (
         return mutilFillKeys({ ...form, template_id, fill_data: sheet && sheet.fill_data })
       },
       button: '发起合同',
+      onlyByButton: true,
     })
     if (!sent) return
     toast.success(sent.msg)

@@ -19,6 +19,8 @@ export interface FieldsQuestion<R extends object, T> {
   ok?: string
   /** The button that sends it. */
   button?: string | ((values: R) => string)
+  /** Enter in a line of text doesn't send it. */
+  onlyByButton?: boolean
   /** Under this name what was entered waits for the next time, until it is sent. */
   keep?: string
   columns?: number
