@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { atWork, people, smsCode } from './client.ts'
 
@@ -99,12 +100,26 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
   await studies.getByRole('article').filter({ hasText: '滨海夜校' }).waitFor()
 })
 
-it('has in the first screen of each list what it is for', async () => {
-  const { main } = await atWork(people.personnel)
+const part = (main: Page, name: string) =>
+  main.getByRole('navigation', { name: '智能人事' }).getByRole('button', { name })
+const tableIn = (main: Page) => main.getByRole('table').locator('visible=true')
+async function sees(main: Page, column: string) {
+  const table = tableIn(main)
+  const head = table.getByRole('columnheader', { name: column, exact: true })
+  await expect
+    .poll(
+      async () => {
+        const [inner, outer] = await Promise.all([head.boundingBox(), table.boundingBox()])
+        return inner && outer && inner.x >= outer.x && inner.x + inner.width <= outer.x + outer.width
+      },
+      { message: column },
+    )
+    .toBe(true)
+}
+
+it('has in the first screen of each list what it is for, also once the window is narrower', async () => {
+  const { client, main } = await atWork(people.personnel)
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
-  const part = (name: string) =>
-    main.getByRole('navigation', { name: '智能人事' }).getByRole('button', { name })
-  const table = main.getByRole('table').locator('visible=true')
   for (const [list, column] of [
     ['花名册', '手机号码'],
     ['入职管理', '预计入职日期'],
@@ -114,18 +129,32 @@ it('has in the first screen of each list what it is for', async () => {
     ['员工关怀', '距离生日还有'],
     ['合同管理', '合同结束日期'],
   ] as const) {
-    await part(list).click()
-    const head = table.getByRole('columnheader', { name: column, exact: true })
-    await expect
-      .poll(
-        async () => {
-          const [inner, outer] = await Promise.all([head.boundingBox(), table.boundingBox()])
-          return inner && outer && inner.x >= outer.x && inner.x + inner.width <= outer.x + outer.width
-        },
-        { message: list },
-      )
-      .toBe(true)
+    await part(main, list).click()
+    await sees(main, column)
   }
+  const { width } = await client.place(main)
+  await client.place(main, { width: 760 })
+  await sees(main, '合同结束日期')
+  await client.place(main, { width })
+})
+
+it('keeps the keyboard in its row however far a long list is scrolled, and moves nothing else', async () => {
+  const { main } = await atWork(people.personnel)
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  await part(main, '花名册').click()
+  await main.getByText('10条/页').first().click()
+  await main.getByRole('option', { name: '50条/页' }).click()
+  const table = tableIn(main)
+  const row = table.locator('[aria-rowindex="2"]')
+  await row.getByRole('button', { name: '查看' }).focus()
+  await table.hover()
+  await main.mouse.wheel(0, 5000)
+  await row.getByText('快速编辑').waitFor({ state: 'attached' })
+  await table.locator('[aria-rowindex="3"]').waitFor({ state: 'detached' })
+  await main.keyboard.press('Tab')
+  const next = row.getByRole('button', { name: '快速编辑' })
+  expect(await next.evaluate((button) => button === document.activeElement)).toBe(true)
+  expect(await table.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop])).toEqual([0, 0])
 })
 
 it('invites colleagues with a link, behind which they open their client', async () => {

@@ -3,6 +3,13 @@ import { computed, type ComputedRef, onBeforeUnmount, onMounted, type Ref, shall
 /** From the first to behind the last. */
 export type DrawnStretch = readonly [from: number, to: number]
 export const cutOut = <T>(all: readonly T[], [from, to]: DrawnStretch) => all.slice(from, to)
+/** The same, each with its place, and also the one that is `held`, wherever that is. */
+export function cutOutWith<T>(all: readonly T[], [from, to]: DrawnStretch, held: number) {
+  const places = Array.from({ length: to - from }, (_, index) => from + index)
+  if (held < from) places.unshift(held)
+  else if (held >= to) places.push(held)
+  return places.filter((at) => at in all).map((at) => ({ one: all[at]!, at }))
+}
 
 /** More than can be seen, so that scrolling a little draws nothing anew. */
 const MORE = 3
@@ -10,9 +17,10 @@ const MORE = 3
 /**
  * What can be seen of a table that is larger than its frame, so that nothing else is drawn.
  *
- *     const { view, look } = useView(useTemplateRef('frame'))
+ *     const { view, look, held } = useView(useTemplateRef('frame'))
  *     const rows = reach(() => ({ from: view.value.top, length: view.value.height, size: ROW, count: all.length }))
  *     <div ref="frame" @scroll.passive="look">
+ *       <div v-for="{ one, at } in cutOutWith(all, rows, held.row)" :aria-rowindex="at + 2">
  */
 export function useView(frame: Readonly<Ref<HTMLElement | null>>) {
   const view = shallowRef({ left: 0, top: 0, width: 1200, height: 600 })
@@ -21,9 +29,19 @@ export function useView(frame: Readonly<Ref<HTMLElement | null>>) {
     view.value = { left, top, width, height }
   }
   const resized = new ResizeObserver(() => frame.value?.clientWidth && look())
-  onMounted(() => resized.observe(frame.value!))
+  /** Where the keyboard was last, below the heading. It is lost when its place is no longer drawn. */
+  const held = shallowRef({ row: -1, column: -1 })
+  function hold({ target }: FocusEvent) {
+    const placeOf = (attribute: string) =>
+      Number((target as Element).closest(`[${attribute}]`)?.getAttribute(attribute))
+    held.value = { row: placeOf('aria-rowindex') - 2, column: placeOf('aria-colindex') - 1 }
+  }
+  onMounted(() => {
+    resized.observe(frame.value!)
+    frame.value!.addEventListener('focusin', hold)
+  })
   onBeforeUnmount(() => resized.disconnect())
-  return { view, look }
+  return { view, look, held }
 }
 
 /** Which of several things in a row are in view. It stays the same until others come into view. */

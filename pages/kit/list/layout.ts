@@ -9,7 +9,7 @@ const LEAST_ROOM = 230
 
 const WIDE_SIGN = /[\u2e80-\uffef]/g
 /** About as long as it is drawn: a Chinese sign takes as much as two others. */
-const lengthOf = (line: string) => line.length + (line.match(WIDE_SIGN)?.length ?? 0)
+export const lengthOf = (line: string) => line.length + (line.match(WIDE_SIGN)?.length ?? 0)
 const longest = (texts: readonly string[]) =>
   texts
     .flatMap((text) => text.split('\n'))
