@@ -42,7 +42,7 @@ export interface CardRule {
 
 /** A rule in a few words. */
 export function cardRuleLines(rule: CardRule): string[] {
-  if (!rule.allow_card_replacement) return ['不允许补卡']
+  if (!rule.allow_card_replacement || !rule.card_replacement_type) return ['不允许补卡']
   const kinds = named(KINDS, rule.card_replacement_type)
   const limits = named(LIMITS, rule.card_replacement_limit)
   return [

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../testing.ts'
-import { type CardRule, cardFault, countedFrom } from './card-rules.ts'
+import { type CardRule, cardFault, cardRuleLines, countedFrom } from './card-rules.ts'
 
 const SHIFTS = 'desktop/customer.customer_shift_setting'
 const OVERTIME = 'desktop/customer.CustomerOvertimeRule'
@@ -123,6 +123,7 @@ it('lets people make up for the punches that their rule means', () => {
     card_replacement_limit: '',
   }
   const punch = { time: '2026-03-08 09:00:00', isLeaving: false, isFreeDay: true }
+  expect(cardRuleLines({ ...rule, card_replacement_type: '' })).toEqual(['不允许补卡'])
   const fault = (change: Partial<CardRule>, other = {}) =>
     cardFault({ ...rule, ...change }, { ...punch, ...other }, '2026-03-11')
   expect([

@@ -35,14 +35,15 @@ export interface CardRuleChoices {
   card_replacement_limit: Names
 }
 
-export const newCardRule = (): CardRule => ({
+/** Once it is switched on, it is for all that can be missing. */
+export const newCardRule = (kinds: Names = {}): CardRule => ({
   card_replacement_name: '',
   allow_card_replacement: 0,
   card_replacement_number: 5,
   starting_day: 1,
   card_replacement_time: 3,
   card_replacement_time_type: 1,
-  card_replacement_type: [],
+  card_replacement_type: Object.keys(kinds),
   card_replacement_limit: [],
 })
 
