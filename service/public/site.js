@@ -89,8 +89,8 @@ function offer(label, options) {
 /** What he has punched today, and the button for the next time. */
 async function drawClock(token) {
   const today = await call('site/clocking/today', {}, token)
-  const { date, group, fault, take_remarks, places, shifts, slots, punches } = today
-  element('clock-day').textContent = [date, group, fault].filter(Boolean).join(' · ')
+  const { date, group, plan, fault, take_remarks, places, shifts, slots, punches } = today
+  element('clock-day').textContent = [date, group, plan, fault].filter(Boolean).join(' · ')
   const lines = slots.map(({ name, due, time, status }) => [
     `${name} ${due}`,
     time ? `${time} ${status}` : status,

@@ -38,6 +38,7 @@ it('punches for the day that runs, at a place of the group', async () => {
   expect(await punch()).toBe('success')
   expect(await today()).toMatchObject({
     date: '2026-03-11',
+    plan: '标准班',
     slots: [
       { name: '上班', due: '09:00', time: '09:12', status: '迟到' },
       { name: '下班', due: '18:00', time: '', status: '未打卡' },
@@ -52,6 +53,8 @@ it('punches for the day that runs, at a place of the group', async () => {
     { time: '2026-03-11 09:12:30', machine_name: '公司', clocking_address: '上海市浦东新区张杨路500号' },
     {},
   ])
+  clock('14T12:00:00')
+  expect(await today()).toMatchObject({ plan: '休息', slots: [] })
   house.close()
 })
 

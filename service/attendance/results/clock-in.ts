@@ -89,6 +89,7 @@ export function clockInCalls({ service, people, attendance, absences, results }:
     return {
       date: day.date,
       group: group?.attendance_group_name ?? '',
+      plan: day.planned.shift?.shift_name || (group && day.rested === 1 ? '休息' : ''),
       fault: fault(now),
       take_remarks: group?.take_remarks ?? 0,
       shifts: shiftsFor(now).map(({ shift_setting_id, shift_name }) => ({ shift_setting_id, shift_name })),
