@@ -55,8 +55,20 @@ it('changes number and password, each confirmed by a code, and signs in with bot
   await secret.getByLabel('确认新密码').fill('new-secret')
   await confirmByCode(secret)
   await secret.getByText('密码修改成功').waitFor()
-  await secret.getByRole('button', { name: '确定' }).click()
+  await secret.keyboard.press('Enter')
   await client.gone('CPassword')
+
+  // Escape closes what was opened last.
+  const menu = main.getByRole('button', { name: '我的菜单' })
+  await menu.click()
+  await main.getByRole('button', { name: '在线' }).click()
+  const busy = main.getByRole('menuitem', { name: '忙碌' })
+  await busy.waitFor()
+  await main.keyboard.press('Escape')
+  await busy.waitFor({ state: 'hidden' })
+  expect(await menu.getAttribute('aria-expanded')).toBe('true')
+  await main.keyboard.press('Escape')
+  await expect.poll(() => menu.getAttribute('aria-expanded')).toBe('false')
 
   const login = await signOut(client, main)
   await fillIn(login, '13900000003', password)

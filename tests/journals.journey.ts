@@ -1,6 +1,7 @@
 import ExcelJS from 'exceljs'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service, until } from './client.ts'
 import { TODAY } from './clock.ts'
@@ -21,6 +22,9 @@ it('is designed, half written, gone on with, sent, read, praised and answered', 
   await client.screenshot(head, 'journal-templates')
   await head.getByRole('button', { name: '创建模板' }).click()
   await head.getByRole('button', { name: /新建空白模板/ }).click()
+  const hasCursor = (field: Locator) =>
+    expect.poll(() => field.evaluate((it) => it === document.activeElement)).toBe(true)
+  await hasCursor(head.getByPlaceholder('请输入日志标题'))
   await head.getByPlaceholder('请输入日志标题').fill('项目周报')
   await head.getByPlaceholder('请输入写日志描述').fill('每周五')
   for (const kind of ['单行文本', '多选题', '下拉选择']) {
@@ -29,8 +33,15 @@ it('is designed, half written, gone on with, sent, read, praised and answered', 
   }
   await head.locator('.card .el-switch').first().click()
   await client.screenshot(head, 'journal-designer')
+  const rules = head.getByRole('dialog', { name: '填写设置' })
   await head.getByRole('button', { name: '发布' }).click()
-  await head.getByText('白名单内的成员无需汇报').waitFor()
+  await rules.getByRole('radio', { checked: true }).waitFor()
+  await hasCursor(rules.getByPlaceholder('请选择提交人'))
+  // Who has changed nothing is asked nothing.
+  await head.keyboard.press('Escape')
+  await rules.waitFor({ state: 'hidden' })
+  await head.getByRole('button', { name: '发布' }).click()
+  await rules.getByText('白名单内的成员无需汇报').waitFor()
   await client.screenshot(head, 'journal-rules')
   // In time at whatever hour this runs.
   await head.getByRole('button', { name: /按日 每日/ }).click()
@@ -45,7 +56,7 @@ it('is designed, half written, gone on with, sent, read, praised and answered', 
   await picker.getByRole('button', { name: '确认' }).click()
   await first.getByRole('button', { name: '写日志' }).click()
   await first.getByPlaceholder('请输入').first().fill('写到一半')
-  await head.getByRole('dialog', { name: '填写设置' }).getByRole('button', { name: '发布' }).click()
+  await rules.getByRole('button', { name: '发布' }).click()
   await head.getByText('发布成功').waitFor()
 
   // What was begun stays on its template when a new one comes.

@@ -97,7 +97,9 @@ describe('signing in', () => {
     expect(await mobile.inputValue()).toBe(people.employee)
 
     await service.stop()
-    await secret.fill(password)
+    // It takes the place of what was wrong.
+    await login.keyboard.type(password)
+    expect(await secret.inputValue()).toBe(password)
     await signInButton(login).click()
     await toast(login, '网络连接失败，请检查网络后重试')
     expect(await mobile.inputValue()).toBe(people.employee)

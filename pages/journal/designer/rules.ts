@@ -84,12 +84,11 @@ export interface RulesForm extends Omit<
 const cycle = own(defineAsyncComponent(() => import('./CycleInput.vue')))
 const icon = own(defineAsyncComponent(() => import('./IconInput.vue')))
 
-const writers = audience<RulesForm>('written_by_staff_id', 'written_by_depart_id_for_front_end', '提交人', {
-  required: true,
-})
-export const ruleFields: Field<RulesForm>[] = [
-  // Everybody may write on those of the system.
-  { ...writers, check: (value, form) => (form.is_default ? undefined : writers.check?.(value, form)) },
+export const ruleFieldsOf = ({ is_default }: Pick<RulesForm, 'is_default'>): Field<RulesForm>[] => [
+  audience('written_by_staff_id', 'written_by_depart_id_for_front_end', '提交人', {
+    // Everybody may write on those of the system.
+    required: !is_default,
+  }),
   audience('white_list_for_staff_id', 'white_list_for_depart_id_for_front_end', '白名单', {
     hint: () => '白名单内的成员无需汇报',
   }),

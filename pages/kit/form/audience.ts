@@ -1,5 +1,5 @@
 import { defineAsyncComponent } from 'vue'
-import { type Field, findOption, invitation, own } from './fields.ts'
+import { type Field, findOption, own } from './fields.ts'
 import { colleagues, companyDepartments } from './sources.ts'
 
 /** Ids as records keep them: joined by commas. */
@@ -32,13 +32,11 @@ export function audience<R>(
   staff: keyof R & string,
   departs: keyof R & string,
   label: string,
-  { required, ...more }: Omit<Partial<Field<R>>, 'key' | 'label' | 'kind'> = {},
+  more: Omit<Partial<Field<R>>, 'key' | 'label' | 'kind'> = {},
 ): Field<R> {
-  const field = control<R>(staff, label, { ...more, departs })
-  const missing = typeof required === 'string' ? required : invitation(field)
-  return {
-    ...field,
+  return control<R>(staff, label, {
+    ...more,
+    departs,
     show: (record) => audienceText(record[staff], record[departs]),
-    check: (_, record) => (required && !record[staff] && !record[departs] ? missing : undefined),
-  }
+  })
 }

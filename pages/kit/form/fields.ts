@@ -242,8 +242,9 @@ export const dayOf = (day: string | null | undefined) => (isEmpty(day) ? '' : da
 
 /** What is wrong with the field of the record, if anything. */
 export function fault<R extends object>(field: Field<R>, record: R): string | undefined {
-  const value = valueOf(field, record)
-  const missing = typeof value === 'string' ? isEmpty(value.trim()) : isEmpty(value)
+  const missing = [valueOf(field, record)]
+    .flat()
+    .every((value) => isEmpty(typeof value === 'string' ? value.trim() : value))
   if (missing && field.required)
     return typeof field.required === 'string' ? field.required : invitation(field)
   return field.check?.(record[field.key], record)

@@ -5,13 +5,18 @@ let given: Element | undefined
 /** He who goes on from there to another field hasn't left out anything. */
 export const isAsGiven = () => given !== undefined
 
+/** Large controls arrive only when a form first has one. */
+const LOADING_MS = 2000
+const isLoading = (form: Element) => form.querySelector('.el-form-item__content')?.childElementCount === 0
+
 /**
  * Who opens a form wants to write: the cursor goes into its first field, unless he already writes elsewhere.
  * A dialog around it takes the focus for a moment.
  */
-export const beginWriting = (form: Element) =>
+export const beginWriting = (form: Element, until = performance.now() + LOADING_MS) =>
   setTimeout(() => {
     if (document.activeElement?.matches(FIELD)) return
+    if (isLoading(form) && performance.now() < until) return void beginWriting(form, until)
     const field = firstField(form)
     field?.focus({ preventScroll: true })
     given = field
