@@ -46,3 +46,14 @@ it('closes a dialog also from a list of choices, unless that is open', () => {
   list.setAttribute('aria-expanded', 'false')
   expect(closes(list)).toBe(true)
 })
+
+it('closes a menu that was opened with a click, and nothing around it', () => {
+  const form = add(
+    '<div class="el-overlay"><div class="el-dropdown"><button aria-haspopup="menu" aria-expanded="true"></button></div></div>',
+  )
+  const opener = form.querySelector('button')!
+  opener.addEventListener('click', () => opener.setAttribute('aria-expanded', 'false'))
+  expect(closes(opener)).toBe(false)
+  expect(opener.getAttribute('aria-expanded')).toBe('false')
+  expect(closes(opener)).toBe(true)
+})

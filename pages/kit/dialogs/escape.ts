@@ -43,6 +43,17 @@ function passOn(event: KeyboardEvent) {
 }
 globalThis.document?.body.addEventListener('keydown', passOn, true)
 
+/** The component kit closes a menu only with the keyboard in it; a click leaves that with the button. */
+function closeMenu(event: KeyboardEvent) {
+  const opener = document.querySelector<HTMLElement>('.el-dropdown [aria-haspopup=menu][aria-expanded=true]')
+  if (event.key !== 'Escape' || !opener) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  opener.click()
+  opener.focus()
+}
+globalThis.document?.body.addEventListener('keydown', closeMenu, true)
+
 /**
  * Escape closes a part of the page, but never takes away what somebody typed there, nor acts for what lies above
  * it. Whoever else has a use for the key prevents its default.
