@@ -146,4 +146,11 @@ it('says in a few words when a group works', () => {
   expect(workingTimeLines(readPlan(2, { shift_setting_ids: NIGHT }), [{ ...shifts[1]!, values }])).toEqual([
     '2 23:00-次日02:00，次日03:00-06:00',
   ])
+  const many = [4, 5, 6, 7, 8].map((id) => shift(id, '09:00', '18:00'))
+  expect(workingTimeLines(readPlan(2, { shift_setting_ids: '4,5,6,7,8' }), many)).toEqual([
+    '4 09:00-18:00',
+    '5 09:00-18:00',
+    '6 09:00-18:00',
+    '等5个班次',
+  ])
 })

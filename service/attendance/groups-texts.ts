@@ -19,6 +19,13 @@ function daysText(days: readonly { weekday: string; weekday_cn: string }[]) {
     ? `${first!.weekday_cn}至${last!.weekday_cn}`
     : days.map((day) => day.weekday_cn).join('、')
 }
+/** Of more, the first are named. */
+const MOST_SHIFTS = 4
+function poolLines(pool: readonly PlannedShift[]) {
+  const lines = pool.map((shift) => `${shift.shift_name} ${timesText(shift.values)}`)
+  return lines.length > MOST_SHIFTS ? [...lines.slice(0, MOST_SHIFTS - 1), `等${lines.length}个班次`] : lines
+}
+
 const isWorked = (day: { check: string }) => day.check === '1'
 
 /** Working time in a few words, days with the same times together. */
@@ -28,9 +35,7 @@ export function workingTimeLines(
 ): string[] {
   if (attendance_type === AttendanceType.shifts) {
     const pool = plan.shift_setting_ids.split(',')
-    return shifts
-      .filter((shift) => pool.includes(String(shift.shift_setting_id)))
-      .map((shift) => `${shift.shift_name} ${timesText(shift.values)}`)
+    return poolLines(shifts.filter((shift) => pool.includes(String(shift.shift_setting_id))))
   }
   if (attendance_type === AttendanceType.free)
     return [`${daysText(plan.weekday.filter(isWorked))} 每天${plan.working_hours}小时`]
