@@ -32,6 +32,9 @@ export function recordsChanged(change?: Sources) {
 }
 globalThis.addEventListener?.('visibilitychange', () => loaders.forEach(({ seen }) => seen()))
 
+/** For a window that closes in a moment: until then it stays as it is. */
+export const endChanges = () => loaders.clear()
+
 const isWithin = (one: string, other: string) => one === other || one.startsWith(`${other}/`)
 /** Kinds of record stand for those of every person: `20001/jobs` for `20001/jobs/30012`. */
 const touches = (some: string[], others: string[]) =>
@@ -56,7 +59,7 @@ export function useChanges(reload: () => unknown, isHeld: (isKnown: boolean) => 
   const soon = (pause = SOON) => (timer ??= setTimeout(catchUp, pause))
   function catchUp() {
     timer = undefined
-    if (!due || isAway || globalThis.document?.hidden) return
+    if (!due || isAway || !loaders.has(loader) || globalThis.document?.hidden) return
     // After a break of the connection something may have changed; then nobody has said so.
     if (isHeld(due > (sources?.at ?? 0))) soon(LATER)
     else reload()

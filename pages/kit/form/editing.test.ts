@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
-import { recordsChanged } from '@/core/news.ts'
+import { endChanges, recordsChanged } from '@/core/news.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { GIVEN_UP } from '@/core/window-control.ts'
 import { confirm, toast } from '@/core/message.ts'
@@ -266,6 +266,13 @@ it('waits with what others change until a form of its own kind is done, and says
   await vi.advanceTimersByTimeAsync(1_000)
   expect(page.text()).toMatch(/^他人刚刚更新了相关内容.*1$/)
   isDirty = false
+  await vi.advanceTimersByTimeAsync(1_000)
+  await flushPromises()
+  expect(page.text()).toBe('2')
+
+  phone = '3'
+  recordsChanged({ at: ++at, of: ['1/files/1'] })
+  endChanges()
   await vi.advanceTimersByTimeAsync(1_000)
   await flushPromises()
   expect(page.text()).toBe('2')
