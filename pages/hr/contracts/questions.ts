@@ -85,7 +85,7 @@ export const changeContractType = (staff_contract_id: Id[], lists: HrLists | und
         'contract_type',
         '调整合同类型',
         hrOptions(lists).dictionary('合同类型'),
-        { required: '请选择合同类型' },
+        { required: '请选择合同类型', placeholder: '请选择合同类型' },
       ),
     ],
     send: ({ contract_type }: Pick<Term, 'contract_type'>) =>
