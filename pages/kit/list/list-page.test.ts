@@ -20,6 +20,7 @@ let rows: Row[]
 const asked = vi.fn<(query: object) => void>()
 const settled = () => new Promise((resolve) => setTimeout(resolve, 20))
 
+const opened = vi.fn<(row: Row) => void>()
 async function open(filters: Field<Wishes>[] = []) {
   rows = [1, 2, 3].map((id) => ({ id, name: `员工${id}`, days: id }))
   const list = usePagedList({
@@ -44,6 +45,7 @@ async function open(filters: Field<Wishes>[] = []) {
         tickable: ({ id }) => id !== 3,
         ticked: ticked.value,
         'onUpdate:ticked': (chosen) => (ticked.value = chosen ?? []),
+        onOpen: opened,
       }),
     { attachTo: document.body },
   )
@@ -103,4 +105,13 @@ it('says of which days a filter is, and which of the two is the first', async ()
   expect(bar.text()).toContain('创建时间')
   const words = bar.findAll('input').map((input) => input.attributes('placeholder'))
   expect(words).toEqual(['开始日期', '结束日期'])
+})
+
+it('opens a row by mouse and keyboard, but not with what is in it', async () => {
+  const { page } = await open()
+  const row = page.findAll('.body .row')[1]!
+  await row.trigger('click')
+  await row.trigger('keydown', { key: 'Enter' })
+  await row.get('input').trigger('keydown', { key: 'Enter' })
+  expect(opened.mock.calls.map(([{ id }]) => id)).toEqual([2, 2])
 })
