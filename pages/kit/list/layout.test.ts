@@ -47,9 +47,11 @@ it('puts those that stand still side by side', () => {
   ])
 })
 
-it('makes no column wider than the room in which it moves', () => {
+it('makes no column wider than the room in which it moves, unless it says so', () => {
   const [, long] = place([name, { own: 900 }], 500)
   expect(long!.width).toBe(360)
+  const firm = place([name, { own: 60 }, { own: 400, firm: true }], 500)
+  expect(firm.map(({ width }) => width)).toEqual([140, 60, 400])
 })
 
 it('makes a column narrower that can do with less, if all are in sight then', () => {

@@ -115,6 +115,8 @@ function spread(columns: readonly Sized[], room: number, isCovered: boolean, pas
   const first = isCovered ? fitting(own, room) : 0
   const begun = stretched(own, 0, first, room - sum(own.slice(0, first)))
   const last = begun.findIndex((_, at) => sum(begun.slice(at)) <= room + passed[at]!)
+  // The last one alone may need more than there is.
+  if (last < 0) return begun
   const rest = room + passed[last]! - sum(begun.slice(last))
   return stretched(begun, Math.max(first, last), own.length, rest)
 }
