@@ -32,7 +32,7 @@ export const allSends = (): EsignSendLogQuery => ({
 export const sendFilters = (
   senders: readonly { admin_user_id: number; name: string }[],
 ): Field<EsignSendLogQuery>[] => [
-  dates('create_time_start', '发起日期', { until: 'create_time_end' }),
+  dates('create_time_start', '发起开始日期', { until: 'create_time_end' }),
   choice(
     'admin_user_id',
     '发起客服选择',
