@@ -1,4 +1,7 @@
-import { expect, it } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
 import { readLines, writeLines } from '../../ground/workbooks.ts'
 import { openTestHouse, type TestPerson, type TestHouse } from '../../testing.ts'
 
@@ -135,9 +138,11 @@ it('deducts and adjusts in the unit of the kind, never below what has been used'
 })
 
 it('gives who is entered after years in the company this year’s leave, not what nobody knows of the last', async () => {
-  const house = openTestHouse()
-  const { office, kind } = open(house)
-  const { depart_id } = house.people.staff(office.staff_id)!
+  const data = mkdtempSync(join(tmpdir(), 'velqa-balances-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = openTestHouse({ data })
+  before.to('2026-03-12')
+  const { depart_id } = before.people.staff(before.as(5).staff_id)!
   const told = {
     real_name: '江晚晴',
     mobile: '13900000004',
@@ -145,17 +150,24 @@ it('gives who is entered after years in the company this year’s leave, not wha
     id_card_type: 4,
     entry_time: '2019-05-06',
   }
-  const { staff_id } = (await office.post('desktop/hr.Staff/add', told)).data as { staff_id: number }
-  const granted = async () => {
-    const { data } = await office.get(`${lists}/details`, { staff_id, vacation_setting_id: kind('年假') })
-    return (data as { list: { data: Row[] } }).list.data.map((row) => [row.reason, row.issued_quantity_cn])
+  const added = (await before.as(5).post('desktop/hr.Staff/add', told)).data as { staff_id: number }
+  // So did an earlier version, which didn't write down the day.
+  before.service.db.exec(`UPDATE staff SET entered = '';
+    UPDATE schema_steps SET seen = seen - 1 WHERE module = 'employees'`)
+  before.close()
+
+  const house = openTestHouse({ data })
+  const { office, employee, kind } = open(house)
+  const granted = async ({ staff_id }: { staff_id: number }) => {
+    const query = { staff_id, vacation_setting_id: kind('年假') }
+    const { list } = (await office.get(`${lists}/details`, query)).data as { list: { data: Row[] } }
+    return list.data.map((row) => `${row.reason}：${row.issued_quantity_cn}`)
   }
-  expect(await granted()).toEqual([['2026年度年假', '11天']])
+  expect(await granted(added)).toEqual(['2026年度年假：11天'])
+  expect(await granted(employee)).toEqual(['2026年度年假：11天', '2025年度年假：10天'])
   house.to('2027-01-04')
-  expect(await granted()).toEqual([
-    ['2027年度年假', '12天'],
-    ['2026年度年假', '11天'],
-  ])
+  expect(await granted(added)).toEqual(['2027年度年假：12天', '2026年度年假：11天'])
+  house.close()
 })
 
 it('takes new balances from the filled-in template, all of them or none', async () => {

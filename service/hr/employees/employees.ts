@@ -116,6 +116,11 @@ export function openEmployees(house: House) {
        dimission_time, contract_end_time, retire_time, sex)`,
     // Whoever was found not to have retired after all kept the day on which he had.
     `UPDATE employee_files SET data = json_set(data, '$.retire_time', '') WHERE is_retire <> 1 AND retire_time <> '' AND retire_time < date()`,
+    // Of those who came after the records began, their files know the day.
+    `UPDATE staff SET entered = ifnull(
+       (SELECT date(create_time) FROM employee_files f WHERE f.staff_id = staff.staff_id
+          AND date(create_time) > (SELECT date(min(create_time)) FROM employee_files)), '')
+     WHERE entered = ''`,
   ])
 
   /** The index of files begins with the company. */
