@@ -150,9 +150,14 @@ it('reads only what the person has before his eyes', async () => {
   const opened = () =>
     page.getByRole('option').evaluateAll((rows) => rows.findIndex((row) => row.ariaSelected === 'true'))
   const from = await opened()
-  await page.getByRole('listbox', { name: '会话' }).focus()
+  const list = page.getByRole('listbox', { name: '会话' })
+  await list.focus()
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp']) await page.keyboard.press(key)
   expect(await opened()).toBe(from)
+  // The key for menus asks for that of the marked one, which stays marked.
+  await list.evaluate((one) => one.dispatchEvent(new MouseEvent('contextmenu')))
+  await page.getByRole('menuitem', { name: '置顶会话' }).waitFor()
+  await page.keyboard.press('Escape')
   await page.keyboard.press('Enter')
   await expect.poll(opened).toBe(from + 2)
 })
