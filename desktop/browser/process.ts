@@ -96,7 +96,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
 /** Before the first start; afterwards they are the person's own. */
 function writePreferences(profile: string) {
   const file = join(profile, 'Default/Preferences')
-  if (existsSync(file)) return
+  if (existsSync(file)) return forgetZoom(file)
   const preferences = {
     // Frames that the browser draws by itself could not be taken away.
     browser: { custom_chrome_frame: false },
@@ -109,6 +109,22 @@ function writePreferences(profile: string) {
   }
   mkdirSync(dirname(file), { recursive: true })
   writeFileSync(file, JSON.stringify(preferences))
+}
+
+interface Preferences {
+  partition?: { per_host_zoom_levels?: object }
+}
+/** Windows once took the keys by which the browser zooms. Without them nobody would get out of it again. */
+function forgetZoom(file: string) {
+  try {
+    const preferences = JSON.parse(readFileSync(file, 'utf8')) as Preferences
+    if (!preferences.partition?.per_host_zoom_levels) return
+    delete preferences.partition.per_host_zoom_levels
+    writeFileSync(file, JSON.stringify(preferences))
+  } catch (error) {
+    // The browser begins anew where it can't read them either.
+    console.warn('The preferences of the browser are unreadable:', error)
+  }
 }
 
 function shortOfSharedMemory(): boolean {

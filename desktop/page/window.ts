@@ -2,9 +2,12 @@ import type { Edge, FromPage, ScreenInfo } from './messages.ts'
 
 type Post = (...message: FromPage) => void
 
-/** Keys by which a browser would reload, print, search or leave the page. A window of a program does neither. */
+/**
+ * Keys by which a browser would reload, print, search, zoom or leave the page. A window of a program does none of it:
+ * the zoom would hold for all of them, also for those that can't grow with it.
+ */
 const browserKeys = new Set(
-  'f5 ctrl+f5 ctrl+r ctrl+shift+r ctrl+n ctrl+shift+n ctrl+t ctrl+o ctrl+s ctrl+u ctrl+h ctrl+j ctrl+d ctrl+p ctrl+f ctrl+g f3 alt+arrowleft alt+arrowright alt+home'.split(
+  'f5 ctrl+f5 ctrl+r ctrl+shift+r ctrl+n ctrl+shift+n ctrl+t ctrl+o ctrl+s ctrl+u ctrl+h ctrl+j ctrl+d ctrl+p ctrl+f ctrl+g f3 ctrl++ ctrl+shift++ ctrl+= ctrl+- ctrl+shift+_ ctrl+0 alt+arrowleft alt+arrowright alt+home'.split(
     ' ',
   ),
 )
@@ -112,6 +115,13 @@ function watchKeys(post: Post, hasTools: boolean) {
     const keys = keysOf(event)
     if (browserKeys.has(keys) || (!hasTools && toolKeys.has(keys))) event.preventDefault()
   })
+  // The wheel zooms with the same key. Pages scroll more smoothly when nobody waits for it all the time.
+  const keepSize = (event: WheelEvent) => event.ctrlKey && event.preventDefault()
+  addEventListener(
+    'keydown',
+    ({ ctrlKey }) => ctrlKey && addEventListener('wheel', keepSize, { passive: false }),
+  )
+  addEventListener('keyup', ({ ctrlKey }) => ctrlKey || removeEventListener('wheel', keepSize))
   return (keys: string[]) => void (registered = keys)
 }
 
