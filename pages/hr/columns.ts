@@ -7,9 +7,12 @@ export const inSight = { fixed: 'right', sought: true } as const
 const AVATAR = 36
 const tag = (signs: number) => signs * 12 + 20
 
+/** Eight signs: a longer name would take the room in which what is done with a row stands still. */
+const LONGEST_NAME = AVATAR + 8 * 14
+
 /** Whose row it is, as `PersonCell` shows it. */
 export const personColumn = <Label extends string>(label: Label) =>
-  ({ key: 'real_name', label, fixed: 'left', extra: () => AVATAR }) as const
+  ({ key: 'real_name', label, fixed: 'left', extra: () => AVATAR, longest: LONGEST_NAME }) as const
 /** What a contract is called leaves room for how far it is. */
 export const contractTitle = { key: 'doc_title', label: '合同标题', longest: 126 } as const
 /** A name that may be marked with a sign. */
