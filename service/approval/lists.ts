@@ -123,16 +123,19 @@ export function approvalLists(house: House, approvals: Approvals) {
       { approval_title: row.approval_title, lines: JSON.parse(json) as FilledLine[] },
       approvals.store.runningFlow({ ...row, flow_id }),
     )
-    const places = approvals.store.steps(flow_id).flatMap((step) => step.people)
+    const flows = approvals.store.flows(row.staff_approval_id)
+    const placesIn = (flow_id: number) => approvals.store.steps(flow_id).flatMap((step) => step.people)
+    const places = placesIn(flow_id)
     const name = (staff_id: number) => people.staff(staff_id)?.real_name ?? ''
     const deciders = places.filter((one) => one.status === PlaceStatus.deciding)
     // An approved request keeps its history while it is on its way back, and after.
-    const past = approvals.store
-      .flows(row.staff_approval_id)
-      .flatMap((flow) => approvals.store.steps(flow.flow_id))
-      .flatMap((step) => step.people)
+    const past = flows
+      .flatMap((flow) => placesIn(flow.flow_id))
       .filter((one) => one.status === PlaceStatus.agreed || one.status === PlaceStatus.refused)
-    const own = places.filter((one) => one.staff_id === me.staff_id).at(-1)?.status
+    // What is approved still was so from the start, whoever refused to take it back.
+    const decisive =
+      row.approval_status === ApprovalStatus.approved ? placesIn(flows[0]?.flow_id ?? flow_id) : places
+    const own = decisive.filter((one) => one.staff_id === me.staff_id).at(-1)?.status
     const ownStatus =
       own === PlaceStatus.agreed
         ? ApprovalStatus.approved

@@ -187,6 +187,9 @@ it('takes requests back: at once while they run, by the same road once they are 
   await revoke(id, '计划取消')
   await decide(head, id, 2, '已安排顶岗')
   expect(await see(applicant, id)).toMatchObject({ approval_status: 330, revoke_flow: { length: 2 } })
+  expect((await head.get(call('myApproval'), { type: 2 })).data).toMatchObject({
+    data: { 0: { staff_approval_id: id, approval_status: '330', sa_approval_status: '330' } },
+  })
   expect(await balance(applicant)).toBe(before - 1)
 
   await revoke(id, '行程取消')
