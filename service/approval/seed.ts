@@ -19,6 +19,8 @@ interface Past {
   by: number
   ago: number
   type: ApprovalType
+  /** Of a form of the company's own. */
+  template_id?: number
   form(day: Day, leave: (name: string) => number): Record<string, unknown>
   course?: Course
   opinion?: string
@@ -167,6 +169,16 @@ const PAST: Past[] = [
       account: '松涛大厦物业管理有限公司',
     }),
   },
+  {
+    by: 27,
+    ago: 20,
+    type: ApprovalType.template,
+    template_id: CAR_FORM,
+    form(day) {
+      const field = { where: '跨市', aim: '苏州工业园区', day: day(-19), people: 3, why: '客户现场验收' }
+      return { field: Object.entries(field).map(([name, value]) => ({ name, value })) }
+    },
+  },
   hours(4, 17, ApprovalType.overtime, [-16, '19:00', '21:30'], '模型训练排期紧，晚上盯训练任务', {
     calculate: 1,
   }),
@@ -182,30 +194,11 @@ const PAST: Past[] = [
   }),
   hours(24, 9, ApprovalType.goingOut, [-7, '09:30', '11:30'], '与场地方确认年会布置'),
   leave(3, 6, '年假', [-3, -1], '外地朋友来访', { course: 'refused', opinion: '联调阶段，请错开本周' }),
-  leave(19, 4, '年假', [-2, -2], '处理个人事务'),
   hours(2, 4, ApprovalType.goingOut, [-2, '13:30', '17:00'], '参加行业技术沙龙'),
-  leave(20, 1, '年假', [4, 5], '陪父母复查', { course: 'waiting' }),
+  leave(19, 4, '年假', [-2, -2], '处理个人事务'),
   leave(4, 1, '年假', [6, 6], '参加同学聚会', { course: 'waiting' }),
+  leave(20, 1, '年假', [4, 5], '陪父母复查', { course: 'waiting' }),
 ]
-
-/** A request by a form of the company's own. */
-function carForm(house: House, approvals: Approvals, me: Member, day: Day) {
-  const kind = approvals.kinds.find(me.customer_id, ApprovalType.template, CAR_FORM)!
-  const field = Object.entries({
-    where: '跨市',
-    aim: '苏州工业园区',
-    day: day(-19),
-    people: 3,
-    why: '客户现场验收',
-  })
-  return approvals.send(
-    me,
-    templateRequest(kind, house.files),
-    { field: field.map(([name, value]) => ({ name, value })) },
-    { approved_by: '', cc: [] },
-    CAR_FORM,
-  )
-}
 
 /** People who have been working with it for a while. What is still waiting has its notice. */
 export function seedApprovals(house: House, approvals: Approvals) {
@@ -228,13 +221,14 @@ export function seedApprovals(house: House, approvals: Approvals) {
       return service.clock.stamp(time).slice(0, 10)
     }
 
-    for (const { by, ago, type, form, course = 'approved', opinion = '同意' } of PAST) {
+    for (const { by, ago, type, template_id, form, course = 'approved', opinion = '同意' } of PAST) {
       const me = memberOf(house, by)
+      const request = template_id
+        ? templateRequest(approvals.kinds.find(me.customer_id, type, template_id)!, house.files)
+        : approvals.request(type)!
       const morning = dayjs(`${day(-ago)} 09:${10 + by}`).valueOf()
-      const send = () => {
-        const { request } = approvals
-        return approvals.send(me, request(type)!, form(day, kind), { approved_by: '', cc: [] })
-      }
+      const send = () =>
+        approvals.send(me, request, form(day, kind), { approved_by: '', cc: [] }, template_id)
       if (course === 'waiting') service.clock.at(morning, send)
       else
         approvals.quietly(() => {
@@ -245,11 +239,6 @@ export function seedApprovals(house: House, approvals: Approvals) {
           approvals.store.copies(id).forEach((staff_id) => approvals.store.readCopy(id, staff_id))
         })
     }
-    approvals.quietly(() => {
-      const time = dayjs(`${day(-20)} 10:20`).valueOf()
-      const id = service.clock.at(time, () => carForm(house, approvals, memberOf(house, 27), day))
-      conclude(house, approvals, id, time, true, '同意')
-    })
   })
 }
 
