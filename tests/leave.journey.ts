@@ -133,6 +133,12 @@ it('makes a refused request again, and takes it back', async () => {
   await navigation.filter({ hasText: String(waiting + 1) }).click()
   await head.getByRole('tab', { name: /审批中心/ }).click()
   await head.getByRole('row').nth(1).getByText('搬家').click()
+  // The keyboard stays with the question.
+  await head.getByRole('button', { name: '同意', exact: true }).click()
+  await head.getByPlaceholder('请输入审批意见').press('Shift+Tab')
+  await head.keyboard.press('Shift+Tab')
+  await head.locator(':focus').filter({ hasText: '确认同意' }).waitFor()
+  await head.keyboard.press('Escape')
   await decide(head, '拒绝', '那几天要上线')
 
   const row = main.getByRole('row').nth(1)
