@@ -70,6 +70,12 @@ it('stores a question as it came, and a copy as a new one', () => {
   })
 })
 
+it('keeps its own invitation out of what the designer wrote', () => {
+  const stored = problem({ questionnaire_type: 3, questionnaire_problem_tips: '请输入' })
+  const question = readProblem(stored)
+  expect([question.tip, writeProblem(7)(question, 0).questionnaire_problem_tips]).toEqual(['', '请输入'])
+})
+
 it('reads answers back as they were sent', () => {
   const types = [1, 2, 3, 6, 7]
   const problems = types.map((questionnaire_type, at) =>

@@ -4,10 +4,15 @@ import { type DesignQuestion, offersChoices, questionKindOf, questionKinds, Ques
 
 const OTHER = '其他'
 
+const isTyped = (type: number) => type >= QuestionType.text && type <= QuestionType.idCard
+/** Stands in fields for which nothing else was written. */
+const INVITATION = '请输入'
+
 /** A stored question as the designer holds it. */
 export function readProblem(problem: QuestionnaireProblem): DesignQuestion {
   const other = problem.questionnaire_problem_other_options === 1
   const items = problem.item ?? []
+  const tip = problem.questionnaire_problem_tips
   const flagged = items.some((item) => item.questionnaire_problem_item_is_other_options)
   const isOther = (item: (typeof items)[number]) =>
     flagged
@@ -17,7 +22,7 @@ export function readProblem(problem: QuestionnaireProblem): DesignQuestion {
     id: problem.questionnaire_problem_id,
     type: problem.questionnaire_type,
     name: problem.questionnaire_problem_name,
-    tip: problem.questionnaire_problem_tips,
+    tip: isTyped(problem.questionnaire_type) && tip === INVITATION ? '' : tip,
     describe: problem.questionnaire_problem_describe,
     required: problem.questionnaire_problem_required === 1,
     format: problem.questionnaire_problem_format,
@@ -32,8 +37,6 @@ export function readProblem(problem: QuestionnaireProblem): DesignQuestion {
   })
 }
 
-const isTyped = (type: number) => type >= QuestionType.text && type <= QuestionType.idCard
-
 /** The question as it is stored, at its place in the form. */
 export const writeProblem = (questionnaire_list_id: unknown) => (question: DesignQuestion, at: number) => ({
   questionnaire_list_id,
@@ -41,7 +44,7 @@ export const writeProblem = (questionnaire_list_id: unknown) => (question: Desig
   questionnaire_problem_name: question.name || '未命名题目',
   questionnaire_problem_sort: at + 1,
   questionnaire_problem_describe: question.describe,
-  questionnaire_problem_tips: question.tip || (isTyped(question.type) ? '请输入' : ''),
+  questionnaire_problem_tips: question.tip || (isTyped(question.type) ? INVITATION : ''),
   questionnaire_problem_other_options: Number(question.other),
   questionnaire_problem_required: Number(question.required),
   questionnaire_problem_min_elected: question.range[0],
