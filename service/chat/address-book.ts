@@ -52,7 +52,7 @@ export function addressBook(house: House, chats: Chats) {
   service.get('desktop/mit.chat_user/get_user_info', { uid: num }, (me, { uid }) => {
     const { real_name, avatar, chat_no, mobile, online_state } = find(uid)
     const own = uid === me.staff_account_id
-    const is_colleague = Number(!own && people.sharedCompany(me.staff_account_id, uid) !== undefined)
+    const shared = own ? undefined : people.sharedCompany(me.staff_account_id, uid)
     const is_friend = Number(friends.are(me.staff_account_id, uid))
     return {
       uid,
@@ -62,11 +62,15 @@ export function addressBook(house: House, chats: Chats) {
       avatar,
       chat_no,
       // Strangers get no number that they could call.
-      mobile: own || is_colleague || is_friend ? mobile : mobile.replace(/^(\d{3})\d{4}/, '$1****'),
+      mobile: shared
+        ? people.staffOf(uid, shared.customer_id)!.mobile
+        : own || is_friend
+          ? mobile
+          : mobile.replace(/^(\d{3})\d{4}/, '$1****'),
       customer_names: companies(uid).join('、'),
       post_names: posts(uid).join('、'),
       is_friend,
-      is_colleague,
+      is_colleague: Number(shared !== undefined),
       online_state,
       online_state_info: onlineState(online_state),
     }

@@ -28,7 +28,7 @@ export function employeesLike(query: EmployeeQuery) {
     [
       'like_search',
       query.search_value?.trim(),
-      '(instr(a.real_name, @like_search) OR instr(a.mobile, @like_search))',
+      '(instr(a.real_name, @like_search) OR instr(a.mobile, @like_search) OR instr(s.company_mobile, @like_search))',
     ],
     ['like_depart', any(query.depart_id), `s.depart_id IN (${WITHIN})`],
     ['like_post', query.post_id, 's.post_id = @like_post'],

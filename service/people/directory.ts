@@ -69,6 +69,7 @@ export interface Staff {
   /** The day on which he was entered here, perhaps years after his first; empty for whom the records begin with. */
   entered: string
   real_name: string
+  /** On which the company calls him; his account has the one that he signs in with. */
   mobile: string
   avatar: string
   activated: number
@@ -80,7 +81,10 @@ export interface Staff {
 type Work = Pick<
   Staff,
   'depart_id' | 'post_id' | 'role' | 'staff_type' | 'staff_status' | 'entry_date' | 'entered' | 'opened'
->
+> & {
+  /** Empty where he is called on the number that he signs in with. */
+  company_mobile: string
+}
 
 /** Why somebody is not at his desk at the moment, as the phone book shows it. */
 export interface Away {
@@ -108,15 +112,15 @@ export const LEFT = 55
 export const ON_THE_JOB = [PROBATION, REGULAR, LEAVING]
 
 /** Who has cancelled his account has no number any more, but the table wants one of everybody. */
-const MOBILE = `iif(a.mobile GLOB '注销*', '', a.mobile) AS mobile`
+const MOBILE = `iif(a.mobile GLOB '注销*', '', a.mobile)`
 
 const STAFF = `SELECT s.staff_id, s.staff_account_id, s.customer_id, s.depart_id, IFNULL(d.depart_name, '') AS depart_name,
     s.post_id, IFNULL(p.post_name, '') AS post_name, s.role, s.staff_type, s.staff_status, s.entry_date, s.entered, s.opened,
-    a.real_name, ${MOBILE}, a.avatar, a.activated
+    a.real_name, ifnull(nullif(s.company_mobile, ''), ${MOBILE}) AS mobile, a.avatar, a.activated
   FROM staff s JOIN accounts a USING (staff_account_id) LEFT JOIN departments d USING (depart_id)
     LEFT JOIN posts p USING (post_id)`
 
-const ACCOUNT = `SELECT staff_account_id, ${MOBILE}, real_name, avatar, chat_no, sex, birthday, online_state, customer_id,
+const ACCOUNT = `SELECT staff_account_id, ${MOBILE} AS mobile, real_name, avatar, chat_no, sex, birthday, online_state, customer_id,
     activated
   FROM accounts a`
 
@@ -139,8 +143,6 @@ export class People {
   sexOf: (staff: Staff) => number = ({ staff_account_id }) => this.account(staff_account_id)!.sex
   /** Whether the company wants him back on no account; from the personnel files. */
   isBarred: (staff_account_id: number, customer_id: number) => boolean = () => false
-  /** Whether the company knows one of its people by that number, though he signs in with another; from the same. */
-  isCalledOn: (mobile: string, customer_id: number) => boolean = () => false
   /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
   leaving: (staff: Staff) => void = () => {}
   /** Whether he is in an attendance group; from the module that knows of them. */
@@ -201,6 +203,7 @@ export class People {
         customer_id INTEGER NOT NULL REFERENCES companies, expires TEXT NOT NULL) WITHOUT ROWID`,
       'CREATE INDEX staff_with ON staff (customer_id, role)',
       `ALTER TABLE staff ADD COLUMN entered TEXT NOT NULL DEFAULT ''`,
+      `ALTER TABLE staff ADD COLUMN company_mobile TEXT NOT NULL DEFAULT ''`,
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
@@ -234,6 +237,14 @@ export class People {
         `${STAFF} WHERE s.staff_account_id = ? AND s.customer_id = ? AND s.staff_status <> ${LEFT}`,
       )
       .get(staff_account_id, customer_id)
+
+  /** Whether the company calls one of its people on that number, though he signs in with another. */
+  isCalledOn = (mobile: string, customer_id: number) =>
+    this.#db
+      .prepare<[number, string]>(
+        `SELECT 1 FROM staff WHERE customer_id = ? AND company_mobile = ? AND staff_status <> ${LEFT}`,
+      )
+      .get(customer_id, mobile) !== undefined
 
   /** Everybody who works in a company. */
   colleagues(customer_id: number) {

@@ -7,7 +7,6 @@ export const staffRecord = (staff: Staff) => ({
   customer_id: staff.customer_id,
   real_name: staff.real_name,
   avatar: staff.avatar,
-  mobile: staff.mobile,
   depart_id: staff.depart_id,
   depart_name: staff.depart_name,
   post_name: staff.post_name,
@@ -24,12 +23,12 @@ export const companyRecord = (company: Company, staff?: Staff) => ({
 })
 
 /** The person in the company that he works in at the moment; nothing before he is in one. */
-export function presentWork(people: People, { staff_account_id, customer_id }: Account) {
+export function presentWork(people: People, { staff_account_id, customer_id, mobile }: Account) {
   const staff = people.staffOf(staff_account_id, customer_id)
   const company = people.company(customer_id)
   if (!staff || !company) return undefined
   return {
-    staff: staffRecord(staff),
+    staff: { ...staffRecord(staff), mobile },
     customer: companyRecord(company, staff),
     is_attendance_group: Number(people.attends(staff)),
   }

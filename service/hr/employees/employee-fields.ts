@@ -155,8 +155,6 @@ export const fileParts = {
     work_city_cns: unseen(texts),
     native_city_cns: unseen(texts),
     city_cns: unseen(texts),
-    /** Where the company reaches him, when it isn't the number that he signs in with. */
-    company_mobile: unseen(orText()),
     /** 1 for somebody who left and is not to come back. */
     is_black: unseen(orNum()),
     /** When he was asked to use the client, and to register what the department must know. */

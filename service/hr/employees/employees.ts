@@ -30,7 +30,7 @@ interface FilePartKept {
 
 /** What can be changed of an employee: his file, his place and state, and how he is called and reached. */
 export type EmployeeChanges = Partial<
-  Omit<EmployeeFile, 'company_mobile'> & {
+  EmployeeFile & {
     real_name: string
     mobile: string
     depart_id: number
@@ -92,12 +92,10 @@ export function openEmployees(house: House) {
       'retire_time',
       'contract_end_time',
       'birth',
-      'company_mobile',
     ],
-    search: ['code', 'company_mobile'],
+    search: ['code'],
     employees: true,
-    show: ({ staff_id, company_mobile, is_retire, retire_time }) => ({
-      mobile: company_mobile || people.staff(staff_id)!.mobile,
+    show: ({ is_retire, retire_time }) => ({
       // With a day, he has retired from that day on.
       is_retire: isDay(retire_time) ? Number(retire_time <= clock.today()) : is_retire,
     }),
@@ -118,9 +116,13 @@ export function openEmployees(house: House) {
     `UPDATE employee_files SET data = json_set(data, '$.retire_time', '') WHERE is_retire <> 1 AND retire_time <> '' AND retire_time < date()`,
     // Of those who came after the records began, their files know the day.
     `UPDATE staff SET entered = ifnull(
-       (SELECT date(create_time) FROM employee_files f WHERE f.staff_id = staff.staff_id
+       (SELECT date(create_time) FROM employee_files f
+        WHERE f.customer_id = staff.customer_id AND f.staff_id = staff.staff_id
           AND date(create_time) > (SELECT date(min(create_time)) FROM employee_files)), '')
      WHERE entered = ''`,
+    `UPDATE staff SET company_mobile = ifnull(
+       (SELECT data ->> 'company_mobile' FROM employee_files f
+        WHERE f.customer_id = staff.customer_id AND f.staff_id = staff.staff_id), '')`,
   ])
 
   /** The index of files begins with the company. */
@@ -142,10 +144,6 @@ export function openEmployees(house: House) {
     const { mobile } = people.account(staff_account_id)!
     return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
   }
-  people.isCalledOn = (company_mobile, customer_id) =>
-    files
-      .all({ customer_id, staff_id: 0 }, { company_mobile })
-      .some(({ staff_id }) => people.staff(staff_id)!.staff_status !== LEFT)
   people.returns((staff) => {
     const [known] = files.all(staff, { staff_id: staff.staff_id })
     if (known) files.change(staff, { ...ENDED, employee_file_id: known.employee_file_id })
@@ -251,13 +249,16 @@ export function openEmployees(house: House) {
         refuse('该员工同时任职于其他企业，姓名不能修改')
       people.changeAccount(staff_account_id, { real_name })
     }
-    let company_mobile = before.company_mobile
+    let company_mobile: string | undefined
     if (mobile && mobile !== before.mobile) {
       if (!isMobile(mobile)) refuse('请输入正确的手机号')
       if (mobile !== account.mobile && isColleagues(me, mobile)) refuse('该手机号已被使用')
       // Who has signed in keeps the number that he does it with, until he cancels his account.
       if (activated && account.mobile) company_mobile = mobile === account.mobile ? '' : mobile
-      else sessions.takeOver(mobile, staff_account_id)
+      else {
+        sessions.takeOver(mobile, staff_account_id)
+        company_mobile = ''
+      }
     }
 
     const isLeaving = employee_status === LEFT && before.employee_status !== LEFT
@@ -279,9 +280,10 @@ export function openEmployees(house: House) {
       staff_type: employee_type,
       staff_status: isLeaving ? undefined : employee_status,
       entry_date: entry_time,
+      company_mobile,
     })
     if (Object.keys(place).length) people.changeStaff(staff_id, place)
-    files.change(me, { employee_file_id: before.employee_file_id, ...given(file), company_mobile })
+    files.change(me, { employee_file_id: before.employee_file_id, ...given(file) })
     const { birth = before.birth } = file
     if (birth !== before.birth || (entry_time ?? before.entry_time) !== before.entry_time)
       daysMoved.forEach((told) => told(me, staff_id))

@@ -101,7 +101,11 @@ it('leaves the number with which somebody signs in to him', async () => {
   const { info } = (await house.as(5).get('desktop/hr.Staff/edit', { staff_id })).data as { info: Row }
   await expect(call('edit', { ...info, mobile: '13800000004' })).rejects.toThrow('该手机号已被使用')
   await call('edit', { ...info, mobile: '13900000009' })
+  // Whoever looks for her finds this one everywhere, and only she sees the other.
   expect(await named('陈思雨')).toMatchObject({ mobile: '13900000009' })
+  expect(house.people.staff(staff_id)!.mobile).toBe('13900000009')
+  const own = await house.as(3).get('desktop/staff.MyInfo/GetMyinfo')
+  expect(own.data).toMatchObject({ staff: { mobile: '13800000003' } })
   expect(house.people.accountByMobile('13900000009')).toBeUndefined()
 
   // With the other one he is nobody new: he hears of it where he tries to come in.
