@@ -138,9 +138,14 @@ function follow(draw) {
   following = draw && setInterval(() => document.hidden || draw().catch(() => {}), 60_000)
 }
 
+/** In a window of the desktop the code follows in a moment. */
+const WAIT_MS = parent === window ? 0 : 5000
+let waiting
+
 async function open(query) {
   follow()
-  if (!query.tempCode) return show('closed')
+  clearTimeout(waiting)
+  if (!query.tempCode) return void (waiting = setTimeout(show, WAIT_MS, 'closed'))
   const [page] = (query.targetPage ?? '').split('?')
   const name = PAGES[page] ?? '员工服务'
   // All others are the phone application's own.
