@@ -2,7 +2,7 @@
 import { flashAll, trayRecord } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { GetMyCompany } from '@/core/api/account.ts'
-import { simpleSession } from '@/chat/open.ts'
+import { isBeingRead, simpleSession } from '@/chat/open.ts'
 import { get_user_info } from '@/core/api/people.ts'
 import { keepSession } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
@@ -12,7 +12,7 @@ import { completeTrayMessage, formatNoticeTitle, normalizeTrayMessage } from './
 
 vi.mock('@/core/api/account.ts')
 vi.mock('@/core/api/people.ts')
-vi.mock('@/chat/open.ts', () => ({ simpleSession: vi.fn() }))
+vi.mock('@/chat/open.ts', () => ({ isBeingRead: vi.fn(), simpleSession: vi.fn() }))
 const reply = (data: unknown, code = 200) => ({ code, msg: '', data }) as never
 let host: ReturnType<typeof fakeHost>
 
@@ -106,7 +106,7 @@ it('qualifies a notice by its company, asking for companies that are not known y
   expect(told).toMatchObject({ toast: false, messages: { title: '放假（新司）', notice_base_title: '放假' } })
 })
 
-it('notifies only of what may flash, and names a group by its own name and picture', async () => {
+it('notifies only of what may flash and nobody reads yet, and names a group by its own name and picture', async () => {
   // Settings outlive what else is stored.
   for (const key of ['desktopToast', 'chatNotification'])
     secureStorage.set(`settings.notifications.${key}`, true, { encrypt: true })
@@ -115,10 +115,13 @@ it('notifies only of what may flash, and names a group by its own name and pictu
   const said = { ...chat.msg, chat_id: 70, content: '开会了' }
   for (const chat_notice_status of [1, 0])
     await alertTray({ action: 'chat_msg', msg: { ...said, chat_notice_status } }, 5)
+  vi.mocked(isBeingRead).mockReturnValueOnce(true)
+  await alertTray({ action: 'chat_msg', msg: { ...said, chat_notice_status: 1 } }, 5)
   const group = { name: '项目组', real_name: '项目组', avatar: '', members, content: '张三：开会了', uid: 9 }
   expect(host.toldOf(trayRecord)).toMatchObject([
     { toast: true, messages: { ...group, flashes: true } },
     { toast: false, messages: { ...group, flashes: false } },
+    { toast: false, messages: { ...group, flashes: true } },
   ])
 })
 

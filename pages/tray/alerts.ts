@@ -1,7 +1,7 @@
 import { clearTrayKinds, flashAll, type Id, TrayKind, trayRecord } from '@bridge'
 import { resolveCompanyName } from '@/core/companies.ts'
 import { hasHost, tell } from '@/core/host.ts'
-import type { ChatSession } from '@/chat/open.ts'
+import { type ChatSession, isBeingRead } from '@/chat/open.ts'
 import { currentCompany, currentStaff, sessionToken } from '@/core/session.ts'
 import { getAppSetting, SETTINGS_KEYS } from '@/core/settings.ts'
 import { NoticeType, type SocketEvent } from '@/core/socket-event.ts'
@@ -41,6 +41,8 @@ interface Alert {
   kind: number
   /** It may draw attention; otherwise it is only listed. */
   flash: boolean
+  /** The person sees it by himself, so nobody tells him. */
+  seen?: boolean
 }
 
 /** What a push says to the tray; `me` is the account of the connection. */
@@ -52,6 +54,7 @@ const alerts: Record<string, (event: SocketEvent, me: Id) => Alert | undefined |
         source: { ...msg, ...(await groupOf(msg)) },
         kind: TrayKind.chat,
         flash: Number(msg.chat_notice_status) === 1 && isOn(SETTINGS_KEYS.CHAT_NOTIFICATION),
+        seen: isBeingRead(msg.group_id as Id),
       }
     },
     async message_notice({ notice_data: notice = {} }) {
@@ -114,11 +117,11 @@ async function tellTray(
   try {
     const alert = await read()
     if (!alert) return
-    const { source, kind, flash } = alert
+    const { source, kind, flash, seen } = alert
     const messages = await completeTrayMessage(normalizeTrayMessage(source, kind))
     tell(trayRecord, {
       messages: { ...messages, flashes: flash },
-      toast: flash && isOn(SETTINGS_KEYS.DESKTOP_TOAST, false),
+      toast: flash && !seen && isOn(SETTINGS_KEYS.DESKTOP_TOAST, false),
     })
     if (flash) tell(flashAll)
   } catch (error) {

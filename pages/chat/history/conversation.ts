@@ -32,6 +32,8 @@ const openGroup = () => {
   return session && !isNotice(session) ? session.group_id : undefined
 }
 export const isOpenGroup = (group: Id | null | undefined) => sameId(openGroup(), group)
+/** The person has this chat before his eyes. */
+export const isBeingRead = (group: Id | null | undefined) => chatState.watching && isOpenGroup(group)
 
 export const outbox = createOutbox({
   check: async (text) => (await ForbiddenWordFilter.checkText(text)).safeText,
