@@ -6,11 +6,13 @@ import { printElement } from './core/print.ts'
 import { applyUiTheme } from './core/settings.ts'
 import { steadyDialogs } from './kit/dialogs/steady.ts'
 import { beginInDialogs } from './kit/form/first-field.ts'
+import { takeFirstFound } from './kit/form/first-found.ts'
 import { router } from './shell/router.ts'
 
 applyUiTheme()
 limitFields()
 beginInDialogs()
+takeFirstFound()
 steadyDialogs()
 const app = createApp(App).use(router)
 app.config.globalProperties.$print = printElement

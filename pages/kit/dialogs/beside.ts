@@ -4,7 +4,7 @@ import { onBeforeUnmount } from 'vue'
 const BELONGING = '.el-popper, .el-overlay'
 
 /**
- * A press beside a part of the page closes it.
+ * A press beside a part of the page closes it, and so does the keyboard when it goes on there.
  *
  *     onPressBeside(close, () => [panel.value, opener])
  */
@@ -13,6 +13,7 @@ export function onPressBeside(close: () => unknown, parts: () => (Element | null
     const at = target as Element
     if (!at.closest(BELONGING) && !parts().some((part) => part?.contains(at))) close()
   }
-  document.addEventListener('pointerdown', look, true)
-  onBeforeUnmount(() => document.removeEventListener('pointerdown', look, true))
+  const events = ['pointerdown', 'focusin']
+  events.forEach((event) => document.addEventListener(event, look, true))
+  onBeforeUnmount(() => events.forEach((event) => document.removeEventListener(event, look, true)))
 }

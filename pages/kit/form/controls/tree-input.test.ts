@@ -3,6 +3,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import ElementPlus from 'element-plus'
 import { afterEach, expect, it } from 'vitest'
 import { departments } from '../fields.ts'
+import { takeFirstFound } from '../first-found.ts'
 import TreeInput from './TreeInput.vue'
 
 afterEach(() => (document.body.innerHTML = ''))
@@ -49,4 +50,13 @@ it('shows the way to what is chosen, unfolds the rest, and finds places with tho
   expect(labels()).toEqual(['总部', '销售部', '华东大区'])
   items().at(-1)!.click()
   expect(input.emitted('update:modelValue')).toEqual([[[3, 5]]])
+})
+
+it('takes the first place that was found with Enter, not the one above it', async () => {
+  takeFirstFound()
+  const { input } = await open([])
+  await input.get('input').setValue('大区')
+  await flushPromises()
+  await input.get('input').trigger('keydown', { key: 'Enter' })
+  expect(input.emitted('update:modelValue')).toEqual([[[5]]])
 })
