@@ -126,6 +126,16 @@ it('begins in the company that the remembered person has changed to on the phone
   expect(host.toldOf(signedIn)).toMatchObject([{ staff_id: 8, customer_id: 4 }])
 })
 
+it('forgets the person with a new installation, and has the cursor where he begins', async () => {
+  keepSession({ token: 'secret', staff: staff as never })
+  secureStorage.set('app_install_id', 'before')
+  Object.assign(window.hostBridge!, { getAppBuildId: async () => 'now' })
+  const page = mount(Login, { attachTo: document.body })
+  await flushPromises()
+  expect([sessionToken(), document.activeElement]).toEqual([null, page.get('[name=mobile]').element])
+  page.unmount()
+})
+
 it('takes only three addresses of the right kinds for another service', () => {
   expect(readEndpoints('http://dev.a/ , ws://a/ws,https://b')).toEqual({
     dev_api_url: 'http://dev.a/',
