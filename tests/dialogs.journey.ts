@@ -63,8 +63,11 @@ it('answers with several people of several departments, without those who were t
       .locator('.chooser-item')
       .filter({ hasText: department })
       .getByRole('button', { name: '下级' })
-      .click()
+      .press('Enter')
   await open('研发中心')
+  // The keyboard goes on in the first row.
+  const first = picker.locator('.chooser-item').first()
+  await expect.poll(() => first.evaluate((row) => row.contains(document.activeElement))).toBe(true)
   await picker.getByRole('checkbox', { name: '陈思雨' }).check()
   await picker.getByRole('checkbox', { name: '王子轩' }).check()
   await picker.getByRole('button', { name: '松涛智能科技有限公司' }).click()

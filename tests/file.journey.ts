@@ -40,6 +40,16 @@ it('keeps contracts and papers with their employee, and prints his file', async 
     await (await chooser).setFiles(files)
   }
 
+  // A form that opens at the lower edge comes into sight with its buttons.
+  await open('王子轩', '在职信息')
+  await file.getByRole('button', { name: '编辑' }).last().click()
+  const ok = file.getByRole('button', { name: '确定' })
+  await expect
+    .poll(() => ok.evaluate((button) => button.getBoundingClientRect().bottom < innerHeight))
+    .toBe(true)
+  await file.getByRole('button', { name: '取消' }).click()
+  await close()
+
   await open('王子轩', '合同信息')
   const place = () => file.getByRole('tab', { name: '合同信息' }).boundingBox()
   const before = await place()
