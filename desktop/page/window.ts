@@ -132,8 +132,11 @@ function watchGrip(post: Post) {
   let frame = 0
   const cursor = new CSSStyleSheet()
   document.adoptedStyleSheets.push(cursor)
+  /** Covers the page while the pointer is on an edge: a scrollbar there would take the press for itself. */
   const point = (edge: Edge) => {
-    const rule = edge && `* { cursor: ${edge}-resize !important }`
+    const rule =
+      edge &&
+      `html::after { position: fixed; z-index: 2147483647; inset: 0; content: ''; cursor: ${edge}-resize }`
     if (cursor.cssRules.length > 0 || rule) cursor.replaceSync(rule)
   }
   const edgeAt = (event: MouseEvent) => (hasEdges ? edgeOf(event) : '')
@@ -168,10 +171,21 @@ function watchGrip(post: Post) {
 }
 
 const GRIP = 5
-function edgeOf({ clientX: x, clientY: y }: MouseEvent): Edge {
-  const vertical = y < GRIP ? 'n' : y >= innerHeight - GRIP ? 's' : ''
-  const horizontal = x < GRIP ? 'w' : x >= innerWidth - GRIP ? 'e' : ''
+/** Leaves enough of a scrollbar to hold it by. */
+const GRIP_BESIDE_SCROLLBAR = 2
+function edgeOf(event: MouseEvent): Edge {
+  const { clientX: x, clientY: y } = event
+  const grip = isOnScrollbar(event) ? GRIP_BESIDE_SCROLLBAR : GRIP
+  const vertical = y < grip ? 'n' : y >= innerHeight - grip ? 's' : ''
+  const horizontal = x < grip ? 'w' : x >= innerWidth - grip ? 'e' : ''
   return `${vertical}${horizontal}`
+}
+/** Scrollbars belong to their element, but not to the room in it. */
+function isOnScrollbar({ target, clientX, clientY }: MouseEvent): boolean {
+  if (!(target instanceof HTMLElement) || !target.clientWidth) return false
+  const { left, top } = target.getBoundingClientRect()
+  const { clientLeft, clientTop, clientWidth, clientHeight } = target
+  return clientX >= left + clientLeft + clientWidth || clientY >= top + clientTop + clientHeight
 }
 
 function isTitleBar(element: Element | null): boolean {
