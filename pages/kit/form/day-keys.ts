@@ -3,12 +3,6 @@ import { nextTick, useId } from 'vue'
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 }
 
 async function stepIn(calendar: Element, event: KeyboardEvent) {
-  const button = (event.target as Element).closest('button')
-  if (event.key === 'Enter' && button) {
-    // The field has the cursor again at once, and would send its form with the same press.
-    event.preventDefault()
-    return button.click()
-  }
   const step = STEPS[event.key]
   if (!step) return
   event.preventDefault()
