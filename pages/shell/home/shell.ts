@@ -61,7 +61,8 @@ export function useShell(refreshView: () => unknown) {
       setNumber('AddressBook', data.book_num)
       if (!data.book_num) requestsDecided(TrayKind.friendRequest, TrayKind.groupRequest)
     } catch (error) {
-      console.error('获取未读数失败:', error)
+      // Whose session has just ended is told so anyway.
+      if (!isSessionKicked()) console.error('获取未读数失败:', error)
     }
   }
   /** Modules ask for it; chat knows its own number. */
