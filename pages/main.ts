@@ -7,12 +7,14 @@ import { applyUiTheme } from './core/settings.ts'
 import { steadyDialogs } from './kit/dialogs/steady.ts'
 import { beginInDialogs } from './kit/form/first-field.ts'
 import { takeFirstFound } from './kit/form/first-found.ts'
+import { readTypedTimes } from './kit/form/typed-times.ts'
 import { router } from './shell/router.ts'
 
 applyUiTheme()
 limitFields()
 beginInDialogs()
 takeFirstFound()
+readTypedTimes()
 steadyDialogs()
 const app = createApp(App).use(router)
 app.config.globalProperties.$print = printElement

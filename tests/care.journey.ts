@@ -39,7 +39,12 @@ it('greets somebody on his birthday, at the time that was planned', async () => 
   await main.waitForTimeout(500)
   await time.press('Escape')
   expect(await time.inputValue()).toBe('')
-  await fillTime(time, '09:30')
+  await time.click()
+  await expect.poll(() => time.inputValue()).toBe('00:00')
+  await time.press('Control+a')
+  await time.pressSequentially('0930')
+  await time.press('Tab')
+  expect(await time.inputValue()).toBe('09:30')
 
   // What is refused can be sent once more as it is.
   await boss.post('control/clock', { to: `${tomorrow} 09:31` })
