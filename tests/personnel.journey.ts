@@ -41,7 +41,10 @@ it('keeps what a colleague works as and has worked as, part by part', async () =
 
   // What stands beside it comes and goes on its own.
   await job.getByRole('button', { name: '编辑' }).click()
-  await main.getByRole('button', { name: '直接编辑' }).click()
+  const directly = main.getByRole('button', { name: '直接编辑' })
+  await directly.click()
+  // As long as the question is there, it holds the keyboard.
+  await directly.waitFor({ state: 'hidden' })
   await job.getByLabel('工位号').fill('A12')
   // Enter opens the list of places, and sends nothing yet.
   await job.getByLabel('工作城市').press('Enter')
