@@ -47,7 +47,9 @@ it('applies every setting at once, and again after a restart', async () => {
     main.evaluate((url) => hostBridge.saveFile(url, '图标.svg'), `${service.origin}/film.svg`)
   await main.getByRole('button', { name: '更改', exact: true }).click()
   let dialog = await client.window('dialog')
+  // Enter leads there; it is chosen by the button, or by Enter again.
   await dialog.getByLabel('位置').fill(folder)
+  await dialog.keyboard.press('Enter')
   await client.screenshot(dialog, 'choose-folder')
   await dialog.getByRole('button', { name: '选择' }).click()
   await main.getByText(folder).waitFor()

@@ -7,10 +7,13 @@ const find = <T extends Element>(selector: string) => document.querySelector<T>(
 const field = () =>
   find<HTMLInputElement>(find<HTMLElement>('#name').hidden ? '[name=folder]' : '[name=fileName]')
 
+/** The folder whose content is listed. */
+let shown = ''
 async function open(path: string) {
   const folder = (await ipcRenderer.invoke('list', path)) as Folder | undefined
   find('output').textContent = folder ? '' : '没有这个文件夹'
   if (!folder) return false
+  shown = folder.path
   find<HTMLInputElement>('[name=folder]').value = folder.path
   const entry = (label: string, target: string) => {
     const button = Object.assign(document.createElement('button'), { type: 'button', textContent: label })
@@ -43,6 +46,12 @@ addEventListener('DOMContentLoaded', async () => {
   /** The file that the person has agreed to replace. */
   let replaced = ''
   place.onchange = () => void open(place.value)
+  // Enter goes to the folder that was typed; only there does it answer.
+  place.onkeydown = (event) => {
+    if (event.key !== 'Enter' || place.value === shown) return
+    event.preventDefault()
+    void open(place.value)
+  }
   find<HTMLButtonElement>('footer [type=button]').onclick = () => ipcRenderer.send('cancel')
   find('form').addEventListener('submit', async (event) => {
     event.preventDefault()
