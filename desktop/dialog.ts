@@ -94,8 +94,8 @@ function askHere(choice: FolderChoice): Promise<string | undefined> {
     const window = new OwnWindow('dialog', place, true, {
       choice: () => choice,
       list,
-      taken: (folder: string, name: string) => existsSync(join(folder, name)),
-      choose: (folder: string, name: string) => answer(join(folder, name)),
+      taken: (folder: string, name: string) => existsSync(resolve(folder, name)),
+      choose: (folder: string, name: string) => answer(resolve(folder, name)),
       cancel: () => answer(),
     })
     window.page.on('gone', () => done(undefined))

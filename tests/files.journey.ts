@@ -176,7 +176,7 @@ it('keeps a page that was taken over from writing elsewhere and from starting pr
   expect(client.opened.slice(before)).toEqual([join(client.downloads, 'velq_downloads')])
   await page.evaluate(() => {
     for (const address of ['file:///etc/passwd', 'javascript:alert(1)', '--help', '/bin/sh', 'smb://a/b'])
-      void hostBridge.shell.openExternal(address)
+      hostBridge.shell.openExternal(address).catch(() => {})
     void hostBridge.shell.openExternal('https://example.com/?a=1&b=$(id)')
   })
   await until('the address', () => client.opened.length > before + 1)

@@ -60,7 +60,8 @@ it('applies every setting at once, and again after a restart', async () => {
   dialog = await client.window('dialog')
   await dialog.getByRole('button', { name: '保存' }).click()
   await dialog.getByText('已有同名文件').waitFor()
-  await dialog.getByLabel('文件名').fill('新图标.svg')
+  // A whole path counts as such.
+  await dialog.getByLabel('文件名').fill(join(folder, '新图标.svg'))
   await dialog.getByRole('button', { name: '保存' }).click()
   expect(await saved).toMatchObject({ success: true, filePath: join(folder, '新图标.svg') })
   await main.getByText('下载前询问每个文件的保存位置').click()
