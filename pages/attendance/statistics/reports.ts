@@ -52,7 +52,7 @@ const months: ReportKind<MonthlyReport, MonthlyReportRow> = {
     counted('attendance_actual', '考勤天数', {
       hint: '包含外出、出差、带薪假期和正常班次打卡；\n不包含休息日和不在考勤组打卡',
     }),
-    counted('attendance', '出勤天数'),
+    counted('attendance', '出勤天数', { sought: true }),
     counted('rest', '休息天数'),
     counted('work_hours', '工作时长'),
     counted('staff_work_hours', '用工总时长'),
@@ -117,6 +117,9 @@ interface DailyReportRow extends Person {
 }
 const TONES: Record<string, 'warning' | 'danger'> = { 6: 'warning', 7: 'danger', 13: 'danger' }
 
+/** So far days are in view at once, beside whose they are. */
+const thirdFrom = (first: number, all: readonly unknown[]) => Math.min(first + 2, all.length - 1)
+
 const days: ReportKind<DailyReport, DailyReportRow> = {
   label: '日汇总',
   load: api.fetchDayStatistics,
@@ -130,6 +133,7 @@ const days: ReportKind<DailyReport, DailyReportRow> = {
       text: ({ calendar }) => calendar[at]?.abnormal_type_cn_details.replaceAll('；', '\n') ?? '',
       tone: ({ calendar }) => TONES[calendar[at]?.abnormal_type ?? ''] ?? '',
       turn: ({ calendar }) => calendar[at]?.staff_status,
+      sought: at === thirdFrom(0, header_calendar),
     })),
   ],
   keeps: ['start_date', 'end_date', 'search'],
@@ -154,6 +158,8 @@ interface ClockTimeRow extends ReportRow {
   /** By column: a text, or the punches of a day. */
   list: (string | { id: number; clocking_time: string }[])[]
 }
+/** Who somebody is stands before his days, under names of one line. */
+const firstDay = (header: readonly ClockTimeColumn[]) => header.findIndex(({ num }) => num)
 const clockTimes: ReportKind<ClockTimeReport, ClockTimeRow> = {
   label: '打卡时间',
   load: api.fetchClockInTimeStatistics,
@@ -164,6 +170,7 @@ const clockTimes: ReportKind<ClockTimeReport, ClockTimeRow> = {
       label: `${num}\n${title}`.trim(),
       fixed: at === 0 ? 'left' : undefined,
       accent: Number(workday) === 2,
+      sought: at === thirdFrom(firstDay(header), header),
       text({ list }) {
         const cell = list[at] ?? ''
         return Array.isArray(cell) ? cell.map(({ clocking_time }) => clocking_time).join('\n') : cell
@@ -188,7 +195,7 @@ const punches = (
     { key: 'shift_day', label: '日期' },
     ...dueTime,
     { key: 'clock_time', label: '打卡时间' },
-    { key: 'status_cn', label: '打卡状态' },
+    { key: 'status_cn', label: '打卡状态', sought: true },
     { key: 'describe', label: '打卡说明' },
     { key: 'machine_name', label: '打卡来源' },
     { key: 'clocking_type_name', label: '类型' },
