@@ -43,6 +43,7 @@ export const showPersonnelApproval = (itemId: Id) =>
 /** Lets the person agree to a request, or refuse it, without its details; ends when he has done so or given up. */
 export async function askDecision(about: {
   approval: Id
+  title: string
   decision: Decision
   notice?: Id
   onDone(): unknown

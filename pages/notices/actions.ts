@@ -39,8 +39,14 @@ export function useNoticeActions(session: ChatSession, changed: () => unknown) {
       openAside(NoticePanel, { key: notice.id, kind, notice, onChanged: changed })
   }
 
-  const decide = (decision: 'agree' | 'refuse', { id, approval_id }: ApprovalNotice) =>
-    askDecision({ decision, approval: approval_id, notice: id, onDone: () => (closeAside(), changed()) })
+  const decide = (decision: 'agree' | 'refuse', notice: ApprovalNotice) =>
+    askDecision({
+      decision,
+      approval: notice.approval_id,
+      title: kind.card(notice).title,
+      notice: notice.id,
+      onDone: () => (closeAside(), changed()),
+    })
 
   const acts: Partial<Record<NoticeAction, (notice: NoticeItem) => unknown>> = {
     open: openNoticePanel,
