@@ -273,6 +273,10 @@ export class People {
       )
       .all(customer_id, role)
 
+  /** Who may look after what concerns the staff, the personnel department first. */
+  minders = (customer_id: number) =>
+    (['personnel', 'admin', 'owner'] as const).flatMap((role) => this.withRole(customer_id, role))
+
   company = (customer_id: number) =>
     this.#db.prepare<[number], Company>('SELECT * FROM companies WHERE customer_id = ?').get(customer_id)
 

@@ -17,7 +17,7 @@ const AFTER_LAST = 2
 
 /** What becomes of contracts on paper: entered, renewed, changed and ended, for one employee or for many. */
 export function contractDeals(
-  { service, options, jobs }: House,
+  { service, people, options, jobs }: House,
   { employees, contracts }: { employees: Employees; contracts: Contracts },
 ) {
   const { db, clock } = service
@@ -183,7 +183,7 @@ export function contractDeals(
     call('changeWarningServer'),
     { server_user_id: orNum(), depart_id: orNum(), contract_sign_id: orNum() },
     (me, { server_user_id, depart_id, contract_sign_id }) => {
-      if (!contracts.minders(me.customer_id).some((one) => one.staff_id === server_user_id))
+      if (!people.minders(me.customer_id).some((one) => one.staff_id === server_user_id))
         refuse('请先选择负责人')
       const found = contract_sign_id ? store.all(me, { contract_sign_id }) : ofDepartment(me, depart_id)
       if (!found.length) refuse(contract_sign_id ? '合同不存在或已被删除' : '该部门没有合同')

@@ -185,16 +185,13 @@ export function openContracts(house: House, employees: Employees) {
       if (day > clock.today()) turning.at(day, { me: { staff_id, customer_id }, day })
   }
 
-  /** Who may mind the ends of contracts, the personnel department first. */
-  const minders = (customer_id: number) =>
-    (['personnel', 'admin', 'owner'] as const).flatMap((role) => people.withRole(customer_id, role))
   const todoOf = ({ staff_contract_id }: { staff_contract_id: number }) => `contract ${staff_contract_id}`
   /** One that ends without another after it stands among the to-dos of who minds it, until it is dealt with. */
   function remind({ customer_id }: Reader, contract: Contract) {
     const { staff_id, real_name, end_date, is_present, is_processed, is_expiration_reminder } = contract
     const isOpen = is_present && !is_processed && !contract.contract_dimission_date
     const isDue = isOpen && end_date && addDays(end_date, -TOLD_BEFORE) <= clock.today()
-    const able = isDue && is_expiration_reminder && people.may(staff_id) ? minders(customer_id) : []
+    const able = isDue && is_expiration_reminder && people.may(staff_id) ? people.minders(customer_id) : []
     const minder = able.find((one) => one.staff_id === contract.server_user_id) ?? able[0]
     todos.end(customer_id, todoOf(contract), minder?.staff_id)
     if (minder)
@@ -213,7 +210,7 @@ export function openContracts(house: House, employees: Employees) {
     const { staff_id, customer_id } = staff
     const next =
       departures.heirOf('manage_power', staff) ??
-      minders(customer_id).find((one) => one.staff_id !== staff_id)
+      people.minders(customer_id).find((one) => one.staff_id !== staff_id)
     if (!next) return
     // Of those that nobody minds, the first who may do so is told.
     const told = todos.store.all(staff, { is_complete: 0 }).flatMap((one) => one.contract_staff_id || [])
@@ -383,7 +380,6 @@ export function openContracts(house: House, employees: Employees) {
     remove,
     letEnd,
     mind,
-    minders,
     lastDay,
     /** Those of an employee, the newest first, as his file shows them. */
     of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { NoticeType } from '../../notices/kinds.ts'
 import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 const call = (name: string) => `desktop/payslip.StaffPaySlip/${name}`
@@ -115,6 +116,14 @@ it('has a slip signed as its month asks for', async () => {
   expect(list.map(({ month }) => month)).toEqual(['2026-02', '2026-01', '2025-12', '2025-11'])
 
   await me.post('desktop/staff.Feedback/feedback', { staff_pay_slip_id: id, content: '餐补少了' })
+  const heard = house.notices.page(house.people.staff(house.as(5).staff_id)!, NoticeType.approval, {
+    page: 1,
+    page_size: 1,
+    limit: 1,
+  })
+  expect(heard.data).toMatchObject([
+    { content: expect.stringMatching(/^陈思雨对“.+工资条”有疑问：餐补少了$/) },
+  ])
   await me.post('control/pay-slip-answer', { back_content: '下月补发' })
   expect((await me.get(call('feedbackReply'), { staff_pay_slip_id: id })).data).toMatchObject({
     list: [{ content: '餐补少了', back_content: '下月补发' }],

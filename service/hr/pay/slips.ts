@@ -236,8 +236,22 @@ export function paySlips(house: House, salaries: Salaries) {
   })
 
   service.post('desktop/staff.Feedback/feedback', { ...own, content: text }, (me, { content, ...own }) => {
-    one(me, own.staff_pay_slip_id)
+    const { month } = sheets.one(me, one(me, own.staff_pay_slip_id).staff_pay_sheet_id)
     questions.add(me, { ...own, content, back_time: '', back_content: '' })
+    const minder = people.minders(me.customer_id).find(({ staff_id }) => staff_id !== me.staff_id)
+    if (minder)
+      notices.send(minder.staff_id, {
+        notice_type: NoticeType.approval,
+        title: '工资条反馈',
+        content: `${me.real_name}对“${nameOf(month)}”有疑问：${content}`,
+        card: {
+          infos: [
+            { field: '员工', value: me.real_name },
+            { field: '计薪月份', value: inWords(month) },
+            { field: '反馈内容', value: content },
+          ],
+        },
+      })
   })
   service.get(call('feedbackReply'), own, (me, own) => ({ list: questions.all(me, own) }))
   service.control('pay-slip-answer', { back_content: text }, (me, { back_content }) => {
