@@ -114,15 +114,15 @@ export function openEmployees(house: House) {
        dimission_time, contract_end_time, retire_time, sex)`,
     // Whoever was found not to have retired after all kept the day on which he had.
     `UPDATE employee_files SET data = json_set(data, '$.retire_time', '') WHERE is_retire <> 1 AND retire_time <> '' AND retire_time < date()`,
-    // Of those who came after the records began, their files know the day.
+    // Of those who came after the records began, their files know the day. The plus lets the index find a file.
     `UPDATE staff SET entered = ifnull(
        (SELECT date(create_time) FROM employee_files f
-        WHERE f.customer_id = staff.customer_id AND f.staff_id = staff.staff_id
+        WHERE f.customer_id = staff.customer_id AND f.staff_id = +staff.staff_id
           AND date(create_time) > (SELECT date(min(create_time)) FROM employee_files)), '')
      WHERE entered = ''`,
     `UPDATE staff SET company_mobile = ifnull(
        (SELECT data ->> 'company_mobile' FROM employee_files f
-        WHERE f.customer_id = staff.customer_id AND f.staff_id = staff.staff_id), '')`,
+        WHERE f.customer_id = staff.customer_id AND f.staff_id = +staff.staff_id), '')`,
   ])
 
   /** The index of files begins with the company. */
