@@ -39,5 +39,6 @@ export const entriesNamed = (all: readonly AppEntry[], text: string) => {
 export const tileOf = ({ field, field_name, icon_path }: AppEntry) => ({
   name: field_name,
   icon: resolveAsset(icon_path, '', true) || resolveAsset(`${field}.png`, 'Dashboard'),
+  given: Boolean(icon_path),
   fallback: resolveAsset('list1.png', 'Dashboard'),
 })
