@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { type Client, fillIn, password, people, Service, smsCode, until } from './client.ts'
+import { type Client, fillIn, leaveBy, password, people, Service, smsCode, until } from './client.ts'
 
 /** What a person changes of his account and of his company, and what of it is there afterwards. */
 
@@ -55,7 +55,7 @@ it('changes number and password, each confirmed by a code, and signs in with bot
   await secret.getByLabel('确认新密码').fill('new-secret')
   await confirmByCode(secret)
   await secret.getByText('密码修改成功').waitFor()
-  await secret.keyboard.press('Enter')
+  await leaveBy(secret.keyboard.press('Enter'))
   await client.gone('CPassword')
 
   // Escape closes what was opened last.

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { atWork, people } from './client.ts'
+import { atWork, leaveBy, people } from './client.ts'
 import { pickPeople } from './forms.ts'
 
 const groups = 'desktop/customer.CustomerAttendanceGroup'
@@ -47,7 +47,8 @@ it('makes a group with a colleague of another one, and changes only its name fro
   const heads = await client.window('Organization')
   await heads.getByPlaceholder('搜索').fill('程丽华')
   await heads.locator('.chooser-item').filter({ hasText: '程丽华' }).waitFor()
-  for (const key of ['ArrowDown', 'Enter', 'Enter']) await heads.keyboard.press(key)
+  for (const key of ['ArrowDown', 'Enter']) await heads.keyboard.press(key)
+  await leaveBy(heads.keyboard.press('Enter'))
   await main.getByText('主负责人：程丽华').waitFor()
 
   // The list of times waits for a press.

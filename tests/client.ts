@@ -383,6 +383,12 @@ export async function fillIn(login: Page, mobile: string, secret = password) {
   await login.locator('input[type=checkbox]').check()
 }
 
+/** A click or key that closes the window in which it happens, perhaps before it has been let go. */
+export const leaveBy = (act: Promise<unknown>) =>
+  act.catch((error: Error) => {
+    if (!/closed/.test(error.message)) throw error
+  })
+
 function read(path: string): string {
   try {
     return readFileSync(path, 'utf8')

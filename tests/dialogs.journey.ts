@@ -1,7 +1,7 @@
 import type { HostBridge } from '@bridge'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { atWork, type Client, people, until } from './client.ts'
+import { atWork, type Client, leaveBy, people, until } from './client.ts'
 import { beforeJourneys } from './shared.ts'
 
 /** Windows that a page opens to ask something: every answer reaches the page that asked, and only it. */
@@ -109,8 +109,7 @@ it('goes with Escape, but not while something typed would go with it', async () 
   await search.fill('雅')
   await search.press('Escape')
   expect(await search.inputValue()).toBe('')
-  // The window may be gone before the key has been let go.
-  await search.press('Escape').catch(() => {})
+  await leaveBy(search.press('Escape'))
   expect((await answer).dismissed).toBe(true)
   await client.gone('Organization')
 })

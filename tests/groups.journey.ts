@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { input, session, type, write } from './chat.ts'
-import { type Client, people, Service, until } from './client.ts'
+import { type Client, leaveBy, people, Service, until } from './client.ts'
 import { beforeJourneys } from './shared.ts'
 
 /** Finding people, groups from their first to their last day, and what can be done with a message later. */
@@ -11,11 +11,6 @@ const row = (page: Page, name: string) => page.locator('.entry-row', { hasText: 
 const tick = (page: Page, name: string) =>
   page.getByRole('checkbox', { name }).or(page.getByRole('radio', { name })).check()
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-/** A click that closes the window in which it happens. */
-const leaveBy = (click: Promise<unknown>) =>
-  click.catch((error: Error) => {
-    if (!/closed/.test(error.message)) throw error
-  })
 
 const openBook = (page: Page) => page.getByRole('navigation').getByText('通讯录', { exact: true }).click()
 
