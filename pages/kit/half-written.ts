@@ -3,7 +3,6 @@ import { inject, type InjectionKey, onScopeDispose, provide, type Ref, watch } f
 import { toast } from '@/core/message.ts'
 import { currentStaff } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
-import { debounce } from '@/core/timing.ts'
 import { GIVEN_UP } from '@/core/window-control.ts'
 
 /**
@@ -21,7 +20,30 @@ export function halfWritten<T>(what: string, owner: Id) {
 }
 
 /** Nobody writes much in this time. */
-const KEEP_AFTER_MS = 500
+const KEEP_WITHIN_MS = 500
+
+/**
+ * For what is being written, called with each change: keeps it before long, and at once when the window ends, because
+ * its person has changed company or signed in elsewhere.
+ */
+export function keepSoon(keep: () => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function stop() {
+    clearTimeout(timer)
+    timer = undefined
+  }
+  function now() {
+    if (timer === undefined) return
+    stop()
+    keep()
+  }
+  window.addEventListener('pagehide', now)
+  onScopeDispose(() => {
+    window.removeEventListener('pagehide', now)
+    stop()
+  })
+  return () => void (timer ??= setTimeout(now, KEEP_WITHIN_MS))
+}
 
 /**
  * The same for a form in one company: it is there again when the window ends before it is saved; whoever closes the form
@@ -44,7 +66,7 @@ export function useHalfWritten<T>(
     if (content === undefined) own.forget()
     else own.keep(content)
   }
-  watch(text, debounce(keep, KEEP_AFTER_MS))
+  watch(text, keepSoon(keep))
   function giveUp() {
     if (stays) keep()
     else if (isOn) own.forget()

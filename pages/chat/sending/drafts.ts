@@ -1,5 +1,5 @@
 import { onBeforeUnmount } from 'vue'
-import { halfWritten } from '@/kit/half-written.ts'
+import { halfWritten, keepSoon } from '@/kit/half-written.ts'
 import { type ChatSession, type InputContent, sessionKey } from '../types.ts'
 import { me } from '../store/state.ts'
 
@@ -35,19 +35,9 @@ const summary = ({ segments }: InputContent) =>
     .join('')
     .trim()
 
-const SOON = 500
 /** For an input: what it gives is to be called with each change. */
 export function useMessageDraft(session: () => Named, content: () => InputContent) {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  function keep() {
-    clearTimeout(timer)
-    timer = undefined
-    keepDraft(session(), content())
-  }
-  addEventListener('pagehide', keep)
-  onBeforeUnmount(() => {
-    removeEventListener('pagehide', keep)
-    keep()
-  })
-  return () => void (timer ??= setTimeout(keep, SOON))
+  const keep = () => keepDraft(session(), content())
+  onBeforeUnmount(keep)
+  return keepSoon(keep)
 }
