@@ -15,11 +15,11 @@ import * as care from '@/hr/care/api.ts'
 import * as changes from '@/hr/changes/api.ts'
 import * as contracts from '@/hr/contracts/api.ts'
 import * as entry from '@/hr/entry/api.ts'
+import * as staffFile from '@/hr/file/api.ts'
 import * as leaving from '@/hr/leaving/api.ts'
 import * as pay from '@/hr/pay/api.ts'
 import * as roster from '@/hr/roster/api.ts'
 import * as signing from '@/hr/signing/api.ts'
-import * as hr from '@/hr/api.ts'
 import * as journal from '@/journal/api.ts'
 import * as questionnaire from '@/questionnaire/api.ts'
 import * as workbench from '@/workbench/api.ts'
@@ -198,24 +198,24 @@ const byPersonnel: Made = {
       depart_id: staff(3).depart_id,
     }),
   ],
-  'a duty': [hr.addStaffJobWork, () => ({ staff_id: id(3), duty: '前端' })],
+  'a duty': [staffFile.addStaffJobWork, () => ({ staff_id: id(3), duty: '前端' })],
   'a former job': [
-    hr.addToStaff,
+    staffFile.addToStaff,
     () => ({ method: 5, staff_id: id(3), work_unit: '海风科技', start_date: '2018-01-01' }),
   ],
-  'a certificate': [hr.addStaffContinueEducation, () => ({ staff_id: id(3), cert_name: '项目管理' })],
+  'a certificate': [staffFile.addStaffContinueEducation, () => ({ staff_id: id(3), cert_name: '项目管理' })],
   'a punishment': [
-    hr.addStaffRewardPunishment,
+    staffFile.addStaffRewardPunishment,
     () => ({ staff_id: id(3), category_type: 2, category_id: 4, time: TODAY, content: '迟到三次' }),
   ],
-  'a contracting company': [hr.addContractCompany, () => ({ company_name: '远帆分公司' })],
+  'a contracting company': [entry.addContractCompany, () => ({ company_name: '远帆分公司' })],
   'a contract with a file': [
-    hr.addStaffContract,
+    staffFile.addStaffContract,
     async () => ({
       ...{ staff_id: id(3), contract_no: 'HT-9', contract_type: 101, contract_period: 112 },
       ...{ start_date: SOON, end_date: LATER, contract_signing_date: '' },
-      customer_contract_company_id: (await hr.fetchStaffContractAddForm()).data.contract_company_list![0]!
-        .customer_contract_company_id,
+      customer_contract_company_id: (await staffFile.fetchStaffContractAddForm()).data
+        .contract_company_list![0]!.customer_contract_company_id,
       contract_annex: [{ name: '合同.pdf', file: new File(['%PDF'], '合同.pdf') }],
     }),
   ],

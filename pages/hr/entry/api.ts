@@ -23,6 +23,9 @@ export const fetchEmployeeGiveUpList = (query: Asked) => httpGet<Hires<Hire>>(`$
 
 /** What forms and filters choose from. */
 export const fetchStaffEmployeeAddForm = () => httpGet<HrLists>(`${base}/add`)
+/** One more of the companies that come with it. */
+export const addContractCompany = (body: { customer_id?: number; company_name: string }) =>
+  httpCreate('/desktop/customer.CustomerContractCompany/add', body)
 export const addStaffEmployee = (hire: NewHire) => httpCreate(`${base}/add`, hire)
 export const fetchStaffEmployeeEditForm = (query: One) => httpGet<{ info: NewHire }>(`${base}/edit`, query)
 export const editStaffEmployee = (hire: NewHire & One) => httpPost(`${base}/edit`, hire)

@@ -3,7 +3,7 @@ import type { DictionaryEntry, HrLists } from '@/core/api/records.ts'
 import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import type { MadeFile } from '@/kit/files/save-reply.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
-import type { Handover } from './handover.ts'
+import type { Handover, ResignRiskReport } from './handover.ts'
 import type { BackToJobForm } from './re-hire.ts'
 import type { Confirmation, HandleDimissionForm, LeavingContract } from './resignation.ts'
 import type { DimissionListQuery, Resigned } from './resigned.ts'
@@ -73,6 +73,8 @@ export const backToJob = (body: BackToJobForm & About) => httpCreate(`${base}/ba
 export const sendRecallNotice = (body: { staff_dimission_id: Id }) =>
   httpPost(`${base}/sendRecallNotice`, body)
 
+export const fetchResignRisk = (query: About) =>
+  httpGet<ResignRiskReport>('/desktop/hr.Workbenches/resignRisk', query)
 export const fetchResignRiskDimission = (query: About) =>
   httpGet<{ approval?: { total: number; remaining: number } }>(
     '/desktop/hr.Workbenches/resignRiskDimission',

@@ -2,27 +2,24 @@ import type { Id } from '@bridge'
 import type { HrLists } from '@/core/api/records.ts'
 import { httpCreate, httpGet, httpPost } from '@/core/http.ts'
 import { formOf, heldIn } from '@/kit/files/upload.ts'
-import type { Certificate, SelfEvaluation } from './file/abilities.ts'
-import type { BackgroundLists } from './file/background.ts'
-import type { CompanyFields, Definitions } from './file/company-fields.ts'
-import type { Contact } from './file/contact.ts'
-import { type Contract, WRITTEN } from './file/contract.ts'
-import type { Employment, Retirement } from './file/employment.ts'
-import type { Job } from './file/job.ts'
-import type { Overview } from './file/overview.ts'
-import type { TaxLists } from './file/income-tax.ts'
-import type { PersonalDetails } from './file/person.ts'
-import type { Reward, RewardCategory } from './file/rewards.ts'
-import type { MonthlySalary, SalaryCard, SocialInsurance } from './file/wages.ts'
-import type { ResignRiskReport } from './leaving/handover.ts'
-import type { Period } from './file/work-history.ts'
-import type { Archive } from './print/archive.ts'
+import type { Archive } from '../print/archive.ts'
+import type { Certificate, SelfEvaluation } from './abilities.ts'
+import type { BackgroundLists } from './background.ts'
+import type { CompanyFields, Definitions } from './company-fields.ts'
+import type { Contact } from './contact.ts'
+import { type Contract, WRITTEN } from './contract.ts'
+import type { Employment, Retirement } from './employment.ts'
+import type { Job } from './job.ts'
+import type { Overview } from './overview.ts'
+import type { TaxLists } from './income-tax.ts'
+import type { PersonalDetails } from './person.ts'
+import type { Reward, RewardCategory } from './rewards.ts'
+import type { MonthlySalary, SalaryCard, SocialInsurance } from './wages.ts'
+import type { Period } from './work-history.ts'
 
 /** `type` names the part of the file, and decides what comes with it. */
 export const fetchStaffInfo = <T = Overview>(query: { type: number; staff_id: Id }) =>
   httpGet<T>('/desktop/hr.Staff/info', query)
-export const fetchResignRisk = (query: { staff_id: Id }) =>
-  httpGet<ResignRiskReport>('/desktop/hr.Workbenches/resignRisk', query)
 /** `method` names what is changed. */
 export const modifyStaff = (body: { method: number; staff_id: Id } | FormData) =>
   httpPost('/desktop/hr.Staff/modify', body)
@@ -99,10 +96,6 @@ export const fetchStaffSelfEvaluationInfo = (query: { staff_id: Id }) =>
 export const editStaffSelfEvaluation = (body: Partial<SelfEvaluation> & { staff_id: Id }) =>
   httpPost('/desktop/hr.StaffSelfEvaluation/edit', body)
 
-export const addContractCompany = (body: { customer_id?: number; company_name: string }) =>
-  httpCreate('/desktop/customer.CustomerContractCompany/add', body)
-/** They come with everything else that forms about newcomers choose from. */
-export const fetchContractCompanies = () => httpGet<HrLists>('/desktop/hr.StaffEmployee/add')
 export const fetchStaffContractAddForm = () => httpGet<HrLists>('/desktop/hr.StaffContract/add')
 /** Files that are there already travel by where they lie, new ones as they are. */
 const written = ({ contract_annex: files, staff_id, ...contract }: Contract & { staff_id: Id }) =>
