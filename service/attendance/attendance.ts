@@ -1,14 +1,14 @@
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { openCardRules } from './card-rules.ts'
-import { openClockPlaces } from './groups-places.ts'
-import type { PlannedDay } from './groups-plans.ts'
-import { seedGroups } from './groups-seed.ts'
-import { openAttendanceGroups } from './groups.ts'
-import { openLineClocks } from './lines-clock.ts'
+import { openClockPlaces } from './groups/groups-places.ts'
+import type { PlannedDay } from './groups/groups-plans.ts'
+import { seedGroups } from './groups/groups-seed.ts'
+import { openAttendanceGroups } from './groups/groups.ts'
+import { openLineClocks } from './lines/lines-clock.ts'
 import { openOvertimeRules } from './overtime-rules.ts'
-import { openShiftSettings } from './shift-settings.ts'
-import { openShifts } from './shifts.ts'
+import { openShiftSettings } from './shifts/shift-settings.ts'
+import { openShifts } from './shifts/shifts.ts'
 
 type Person = Pick<Staff, 'staff_id' | 'customer_id'>
 

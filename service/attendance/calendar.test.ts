@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { type Half, halfDaysBetween, halvesOf, workedBetween } from './calendar.ts'
-import { dayBy, USUAL_PLAN } from './groups-plans.ts'
+import { dayBy, USUAL_PLAN } from './groups/groups-plans.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
-import type { Stretch } from './shift.ts'
+import type { Stretch } from './shifts/shift.ts'
 
 const days = (date: string) => dayBy(USUAL_PLAN, date, { shift: () => undefined, holidays: publicHolidays })
 

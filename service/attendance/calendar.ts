@@ -1,6 +1,6 @@
 import type { PlannedDays } from './attendance.ts'
-import type { PlannedDay } from './groups-plans.ts'
-import { minutesOf, type Stretch } from './shift.ts'
+import type { PlannedDay } from './groups/groups-plans.ts'
+import { minutesOf, type Stretch } from './shifts/shift.ts'
 
 export interface Duration {
   hour: number

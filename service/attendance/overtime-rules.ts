@@ -3,7 +3,7 @@ import { readInput, refuse } from '../frame.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { json, must, num, orNum, orText } from '../input.ts'
-import { timeOfDay } from './shift.ts'
+import { timeOfDay } from './shifts/shift.ts'
 
 /** The kinds of day, in the order in which a rule holds them. */
 export const OvertimeMode = { workday: 1, restDay: 2, holiday: 3 } as const

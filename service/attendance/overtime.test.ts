@@ -1,7 +1,7 @@
 import { parse } from 'valibot'
 import { expect, it } from 'vitest'
 import { openTestHouse, type TestPerson } from '../testing.ts'
-import { dayBy, USUAL_PLAN } from './groups-plans.ts'
+import { dayBy, USUAL_PLAN } from './groups/groups-plans.ts'
 import { publicHolidays } from './holidays.ts'
 import { overtimeBetween, ruleOn } from './overtime.ts'
 import { type OvertimeDay, overtimeValue } from './overtime-rules.ts'

@@ -4,7 +4,7 @@ import type { Attendance, PlannedDays } from './attendance.ts'
 import { datesBetween, dayBefore, type Duration, minutesSince, minutesWithin, rounded } from './calendar.ts'
 import { isLegalHoliday } from './holidays.ts'
 import { OVERTIME_MODE_NAMES, OvertimeChange, type OvertimeDay, OvertimeMode } from './overtime-rules.ts'
-import { minutesOf, type Stretch } from './shift.ts'
+import { minutesOf, type Stretch } from './shifts/shift.ts'
 
 const DAY = 24 * 60
 /** Around the shift. */

@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { openHouse } from '../house.ts'
 import { modules } from '../modules.ts'
 import { openTestHouse } from '../testing.ts'
-import { scheduledDay } from './groups-plans.ts'
+import { scheduledDay } from './groups/groups-plans.ts'
 
 const LEFT = '2026-03-13'
 const BEGAN = '2026-03-16'

@@ -10,7 +10,7 @@ import { openPunchReminders } from './reminders.ts'
 import type { ClockRecord } from './results/clockings.ts'
 import { isFault } from './results/day.ts'
 import type { Miss } from './results/results.ts'
-import { datesOf } from './roster.ts'
+import { datesOf } from './roster/roster.ts'
 import { MORNING, openRounds } from './rounds.ts'
 
 const DAY = 24 * 3_600_000

@@ -4,7 +4,7 @@ import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { must, mustDate, num, orDate, orNum, realMoment } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
-import { AttendanceType } from './groups-plans.ts'
+import { AttendanceType } from './groups/groups-plans.ts'
 import { openPunches } from './punches.ts'
 
 /** Works another shift; changes with a colleague, and perhaps back; changes two of his own days. */

@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
-import { AttendanceType, DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups-plans.ts'
+import {
+  AttendanceType,
+  DayType,
+  type ScheduledDay,
+  scheduledDay,
+  UNPLANNED,
+} from '../groups/groups-plans.ts'
 
 it('takes from a balance what somebody would have worked by the plan that counts', async () => {
   const house = openTestHouse()

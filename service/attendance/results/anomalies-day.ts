@@ -1,8 +1,13 @@
 import { type Member, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
-import { AttendanceType, type FreeHoursPlan, type PlannedShift, shiftsInPlan } from '../groups-plans.ts'
-import { restAccount } from '../rests.ts'
+import {
+  AttendanceType,
+  type FreeHoursPlan,
+  type PlannedShift,
+  shiftsInPlan,
+} from '../groups/groups-plans.ts'
+import { restAccount } from '../roster/rests.ts'
 import type { CorrectedDay } from './corrections.ts'
 import { Handling } from './day.ts'
 import type { ResultDay } from './results.ts'

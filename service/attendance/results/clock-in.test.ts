@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
-import { UNPLANNED } from '../groups-plans.ts'
+import { UNPLANNED } from '../groups/groups-plans.ts'
 
 /** Somebody with a phone, whose group can be given other rules from the 12th on. */
 function open(ending = 3) {

@@ -2,7 +2,7 @@ import type { Member } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { publicHolidays } from '../holidays.ts'
-import { weekdayOf } from '../groups-plans.ts'
+import { weekdayOf } from '../groups/groups-plans.ts'
 import { daysOf, type Span } from './report.ts'
 import { headOf, timeOn } from './words.ts'
 

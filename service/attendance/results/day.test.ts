@@ -1,7 +1,7 @@
 import { parse } from 'valibot'
 import { describe, expect, it } from 'vitest'
-import { FREE_DAY, freeHours, type PlannedDay } from '../groups-plans.ts'
-import { lengthOf, segments, workOf } from '../shift.ts'
+import { FREE_DAY, freeHours, type PlannedDay } from '../groups/groups-plans.ts'
+import { lengthOf, segments, workOf } from '../shifts/shift.ts'
 import { type DayFacts, DayKind, dayResult, Handling } from './day.ts'
 import { type ClockRules, PunchStatus } from './slots.ts'
 

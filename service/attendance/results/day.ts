@@ -1,6 +1,6 @@
 import { halvesOn, minutesSince, minutesWithin } from '../calendar.ts'
-import { DayType, type FreeHoursPlan, type PlannedDay, type ScheduledDay } from '../groups-plans.ts'
-import type { Stretch } from '../shift.ts'
+import { DayType, type FreeHoursPlan, type PlannedDay, type ScheduledDay } from '../groups/groups-plans.ts'
+import type { Stretch } from '../shifts/shift.ts'
 import {
   Clocking,
   CLOCKING_NAMES,

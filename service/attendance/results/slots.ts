@@ -1,6 +1,6 @@
 import { minutesSince, momentAt } from '../calendar.ts'
-import type { FreeHoursPlan } from '../groups-plans.ts'
-import { type ShiftSegment, type Stretch, stretchOf } from '../shift.ts'
+import type { FreeHoursPlan } from '../groups/groups-plans.ts'
+import { type ShiftSegment, type Stretch, stretchOf } from '../shifts/shift.ts'
 
 /** What became of a punch that was due; the numbers are on the wire. */
 export const PunchStatus = { open: 0, normal: 1, late: 2, missing: 5, early: 6 } as const

@@ -1,4 +1,4 @@
-import { weekdayOf } from '../groups-plans.ts'
+import { weekdayOf } from '../groups/groups-plans.ts'
 import { DayKind } from './day.ts'
 import { type ResultDay, Turn } from './results.ts'
 import { PunchStatus } from './slots.ts'

@@ -1,5 +1,5 @@
-import type { AttendanceGroups } from './groups.ts'
-import { AttendanceType, DayType } from './groups-plans.ts'
+import type { AttendanceGroups } from '../groups/groups.ts'
+import { AttendanceType, DayType } from '../groups/groups-plans.ts'
 import { datesOf, isFreeDay, monthKey } from './roster.ts'
 
 type Plans = ReturnType<AttendanceGroups['plans']>

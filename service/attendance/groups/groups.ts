@@ -1,12 +1,12 @@
 import { type InferOutput, type ObjectSchema, unknown } from 'valibot'
-import { type Member, refuse } from '../frame.ts'
-import { PEOPLE } from '../ground/news.ts'
-import { records } from '../ground/records.ts'
-import type { House } from '../house.ts'
-import { ids, orNum, orText } from '../input.ts'
-import { LEFT } from '../people/directory.ts'
-import { dayAfter, endOfNextMonth } from './calendar.ts'
-import { publicHolidays } from './holidays.ts'
+import { type Member, refuse } from '../../frame.ts'
+import { PEOPLE } from '../../ground/news.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { ids, orNum, orText } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
+import { dayAfter, endOfNextMonth } from '../calendar.ts'
+import { publicHolidays } from '../holidays.ts'
 import { attendants, type GroupScope, type MemberPlace, newcomerAt } from './groups-members.ts'
 import {
   type AttendancePlan,
@@ -24,9 +24,9 @@ import {
   UNPLANNED,
   USUAL_PLAN,
 } from './groups-plans.ts'
-import { paintedDay } from './lines-day.ts'
-import type { ShiftSettings } from './shift-settings.ts'
-import { timeOfDay } from './shift.ts'
+import { paintedDay } from '../lines/lines-day.ts'
+import type { ShiftSettings } from '../shifts/shift-settings.ts'
+import { timeOfDay } from '../shifts/shift.ts'
 
 /** The kind of record that rosters are to open windows. */
 export const ROSTERS = 'rosters'

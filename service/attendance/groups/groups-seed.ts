@@ -1,12 +1,12 @@
 import { object } from 'valibot'
-import { readInput } from '../frame.ts'
-import type { House } from '../house.ts'
-import type { CardRules } from './card-rules.ts'
+import { readInput } from '../../frame.ts'
+import type { House } from '../../house.ts'
+import type { CardRules } from '../card-rules.ts'
 import { type AttendanceGroups, groupFields } from './groups.ts'
 import type { ClockPlaces } from './groups-places.ts'
 import { AttendanceType, ShiftCycleType, shiftGroup } from './groups-plans.ts'
-import type { OvertimeRules } from './overtime-rules.ts'
-import type { ShiftSettings } from './shift-settings.ts'
+import type { OvertimeRules } from '../overtime-rules.ts'
+import type { ShiftSettings } from '../shifts/shift-settings.ts'
 
 const FIRST_DAY = '2000-01-01'
 const WEEK = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']

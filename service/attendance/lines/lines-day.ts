@@ -1,6 +1,6 @@
 import { parse } from 'valibot'
-import { FREE_DAY, type PlannedDay } from './groups-plans.ts'
-import { clockOf, lengthOf, minutesOf, segments, type Stretch } from './shift.ts'
+import { FREE_DAY, type PlannedDay } from '../groups/groups-plans.ts'
+import { clockOf, lengthOf, minutesOf, segments, type Stretch } from '../shifts/shift.ts'
 
 export const HALF_HOUR = 30
 const DAY = 24 * 60

@@ -1,5 +1,5 @@
-import { refuse } from '../frame.ts'
-import type { ScheduledDay } from './groups-plans.ts'
+import { refuse } from '../../frame.ts'
+import type { ScheduledDay } from '../groups/groups-plans.ts'
 
 /** How a planned day is, in a word that windows keep as `seen` and bring back with it. */
 export const seenStateOf = ({ shift_setting_id, shift_type_by_day, work_day, painted }: ScheduledDay) =>

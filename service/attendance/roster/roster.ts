@@ -1,10 +1,10 @@
-import { type Member, refuse } from '../frame.ts'
-import { bitByBit } from '../ground/bit-by-bit.ts'
-import { DAY, PEOPLE } from '../ground/news.ts'
-import type { House } from '../house.ts'
-import { WHEREABOUTS } from './absences.ts'
-import { dayAfter } from './calendar.ts'
-import { planOf } from './groups.ts'
+import { type Member, refuse } from '../../frame.ts'
+import { bitByBit } from '../../ground/bit-by-bit.ts'
+import { DAY, PEOPLE } from '../../ground/news.ts'
+import type { House } from '../../house.ts'
+import { WHEREABOUTS } from '../absences.ts'
+import { dayAfter } from '../calendar.ts'
+import { planOf } from '../groups/groups.ts'
 import {
   AttendanceType,
   DayType,
@@ -13,14 +13,14 @@ import {
   type ShiftGroupPlan,
   weekdayOf,
   workDateOf,
-} from './groups-plans.ts'
-import { monthDay } from '../ground/days.ts'
-import { timesText } from './groups-texts.ts'
-import { holidaysIn, publicHolidays } from './holidays.ts'
-import { timesIn } from './lines-day.ts'
+} from '../groups/groups-plans.ts'
+import { monthDay } from '../../ground/days.ts'
+import { timesText } from '../groups/groups-texts.ts'
+import { holidaysIn, publicHolidays } from '../holidays.ts'
+import { timesIn } from '../lines/lines-day.ts'
 import { checkSeen, isEdited, seenStateOf } from './roster-edits.ts'
-import type { ShiftSettings } from './shift-settings.ts'
-import { LEFT, type Staff } from '../people/directory.ts'
+import type { ShiftSettings } from '../shifts/shift-settings.ts'
+import { LEFT, type Staff } from '../../people/directory.ts'
 
 /** Who plans. */
 export type Planner = Pick<Member, 'staff_id' | 'customer_id'>

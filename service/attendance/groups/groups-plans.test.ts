@@ -8,8 +8,8 @@ import {
   USUAL_PLAN,
 } from './groups-plans.ts'
 import { workingTimeLines } from './groups-texts.ts'
-import { publicHolidays } from './holidays.ts'
-import { segments } from './shift.ts'
+import { publicHolidays } from '../holidays.ts'
+import { segments } from '../shifts/shift.ts'
 import { parse } from 'valibot'
 
 const shift = (

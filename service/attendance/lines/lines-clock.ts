@@ -1,9 +1,9 @@
 import { object } from 'valibot'
-import { type Member, readInput } from '../frame.ts'
-import { records } from '../ground/records.ts'
-import type { House } from '../house.ts'
-import { num, orNum } from '../input.ts'
-import { timeOfDay } from './shift.ts'
+import { type Member, readInput } from '../../frame.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { num, orNum } from '../../input.ts'
+import { timeOfDay } from '../shifts/shift.ts'
 
 /** Around painted work, how early and late punches count, in minutes, and from when on being late is serious. */
 export const clockFields = {

@@ -1,17 +1,23 @@
-import { type Member, refuse } from '../frame.ts'
-import { monthDay } from '../ground/days.ts'
-import { DAY } from '../ground/news.ts'
-import { records } from '../ground/records.ts'
-import type { House } from '../house.ts'
-import { must, num, orNum, orText } from '../input.ts'
-import type { Staff } from '../people/directory.ts'
-import { choiceTitle } from '../ground/dictionaries.ts'
-import { planOf } from './groups.ts'
-import { AttendanceType, DayType, type ScheduledDay, scheduledDay, UNPLANNED } from './groups-plans.ts'
+import { type Member, refuse } from '../../frame.ts'
+import { monthDay } from '../../ground/days.ts'
+import { DAY } from '../../ground/news.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { must, num, orNum, orText } from '../../input.ts'
+import type { Staff } from '../../people/directory.ts'
+import { choiceTitle } from '../../ground/dictionaries.ts'
+import { planOf } from '../groups/groups.ts'
+import {
+  AttendanceType,
+  DayType,
+  type ScheduledDay,
+  scheduledDay,
+  UNPLANNED,
+} from '../groups/groups-plans.ts'
 import { DayPart, HALF_HOUR, halfHoursIn, type PaintedDay } from './lines-day.ts'
-import { restAccount } from './rests.ts'
-import { checkSeen, isEdited, seenStateOf } from './roster-edits.ts'
-import { clockOf } from './shift.ts'
+import { restAccount } from '../roster/rests.ts'
+import { checkSeen, isEdited, seenStateOf } from '../roster/roster-edits.ts'
+import { clockOf } from '../shifts/shift.ts'
 
 /** What the hours of a group are paid by. */
 export const Wage = { work: 1, post: 2 } as const

@@ -1,7 +1,7 @@
 import { array, object, pipe, regex, transform } from 'valibot'
-import { refuse, type Tell } from '../frame.ts'
-import { bitByBit } from '../ground/bit-by-bit.ts'
-import { paged, paging } from '../ground/pages.ts'
+import { refuse, type Tell } from '../../frame.ts'
+import { bitByBit } from '../../ground/bit-by-bit.ts'
+import { paged, paging } from '../../ground/pages.ts'
 import {
   readAll,
   readSheet,
@@ -9,11 +9,11 @@ import {
   type SheetColumn,
   SYSTEM_NUMBER,
   writeSheet,
-} from '../ground/workbooks.ts'
-import type { House } from '../house.ts'
-import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../input.ts'
-import type { Department } from '../people/directory.ts'
-import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from './groups-plans.ts'
+} from '../../ground/workbooks.ts'
+import type { House } from '../../house.ts'
+import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../../input.ts'
+import type { Department } from '../../people/directory.ts'
+import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups/groups-plans.ts'
 import { datesOf, type PlannedMonth, type Planner, rosters, shiftRecord } from './roster.ts'
 
 const month = pipe(text, regex(/^\d{4}(0[1-9]|1[0-2])$/))

@@ -1,16 +1,16 @@
 import { unknown } from 'valibot'
-import { type Member, refuse } from '../frame.ts'
-import { paged, paging } from '../ground/pages.ts'
-import type { House } from '../house.ts'
-import { ids, json, num, orNum, orText } from '../input.ts'
-import type { CardRules } from './card-rules.ts'
+import { type Member, refuse } from '../../frame.ts'
+import { paged, paging } from '../../ground/pages.ts'
+import type { House } from '../../house.ts'
+import { ids, json, num, orNum, orText } from '../../input.ts'
+import type { CardRules } from '../card-rules.ts'
 import { type AttendanceGroups, groupFields, planOf } from './groups.ts'
 import { throughDepartment } from './groups-members.ts'
 import type { ClockPlaces } from './groups-places.ts'
 import { AttendanceType } from './groups-plans.ts'
 import { workingTimeLines } from './groups-texts.ts'
-import type { OvertimeRules } from './overtime-rules.ts'
-import type { ShiftSettings } from './shift-settings.ts'
+import type { OvertimeRules } from '../overtime-rules.ts'
+import type { ShiftSettings } from '../shifts/shift-settings.ts'
 
 const DAY = 86_400_000
 export const TYPES: Record<number, string> = { 1: '固定班制', 2: '排班制', 3: '自由工时' }

@@ -1,10 +1,10 @@
 import { object, optional, pipe, transform, unknown } from 'valibot'
-import { type Member, readInput, refuse } from '../frame.ts'
-import { records } from '../ground/records.ts'
-import type { House } from '../house.ts'
-import { json, must, num, numberOf, orNum, orText } from '../input.ts'
-import { shiftsInPlan } from './groups-plans.ts'
-import { planOf } from './groups.ts'
+import { type Member, readInput, refuse } from '../../frame.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { json, must, num, numberOf, orNum, orText } from '../../input.ts'
+import { shiftsInPlan } from '../groups/groups-plans.ts'
+import { planOf } from '../groups/groups.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
 
 const WINDOWS = [

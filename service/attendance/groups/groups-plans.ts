@@ -1,8 +1,8 @@
 import { array, type InferOutput, object, optional, pipe, transform, union } from 'valibot'
-import { readInput } from '../frame.ts'
-import { ids, num, orDate, orNum, orText, text } from '../input.ts'
-import type { PaintedDay } from './lines-day.ts'
-import type { ClockRules } from './results/slots.ts'
+import { readInput } from '../../frame.ts'
+import { ids, num, orDate, orNum, orText, text } from '../../input.ts'
+import type { PaintedDay } from '../lines/lines-day.ts'
+import type { ClockRules } from '../results/slots.ts'
 import {
   lengthOf,
   minutesOf,
@@ -12,7 +12,7 @@ import {
   type Stretch,
   timeOfDay,
   workOf,
-} from './shift.ts'
+} from '../shifts/shift.ts'
 
 /** How the people of a group work. */
 export const AttendanceType = { fixed: 1, shifts: 2, free: 3 } as const

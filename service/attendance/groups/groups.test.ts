@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type TestPerson } from '../testing.ts'
+import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 const call = (name: string) => `desktop/customer.CustomerAttendanceGroup/${name}`
 const ok = async (reply: ReturnType<TestPerson['get']>) => {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { readLines, writeLines } from '../ground/workbooks.ts'
-import { scheduledDay } from './groups-plans.ts'
-import { openTestHouse } from '../testing.ts'
+import { readLines, writeLines } from '../../ground/workbooks.ts'
+import { scheduledDay } from '../groups/groups-plans.ts'
+import { openTestHouse } from '../../testing.ts'
 import type { LineRow } from './lines.ts'
 
 const call = (name: string) => `desktop/customer.CustomerShiftLine/${name}`

@@ -1,5 +1,5 @@
 import { type AttendancePlan, AttendanceType, type PlannedShift } from './groups-plans.ts'
-import { type ShiftSegment, TOMORROW } from './shift.ts'
+import { type ShiftSegment, TOMORROW } from '../shifts/shift.ts'
 
 /** "09:00-18:00", "22:00-次日06:00", or "次日01:00-05:00" for what comes after a midnight. */
 export const timesText = (segments: readonly (ShiftSegment | string)[]) =>

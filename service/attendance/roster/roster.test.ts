@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { readLines, writeLines } from '../ground/workbooks.ts'
-import { openTestHouse } from '../testing.ts'
+import { readLines, writeLines } from '../../ground/workbooks.ts'
+import { openTestHouse } from '../../testing.ts'
 import type { ScheduleCell } from './roster.ts'
 
 const call = (name: string) => `desktop/customer.CustomerShiftRecord/${name}`

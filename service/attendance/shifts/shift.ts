@@ -1,6 +1,6 @@
 import { array, type InferOutput, object, optional, pipe, regex, transform } from 'valibot'
-import { refuse } from '../frame.ts'
-import { orNum, orText } from '../input.ts'
+import { refuse } from '../../frame.ts'
+import { orNum, orText } from '../../input.ts'
 
 const DAY = 24 * 60
 export const TODAY = 1

@@ -1,8 +1,8 @@
 import { pipe, regex } from 'valibot'
-import { refuse } from '../frame.ts'
-import { records } from '../ground/records.ts'
-import type { House } from '../house.ts'
-import { must, orNum, orText } from '../input.ts'
+import { refuse } from '../../frame.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { must, orNum, orText } from '../../input.ts'
 
 /** The places at which people clock in with their phones. */
 export function openClockPlaces(house: Pick<House, 'service' | 'people'>) {
