@@ -74,12 +74,13 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
   const sessions = new Sessions(service, people)
   const channel = new PushChannel()
   service.deliver = channel.deliver
-  sessions.onEnd = (session_id, why, request_client_id) =>
+  sessions.ends((session_id, why, request_client_id) =>
     channel.dismiss(
       session_id,
       // Whatever else a client is told of, it asks for its numbers, and learns then that the account is gone.
       { action: 'message_notice', notice_data: { type: why === 'elsewhere' ? 100 : 101, request_client_id } },
-    )
+    ),
+  )
 
   const jobs = new Jobs({ service, people })
   const departures = new Departures(people, service.clock)

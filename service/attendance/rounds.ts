@@ -57,11 +57,11 @@ export function openRounds(house: House, reminders: PunchReminders) {
       else play(staff, played, now)
     }
   }
-  results.bringUp = (staff) => {
+  results.asked((staff) => {
     const played = playedUntil(staff.staff_id)
     if (played && played < clock.stamp(clock.now() - HOUR)) transact(() => bringingUp()(staff, played))
-  }
-  attendance.groups.changedSince = (staff_id, date, before) => {
+  })
+  attendance.groups.changedSince((staff_id, date, before) => {
     const staff = people.staff(staff_id)!
     const now = clock.stamp()
     bringingUp()(staff, playedUntil(staff_id) ?? now)
@@ -69,7 +69,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
     const end = before && before < clock.today() ? `${results.of(staff)(staff).opens(before)}:00` : now
     results.clockings.forgetPlayed(staff_id, midnight, end)
     openPhones(house)(staff, midnight, end)
-  }
+  })
 
   const rounds = jobs.later('attendance', goRound, { within: HOUR })
   const plan = (round: Round) => rounds.at(clock.stamp(clock.now() + HOUR), round)

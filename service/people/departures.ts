@@ -1,4 +1,5 @@
 import type { Service } from '../frame.ts'
+import { event } from '../ground/events.ts'
 import { LEFT, type People, type Staff } from './directory.ts'
 import { MODULES_OF, widerRole } from './rights.ts'
 
@@ -12,9 +13,6 @@ interface Rules {
   /** What becomes of it when nobody takes it over; without this it lapses. */
   lapse?(from: Staff): void
 }
-
-/** `day` is the first one on which he doesn't work there any more: today, or an earlier one that is written down late. */
-type End = (staff: Staff, day: string) => void
 
 /** From his first day until before the day on which he was gone. */
 interface Stay {
@@ -34,7 +32,8 @@ interface Stay {
 export class Departures {
   readonly #people: People
   readonly #duties = new Map<Duty, Rules>()
-  readonly #ends: End[] = []
+  /** `day` is the first one on which he doesn't work there any more: today, or an earlier one that is written down late. */
+  readonly ends = event<[staff: Staff, day: string]>()
   /** Who takes over which duty, by `staff_id`; set by those who keep the resignations. */
   heirs: (staff: Staff) => Partial<Record<Duty, number>> = () => ({})
   /** The first day on which he isn't there any more, if anybody has written it down; set by the same. */
@@ -44,11 +43,11 @@ export class Departures {
 
   constructor(people: People, clock: Service['clock']) {
     this.#people = people
-    people.leaving = (staff) => {
+    people.leaving((staff) => {
       this.passOn(staff)
       const [day, today] = [this.dayOf(staff), clock.today()]
-      this.#ends.forEach((end) => end(staff, day && day < today ? day : today))
-    }
+      this.ends.tell(staff, day && day < today ? day : today)
+    })
     const ledBy = ({ customer_id, staff_id }: Staff) =>
       people.departments(customer_id).filter(({ head_staff_id }) => head_staff_id === staff_id)
     this.duty('department_head', {
@@ -65,7 +64,6 @@ export class Departures {
   }
 
   duty = (name: Duty, rules: Rules) => void this.#duties.set(name, rules)
-  ends = (end: End) => void this.#ends.push(end)
 
   held = (name: Duty, staff: Staff): string[] => this.#duties.get(name)?.held(staff) ?? []
 

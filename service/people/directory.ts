@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import type { Service } from '../frame.ts'
+import { event } from '../ground/events.ts'
 import { DEPARTMENTS, PEOPLE, RIGHTS } from '../ground/news.ts'
 import { countFrom, NUMBERS_FROM } from '../numbers.ts'
 import { type Right, type CompanyRole, roleMay } from './rights.ts'
@@ -143,20 +144,17 @@ export class People {
   sexOf: (staff: Staff) => number = ({ staff_account_id }) => this.account(staff_account_id)!.sex
   /** Whether the company wants him back on no account; from the personnel files. */
   isBarred: (staff_account_id: number, customer_id: number) => boolean = () => false
-  /** What else happens when somebody leaves his company, while he still works there; see `Departures`. */
-  leaving: (staff: Staff) => void = () => {}
   /** Whether he is in an attendance group; from the module that knows of them. */
   attends: (staff: Staff) => boolean = () => true
-  /** What else changes when somebody turns out to have begun on another day than `before`; from the same. */
-  firstDayChanged: (staff: Staff, before: string) => void = () => {}
-  readonly #moves: ((staff: Staff, from_depart_id: number, began?: string) => void)[] = []
-  /** Tells whoever wants to know when somebody is new, and since which day, or has another department than before. */
-  moves = (told: (staff: Staff, from_depart_id: number, began?: string) => void) =>
-    void this.#moves.push(told)
 
-  readonly #returns: ((staff: Staff) => void)[] = []
-  /** Tells whoever keeps something of somebody that he begins anew, after he had left. */
-  returns = (told: (staff: Staff) => void) => void this.#returns.push(told)
+  /** Somebody is new, and since which day, or has another department than before. */
+  readonly moves = event<[staff: Staff, from_depart_id: number, began?: string]>()
+  /** He begins anew, after he had left. */
+  readonly returns = event<[staff: Staff]>()
+  /** He turns out to have begun on another day than `before`. */
+  readonly firstDayChanged = event<[staff: Staff, before: string]>()
+  /** He leaves his company, and still works there; see `Departures`. */
+  readonly leaving = event<[staff: Staff]>()
 
   constructor(service: Service) {
     this.#db = service.db
@@ -356,8 +354,7 @@ export class People {
       for (const { depart_id, head_staff_id } of this.departments(customer_id))
         if (head_staff_id === before.staff_id) this.setHead(depart_id, 0)
       this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME })
-      const staff = this.staff(before.staff_id)!
-      this.#returns.forEach((told) => told(staff))
+      this.returns.tell(this.staff(before.staff_id)!)
     }
     const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
     this.#db
@@ -461,12 +458,9 @@ export class People {
   addStaff = (staff: Partial<Work> & Pick<Staff, 'staff_account_id' | 'customer_id'>) => {
     const staff_id = this.#insert('staff', staff)
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
-    this.#moved(this.staff(staff_id)!, 0, staff.entry_date)
+    this.moves.tell(this.staff(staff_id)!, 0, staff.entry_date)
     return staff_id
   }
-
-  #moved = (staff: Staff, from_depart_id: number, began?: string) =>
-    this.#moves.forEach((told) => told(staff, from_depart_id, began))
 
   setHead(depart_id: number, staff_id: number) {
     this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id })
@@ -504,17 +498,17 @@ export class People {
     const staff = this.staff(staff_id)!
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     if (change.role) this.#news.changed(staff.customer_id, RIGHTS, staff_id)
-    if (!isBack && staff.entry_date !== entry_date) this.firstDayChanged(staff, entry_date)
+    if (!isBack && staff.entry_date !== entry_date) this.firstDayChanged.tell(staff, entry_date)
     if (staff.depart_id === before) return
     // Until there is a new head, the next leader up decides about those who stay.
     if (this.department(before)?.head_staff_id === staff_id) this.setHead(before, 0)
-    this.#moved(staff, before, before ? undefined : change.entry_date)
+    this.moves.tell(staff, before, before ? undefined : change.entry_date)
   }
 
   /** He has left the company; if he was working in it, he goes on in another of his, if there is one. */
   leave(staff_id: number) {
     const staff = this.staff(staff_id)!
-    if (staff.staff_status !== LEFT) this.leaving(staff)
+    if (staff.staff_status !== LEFT) this.leaving.tell(staff)
     this.changeStaff(staff_id, { staff_status: LEFT })
     const { staff_account_id, customer_id } = staff
     if (this.account(staff_account_id)!.customer_id === customer_id)

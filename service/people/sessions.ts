@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { type Member, refuse, type Service } from '../frame.ts'
+import { event } from '../ground/events.ts'
 import type { People } from './directory.ts'
 
 /** What a person signs in with; he has one session on each kind at a time. */
@@ -27,8 +28,8 @@ export type Found =
 export class Sessions {
   readonly #service: Service
   readonly #people: People
-  /** Hears of every session that has ended, with the client that took its place, if it is known. */
-  onEnd: (session_id: number, why: Ending, byClient: string) => void = () => {}
+  /** One is over; with the client that took its place, if it is known. */
+  readonly ends = event<[session_id: number, why: Ending, byClient: string]>()
 
   constructor(service: Service, people: People) {
     this.#service = service
@@ -120,7 +121,7 @@ export class Sessions {
 
   #end(session_id: number, why: Ending, byClient = '') {
     this.#service.db.prepare('UPDATE sessions SET ended = ? WHERE session_id = ?').run(why, session_id)
-    this.#service.afterCommit(() => this.onEnd(session_id, why, byClient))
+    this.#service.afterCommit(() => this.ends.tell(session_id, why, byClient))
   }
 }
 

@@ -21,7 +21,7 @@ export function leave(means: RequestMeans) {
   const kindOf = (staff: Staff, { type }: LeaveForm) => leaves.kind(staff.customer_id, type)!
 
   // Whose days are planned otherwise is on leave when he would have worked now, and only that is taken from his balance.
-  attendance.groups.replanned = (staff_ids, first, last = '9999') => {
+  attendance.groups.replanned((staff_ids, first, last = '9999') => {
     const asked = approvals.store.standing(staff_ids, [ApprovalType.leave], dayBefore(first), last)
     for (const { staff_approval_id: id, promoter, content } of asked) {
       const form = content as unknown as LeaveForm
@@ -30,7 +30,7 @@ export function leave(means: RequestMeans) {
       leaves.takeAnew(id, staff, kind, form)
       absences.move(id, leaves.times(staff, kind, form))
     }
-  }
+  })
 
   return requestType({
     type: ApprovalType.leave,

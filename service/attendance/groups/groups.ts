@@ -1,5 +1,6 @@
 import { type InferOutput, type ObjectSchema, unknown } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
+import { event } from '../../ground/events.ts'
 import { PEOPLE } from '../../ground/news.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
@@ -102,6 +103,10 @@ export function openAttendanceGroups(
   shifts: ShiftSettings,
 ) {
   const { db, clock, news } = service
+  /** People's days are planned otherwise, from one to another. */
+  const replanned = event<[staff_ids: readonly number[], first: string, last?: string]>()
+  /** Somebody turns out to have begun or left on a day that is over, perhaps only for the days before another. */
+  const changedSince = event<[staff_id: number, date: string, until?: string]>()
   /** As they will be once the last change counts. */
   const groups = records({ service, people }, 'attendance_groups', {
     id: 'attendance_group_id',
@@ -292,7 +297,7 @@ export function openAttendanceGroups(
       ([staff_id, one]) => one.attendance_group_id === attendance_group_id && !meant.has(staff_id),
     )
     for (const [staff_id] of gone) leave(staff_id, from_date, attendance_group_id)
-    opened.replanned(
+    replanned.tell(
       [...meant, ...gone].map(([staff_id]) => staff_id),
       from_date,
     )
@@ -305,7 +310,7 @@ export function openAttendanceGroups(
     for (const [staff_id, { attendance_group_id: there }] of members(me))
       if (there === attendance_group_id) {
         leave(staff_id, clock.today(), there)
-        opened.replanned([staff_id], clock.today())
+        replanned.tell([staff_id], clock.today())
       }
   }
 
@@ -324,10 +329,10 @@ export function openAttendanceGroups(
     // His first day may have been written down late. Who never really left has attended until now.
     const isLate = began && began < clock.today() && (last?.from_date ?? '') <= began
     attend(staff_id, isLate ? began : clock.today(), here.attendance_group_id, here.depart_id)
-    opened.replanned([staff_id], clock.today())
-    if (isLate) opened.changedSince(staff_id, began)
+    replanned.tell([staff_id], clock.today())
+    if (isLate) changedSince.tell(staff_id, began)
   })
-  people.firstDayChanged = ({ staff_id, entry_date }, before) => {
+  people.firstDayChanged(({ staff_id, entry_date }, before) => {
     const first = memberships(staff_id).find((one) => one.from_date <= before)
     // Where he attended on the day that was thought his first, he has attended since he began.
     if (first?.attendance_group_id && entry_date < first.from_date) {
@@ -339,8 +344,8 @@ export function openAttendanceGroups(
       join({ ...first, from_date: entry_date, from_time: '' })
     }
     const [since, until] = [entry_date, before].toSorted() as [string, string]
-    if (since < clock.today()) opened.changedSince(staff_id, since, until)
-  }
+    if (since < clock.today()) changedSince.tell(staff_id, since, until)
+  })
 
   // Who leaves attends in no group any more, and somebody else leads those that were his.
   const ledBy = (staff: Company) =>
@@ -359,7 +364,7 @@ export function openAttendanceGroups(
   })
   departures.ends((staff, day) => {
     if (memberships(staff.staff_id)[0]?.attendance_group_id) attend(staff.staff_id, day, 0, 0)
-    if (day < clock.today()) opened.changedSince(staff.staff_id, day)
+    if (day < clock.today()) changedSince.tell(staff.staff_id, day)
     setHeads(staff)
   })
 
@@ -488,7 +493,7 @@ export function openAttendanceGroups(
     db.prepare('DELETE FROM followed_cycles WHERE staff_id = ? AND from_date >= ?').run(staff_id, from_date)
     db.prepare('INSERT INTO followed_cycles VALUES (?, ?, ?)').run(staff_id, from_date, shift_cycle_id)
     news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
-    opened.replanned([staff_id], from_date)
+    replanned.tell([staff_id], from_date)
   }
 
   /** He doesn't follow his cycle any more. What it has filled of this month and the next stays. */
@@ -537,13 +542,8 @@ export function openAttendanceGroups(
     suited,
     /** What was planned or changed for somebody's day by itself; set by who keeps that. */
     changedDay: (_staff_id: number, _date: string): ScheduledDay | undefined => undefined,
-    /** Called when people's days are planned otherwise from one to another; set by who keeps their requests. */
-    replanned: (_staff_ids: readonly number[], _first: string, _last?: string): void => {},
-    /**
-     * Called when somebody turns out to have begun or left on a day that is over, perhaps only for the days before
-     * another; set by who keeps the punches.
-     */
-    changedSince: (_staff_id: number, _date: string, _until?: string): void => {},
+    replanned,
+    changedSince,
   }
   return opened
 }

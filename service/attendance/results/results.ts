@@ -1,4 +1,5 @@
 import type { Member } from '../../frame.ts'
+import { event } from '../../ground/events.ts'
 import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
@@ -78,6 +79,8 @@ export function openResults(
   const { clock, news } = service
   const clockings = openClockings(house)
   const corrections = openCorrections(house)
+  /** Somebody's days are about to be looked at: whoever has something to add to them does it first. */
+  const asked = event<[staff: Staff]>()
 
   /** Everybody of a company, with what is asked for again and again read once. */
   function of(me: Pick<Member, 'staff_id' | 'customer_id'>) {
@@ -88,7 +91,7 @@ export function openResults(
     const formerStays = once(departures.formerStays)
 
     return (staff: Staff) => {
-      opened.bringUp(staff)
+      asked.tell(staff)
       const { staff_id, entry_date } = staff
       const group = (date: string) => plans.group(staff_id, date)
       /** When punches begin to be for that day. */
@@ -200,13 +203,11 @@ export function openResults(
       return { between, missing, opens }
     }
   }
-  const opened = {
+  return {
     of,
     clockings,
     corrections,
-    /** Called before anybody's days are looked at, for nothing to be missing there; set by who plays the phones. */
-    bringUp: (_staff: Staff): void => {},
+    asked,
   }
-  return opened
 }
 export type Results = ReturnType<typeof openResults>

@@ -200,7 +200,7 @@ export function shiftSettingCalls({ service, people, attendance }: House) {
   post(`${base}/edit`, { ...shifts.fields, id: num }, (me, { id, is_default: _, ...shift }) => {
     shifts.change(me, { ...shift, shift_setting_id: id, shift_type: shifts.typeOf(me, shift.shift_type) })
     const everybody = people.colleagues(me.customer_id).map(({ staff_id }) => staff_id)
-    groups.replanned(everybody, service.clock.today())
+    groups.replanned.tell(everybody, service.clock.today())
   })
   post(`${base}/delete`, { shift_setting_id: num }, (me, { shift_setting_id }) => {
     if (shifts.one(me, shift_setting_id).is_default) refuse('默认班次不能删除')

@@ -47,7 +47,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     if (!one) return
     news.changed(people.staff(one.staff_id)!.customer_id, ROSTERS)
     const dates = days.map(({ date }) => date).toSorted()
-    groups.replanned([...new Set(days.map(({ staff_id }) => staff_id))], dates[0]!, dates.at(-1))
+    groups.replanned.tell([...new Set(days.map(({ staff_id }) => staff_id))], dates[0]!, dates.at(-1))
   }
   function write(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
     db.prepare(

@@ -1,5 +1,6 @@
 import { object, parse } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
+import { event } from '../../ground/events.ts'
 import { records } from '../../ground/records.ts'
 import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
@@ -224,9 +225,8 @@ export function openEmployees(house: House) {
     )
   }
 
-  const daysMoved: ((me: Reader, staff_id: number) => void)[] = []
-  /** Tells whoever keeps to somebody's birthday or first day that it is another one now. */
-  const daysMove = (told: (typeof daysMoved)[number]) => void daysMoved.push(told)
+  /** Somebody's birthday or first day is another one now. */
+  const daysMove = event<[me: Reader, staff_id: number]>()
 
   /** His record follows what others tell, such as his contracts: nobody has touched it. */
   function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
@@ -286,7 +286,7 @@ export function openEmployees(house: House) {
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file) })
     const { birth = before.birth } = file
     if (birth !== before.birth || (entry_time ?? before.entry_time) !== before.entry_time)
-      daysMoved.forEach((told) => told(me, staff_id))
+      daysMove.tell(me, staff_id)
     // What ends with him goes by what his file says.
     if (isLeaving) letGo(staff_id)
   }
