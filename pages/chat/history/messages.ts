@@ -248,21 +248,5 @@ export const toIds = (value: unknown): string[] =>
     .map((one) => String(one ?? '').trim())
     .filter(Boolean)
 
-/** What the quoted message looks like in the one that answers it. */
-export function quoteOf(message: ChatMessage): QuoteInfo {
-  const { id, type, uid, name, content, file_info } = message
-  return {
-    id,
-    type,
-    uid,
-    real_name: name,
-    content,
-    file_name: file_info?.name ?? '',
-    file_path: file_info?.path ?? '',
-    file_ext: file_info?.ext ?? '',
-    file_size: file_info?.size,
-  }
-}
-
 export const isPictureMessage = (message: ChatMessage) =>
   message.type === MessageType.image && !message.is_emoji && isShowableImageInfo(message.file_info)

@@ -1,8 +1,10 @@
-import { validateMessageLength, validateUploadFile } from '@/kit/files/files.ts'
+import type { Id } from '@bridge'
+import { fetchNoticeNum } from '@/core/api/account.ts'
 import { toast } from '@/core/message.ts'
-import { outbox } from '../history/conversation.ts'
+import { uploadFilesToOss, validateMessageLength, validateUploadFile } from '@/kit/files/files.ts'
+import { sendMessage } from '../api.ts'
 import { fileExtension, isShowableImageFile } from '../message/files.ts'
-import { quoteOf } from '../history/messages.ts'
+import { chatState, me, myself, openGroup } from '../store/state.ts'
 import {
   type ChatMessage,
   type ChatSession,
@@ -10,8 +12,36 @@ import {
   type InputSendItem,
   MessageSendStatus,
   MessageType,
+  type QuoteInfo,
 } from '../types.ts'
-import { me, myself } from '../store/state.ts'
+import { ForbiddenWordFilter } from './forbidden-words.ts'
+import { createOutbox } from './outbox.ts'
+import { openSendQueue } from './send-queue.ts'
+
+/** They look for what the service took from that conversation, but didn't send back. */
+export const lostListeners = new Set<(group: Id) => void>()
+
+/** What waits to be sent, in all chats. */
+export const outbox = createOutbox({
+  check: async (text) => (await ForbiddenWordFilter.checkText(text)).safeText,
+  post: sendMessage,
+  async upload(file) {
+    const { code, msg, data } = await uploadFilesToOss('files', 'mit', false, [file])
+    const path = data?.[0]?.full_file_path
+    const [kind, subtype] = file.type.split('/')
+    const ext = kind === 'image' || kind === 'video' ? subtype : fileExtension(file.name)
+    return { code, msg, info: path ? { name: file.name, path, ext, size: file.size } : undefined }
+  },
+  store: openSendQueue(me),
+  ping: () => fetchNoticeNum({ time: Date.now() }),
+  changed: showWaiting,
+  lost: (group) => lostListeners.forEach((look) => look(group)),
+})
+/** Puts what waits in the open chat on the screen. */
+export function showWaiting() {
+  const group = openGroup()
+  chatState.waiting = group === undefined ? [] : outbox.of(group)
+}
 
 const INVISIBLE = /[\s\u200B-\u200F\uFEFF]/g
 const saysSomething = (item: InputSendItem) =>
@@ -46,6 +76,22 @@ export function enqueue(items: readonly InputSendItem[], session: ChatSession, q
       },
       item.type === 'file' ? item.content : undefined,
     )
+}
+
+/** What the quoted message looks like in the one that answers it. */
+function quoteOf(message: ChatMessage): QuoteInfo {
+  const { id, type, uid, name, content, file_info } = message
+  return {
+    id,
+    type,
+    uid,
+    real_name: name,
+    content,
+    file_name: file_info?.name ?? '',
+    file_path: file_info?.path ?? '',
+    file_ext: file_info?.ext ?? '',
+    file_size: file_info?.size,
+  }
 }
 
 const textOf = (content: string, call_uids: string) => ({ type: MessageType.text, content, call_uids })

@@ -5,20 +5,14 @@ import { NoticeType } from '@/core/socket-event.ts'
 import { debounce } from '@/core/timing.ts'
 import { type NoticePush, withNotice } from '../sessions/notices.ts'
 import { changeStored, storeMessages } from './cache.ts'
-import {
-  cacheFiles,
-  history,
-  isOpenGroup,
-  loadDetail,
-  readMessage,
-  receive,
-  recalled,
-  refresh,
-} from '../history/conversation.ts'
+import { history, recalled, receive, refresh } from '../history/conversation.ts'
 import { withReadMarks, toIds } from '../history/messages.ts'
+import { cacheFiles } from '../message/copies.ts'
 import { isTip } from '../message/rules.ts'
 import { type ChatSession, sameId, SessionType } from '../types.ts'
+import { loadDetail } from '../sessions/detail.ts'
 import { clearTrayOf, dropSession, fetchSession, putSession, renewSessions } from '../sessions/list.ts'
+import { readMessage } from '../sessions/reading.ts'
 import {
   type ChatRef,
   findChat,
@@ -30,7 +24,7 @@ import {
   withMessage,
   withRecallPreview,
 } from '../sessions/rules.ts'
-import { company, me, openSession, patchSession, chatState } from './state.ts'
+import { chatState, company, isOpenGroup, me, openSession, patchSession } from './state.ts'
 
 type Fields = Record<string, unknown>
 

@@ -1,10 +1,18 @@
+import type { Id } from '@bridge'
 import { shallowReactive } from 'vue'
 import { currentCompany, currentStaff } from '@/core/session.ts'
 import { nothing, type OpenConversation } from '../history/history.ts'
-import { type ChatMessage, type ChatSession, type SessionKey, sessionKey } from '../types.ts'
+import {
+  type ChatMessage,
+  type ChatSession,
+  isNotice,
+  sameId,
+  type SessionKey,
+  sessionKey,
+} from '../types.ts'
 import { sortSessions } from '../sessions/rules.ts'
 
-/** What chat holds. Only the modules of this folder that end in a change write it; screens use the store. */
+/** What chat holds. The modules of its folders change it; screens go through `useChat`. */
 export interface ChatPageState {
   sessions: readonly ChatSession[]
   /** Whether the list has been asked for. Before that, an empty one says nothing. */
@@ -37,6 +45,14 @@ export const myself = { name: staff?.real_name, avatar: staff?.avatar }
 export const company = currentCompany()?.customer_id ?? staff?.customer_id
 
 export const openSession = () => chatState.sessions.find((one) => sessionKey(one) === chatState.openKey)
+/** The conversation of the open chat. */
+export function openGroup() {
+  const session = openSession()
+  return session && !isNotice(session) ? session.group_id : undefined
+}
+export const isOpenGroup = (group: Id | null | undefined) => sameId(openGroup(), group)
+/** The person has this chat before his eyes. */
+export const isBeingRead = (group: Id | null | undefined) => chatState.watching && isOpenGroup(group)
 
 type Named = Pick<ChatSession, 'id' | 'type'>
 type Change = Partial<ChatSession> | ((session: ChatSession) => Partial<ChatSession>)

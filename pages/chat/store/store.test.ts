@@ -251,6 +251,19 @@ it('keeps a refused message in its chat, whatever is opened or loaded meanwhile'
   expect(chat.messages).toMatchObject([{ id: 9, content: '一', send_status: 0 }])
 })
 
+it('looks for a message that the service took, but that no push brings back', async () => {
+  const { chat, open, listed } = await start(summary(7))
+  await open(7)
+  vi.mocked(api.sendMessage).mockImplementation(async ({ content, request_id }) => {
+    const list = [said(9, { uid: ME, content, request_id })]
+    vi.mocked(api.getMessageList).mockResolvedValue(done({ list: list as never, is_end: 1 }))
+    return done(null)
+  })
+  chat.send([text('在吗')], { session: listed(7)!, quote: null })
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect(chat.messages).toMatchObject([{ id: 9, content: '在吗' }])
+})
+
 it('sends nothing when one piece breaks a limit, and nothing that says nothing', async () => {
   const { chat, listed } = await start(summary(7))
   const send = (...texts: string[]) => chat.send(texts.map(text), { session: listed(7)!, quote: null })

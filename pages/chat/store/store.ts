@@ -9,16 +9,8 @@ import {
   setServiceRead,
   setServiceTop,
 } from '../api.ts'
-import {
-  asQuoted,
-  clearUnread,
-  history,
-  outbox,
-  sendOpenReadReceipt,
-  recalled,
-  refresh,
-  showWaiting,
-} from '../history/conversation.ts'
+import { history, recalled, refresh } from '../history/conversation.ts'
+import { asQuoted } from '../history/recalls.ts'
 import { draftOf } from '../sending/drafts.ts'
 import {
   type ChatMessage,
@@ -30,8 +22,9 @@ import {
   sameSession,
   sessionKey,
 } from '../types.ts'
-import { admit, enqueue } from '../sending/sending.ts'
+import { admit, enqueue, outbox, showWaiting } from '../sending/sending.ts'
 import { clearTrayOf, dropSession, loadSessions } from '../sessions/list.ts'
+import { clearUnread, sendOpenReadReceipt } from '../sessions/reading.ts'
 import { me, openSession, patchSession, chatState } from './state.ts'
 
 /** What the input lets others do to it. The input registers itself as `chat.editor` while it is mounted. */
