@@ -44,6 +44,10 @@ it('keeps what was answered behind the link of a questionnaire, and what was onl
   await phone.locator('input[type=file]').setInputFiles([picture])
   await phone.getByAltText('已上传的图片').waitFor()
   await phone.reload()
+  // Without a name it could be anybody's who has held this phone.
+  await phone.getByText('继续上次的填写？').waitFor()
+  await client.screenshot(phone, 'form-left')
+  await phone.getByRole('button', { name: '继续填写' }).click()
   await phone.getByAltText('已上传的图片').waitFor()
   expect(await phone.getByLabel(/您找谁/).inputValue()).toBe('林晓峰')
   await client.screenshot(phone, 'form-by-phone')

@@ -120,14 +120,6 @@ export function pictureInput(name, address = '') {
   })
   return {
     control: make('span', { className: 'picture' }, [shown, input]),
-    file: () => input.files[0],
-    /** Takes one that was chosen here before. */
-    put(file) {
-      const chosen = new DataTransfer()
-      chosen.items.add(file)
-      input.files = chosen.files
-      input.dispatchEvent(new Event('change'))
-    },
   }
 }
 

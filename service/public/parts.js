@@ -31,23 +31,18 @@ function card(fields, answers, { regions }) {
     if (!faults || look !== looks) return
     for (const { f, tell } of asked) if (String(told[f] ?? '')) tell(faults[f] ?? '')
   })
-  return { card, read, find: (field) => asked.find(({ f }) => f === field), asked }
+  return { card, read, find: (field) => asked.find(({ f }) => f === field) }
 }
 
 const isFilled = (answers) => Object.values(answers).some((value) => String(value ?? ''))
 
-/**
- * A part of somebody's file, to fill in: one card, or as many as he has lines. `find` is the question that a refusal is
- * about, `changed` hears of lines that are gone.
- *
- *     const { part, read } = partOf({ title: '教育经历', list: 'staffEducation', fields }, [], { regions })
- */
-export function partOf({ title, list, fields }, answers, about) {
+/** A part to fill in: one card, or as many as he has lines. */
+function partOf({ title, list, fields }, answers, about) {
   const part = make('section', { className: 'stack' }, [make('h2', { textContent: title })])
   if (!list) {
     const only = card(fields, answers ?? {}, about)
     part.append(only.card)
-    return { part, read: only.read, find: (_, field) => only.find(field), asked: only.asked }
+    return { part, read: only.read, find: (_, field) => only.find(field) }
   }
   const lines = new Set()
   const more = make('button', { type: 'button', textContent: `添加${title}` })
@@ -57,7 +52,8 @@ export function partOf({ title, list, fields }, answers, about) {
     remove.addEventListener('click', () => {
       lines.delete(line)
       line.card.remove()
-      about.changed?.()
+      // A line that is gone is a change as well.
+      part.dispatchEvent(new Event('change', { bubbles: true }))
       more.focus()
     })
     line.card.prepend(make('div', { className: 'line' }, [make('strong', { textContent: title }), remove]))
@@ -73,6 +69,40 @@ export function partOf({ title, list, fields }, answers, about) {
     part,
     read: () => filled().map(({ read }) => read()),
     find: (line, field) => filled()[line]?.find(field),
-    asked: [],
+  }
+}
+
+/**
+ * Parts of somebody's file, to fill in below each other. `find` is the question that a refusal is about, and `body` what is
+ * sent: the answers, and the pictures by their fields.
+ *
+ *     const form = partsIn(element('asked'))
+ *     form.draw(parts, answers, { regions })
+ *     await handIn('…', form.body(), token)
+ */
+export function partsIn(box) {
+  let drawn = {}
+  const read = () => Object.fromEntries(Object.entries(drawn).map(([part, { read }]) => [part, read()]))
+  return {
+    read,
+    draw(parts, answers, about) {
+      drawn = Object.fromEntries(parts.map((one) => [one.part, partOf(one, answers[one.part], about)]))
+      box.replaceChildren(
+        ...parts.flatMap(({ part, known = [] }) => [
+          drawn[part].part,
+          ...(known.length
+            ? [make('p', { className: 'quiet', textContent: `档案中已有：${known.join('；')}` })]
+            : []),
+        ]),
+      )
+    },
+    find: ({ part, line, field } = {}) => drawn[part]?.find(line, field),
+    body() {
+      const body = new FormData()
+      body.set('answers', JSON.stringify(read()))
+      for (const { name, files } of box.querySelectorAll('input[type=file]'))
+        if (files[0]) body.set(name, files[0])
+      return body
+    },
   }
 }

@@ -1,5 +1,6 @@
+import { draftIn } from '/draft.js'
 import { act, call, drawPerson, element, handIn, make, show } from '/page.js'
-import { partOf } from '/parts.js'
+import { partsIn } from '/parts.js'
 
 /** Names of the pages that the desktop opens. */
 const CLOCK = '/pages/attendance/home'
@@ -35,42 +36,31 @@ function read(tempCode) {
   }
 }
 
+const file = partsIn(element('parts'))
+const fileDraft = draftIn(element('invitation'), file.read)
 /** What personnel wants to know of him is asked on the page of his file. */
-async function drawInvitation(token) {
-  const { list, parts, regions } = await call('site/archives/asked', {}, token)
+async function drawInvitation(token, { staff_id }) {
+  const { list, parts = [], regions } = await call('site/archives/asked', {}, token)
+  // Whoever has no line yet is asked for one.
+  const answers = parts.map((one) => [one.part, one.list && !one.known.length ? [{}] : one.answers])
+  await fileDraft.begin(`file ${staff_id}`, Object.fromEntries(answers), (answers) =>
+    file.draw(parts, answers, { regions }),
+  )
   const invitation = element('invitation')
   invitation.hidden = !list.length
-  if (!list.length) return
+  element('handed-in').hidden = true
   element('asked').textContent = list.map((one) => one.remind_list_cn).join('、')
-  const form = Object.fromEntries(
-    parts.map((one) => {
-      // Whoever has no line yet is asked for one.
-      const answers = one.list && !one.known.length ? [{}] : one.answers
-      return [one.part, partOf(one, answers, { regions })]
-    }),
-  )
-  element('parts').replaceChildren(
-    ...parts.flatMap(({ part, known }) => [
-      form[part].part,
-      ...(known.length
-        ? [make('p', { className: 'quiet', textContent: `档案中已有：${known.join('；')}` })]
-        : []),
-    ]),
-  )
   invitation.onsubmit = (event) => {
     event.preventDefault()
     void act(async () => {
-      const body = new FormData()
-      const answers = Object.entries(form).map(([part, { read }]) => [part, read()])
-      body.set('answers', JSON.stringify(Object.fromEntries(answers)))
-      for (const { name, files } of invitation.querySelectorAll('input[type=file]'))
-        if (files[0]) body.set(name, files[0])
       try {
-        await handIn('site/archives/handIn', body, token)
+        await handIn('site/archives/handIn', file.body(), token)
       } catch (error) {
-        const { part, line, field } = error.data ?? {}
-        throw Object.assign(error, { place: form[part]?.find(line, field) })
+        // Personnel may ask for something else since the page was opened.
+        if (error.data?.field && !file.find(error.data)) await drawInvitation(token, { staff_id })
+        throw Object.assign(error, { place: file.find(error.data) })
       }
+      await fileDraft.forget()
       invitation.hidden = true
       element('handed-in').hidden = false
     })
@@ -157,7 +147,7 @@ async function open(query) {
     element('department').textContent = staff.depart_name || '未分配'
     element('post').textContent = staff.post_name || '未分配'
     element('entry').textContent = staff.entry_time
-    await (page === FILE ? drawInvitation(token) : drawClock(token))
+    await (page === FILE ? drawInvitation(token, staff) : drawClock(token))
     if (page === CLOCK) follow(() => drawClock(token))
     show('work')
   } catch (error) {

@@ -1,3 +1,4 @@
+import { optional } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import { regions } from '../ground/regions.ts'
 import type { House } from '../house.ts'
@@ -35,6 +36,7 @@ export function questionnairesByPhone(
       // Where each answer is one more, nothing of the last belongs into the next.
       answer: closed || form.is_modify ? answer : [],
       closed,
+      staff_id: who.staff_id,
       person: staff?.real_name ?? '',
       is_anonymous: form.is_anonymous,
       regions: asks(form, QuestionType.region) ? regions() : [],
@@ -51,9 +53,11 @@ export function questionnairesByPhone(
   service.open(
     'POST',
     'phone/form/answer',
-    { ...linked, answer: given, entry_time: orText(), call_number: orText() },
-    (me, { answer, entry_time, ...link }) => {
+    { ...linked, answer: given, staff_id: optional(num), entry_time: orText(), call_number: orText() },
+    (me, { answer, staff_id, entry_time, ...link }) => {
       const { form, who } = open(me, link)
+      // Somebody else has signed in on this phone since he wrote it, or nobody is any more.
+      if (staff_id !== undefined && staff_id !== who.staff_id) refuse('登录状态已变化，请重新登录后提交', -1)
       answers.submit(form, who, answer, entry_time)
     },
   )

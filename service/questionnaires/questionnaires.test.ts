@@ -222,7 +222,7 @@ it('takes no answer that nobody can read, and counts what was stored of such as 
 })
 
 it('knows a colleague behind the link of a questionnaire that is for the company only', async () => {
-  const { house, maker, chen, ask, make, chosen } = open()
+  const { house, maker, chen, wang, ask, make, chosen } = open()
   const { id, problems } = await make({ internal_push: 1 })
   const { url } = await ask<{ url: string }>(maker, 'GetQuestionnaireUrl', { questionnaire_list_id: id })
   const link = { id, key: new URL(url).searchParams.get('key') }
@@ -238,6 +238,9 @@ it('knows a colleague behind the link of a questionnaire that is for the company
       }
     ).list.data.find((one) => one.questionnaire_list_id === id)
   expect(await notice()).toMatchObject({ is_read: 0 })
+  // What a colleague has written on the same phone isn't hers.
+  const { staff_id } = wang
+  expect(await chen.post('phone/form/answer', { ...link, answer, staff_id })).toMatchObject({ code: -1 })
   expect(await chen.post('phone/form/answer', { ...link, answer })).toMatchObject({ code: 200 })
   expect(await notice()).toMatchObject({ is_read: 1, status: 1 })
   expect(

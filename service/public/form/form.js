@@ -1,4 +1,4 @@
-import { openDraft } from '/draft.js'
+import { draftIn } from '/draft.js'
 import { boxes, placeInput, question } from '/fields.js'
 import { act, call, element, handIn, make, show } from '/page.js'
 import { phone, sessionOf } from '/session.js'
@@ -8,14 +8,15 @@ const { id, key } = Object.fromEntries(new URLSearchParams(location.search))
 
 /** By this mark somebody is known again who has not signed in. */
 const MARK = 'velqa-visitor'
-const newMark = () => localStorage.setItem(MARK, crypto.randomUUID())
-if (!localStorage.getItem(MARK)) newMark()
-const linked = () => ({ id, key, visitor: localStorage.getItem(MARK) })
+function newMark() {
+  const mark = crypto.randomUUID()
+  localStorage.setItem(MARK, mark)
+  return mark
+}
+let visitor = localStorage.getItem(MARK) || newMark()
+const linked = () => ({ id, key, visitor })
 const ask = (name, input = {}, send = call) =>
   send(`phone/form/${name}`, { ...linked(), ...input }, phone.session?.token)
-
-/** What he has changed waits on this phone until it has been sent. */
-const draft = openDraft(`form ${id}`)
 
 const Type = { single: 1, multiple: 2, text: 3, mobile: 4, idCard: 5, pictures: 6, region: 7, date: 8 }
 const WITH_TIME = 2
@@ -46,8 +47,7 @@ function pictures({ questionnaire_problem_max_upload: most }, paths) {
       ...all.map((path) => {
         const remove = make('button', { type: 'button', className: 'link', textContent: '删除' })
         remove.addEventListener('click', () => {
-          set(all.filter((one) => one !== path))
-          keep()
+          change(all.filter((one) => one !== path))
         })
         return make('span', { className: 'picture' }, [
           make('img', { src: `/${path}`, alt: '已上传的图片' }),
@@ -57,6 +57,10 @@ function pictures({ questionnaire_problem_max_upload: most }, paths) {
     )
   }
   set(all)
+  function change(now) {
+    set(now)
+    control.dispatchEvent(new Event('change', { bubbles: true }))
+  }
   async function send(file) {
     const body = new FormData()
     for (const [name, value] of Object.entries(linked())) body.set(name, value)
@@ -64,8 +68,7 @@ function pictures({ questionnaire_problem_max_upload: most }, paths) {
     const { path } = await call('phone/form/upload', body, phone.session?.token, (percent) => {
       status.textContent = `正在上传…${percent}%`
     })
-    set([...all, path])
-    keep()
+    change([...all, path])
   }
   input.addEventListener('change', async () => {
     const chosen = [...input.files]
@@ -145,15 +148,14 @@ const stamp = () =>
 
 let asked = []
 let entry_time = ''
-/** How the answers began: only what he changes is his to keep. */
-let began = {}
+/** The employee who fills it in; 0 for a visitor. */
+let staff_id = 0
 const read = () => Object.fromEntries(asked.map(({ id, read }) => [id, read()]))
-const isChanged = (now, before) => JSON.stringify(now) !== JSON.stringify(before)
-const keep = () =>
-  draft.write(Object.fromEntries(Object.entries(read()).filter(([id, now]) => isChanged(now, began[id]))))
+const draft = draftIn(element('answers'), read)
 
 async function open() {
-  const { questionnaire, answer, closed, person, is_anonymous, regions } = await ask('show')
+  const { questionnaire, answer, closed, person, is_anonymous, regions, ...writer } = await ask('show')
+  staff_id = writer.staff_id
   entry_time ||= stamp()
   element('title').textContent = document.title = questionnaire.title
   element('describe').textContent = questionnaire.describe
@@ -168,33 +170,34 @@ async function open() {
   element('known').textContent = known && is_anonymous ? `${known}（匿名提交）` : known
   element('who').hidden = !known && !closed
 
-  const draw = (valueOf) =>
-    (asked = questionnaire.problem.map((problem, at) => {
+  function draw(answers) {
+    asked = questionnaire.problem.map((problem, at) => {
       const { questionnaire_problem_id: id, questionnaire_problem_required: must } = problem
-      const control = controlFor(problem, valueOf(id), regions)
+      const control = controlFor(problem, answers[id], regions)
       const title = `${must ? '* ' : ''}${at + 1}. ${problem.questionnaire_problem_name}`
       return { id, problem, ...control, ...question(title, control.control, { hint: hintOf(problem) }) }
-    }))
+    })
+    element('asked').replaceChildren(
+      ...asked.map(({ problem, box }) =>
+        make('div', { className: 'card stack' }, [...sampleOf(problem), box]),
+      ),
+    )
+  }
   const stored = Object.fromEntries(
     answer.map(({ questionnaire_problem_id: id, questionnaire_type: type, answer }) => [
       id,
       type === Type.pictures ? answer.split(',') : answer,
     ]),
   )
-  draw((id) => stored[id])
-  began = read()
-  const kept = closed ? {} : draft.words()
-  draw((id) => kept[id] ?? stored[id])
-  element('asked').replaceChildren(
-    ...asked.map(({ problem, box }) => make('div', { className: 'card stack' }, [...sampleOf(problem), box])),
-  )
+  if (closed) draw(stored)
+  else await draft.begin(`form ${id} ${staff_id || visitor}`, stored, draw, { isKnown: staff_id > 0 })
   show('questions')
 }
 
 async function send() {
   if (uploading) throw new Error('请等待上传完成')
   const answer = asked.map(({ id, read }) => ({ questionnaire_problem_id: id, answer: read() }))
-  await ask('answer', { answer, entry_time }, handIn)
+  await ask('answer', { answer, staff_id, entry_time }, handIn)
   await draft.forget()
   entry_time = ''
   show('done')
@@ -210,8 +213,6 @@ const orSignIn = (work) =>
     if (was) throw error
   })
 
-element('answers').addEventListener('input', keep)
-element('answers').addEventListener('change', keep)
 element('answers').addEventListener('submit', (event) => {
   event.preventDefault()
   void act(() =>
@@ -227,12 +228,12 @@ element('answers').addEventListener('submit', (event) => {
     }),
   )
 })
-/** Nothing of the one before is left for whoever takes over. */
+/** Whoever takes over finds nothing of the one before. Only an employee can come back to what he has written. */
 element('other').addEventListener('click', () =>
   act(async () => {
     phone.session = null
-    newMark()
-    await draft.forget()
+    visitor = newMark()
+    if (!staff_id) await draft.forget()
     await orSignIn(open)
   }),
 )

@@ -1,3 +1,4 @@
+import { draftIn } from '/draft.js'
 import { question, signaturePad } from '/fields.js'
 import { readMessages } from '/messages.js'
 import { act, call, element, handIn, make, show } from '/page.js'
@@ -25,21 +26,28 @@ function drawPaper({ title, facts, clauses }) {
   show('contract')
 }
 
+const answers = element('answers')
+const told = () => Object.fromEntries(new FormData(answers))
+const draft = draftIn(answers, told)
 /** What he has to fill in before he can sign. */
-function drawAnswers(asked, isFilled) {
-  const form = element('answers')
-  form.hidden = !asked.length
-  form.replaceChildren(
-    make('h2', { textContent: isFilled ? '您填写的内容，签署前可以修改' : '请填写合同内容' }),
-    ...asked.map(({ key, name, value }) => make('label', {}, [name, make('input', { name: key, value })])),
-    make('button', { className: 'main', textContent: isFilled ? '保存修改' : '提交填写内容' }),
+async function drawAnswers(asked, isFilled) {
+  answers.hidden = !asked.length
+  const stored = Object.fromEntries(asked.map(({ key, value }) => [key, value]))
+  await draft.begin(`signing ${company} ${key}`, stored, (values) =>
+    answers.replaceChildren(
+      make('h2', { textContent: isFilled ? '您填写的内容，签署前可以修改' : '请填写合同内容' }),
+      ...asked.map(({ key, name }) =>
+        make('label', {}, [name, make('input', { name: key, value: values[key] })]),
+      ),
+      make('button', { className: 'main', textContent: isFilled ? '保存修改' : '提交填写内容' }),
+    ),
   )
 }
-element('answers').addEventListener('submit', (event) => {
+answers.addEventListener('submit', (event) => {
   event.preventDefault()
-  const answers = JSON.stringify(Object.fromEntries(new FormData(event.target)))
   void act(async () => {
-    await ask('fill', { answers }, handIn)
+    await ask('fill', { answers: JSON.stringify(told()) }, handIn)
+    await draft.forget()
     await open()
   })
 })
@@ -82,7 +90,7 @@ async function open() {
   if (!key) return show('messages')
   const contract = await ask('open')
   drawPaper(contract.paper)
-  drawAnswers(contract.asked, contract.isFilled)
+  await drawAnswers(contract.asked, contract.isFilled)
   element('state').textContent = `${contract.company}　${stateOf(contract)}`
   signing.hidden = !contract.maySign || !contract.isFilled
   element('mobile').textContent = contract.mobile

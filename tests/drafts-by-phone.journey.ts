@@ -1,0 +1,106 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { password, people, type Phone, Service } from './client.ts'
+
+/** What is half written on the pages for phones: it waits for who wrote it, and goes when it has been sent. */
+
+const click = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const left = (page: Page) =>
+  page.evaluate(() => Object.keys(localStorage).filter((key) => /^draft /.test(key)))
+
+async function start() {
+  const service = await Service.start('--control')
+  const client = await service.client()
+  const main = await client.signIn(people.boss)
+  const phone = await main.context().newPage()
+  await phone.setViewportSize({ width: 360, height: 640 })
+  return { service, client, phone }
+}
+
+async function whoIs(person: Phone) {
+  type Mine = { staff: { staff_id: number; customer_id: number } }
+  return (await person.get<Mine>('desktop/staff.MyInfo/GetMyinfo')).staff
+}
+
+/** The page of his own file, as his computer opens it. */
+async function openFile(phone: Page, who: Phone, mobile: string) {
+  const { staff_id, customer_id } = await whoIs(who)
+  const { token: tempCode } = await who.post<{ token: string }>('desktop/registration.Index/QuickLogin', {
+    ...{ customer_id, mobile },
+  })
+  const query = { tempCode, staff_id, customer_id, targetPage: '/pages/file/file' }
+  await phone.goto('about:blank')
+  await phone.goto(
+    `${who.service.origin}/#/pages/file/file?${new URLSearchParams(query as unknown as Record<string, string>)}`,
+  )
+  await phone.getByText('请完善您的档案').waitFor()
+}
+
+it('keeps what people fill in of their own files, with its pictures, each for himself', async () => {
+  const { service, client, phone } = await start()
+  const [chen, wang] = [await service.phone(people.employee), await service.phone(people.colleague)]
+  for (const one of [chen, wang])
+    await one.post('control/invite_archives', { remind_list_cn: '联系信息、教育经历、附件材料' })
+
+  await openFile(phone, chen, people.employee)
+  await phone.getByLabel('现居住地').fill('文三路218号')
+  await click(phone, '添加教育经历')
+  await phone.getByLabel('毕业院校').fill('东湖大学')
+  await phone.getByLabel('毕业证').setInputFiles('service/public/pictures/anniversary.png')
+  await phone.getByRole('img', { name: '已选择的图片' }).waitFor()
+
+  await openFile(phone, wang, people.colleague)
+  expect(await phone.getByLabel('现居住地').inputValue()).not.toBe('文三路218号')
+  expect(await phone.getByLabel('毕业院校').count()).toBe(0)
+  expect(await phone.getByRole('img', { name: '已选择的图片' }).count()).toBe(0)
+
+  await openFile(phone, chen, people.employee)
+  await phone.getByRole('img', { name: '已选择的图片' }).waitFor()
+  expect(await phone.getByLabel('现居住地').inputValue()).toBe('文三路218号')
+  expect(await phone.getByLabel('毕业院校').inputValue()).toBe('东湖大学')
+  await client.screenshot(phone, 'file-by-phone')
+  await click(phone, '提交')
+  await phone.getByText('已提交，内容已写入您的档案').waitFor()
+  expect(await left(phone)).toEqual([])
+})
+
+it('never shows one person what another has begun in the same form', async () => {
+  const { service, phone } = await start()
+  const maker = await service.phone(people.personnel)
+  const FORM = 'desktop/questionnaire.Questionnaire'
+  const { questionnaire_list_id } = await maker.post<{ questionnaire_list_id: number }>(`${FORM}/Create`, {
+    ...{ title: '食堂意见', is_anonymous: 1 },
+  })
+  const question = { questionnaire_type: 3, questionnaire_problem_name: '您的意见', questionnaire_list_id }
+  await maker.post(`${FORM}/batchSetProblem`, { data: [question] })
+  const asked = await Promise.all(
+    [people.employee, people.colleague].map(async (one) => whoIs(await service.phone(one))),
+  )
+  const staff_ids = asked.map(({ staff_id }) => staff_id).join()
+  await maker.post(`${FORM}/Release`, { questionnaire_list_id, range: 2, staff_ids, is_anonymous: 1 })
+  const { url } = await maker.post<{ url: string }>(`${FORM}/GetQuestionnaireUrl`, { questionnaire_list_id })
+  const opinion = phone.getByLabel(/您的意见/)
+  async function signIn(mobile: string) {
+    await phone.getByLabel('手机号').fill(mobile)
+    await phone.getByLabel('密码').fill(password)
+    await click(phone, '登录')
+    await opinion.waitFor()
+  }
+
+  await phone.goto(url)
+  await signIn(people.employee)
+  await opinion.fill('菜太咸')
+  // She signs in elsewhere, which ends her session here.
+  await service.phone(people.employee)
+  await click(phone, '提交')
+  await signIn(people.colleague)
+  expect(await opinion.inputValue()).toBe('')
+  await opinion.fill('很好')
+  await click(phone, '换人填写')
+  await signIn(people.employee)
+  expect(await opinion.inputValue()).toBe('菜太咸')
+  await click(phone, '提交')
+  await phone.getByText('已提交，谢谢').waitFor()
+  // His own still wait for him.
+  expect(await left(phone)).toHaveLength(1)
+})
