@@ -3,9 +3,10 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
-import { atWork, people, Service, until } from './client.ts'
+import { atWork, leaveBy, people, Service, until } from './client.ts'
 
 /** What surrounds the modules: settings that hold, windows that wait in the tray, and strangers kept outside. */
 
@@ -161,10 +162,19 @@ it('is there again after its page, with what was being written, or its browser h
   const second = await client.window('main')
   await second.getByText('周五').waitFor()
 
+  // The browser writes down what pages store some seconds later.
+  await second.evaluate(() => localStorage.setItem('settings.last', 'just now'))
+  await pause(1000)
   await client.killBrowser()
-  await (await client.window('main')).getByRole('option', { name: '王子轩' }).waitFor()
+  const third = await client.window('main')
+  await third.getByText('周五').waitFor()
+  expect(await third.evaluate(() => localStorage.getItem('settings.last'))).toBe('just now')
   await (await client.window('tray')).locator('[data-icon]').waitFor()
   expect(client.program.running).toBe(true)
+
+  await third.evaluate(() => localStorage.removeItem('token'))
+  await leaveBy(third.reload())
+  await (await client.window('login')).getByRole('button', { name: '登录', exact: true }).waitFor()
 })
 
 it('takes a picture of what the person marks, and offers it to the open conversation', async () => {

@@ -7,7 +7,7 @@ import { watchDownload } from './downloads.ts'
 import { lock, type SecondStart } from './instance.ts'
 import { Page } from './page.ts'
 import { startBrowser, type BrowserProcess } from './process.ts'
-import { expectWindow, nextWindow } from './window-manager.ts'
+import { expectWindow, forgetWindows, nextWindow } from './window-manager.ts'
 
 /** The program's first window, which the browser opens while the rest of the program still loads. */
 export interface FirstWindow {
@@ -30,6 +30,8 @@ const OPENING_MS = 2000
 let process_: BrowserProcess | undefined
 let connection: Connection | undefined
 let hadWindow = false
+/** A browser has died before this one. */
+let hasLost = false
 let ending = false
 let ended: Promise<void> | undefined
 let isFirstInstance: boolean | undefined
@@ -82,9 +84,12 @@ export const browser = {
       if (ending) return pages.forEach((page) => page.end())
       if (!hadWindow) console.error(`The browser does not start.\n${process_?.said()}`)
       process_ = connection = undefined
+      hasLost = true
+      forgetWindows()
       browser.onLost(hadWindow, () => pages.forEach((page) => page.end()))
     })
     firstPage = new Page(url, first?.preload)
+    firstPage.restores = hasLost
     awaited.push({ page: firstPage })
     expect(firstPage)
     for (const event of ['drawn', 'failed', 'gone'] as const) firstPage.once(event, settle)

@@ -5,6 +5,7 @@ import { argument } from '../program.ts'
 import type { FromPage, ToPage } from '../page/messages.ts'
 import { type BrowserEvent, type Commands, Gone, type Parameters, type Result } from './connection.ts'
 import { headless } from './process.ts'
+import { keepStored, restoreStored } from './stored.ts'
 import type { ManagedWindow } from './window-manager.ts'
 
 interface PageEvents {
@@ -51,6 +52,8 @@ export class Page extends EventEmitter<PageEvents> {
   /** The browser was told to take it away. */
   closing = false
   closed = false
+  /** Its first document gets back what the browser that died hadn't written down. */
+  restores = false
   /** Schemes that the program serves itself, and how. */
   static serve: { schemes: string[]; answer(request: BrowserEvent, send: Send): void } | undefined
 
@@ -108,6 +111,7 @@ export class Page extends EventEmitter<PageEvents> {
     this.#send = send
     this.#found(managed)
     void send('Page.enable')
+    void send('DOMStorage.enable')
     if (this.listenerCount('drawn') > 0) void send('Page.setLifecycleEventsEnabled', { enabled: true })
     void send('Runtime.enable')
     void send('Runtime.addBinding', { name: binding })
@@ -259,16 +263,26 @@ export class Page extends EventEmitter<PageEvents> {
         this.#trusted = false
         this.loading = true
         this.emit('crashed')
+        return
+      default:
+        keepStored(event)
     }
   }
 
   #hear(contextId: number, text: string) {
     if (contextId !== this.#contextId) return
     const message = JSON.parse(text) as FromPage
-    if (message[0] === 'ready') this.#trusted = true
+    if (message[0] === 'ready') this.#begin()
     if (!this.#trusted) return
     if (this.#early.length > 0 || this.listenerCount('message') === 0) this.#early.push(message)
     else this.emit('message', message)
+  }
+
+  #begin() {
+    this.#trusted = true
+    if (!this.restores) return
+    this.restores = false
+    void this.#prepare()
   }
 
   #evaluate(expression: string) {
@@ -285,6 +299,7 @@ export class Page extends EventEmitter<PageEvents> {
       const send = globalThis.${binding}
       delete globalThis.${binding}
       if (top !== self || !(${isOwn(this.url)})) return
+      ${this.restores ? restoreStored() : ''}
       ${pageScript()}
       const __desktop = __page.connect(send, '${receiver}', ${!headless}, ${hasTools})
       ${preload}

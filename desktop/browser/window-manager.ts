@@ -49,6 +49,7 @@ interface Connection {
   /** Keeps a window off the screen, though the browser goes on drawing in it. False when it was so already. */
   conceal(window: number): boolean
   reveal(window: number): void
+  forget(): void
 }
 
 /** A picture as the server has it: four bytes for each point, blue first. */
@@ -72,9 +73,10 @@ async function connect(): Promise<Connection> {
   const shape = await new Promise<Shape | undefined>((resolve) =>
     client.require('shape', (error, found) => resolve(error ? undefined : found)),
   )
-  const concealed = new Set<number>()
+  const concealed = new Map<number, NodeJS.Timeout>()
   const hide = (window: number) => shape?.Rectangles(shape.Op.Set, shape.Kind.Bounding, window, 0, 0, [])
   function reveal(window: number) {
+    clearTimeout(concealed.get(window))
     if (!concealed.delete(window)) return
     shape?.SelectInput(window, 0)
     shape?.Mask(shape.Op.Set, shape.Kind.Bounding, window, 0, 0, 0)
@@ -117,13 +119,16 @@ async function connect(): Promise<Connection> {
     show: (window) => client.MapWindow(window),
     conceal(window) {
       if (concealed.has(window)) return false
-      concealed.add(window)
+      concealed.set(window, setTimeout(reveal, OUT_OF_SIGHT_MS, window).unref())
       shape?.SelectInput(window, 1)
       hide(window)
-      setTimeout(reveal, OUT_OF_SIGHT_MS, window).unref()
       return true
     },
     reveal,
+    forget() {
+      concealed.forEach(clearTimeout)
+      concealed.clear()
+    },
   }
 }
 
@@ -175,7 +180,19 @@ export async function captureScreens(): Promise<Pixels | undefined> {
   return (await connection).capture()
 }
 
-let last: Promise<ManagedWindow | undefined> = Promise.resolve(undefined)
+const NONE: Promise<ManagedWindow | undefined> = Promise.resolve(undefined)
+let last = NONE
+
+/** The browser has died. The next one gives its windows the same numbers. */
+export function forgetWindows() {
+  taken.clear()
+  openings.clear()
+  last = NONE
+  connection?.then(
+    ({ forget }) => forget(),
+    () => {},
+  )
+}
 
 /** Windows come in the order in which the browser tells of them. */
 export function nextWindow(browser: number, takesKeyboard: boolean): Promise<ManagedWindow | undefined> {
