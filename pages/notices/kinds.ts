@@ -1,13 +1,19 @@
 import { type Component, defineAsyncComponent } from 'vue'
 import { ApprovalDetailPanel } from '@/approval/open.ts'
 import { BulletinPanel } from '@/bulletins/open.ts'
+import { resolveAsset } from '@/core/assets.ts'
 import { currentStaff } from '@/core/session.ts'
 import { NoticeType } from '@/core/socket-event.ts'
+import type images from '../../assets/icons/message.ts'
 import * as cards from './cards.ts'
 import type { ApprovalNotice, CardContent, NoticeItem } from './cards.ts'
 
+type Picture = keyof typeof images
+
 /** All that differs from one kind of notice to the next. */
 export interface NoticeKind<N extends NoticeItem = NoticeItem> {
+  /** Stands for it in the list of chats, above its notices, beside each and in the tray. */
+  picture: Picture
   /** The call that lists them; one call serves several kinds, told apart by `remind_type`. */
   list: string
   remind_type?: number | string
@@ -35,6 +41,7 @@ const isMine = ({ approval_staff_id }: ApprovalNotice) =>
 /** The kinds of notices by their number on the wire. */
 export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
   [NoticeType.systemUpdate]: kind({
+    picture: 'mes_icon0.png',
     list: 'desktop/staff.Message/systemUpdateList',
     key: 'content_id',
     title: '查看详情',
@@ -42,6 +49,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.updateCard,
   }),
   [NoticeType.approval]: kind({
+    picture: 'mes_icon1.png',
     list: 'desktop/mit.chat/getApproveNoticeList',
     key: 'approval_id',
     title: '查看审批详情',
@@ -50,6 +58,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.approvalCard,
   }),
   [NoticeType.paySlip]: kind({
+    picture: 'mes_icon2.png',
     list: 'desktop/staff.Message/systemRemindListSlip',
     remind_type: '3,4',
     key: 'encry_relation_id',
@@ -59,6 +68,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.paySlipCard,
   }),
   [NoticeType.attendanceException]: kind({
+    picture: 'mes_icon3.png',
     list: 'desktop/platform.MessageReminder/notifyList',
     key: 'staff_approval_id',
     title: '查看审批详情',
@@ -67,6 +77,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.exceptionCard,
   }),
   [NoticeType.attendanceConfirmation]: kind({
+    picture: 'mes_icon4.png',
     list: 'desktop/staff.Message/attendanceConfirmList',
     key: 'confirm_send_id',
     title: '考勤确认详情',
@@ -74,6 +85,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.confirmationCard,
   }),
   [NoticeType.certificate]: kind({
+    picture: 'mes_icon5.png',
     list: 'desktop/staff.Message/certificateList',
     key: 'staff_table_preview_id',
     title: '证明查收',
@@ -81,6 +93,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.certificateCard,
   }),
   [NoticeType.companyNotice]: kind({
+    picture: 'mes_icon6.png',
     list: reminders,
     remind_type: 1,
     key: 'relation_id',
@@ -90,6 +103,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.bulletinCard,
   }),
   [NoticeType.institution]: kind({
+    picture: 'mes_icon7.png',
     list: reminders,
     remind_type: 2,
     key: 'relation_id',
@@ -99,11 +113,13 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.bulletinCard,
   }),
   [NoticeType.archive]: kind({
+    picture: 'mes_icon9.png',
     list: 'desktop/staff.Message/archivesList',
     key: 'complete_archives_id',
     card: cards.invitationCard,
   }),
   [NoticeType.care]: kind({
+    picture: 'mes_icon10.png',
     list: reminders,
     remind_type: 5,
     key: 'jump_url',
@@ -112,6 +128,7 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.careCard,
   }),
   [NoticeType.journal]: kind({
+    picture: 'mes_icon11.png',
     list: 'desktop/staff.Message/journalHelper',
     key: 'journal_id',
     title: '查看日志',
@@ -120,9 +137,16 @@ export const noticeKinds: Readonly<Record<number, NoticeKind>> = {
     card: cards.journalCard,
   }),
   [NoticeType.smartForm]: kind({
+    picture: 'mes_icon13.png',
     list: reminders,
     remind_type: 13,
     key: 'questionnaire_list_id',
     card: cards.formCard,
   }),
 }
+
+/** Statistics are no list of notices, and a kind that came after this client is shown with a bell. */
+const pictureWithout = (type: number): Picture =>
+  type === NoticeType.approvalEfficiency ? 'mes_icon8.png' : 'mes_icon12.png'
+export const noticePicture = (type: unknown) =>
+  resolveAsset(noticeKinds[Number(type)]?.picture ?? pictureWithout(Number(type)), 'message')

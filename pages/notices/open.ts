@@ -1,2 +1,3 @@
 /** What other modules may use of the notices. */
+export { noticePicture } from './kinds.ts'
 export { default as NoticeCenter } from './NoticeCenter.vue'
