@@ -4,8 +4,9 @@ import { paged, paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
 import { ids, json, num, orNum, orText } from '../../input.ts'
 import type { CardRules } from '../card-rules.ts'
-import { type AttendanceGroups, groupFields, planOf } from './groups.ts'
-import { throughDepartment } from './groups-members.ts'
+import type { AttendanceGroups } from './groups.ts'
+import { groupFields, planOf } from './groups-records.ts'
+import { placesIn, throughDepartment } from './groups-scope.ts'
 import type { ClockPlaces } from './groups-places.ts'
 import { AttendanceType } from './groups-plans.ts'
 import { workingTimeLines } from './groups-texts.ts'
@@ -78,7 +79,7 @@ export function attendanceGroupCalls(
     const group = all.find((one) => one.attendance_group_id === attendance_group_id)
     const members = groups.members(me)
     const names = new Map(people.departments(me.customer_id).map((one) => [one.depart_id, one.depart_name]))
-    const everybody = groups.places(me.customer_id)
+    const everybody = placesIn(people, me.customer_id)
     return chosen
       .filter((depart_id) => names.has(depart_id))
       .map((depart_id) => {

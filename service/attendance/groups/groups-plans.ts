@@ -14,6 +14,9 @@ import {
   workOf,
 } from '../shifts/shift.ts'
 
+/** The kind of record that rosters are to open windows. */
+export const ROSTERS = 'rosters'
+
 /** How the people of a group work. */
 export const AttendanceType = { fixed: 1, shifts: 2, free: 3 } as const
 export type AttendanceType = (typeof AttendanceType)[keyof typeof AttendanceType]

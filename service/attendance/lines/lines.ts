@@ -6,7 +6,7 @@ import type { House } from '../../house.ts'
 import { must, num, orNum, orText } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
-import { planOf } from '../groups/groups.ts'
+import { planOf } from '../groups/groups-records.ts'
 import {
   AttendanceType,
   DayType,

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
-import { once } from '../groups/groups.ts'
+import { once } from '../../ground/once.ts'
 import type { ResultDay } from './results.ts'
 import { Clocking, type Slot } from './slots.ts'
 

@@ -4,7 +4,7 @@ import { DAY, PEOPLE } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { WHEREABOUTS } from '../absences.ts'
 import { dayAfter } from '../calendar.ts'
-import { planOf } from '../groups/groups.ts'
+import { planOf } from '../groups/groups-records.ts'
 import {
   AttendanceType,
   DayType,

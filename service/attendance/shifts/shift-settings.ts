@@ -4,7 +4,7 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, numberOf, orNum, orText } from '../../input.ts'
 import { shiftsInPlan } from '../groups/groups-plans.ts'
-import { planOf } from '../groups/groups.ts'
+import { planOf } from '../groups/groups-records.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
 
 const WINDOWS = [

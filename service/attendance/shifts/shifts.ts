@@ -1,8 +1,8 @@
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { datesBetween, endOfNextMonth } from '../calendar.ts'
-import { type AttendanceGroups, ROSTERS } from '../groups/groups.ts'
-import { AttendanceType, DayType, type ScheduledDay, scheduledDay } from '../groups/groups-plans.ts'
+import type { AttendanceGroups } from '../groups/groups.ts'
+import { AttendanceType, DayType, ROSTERS, type ScheduledDay, scheduledDay } from '../groups/groups-plans.ts'
 import type { PaintedDay } from '../lines/lines-day.ts'
 
 /** Who works which shift on a day, where a company plans them. */

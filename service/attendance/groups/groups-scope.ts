@@ -1,3 +1,6 @@
+import { once } from '../../ground/once.ts'
+import type { People } from '../../people/directory.ts'
+
 /** For whom a group is. */
 export interface GroupScope {
   /** Departments with all below them. */
@@ -14,6 +17,22 @@ export interface GroupScope {
 export interface MemberPlace {
   staff_id: number
   departs: readonly number[]
+}
+
+/** A department with those above it. */
+export function departsOf(people: People, customer_id: number) {
+  const above = new Map(people.departments(customer_id).map((one) => [one.depart_id, one.parent_id]))
+  const upFrom = once((depart_id: number): number[] =>
+    above.has(depart_id) ? [depart_id, ...upFrom(above.get(depart_id)!)] : [],
+  )
+  return upFrom
+}
+/** Where everybody of a company works. */
+export function placesIn(people: People, customer_id: number): MemberPlace[] {
+  const departs = departsOf(people, customer_id)
+  return people
+    .colleagues(customer_id)
+    .map(({ staff_id, depart_id }) => ({ staff_id, departs: departs(depart_id) }))
 }
 
 /** Through which of the departments somebody belongs to a group: the nearest, 0 for none. */

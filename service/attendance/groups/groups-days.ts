@@ -1,0 +1,116 @@
+import type { Member } from '../../frame.ts'
+import { once } from '../../ground/once.ts'
+import type { House } from '../../house.ts'
+import { dayBefore } from '../calendar.ts'
+import { publicHolidays } from '../holidays.ts'
+import { paintedDay } from '../lines/lines-day.ts'
+import type { ShiftSettings } from '../shifts/shift-settings.ts'
+import type { Cycles } from './groups-cycles.ts'
+import type { Memberships } from './groups-memberships.ts'
+import {
+  type AttendancePlan,
+  AttendanceType,
+  dayBy,
+  type PlanMeans,
+  type PlannedDay,
+  ROSTERS,
+  type ScheduledDay,
+  scheduledDay,
+  type ShiftCycle,
+  shiftInCycle,
+  UNPLANNED,
+  USUAL_PLAN,
+} from './groups-plans.ts'
+import type { GroupRules } from './groups-rules.ts'
+
+interface Means {
+  shifts: ShiftSettings
+  memberships: Memberships
+  rules: GroupRules
+  cycles: Cycles
+  /** What was planned or changed for somebody's day by itself. */
+  changedDay(staff_id: number, date: string): ScheduledDay | undefined
+}
+
+/**
+ * What the people of a company have to do, and in which group; ask it for one person and day, or for all of a year:
+ *
+ *     const plans = groups.plans(me)
+ *     plans.on(staff_id, '2026-03-11').work // [[540, 720], [780, 1080]]
+ *     plans.group(staff_id, '2026-03-11')?.overtime_rule_id
+ */
+export function plansOf(
+  me: Pick<Member, 'staff_id' | 'customer_id'>,
+  { news }: House['service'],
+  { shifts, memberships, rules, cycles, changedDay }: Means,
+) {
+  const all = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
+  const former = once(shifts.former)
+  const means: PlanMeans = {
+    shift: (id, date) => former(id).find((one) => date < one.until_date)?.shift ?? all.get(id),
+    holidays: publicHolidays,
+  }
+  news.read(me.customer_id, 'attendance_groups')
+  news.read(me.customer_id, ROSTERS)
+  const memberOn = memberships.all()
+  const ruleOn = rules.all()
+  const cycleOn = cycles.all()
+  const formerCycles = once(cycles.former)
+
+  const groupBy = (attendance_group_id = 0, date: string) =>
+    attendance_group_id ? ruleOn(attendance_group_id, date)?.group : undefined
+  /** The rules of his group on that day; nothing for who attends in none. */
+  const group = (staff_id: number, date: string) =>
+    groupBy(memberOn(staff_id, date)?.attendance_group_id, date)
+  /** The groups in which he attended on any day from one to another, the last one first. */
+  const groupsBetween = (staff_id: number, start: string, end: string) =>
+    memberships
+      .between(staff_id, start, end)
+      .flatMap(({ attendance_group_id }) => groupBy(attendance_group_id, end) ?? [])
+
+  /** By the cycle that he follows, unless that day was planned or changed by itself. */
+  function scheduled(
+    staff_id: number,
+    date: string,
+    plan: AttendancePlan = group(staff_id, date) ?? USUAL_PLAN,
+  ) {
+    if (plan.attendance_type !== AttendanceType.shifts) return UNPLANNED
+    const changed = changedDay(staff_id, date)
+    if (changed) return changed
+    const { shift_cycle_id = 0, from_date = '' } = cycleOn(staff_id, date) ?? {}
+    if (!shift_cycle_id) return UNPLANNED
+    const isHis = (cycle: ShiftCycle) => cycle.shift_cycle_id === shift_cycle_id
+    const { shift_cycle, shift_line } = plan.attendance_value
+    // Days that are painted begin empty.
+    const gone = shift_line ? [] : formerCycles(memberOn(staff_id, date)!.attendance_group_id)
+    const cycle = shift_cycle.find(isHis) ?? gone.find(isHis)
+    return cycle ? scheduledDay(shiftInCycle(cycle, from_date, date, means)) : UNPLANNED
+  }
+  function on(
+    staff_id: number,
+    date: string,
+    plan: AttendancePlan = group(staff_id, date) ?? USUAL_PLAN,
+  ): PlannedDay {
+    const { painted, shift_setting_id } = scheduled(staff_id, date, plan)
+    return painted ? paintedDay(painted) : dayBy(plan, date, means, shift_setting_id)
+  }
+
+  /** Since when he has attended there, if that was on this day, `HH:mm`, and what he had to do elsewhere until then. */
+  function began(staff_id: number, date: string) {
+    const here = memberOn(staff_id, date)
+    if (here?.from_date !== date || !here.from_time) return undefined
+    const elsewhere = groupBy(memberOn(staff_id, dayBefore(date))?.attendance_group_id, date)
+    return { at: here.from_time, until: elsewhere ? on(staff_id, date, elsewhere).work : [] }
+  }
+  return {
+    group,
+    groupsBetween,
+    on,
+    scheduled,
+    began,
+    /** The cycle that brings his next months, if he follows one. */
+    cycle: (staff_id: number) => cycleOn(staff_id)?.shift_cycle_id ?? 0,
+    /** Whether he attends anywhere once the last change counts. */
+    attends: (staff_id: number) => Boolean(memberOn(staff_id)?.attendance_group_id),
+  }
+}

@@ -1,0 +1,22 @@
+import type { House } from '../../house.ts'
+import type { Staff } from '../../people/directory.ts'
+import type { GroupRecords } from './groups-records.ts'
+
+/** Somebody else leads the groups of who leaves. */
+export function passOnGroups({ departures }: Pick<House, 'departures'>, groups: GroupRecords) {
+  const ledBy = (staff: Staff) =>
+    groups.all(staff).filter(({ attendance_head }) => attendance_head.includes(staff.staff_id))
+  const setHeads = (staff: Staff, heir?: number) =>
+    ledBy(staff).forEach(({ attendance_group_id, attendance_head: before }) => {
+      const attendance_head = [...new Set(before.map((one) => (one === staff.staff_id ? heir : one)))].filter(
+        (one) => one !== undefined,
+      )
+      // Without any heir the last one stays until somebody names another.
+      if (attendance_head.length) groups.change(staff, { attendance_group_id, attendance_head })
+    })
+  departures.duty('attendance_group_head', {
+    held: (staff) => ledBy(staff).map(({ attendance_group_name }) => attendance_group_name),
+    pass: (from, to) => setHeads(from, to.staff_id),
+  })
+  departures.ends((staff) => setHeads(staff))
+}
