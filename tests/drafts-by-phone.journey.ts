@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { password, people, type Phone, Service } from './client.ts'
+import { password, people, type Phone, Service, smsCode } from './client.ts'
+import { signOnPhone } from './forms.ts'
 
 /** What is half written on the pages for phones: it waits for who wrote it, and goes when it has been sent. */
 
@@ -103,4 +104,46 @@ it('never shows one person what another has begun in the same form', async () =>
   await phone.getByText('已提交，谢谢').waitFor()
   // His own still wait for him.
   expect(await left(phone)).toHaveLength(1)
+})
+
+it('signs a contract with what stands in its fields, also after a reload', async () => {
+  const { service, client, phone } = await start()
+  const personnel = await service.phone(people.personnel)
+  const { staff_id } = await whoIs(await service.phone(people.employee))
+  const ESIGN = 'desktop/esign.ContractTemplate'
+  type Templates = { info: { data: { template_id: string; template_name: string }[] } }
+  const { info } = await personnel.get<Templates>(`${ESIGN}/getList`)
+  const { template_id } = info.data.find(({ template_name }) => template_name === '实习协议')!
+  const known = await personnel.get<{ contract_no: string }>(`${ESIGN}/getFillKeys`, { template_id })
+  await personnel.post(`${ESIGN}/fillKeys`, {
+    ...{ ...known, template_id, staff_id, doc_title: '实习协议', keys: '{}' },
+    ...{ contract_start_time: service.day(), contract_end_time: service.day(90) },
+  })
+  const { info: tasks } = await personnel.post<{ info: { data: { sign_url: string }[] } }>(
+    `${ESIGN}/dealSignList`,
+  )
+
+  await phone.goto(tasks.data[0]!.sign_url.split(',').at(-1)!)
+  const paper = phone.locator('#paper')
+  const school = phone.getByLabel('就读学校')
+  await school.fill('同济大学')
+  await phone.getByLabel('紧急联系人及电话').fill('陈父 13900000000')
+  await phone.reload()
+  await paper.getByText('乙方就读于同济大学').waitFor()
+  expect(await school.inputValue()).toBe('同济大学')
+  await click(phone, '提交填写内容')
+
+  await phone.getByLabel('姓名').fill('陈思雨')
+  await click(phone, '获取验证码')
+  await phone.getByRole('button', { name: '重新获取' }).waitFor()
+  await phone.getByRole('textbox', { name: '短信验证码' }).fill(smsCode)
+  // He reads what he signs, though he hasn't saved it.
+  await school.fill('复旦大学')
+  await signOnPhone(phone)
+  await paper.getByText('乙方就读于复旦大学').waitFor()
+  await client.screenshot(phone, 'signing-fields')
+  await click(phone, '确认签署')
+  await phone.getByText('等待公司盖章').waitFor()
+  await paper.getByText('乙方就读于复旦大学').waitFor()
+  expect(await left(phone)).toEqual([])
 })

@@ -35,6 +35,16 @@ export async function sign(main: Page) {
   await main.mouse.up()
   await pad.getByRole('button', { name: '确定' }).click()
 }
+/** The same on a page for phones. */
+export async function signOnPhone(phone: Page) {
+  const pad = phone.locator('canvas')
+  await pad.scrollIntoViewIfNeeded()
+  const { x, y } = (await pad.boundingBox())!
+  await phone.mouse.move(x + 30, y + 30)
+  await phone.mouse.down()
+  await phone.mouse.move(x + 200, y + 90, { steps: 5 })
+  await phone.mouse.up()
+}
 
 /** Chooses departments and people in the window that was just opened. */
 export async function pickPeople(client: Client, ...names: string[]) {

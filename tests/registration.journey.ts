@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { atWork, people, Service, smsCode } from './client.ts'
-import { fillDate, pick } from './forms.ts'
+import { fillDate, pick, signOnPhone } from './forms.ts'
 
 /** What people tell of themselves before their first day. */
 
@@ -21,15 +21,6 @@ async function start() {
   await main.evaluate(() => (location.hash = '#/home/Hr/entry'))
   await row(main, '顾清扬').waitFor()
   return { service, client, main }
-}
-async function sign(phone: Page) {
-  const pad = phone.locator('canvas')
-  await pad.scrollIntoViewIfNeeded()
-  const { x, y } = (await pad.boundingBox())!
-  await phone.mouse.move(x + 30, y + 30)
-  await phone.mouse.down()
-  await phone.mouse.move(x + 200, y + 90, { steps: 5 })
-  await phone.mouse.up()
 }
 
 it('asks candidates what the company wants to know, and takes them on with it', async () => {
@@ -88,14 +79,14 @@ it('asks candidates what the company wants to know, and takes them on with it', 
   await phone.getByLabel('生日', { exact: true }).fill('1996-04-12')
   // He signs what he has read, and may do it anew.
   await phone.getByText('1、本人承诺').waitFor()
-  await sign(phone)
+  await signOnPhone(phone)
   await click(phone, '清空')
   await click(phone, '提交登记')
   await phone.getByText('请填写鞋码').waitFor()
   await phone.getByLabel('鞋码').selectOption('42')
   await click(phone, '提交登记')
   await phone.getByText('请签名').waitFor()
-  await sign(phone)
+  await signOnPhone(phone)
   await click(phone, '添加教育经历')
   await phone.getByLabel('毕业院校').fill('东湖大学')
   const education = phone.locator('#registration section', { hasText: '添加教育经历' })

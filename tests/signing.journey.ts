@@ -4,7 +4,7 @@ import type { Locator, Page } from 'playwright-core'
 import { it } from 'vitest'
 import { readLines, writeLines } from '../service/ground/workbooks.ts'
 import { people, Service, until } from './client.ts'
-import { fillDate } from './forms.ts'
+import { fillDate, signOnPhone } from './forms.ts'
 
 /** Contracts that are signed online, from a template to the document that both sides have signed. */
 
@@ -26,7 +26,7 @@ async function endContracts(service: Service, mobiles: string[]) {
 }
 
 /** Somebody signs on the page that plays his phone, with the link from his SMS. */
-async function signOnPhone(phone: Page, service: Service, mobile: string, name: string) {
+async function signContract(phone: Page, service: Service, mobile: string, name: string) {
   await phone.goto(`${service.origin}/signing/`)
   // A field that is out of sight has no role.
   await phone.getByRole('textbox', { name: '手机号' }).fill(mobile)
@@ -42,13 +42,7 @@ async function signOnPhone(phone: Page, service: Service, mobile: string, name: 
   // Without a signature nothing is signed, and what was typed stays.
   await phone.getByRole('button', { name: '确认签署' }).click()
   await phone.getByText('请先签名').waitFor()
-  const pad = phone.locator('canvas')
-  await pad.scrollIntoViewIfNeeded()
-  const { x, y } = (await pad.boundingBox())!
-  await phone.mouse.move(x + 60, y + 60)
-  await phone.mouse.down()
-  await phone.mouse.move(x + 220, y + 120, { steps: 8 })
-  await phone.mouse.up()
+  await signOnPhone(phone)
   await phone.getByRole('button', { name: '确认签署' }).click()
   // The company's seal follows by itself, and then the document.
   await phone.getByText('双方已签署完成').waitFor()
@@ -126,7 +120,7 @@ it('sends a template to three people, of whom one signs, and leaves his contract
   await tab('待处理电子合同')
   await row(main, '陈思雨').getByText('乙方未签署').waitFor()
   const phone = await main.context().newPage()
-  await signOnPhone(phone, service, people.employee, '陈思雨')
+  await signContract(phone, service, people.employee, '陈思雨')
   await client.screenshot(phone, 'signing-phone')
   // Personnel sees it without a click on refresh.
   await row(main, '陈思雨').getByText('签署完成').waitFor()

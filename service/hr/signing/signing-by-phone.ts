@@ -1,4 +1,4 @@
-import { record, string } from 'valibot'
+import { optional, record, string } from 'valibot'
 import { refuse, say } from '../../frame.ts'
 import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
@@ -34,24 +34,41 @@ export function signingByPhone(
       ? templateOf(task).answers.map((one) => ({ ...one, value: task.values[one.key] || one.value }))
       : []
   const isFilled = (task: ContractSignTask) => task.status === Signing.filled || !asked(task).length
+  /** What stands in his part, also before he has sent it. */
+  const answers = json(record(string(), string()))
+  const withAnswers = (task: ContractSignTask, answers: Record<string, string>): ContractSignTask => {
+    const own = asked(task).map(({ key }) => [key, answers[key]?.trim() ?? ''])
+    return { ...task, values: { ...task.values, ...(Object.fromEntries(own) as Record<string, string>) } }
+  }
+  function complete(task: ContractSignTask) {
+    const missing = asked(task).find(({ key }) => !task.values[key])
+    return missing ? refuse(`请填写${missing.name}`) : task
+  }
+  /** Why nothing can be done any more. */
+  const endOf = ({ status, reason }: ContractSignTask) =>
+    status === Signing.failed ? `该合同已不能签署：${reason || '签署失败'}` : ''
 
-  service.open('POST', 'phone/signing/open', where, (_, given) => {
+  service.open('POST', 'phone/signing/open', { ...where, answers: optional(answers) }, (_, given) => {
     const task = find(given)
-    const { customer_id, staff_id, status, document, is_disable_download, reason, sealed_date } = task
+    const { customer_id, staff_id, status, document, is_disable_download, sealed_date } = task
     const me = readerOf(customer_id)
     const company = signing.companyOf(me, task.customer_contract_company_id)
     const employee = employees.one(me, staff_id)
     return {
       company,
-      paper: paperOf(templateOf(task), { ...task, company, employee }),
+      // He reads what he is about to sign.
+      paper: paperOf(templateOf(task), {
+        ...withAnswers(task, given.answers ?? task.values),
+        company,
+        employee,
+      }),
       asked: asked(task),
       isFilled: isFilled(task),
       maySign: maySign(task),
       isProven: signing.isProven(task),
       /** Where the code goes with which he signs. */
       mobile: task.mobile.replace(/(?<=^\d{3})\d{4}/, '****'),
-      /** Why nothing can be done any more. */
-      ended: status === Signing.failed ? reason || '签署失败' : '',
+      ended: endOf(task),
       isSealed: sealed_date !== '',
       /** The signed one, unless the company keeps it; it takes a moment to be made. */
       document: document && !is_disable_download ? `/storage/${document}` : '',
@@ -69,19 +86,17 @@ export function signingByPhone(
   service.open(
     'POST',
     'phone/signing/fill',
-    { ...where, answers: json(record(string(), string())), call_number: orText() },
+    { ...where, answers, call_number: orText() },
     (_, { answers, ...given }) => {
       const task = find(given)
-      const blanks = asked(task)
-      if (!blanks.length) refuse('无需填写')
-      const filled = blanks.map(({ key, name }) => [key, answers[key]?.trim() || refuse(`请填写${name}`)])
-      const values = { ...task.values, ...(Object.fromEntries(filled) as Record<string, string>) }
+      if (!asked(task).length) refuse(endOf(task) || '无需填写')
+      const { values } = complete(withAnswers(task, answers))
       signing.change(task, { values, status: Signing.filled })
     },
   )
   function toSign(given: { company: number; key: string }) {
     const task = find(given)
-    if (!maySign(task)) refuse('该合同无需签署')
+    if (!maySign(task)) refuse(endOf(task) || '该合同无需签署')
     return isFilled(task) ? task : refuse('请先填写合同内容')
   }
   // The link alone proves nothing: it may have been passed on.
@@ -89,9 +104,14 @@ export function signingByPhone(
   service.open(
     'POST',
     'phone/signing/sign',
-    { ...where, sign: orMade, real_name: orText(), code: orText(), call_number: orText() },
-    (_, { sign, real_name, code, ...given }) => {
-      const task = toSign(given)
+    {
+      ...where,
+      ...{ sign: orMade, real_name: orText(), code: orText(), call_number: orText() },
+      answers: optional(answers),
+    },
+    (_, { sign, real_name, code, answers, ...given }) => {
+      const known = toSign(given)
+      const task = answers ? complete(withAnswers(known, answers)) : known
       checkSignature(sign)
       if (!signing.isProven(task) && real_name.trim() !== task.real_name)
         refuse(real_name.trim() ? '姓名与合同中的不一致，请核对；如合同有误，请联系人事部门' : '请填写姓名')

@@ -91,11 +91,12 @@ export function signingList(
     return store
       .all(me, {
         ...{ customer_contract_company_id, template_id, depart_id },
-        status: sign_status === '' ? undefined : Number(sign_status),
         signed_date: { from: wanted.sign_date_start, to: wanted.sign_date_end },
       })
+      .map(signing.asItStands)
       .filter(
         (task) =>
+          (sign_status === '' || task.status === Number(sign_status)) &&
           task.doc_title.includes(doc_title.trim()) &&
           task.real_name.includes(real_name.trim()) &&
           task.mobile.includes(mobile.trim()) &&

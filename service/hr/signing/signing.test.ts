@@ -168,7 +168,36 @@ it('lets the employee fill in his part first and correct it, and only him sign, 
   only_ = await only()
   house.to('2026-03-27')
   expect(await only()).toMatchObject({ status: '5', reason: expect.stringContaining('截止') as string })
-  expect((await sign()).msg).toBe('该合同无需签署')
+  expect((await sign()).msg).toBe('该合同已不能签署：员工未在截止时间前签署')
+})
+
+it('lets nobody sign who has left, until he is back, and takes what stands in his fields when he signs', async () => {
+  const { house, esign, tasks, send, phone } = open()
+  const only = async (query: object = {}) => (await tasks(query))[0]!
+  await send('实习协议', 3)
+  const contact = '陈父 13900000000'
+  await phone(await only(), 'fill', { answers: { school: '同济大学', contact } })
+  await phone(await only(), 'prove')
+  const sign = async (school: string) =>
+    phone(await only(), 'sign', { ...identity, sign: SIGNATURE, answers: { school, contact } })
+
+  const { staff_id } = house.as(3)
+  const { staff_status } = house.people.staff(staff_id)!
+  house.people.leave(staff_id)
+  const ended = '该合同已不能签署：员工已离职'
+  expect((await phone(await only(), 'open')).data).toMatchObject({ ended, maySign: false, asked: [] })
+  expect((await sign('复旦大学')).msg).toBe(ended)
+  expect(await only({ sign_status: '5' })).toMatchObject({ status: '5', send_url_again: '1' })
+  expect(await tasks({ sign_status: '8' })).toEqual([])
+  const { contract_sign_id } = await only()
+  for (const name of ['sendSignUrlAgain', 'reSign'])
+    expect((await esign(name, { contract_sign_id: [contract_sign_id] })).msg).toContain('已离职')
+
+  house.people.changeStaff(staff_id, { staff_status })
+  expect((await sign(' ')).msg).toBe('请填写就读学校')
+  expect(await sign('复旦大学')).toMatchObject({ code: 200 })
+  const { paper } = (await phone(await only(), 'open')).data as { paper: object }
+  expect(JSON.stringify(paper)).toContain('复旦大学')
 })
 
 it('fills in what the file knows, for one and in the sheet for many, and remembers where the company is', async () => {

@@ -105,9 +105,17 @@ export function openSigning(
   const change = ({ customer_id, contract_sign_id, admin_user_id }: Owned, changes: Partial<Task>) =>
     store.change({ customer_id, staff_id: admin_user_id }, { ...changes, contract_sign_id })
 
+  const hasLeft = ({ staff_id }: Pick<Task, 'staff_id'>) => people.staff(staff_id)?.staff_status === LEFT
+  /** Who has left signs nothing any more; if he comes back in time, he can. */
+  const asItStands = <T extends Task>(task: T): T =>
+    isWaiting(task.status) && hasLeft(task) ? { ...task, status: Signing.failed, reason: '员工已离职' } : task
+
   /** Tasks with the company that they belong to, also for those who come with a link alone. */
   type Owned = Task & { customer_id: number }
-  const owned = (task: Task): Owned => ({ ...task, customer_id: people.staff(task.staff_id)!.customer_id })
+  const owned = (task: Task): Owned => ({
+    ...asItStands(task),
+    customer_id: people.staff(task.staff_id)!.customer_id,
+  })
   const one = (me: Reader, contract_sign_id: number) => owned(store.one(me, contract_sign_id))
   const readerOf = ({ customer_id, admin_user_id }: Owned): Reader => ({
     customer_id,
@@ -149,13 +157,19 @@ export function openSigning(
     return task && owned(task)
   }
   const deadline = jobs.later('signing deadline', (about: About) => {
-    const task = find(about)
+    // Also for who has left, and may come back later.
+    const task = store.find({ ...about, staff_id: 0 }, about.contract_sign_id)
     if (task && isWaiting(task.status))
-      change(task, { status: Signing.failed, reason: '员工未在截止时间前签署' })
+      change({ ...task, ...about }, { status: Signing.failed, reason: '员工未在截止时间前签署' })
   })
+
+  function checkPresent(task: Owned) {
+    if (hasLeft(task)) refuse(`${nameOf(task)}不能再签署，该员工已离职`)
+  }
 
   /** The employee gets his link by SMS, and has two weeks from now on. */
   function send(task: Owned, changes: Partial<Task> = {}) {
+    checkPresent(task)
     const sign_time_end = `${addDays(clock.today(), DAYS_TO_SIGN)} 23:59:59`
     change(task, { status: Signing.waiting, sent_time: clock.stamp(), sign_time_end, ...changes })
     deadline.at(sign_time_end, aboutOf(task))
@@ -173,7 +187,7 @@ export function openSigning(
   ) {
     const { is_check, contract_end_time, ...told } = draft
     if (store.all(me, { contract_no: draft.contract_no }).length) refuse('该合同已发起，请勿重复发起')
-    if (people.staff(draft.staff_id)?.staff_status === LEFT) refuse('该员工已离职')
+    if (hasLeft(draft)) refuse('该员工已离职')
     if (!contract_end_time && !isOpenEnded(contract_type)) refuse('请选择合同截止日期')
     const { contract_sign_id } = store.add(me, {
       ...told,
@@ -189,6 +203,7 @@ export function openSigning(
   /** Once more to those who haven't signed yet, for the first time to those who were held back. */
   function urge(tasks: Owned[]) {
     for (const task of tasks) {
+      checkPresent(task)
       if (task.status === Signing.held) send(task)
       else if (isWaiting(task.status)) change(task, { sent_time: clock.stamp() })
       else refuse(`${nameOf(task)}无需员工签署，不能发送短信`)
@@ -209,8 +224,7 @@ export function openSigning(
     for (const task of tasks) {
       if (task.status !== Signing.signed && task.status !== Signing.sealFailed)
         refuse(`${nameOf(task)}尚未由员工签署或已盖章`)
-      if (people.staff(task.staff_id)!.staff_status === LEFT)
-        change(task, { status: Signing.sealFailed, reason: '员工已离职' })
+      if (hasLeft(task)) change(task, { status: Signing.sealFailed, reason: '员工已离职' })
       else archive(task, { sealed_date: clock.today() })
     }
   }
@@ -293,7 +307,7 @@ export function openSigning(
       .all(readerOf(task), { staff_id: task.staff_id })
       .some(({ real_name, mobile }) => real_name === task.real_name && mobile === task.mobile)
 
-  /** He has proved himself with the code that was sent to the number in his file. */
+  /** With what stands in it now. He has proved himself with the code that was sent to the number in his file. */
   function sign(task: Owned, picture: Buffer) {
     const me = readerOf(task)
     const { staff_id, real_name, mobile } = task
@@ -303,7 +317,8 @@ export function openSigning(
     }
     const file = { name: '签名.png', type: 'image/png', bytes: picture }
     const { path } = files.keep('contracts', file, 0)
-    change(task, { status: Signing.signed, sign: path, signed_date: clock.today() })
+    const { values } = task
+    change(task, { values, status: Signing.signed, sign: path, signed_date: clock.today() })
     if (task.initiator_auto_sign) seal([find(task)!])
   }
 
@@ -312,6 +327,7 @@ export function openSigning(
     identities,
     one,
     owned,
+    asItStands,
     change,
     companyOf,
     start,

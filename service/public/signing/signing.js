@@ -43,6 +43,9 @@ async function drawAnswers(asked, isFilled) {
     ),
   )
 }
+/** The contract reads as he is about to sign it. */
+const readAlong = async () => drawPaper((await ask('open', { answers: JSON.stringify(told()) })).paper)
+answers.addEventListener('change', () => readAlong().catch(() => {}))
 answers.addEventListener('submit', (event) => {
   event.preventDefault()
   void act(async () => {
@@ -59,8 +62,9 @@ signing.addEventListener('submit', (event) => {
   event.preventDefault()
   void act(async () => {
     const sign = signature.read()
-    const { real_name, code } = signing
-    await ask('sign', { sign, real_name: real_name.value, code: code.value }, handIn)
+    const given = { real_name: signing.real_name.value, code: signing.code.value }
+    await ask('sign', { sign, ...given, answers: JSON.stringify(told()) }, handIn)
+    await draft.forget()
     await open()
     scrollTo(0, 0)
   })
@@ -74,7 +78,7 @@ element('prove').addEventListener('click', () =>
 )
 
 function stateOf({ ended, isFilled, maySign, isSealed }) {
-  if (ended) return `签署失败：${ended}`
+  if (ended) return ended
   if (maySign) return !isFilled ? '请仔细阅读，填写后签署' : '请仔细阅读后签署'
   return isSealed ? '双方已签署完成' : '您已签署，等待公司盖章'
 }
@@ -91,6 +95,7 @@ async function open() {
   const contract = await ask('open')
   drawPaper(contract.paper)
   await drawAnswers(contract.asked, contract.isFilled)
+  if (contract.asked.length) await readAlong()
   element('state').textContent = `${contract.company}　${stateOf(contract)}`
   signing.hidden = !contract.maySign || !contract.isFilled
   element('mobile').textContent = contract.mobile
