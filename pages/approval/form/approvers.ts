@@ -8,6 +8,8 @@ export const isPlace = (entry: ApproverEntry) => is(entry, ApprovedBy.picked)
 export const isOpenPlace = (entry: ApproverEntry) => isPlace(entry) && !(Number(entry.staff_id) > 0)
 /** Only whom the applicant has added, he may take out again. */
 export const isAdded = (entry: ApproverEntry) => is(entry, ApprovedBy.added)
+/** The applicant has chosen him, not the company. */
+export const isChosen = (entry: ApproverEntry) => isAdded(entry) || (isPlace(entry) && !isOpenPlace(entry))
 
 export const emptied = ({ step }: Partial<ApproverEntry> = {}): ApproverEntry => ({
   step,

@@ -9,7 +9,7 @@ import { useUnsaved } from '@/kit/unsaved.ts'
 import { type ConsentQuery, fetchHrInitiateApprovalForm, queryStaffApprovalHeaderList } from '../api.ts'
 import type { ApproverEntry } from '../types.ts'
 import { useAnswer } from './answer.ts'
-import { approverIds, isAdded, isOpenPlace, isPlace, renewed } from './approvers.ts'
+import { approverIds, isAdded, isChosen, isOpenPlace, renewed } from './approvers.ts'
 
 /** What a form is about; everything else in it goes into the question who decides. */
 export interface ConsentAbout extends ConsentQuery {
@@ -93,12 +93,11 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined, name?: s
     if (approvers && copies) Object.assign(block, { isOn: true, approvers, copies })
   }
 
-  const isOwn = (one: ApproverEntry) => isAdded(one) || (isPlace(one) && !isOpenPlace(one))
   useUnsaved(
     () =>
       !isSent &&
       block.isOn &&
-      Boolean([...block.approvers, ...block.copies].some(isOwn) || block.files.length),
+      Boolean([...block.approvers, ...block.copies].some(isChosen) || block.files.length),
     { outlasts: true },
   )
 

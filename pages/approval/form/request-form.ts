@@ -33,6 +33,27 @@ export interface Filling<R extends object, A extends object = object> {
   label(field: string, own: string): string
 }
 
+/** All that the page of a request form shows and lets the person change. */
+export interface Workflow<R extends object, A extends object> extends Filling<R, A> {
+  tab: 'form' | 'records'
+  /** What the way consists of, where it is shown in steps. */
+  steps: ApproverStep[]
+  approvers: ApproverEntry[]
+  /** Who gets a copy. */
+  copies: ApproverEntry[]
+  /** How many drafts of this kind there are. */
+  drafts: number
+  /** When the draft or request that the form was filled from was saved. */
+  savedAt: string
+  /** It has been loaded once. */
+  ready: boolean
+  loading: boolean
+  /** What the person has asked for and waits for. */
+  doing: '' | 'saving' | 'sending'
+  /** Why there is nothing to fill in. */
+  error: string
+}
+
 /** A question to the service that follows the fields: asked again whenever `of` gives something else. */
 export interface Ask<F, Answer> {
   /** What is asked; nothing while there is nothing to ask. */
