@@ -26,7 +26,7 @@ it('saves of a request what the screen shows: also the amounts of a raise and th
     change_salary_reason: 151,
     change_salary_date: house.service.clock.today(),
   })
-  expect(await sheetOf(raise)).toEqual(expect.arrayContaining(['基本工资 20000.5', '合计 20300.5']))
+  expect(await sheetOf(raise)).toEqual(expect.arrayContaining(['基本工资 20000.5', '合计 22800.5']))
 
   const out = await me.post(call('sendOutApproval'), {
     start_time: '2026-03-12 09:00',

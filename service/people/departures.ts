@@ -38,6 +38,8 @@ export class Departures {
   heirs: (staff: Staff) => Partial<Record<Duty, number>> = () => ({})
   /** The first day on which he isn't there any more, if anybody has written it down; set by the same. */
   dayOf: (staff: Staff) => string = () => ''
+  /** What he was, on probation or a regular employee, before he was to leave; set by the same. */
+  statusBefore: (staff: Staff) => number = () => 0
   /** When he worked there before he came back, as far as anybody has written it down; set by the same. */
   formerStays: (staff: Staff) => readonly Stay[] = () => []
 

@@ -131,7 +131,7 @@ export function openJobChanges(
     if (one.state === 'off') return
     store.change(me, { staff_abnormal_record_id: id, state: 'off' })
     planned.undo(me, id)
-    salaries.undo(me, { staff_abnormal_record_id: id })
+    salaries.undo(me, id)
     approvals.drop(me, one.staff_approval_id)
   }
 
@@ -230,7 +230,7 @@ export function openJobChanges(
         ...(one.further as EmployeeChanges),
       }
       const { staff_id, date: day, regular_salary: regular } = one
-      salaries.agree(me, { staff_id, day, regular, staff_abnormal_record_id: id })
+      salaries.agree(me, { staff_id, day, regular, cause: id })
       const { abnormal_type: type } = one
       const isForGood = type === TRANSFER || (type !== SECONDMENT && moved.includes('depart_id'))
       planned.change(id, me, one.date, one.staff_id, change, {

@@ -210,7 +210,7 @@ export function openCandidates(
     const account = people.accountByMobile(one.mobile)
     const isHe = account?.real_name === one.real_name
     const there = isHe && people.staffOf(account.staff_account_id, customer_id)
-    hire(me, { ...one, hired: there ? there.staff_id : one.hired })
+    hire(me, { ...one, hired: there ? there.staff_id : one.hired }, one)
   }
   /** The company waits for him as before, until somebody plans his first day anew. */
   function stay({ customer_id, id }: Due, reason: string) {
@@ -270,8 +270,9 @@ export function openCandidates(
     // His client is opened when everything else is settled.
     else people.changeStaff(staff_id, { opened: 0 })
     const { entry_time: day, probation_salary: probation, regular_salary: regular } = one
+    const isSettled = before.hired || people.isPaid(people.staff(staff_id)!)
     // Whoever has been here for a while may earn something else by now.
-    if (!one.hired || probation !== before.probation_salary || regular !== before.regular_salary)
+    if (!isSettled || probation !== before.probation_salary || regular !== before.regular_salary)
       salaries.agree(me, { staff_id, day, probation, regular })
     if (isRegistered) {
       background.begin(me, staff_id, broughtBy(me, one))

@@ -163,6 +163,8 @@ export function openResignations(
   }
   departures.dayOf = (staff) =>
     employees.files.all(staff, { staff_id: staff.staff_id })[0]?.dimission_time ?? ''
+  departures.statusBefore = (staff) =>
+    store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })[0]?.status_before ?? 0
   departures.formerStays = (staff) =>
     store
       .all(staff, { staff_id: staff.staff_id, state: 'left' })

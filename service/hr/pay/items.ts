@@ -32,6 +32,7 @@ export const ITEMS = [...SET, ...DEDUCTED].map((name, index) => ({
   name,
   belong: index < SET.length ? 1 : 2,
 }))
+export const EARNED = ITEMS.filter(({ belong }) => belong === 1)
 export const itemName = (field_id: number) => ITEMS.find((item) => item.field_id === field_id)?.name ?? ''
 
 /** Income tax of a month: up to which amount, at which rate, less how much. */

@@ -163,10 +163,7 @@ it('sets and changes salaries at once where no consent is wanted, and waits for 
   expect(await wages()).toMatchObject({ info: { probation_salary: '8000.30', regular_salary: '10000.00' } })
   expect((await personnel.post(set, first)).msg).toBe(`${newest.real_name}已定薪，请发起调薪`)
   expect(
-    house.service.db
-      .prepare(`SELECT data ->> 'change_salary_date' FROM salaries ORDER BY id DESC`)
-      .pluck()
-      .get(),
+    house.service.db.prepare('SELECT "from" FROM salary_changes ORDER BY change_id DESC').pluck().get(),
   ).toBe(entry_date)
 
   const state = newest.staff_status === 52 ? 'probation' : 'regular'

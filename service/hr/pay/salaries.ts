@@ -1,102 +1,44 @@
+import { optional } from 'valibot'
 import { ApprovalType } from '../../approval/codes.ts'
 import { consentFields, type RequestContent, type RequestType } from '../../approval/requests/request.ts'
 import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle, dictionaries } from '../../ground/dictionaries.ts'
 import { employeeRow } from '../../ground/employees.ts'
-import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { mustDate, num, orDate, orNum, orText } from '../../input.ts'
-import { LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
-import { type Amount, amountIn, amounts, itemName, LEVELS, sumIn, totalOf, yuan } from './items.ts'
+import { ids, mustDate, num, orDate, orText } from '../../input.ts'
+import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { isDay } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
-import { openSalaryTemplates } from './templates.ts'
+import { checkSinceEntry } from '../employees/people-known.ts'
+import { inWords, type Lists, LISTS, openEarnings, payOf, type State, STATES } from './earnings.ts'
+import { type Amount, amountIn, amounts, EARNED, itemName, LEVELS, sumIn, totalOf } from './items.ts'
+import { openSalaryTemplates, withNames } from './templates.ts'
 
-/** The reason for what somebody begins with, and for what he earns as a regular employee. */
-const FIRST_SALARY = 172
-const AFTER_PROBATION = 152
-
-/** What somebody earns while he is on probation, and after it. */
-const LISTS = { probation: 'probation_item', regular: 'regular_item' } as const
-const NAMES = { probation: '试用期工资', regular: '转正后工资' }
-type State = keyof typeof LISTS
-const STATES = ['probation', 'regular'] as const
-type Lists = { [list in (typeof LISTS)[State]]: Amount[] }
-type NamedAmount = Amount & { name: string }
-
-/** For which day a form was filled in, on which day, and whether by somebody who may not know what the other earns. */
-interface Filled {
-  day: string
+/** On which day a form was sent, and whether by somebody who may not know what the other earns. */
+interface Sent {
   sent: string
   isHidden: boolean
 }
 interface Agreed {
   staff_id: number
   day: string
-  /** The change of his place that it belongs to. */
-  staff_abnormal_record_id?: number
+  /** The number of what it belongs to. */
+  cause?: number
 }
-
-const inWords = (list: readonly Amount[] = []) => {
-  const total = totalOf(list.map(({ salary }) => salary))
-  return total ? yuan(total) : ''
-}
+const earns = ({ salary }: Amount) => salary > 0
 
 /**
- * What people earn: for each employee the amounts of his pay items, and from which day on they apply.
+ * How pay is set and changed: by requests, in the windows of the personnel department, and as a sum that was agreed on.
  *
  *     salaries.agree(me, { staff_id, day: '2026-04-01', regular: '15000' })
  */
 export function openSalaries(house: House, employees: Employees) {
-  const { service, people, approvals, departures } = house
+  const { service, people, approvals } = house
   type Reader = Pick<Member, 'staff_id' | 'customer_id'>
   const { clock } = service
   const templates = openSalaryTemplates(house)
-
-  const salaries = records(house, 'salaries', {
-    id: 'staff_change_salary_id',
-    fields: {
-      staff_id: num,
-      pay_confirm_template_id: num,
-      change_salary_date: orText(),
-      change_salary_reason: orNum(),
-      remarks: orText(),
-      /** An empty list changes nothing. */
-      probation_item: amounts,
-      regular_item: amounts,
-      staff_approval_id: orNum(),
-      /** The change of his place that it belongs to. */
-      staff_abnormal_record_id: orNum(),
-      /** The day on which he began anew; from then on it is a thing of the past. */
-      until: orDate,
-    },
-    by: ['staff_id', 'staff_approval_id', 'staff_abnormal_record_id'],
-    order: 'change_salary_date',
-  })
-  type Salary = Parameters<typeof salaries.add>[1]
-  type New = Lists &
-    Pick<Salary, 'staff_id' | 'pay_confirm_template_id' | 'change_salary_date'> &
-    Partial<Salary>
-  employees.keeps(salaries)
-  people.returns((staff) => {
-    for (const { staff_change_salary_id, until } of salaries.all(staff, { staff_id: staff.staff_id }))
-      if (!until) salaries.change(staff, { staff_change_salary_id, until: staff.entry_date })
-  })
-
-  function current(me: Reader, staff_id: number, day = clock.today()) {
-    const staff = people.staff(staff_id)!
-    /** What was to change after his last day doesn't. */
-    const isVoid = (from: string) => staff.staff_status === LEFT && from >= departures.dayOf(staff)
-    const known = salaries
-      .all(me, { staff_id })
-      .filter(
-        ({ change_salary_date: from, until }) => from <= day && !(until && until <= day) && !isVoid(from),
-      )
-    const list = (name: (typeof LISTS)[State]) => known.findLast((one) => one[name].length)?.[name] ?? []
-    const last = known.at(-1)
-    return last && { ...last, probation_item: list('probation_item'), regular_item: list('regular_item') }
-  }
-  people.isPaid = (staff) => current(staff, staff.staff_id) !== undefined
+  const earnings = openEarnings(house, employees, templates)
+  people.isPaid = (staff) => earnings.on(staff, staff.staff_id) !== undefined
 
   /** He himself, those who lead him and the personnel department know what somebody earns. */
   const mayKnow = (me: Reader, staff_id: number) =>
@@ -109,63 +51,47 @@ export function openSalaries(house: House, employees: Employees) {
     return staff?.customer_id === me.customer_id ? staff : refuse('请选择申请人')
   }
 
+  /** What somebody earns besides the items of a template stands there, too, when it is offered for him. */
+  function offeredTo<T extends { template_item: ReturnType<typeof withNames> }>(now: Lists | undefined) {
+    const earned = STATES.flatMap((state) => now?.[LISTS[state]] ?? []).filter(earns)
+    return (template: T) => {
+      const has = (list: readonly { field_id: number }[], id: number) =>
+        list.some((one) => one.field_id === id)
+      const besides = EARNED.filter(
+        ({ field_id }) => has(earned, field_id) && !has(template.template_item, field_id),
+      )
+      return { ...template, template_item: [...template.template_item, ...withNames(besides)] }
+    }
+  }
+
   service.post(
     'desktop/approval.StaffApproval/GetStaffChangeSalaryInfo',
-    { staff_id: num },
-    (me, { staff_id }) => {
+    /** With a day, the amounts are those that he earns then. */
+    { staff_id: num, change_salary_date: orDate },
+    (me, { staff_id, change_salary_date: day }) => {
       const { real_name, staff_status } = employee(me, staff_id)
-      const now = mayKnow(me, staff_id) ? current(me, staff_id) : undefined
+      const then = mayKnow(me, staff_id) ? earnings.on(me, staff_id, day || clock.today()) : undefined
       return {
         info: {
           real_name,
-          pay_confirm_template_id: now?.pay_confirm_template_id ?? '',
+          pay_confirm_template_id: then?.pay_confirm_template_id ?? '',
           employee_status: staff_status,
           employee_status_cn: choiceTitle('员工状态', staff_status),
         },
-        template_list: templates.all(me).map((template) => ({
-          ...template,
-          template_item: template.template_item.map(({ field_id }) => ({
-            field_id,
-            name: itemName(field_id),
-            value1: amountIn(now?.probation_item, field_id),
-            value2: amountIn(now?.regular_item, field_id),
+        template_list: templates
+          .all(me)
+          .map(offeredTo(then))
+          .map((template) => ({
+            ...template,
+            template_item: template.template_item.map(({ field_id, name }) => ({
+              ...{ field_id, name },
+              value1: amountIn(then?.probation_item, field_id),
+              value2: amountIn(then?.regular_item, field_id),
+            })),
           })),
-        })),
       }
     },
   )
-
-  /** Whether he was, is or will be on probation on a day, as far as his file tells. */
-  function stateOn(staff: Staff, day: string): State {
-    const turn = employees.one(staff, staff.staff_id).to_formal_time
-    const today = clock.today()
-    const isBefore =
-      staff.staff_status === PROBATION
-        ? turn <= today || day < turn
-        : day < turn && (staff.staff_status !== REGULAR || turn <= today)
-    return isBefore ? 'probation' : 'regular'
-  }
-
-  /** Writes down what is different from a day on, and whose doing it was. */
-  function write(me: Reader, salary: New) {
-    const { staff_id, change_salary_date: day } = salary
-    const before = current(me, staff_id, day)
-    salaries.add(me, {
-      ...{ change_salary_reason: FIRST_SALARY, remarks: '' },
-      ...{ staff_approval_id: 0, staff_abnormal_record_id: 0, until: '' },
-      ...salary,
-    })
-    const changed = STATES.flatMap((state) => {
-      const [from, to] = [before?.[LISTS[state]], salary[LISTS[state]]].map(inWords)
-      return !to || from === to ? [] : `${NAMES[state]}由“${from || '空'}”改为“${to}”`
-    })
-    if (changed.length) employees.log.note(me, staff_id, `将${changed.join('，')}，自${day}起生效`)
-  }
-  function undo(me: Reader, cause: { staff_approval_id: number } | { staff_abnormal_record_id: number }) {
-    for (const { staff_id, change_salary_date: day } of salaries.all(me, cause))
-      employees.log.note(me, staff_id, `撤销了自${day}起生效的工资`)
-    salaries.clear(me, cause)
-  }
 
   const fields = {
     applicant: num,
@@ -173,15 +99,22 @@ export function openSalaries(house: House, employees: Employees) {
     remarks: orText(),
     probation_item: amounts,
     regular_item: amounts,
+    /** The items for which somebody wrote an amount; the lists hold all others as well. */
+    written: optional(ids),
   }
-  type Form = { applicant: number; pay_confirm_template_id: number; remarks: string } & Lists
+  type Form = {
+    applicant: number
+    pay_confirm_template_id: number
+    remarks: string
+    written?: number[]
+  } & Lists
 
   /** What both requests come to. */
   function read(
     form: Form,
     me: Staff,
     lines: (about: Staff) => RequestContent['lines'],
-    details: (about: Staff, named: (list: Amount[]) => NamedAmount[]) => object,
+    details: (about: Staff, named: (list: Amount[]) => (Amount & { name: string })[]) => object,
   ): RequestContent {
     const about = employee(me, form.applicant)
     const { staff_id, real_name, staff_status } = about
@@ -193,11 +126,12 @@ export function openSalaries(house: House, employees: Employees) {
     if ([...form.probation_item, ...form.regular_item].some(({ salary }) => salary < 0))
       refuse('薪资不能为负数')
     const named = (list: Amount[]) =>
-      template.template_item.map(({ field_id }) => ({
-        field_id,
-        name: itemName(field_id),
-        salary: amountIn(list, field_id) || 0,
-      }))
+      offeredTo({ probation_item: [], regular_item: list })(template!).template_item.map(
+        ({ field_id, name }) => ({
+          ...{ field_id, name },
+          salary: amountIn(list, field_id) || 0,
+        }),
+      )
     return {
       staff_id,
       condition: { staff_id },
@@ -210,26 +144,36 @@ export function openSalaries(house: House, employees: Employees) {
     }
   }
 
+  /** What he is on the day from which a form counts, and not before it was sent. */
+  const stateFor = (about: Staff, day: string, sent: string) =>
+    earnings.stateOn(about, day > sent ? day : sent)
+
   /**
-   * What a form changes for somebody. What he is on that day counts, though the form may have asked for what he earns
-   * today; and what was hidden from whoever filled it in, and left empty, stays.
+   * The amounts that somebody wrote into a form. One that doesn't say which they are sends along what it showed, and the
+   * new amounts perhaps in the list of what he is today.
    */
-  function changed(form: Form, about: Staff, { day, sent, isHidden }: Filled) {
-    const state = stateOn(about, day > sent ? day : sent)
+  function writtenIn(form: Form, about: Staff, state: State, { sent, isHidden }: Sent): Amount[] {
+    const said = (one: State, field_id: number) => amountIn(form[LISTS[one]], field_id) || 0
+    if (form.written) return form.written.map((field_id) => ({ field_id, salary: said(state, field_id) }))
+    const shown = isHidden ? undefined : earnings.on(about, about.staff_id, sent)
     const other = state === 'probation' ? 'regular' : 'probation'
-    const before = current(about, about.staff_id, day)
-    const known = isHidden ? (before?.[LISTS[state]] ?? []) : []
-    const items = new Set([...form.probation_item, ...form.regular_item, ...known].map((one) => one.field_id))
-    const amount = (field_id: number) => {
-      const earned = (one: State) => amountIn(before?.[LISTS[one]], field_id) || 0
-      const said = (one: State) => amountIn(form[LISTS[one]], field_id) || 0
-      if (said(state) !== earned(state) && (said(state) || !isHidden)) return said(state)
-      return said(other) && said(other) !== earned(other) ? said(other) : earned(state)
-    }
-    return {
-      state,
-      pay_confirm_template_id: (isHidden && before?.pay_confirm_template_id) || form.pay_confirm_template_id,
-      items: [...items].map((field_id) => ({ field_id, salary: amount(field_id) })),
+    return EARNED.flatMap(({ field_id }) => {
+      const isNew = (one: State) =>
+        form[LISTS[one]].some((item) => item.field_id === field_id) &&
+        said(one, field_id) !== (amountIn(shown?.[LISTS[one]], field_id) || 0)
+      const list = [state, other].find((one) => isNew(one as State)) as State | undefined
+      return list ? [{ field_id, salary: said(list, field_id) }] : []
+    })
+  }
+
+  /** Refuses what would change nothing, though it looks as if it did. */
+  function checkEffect(about: Staff, state: State, written: readonly Amount[], day: string) {
+    if (!written.length) refuse('请填写调整后的金额')
+    checkSinceEntry(about, '生效日期', day)
+    const since = earnings.since(about, about.staff_id, day)
+    for (const { field_id } of written) {
+      const later = since.findLast(({ change }) => `${state}_${field_id}` in change)
+      if (later) refuse(`${itemName(field_id)}自${later.from}起已有调整，生效日期不能早于该日`)
     }
   }
 
@@ -238,7 +182,7 @@ export function openSalaries(house: House, employees: Employees) {
     if (approvals.store.isRunning(ApprovalType.salarySetting, staff.staff_id))
       refuse(`${staff.real_name}的定薪正在审批中`)
   }
-  const undone = (staff_approval_id: number, me: Staff) => undo(me, { staff_approval_id })
+  const undone = (staff_approval_id: number, me: Staff) => earnings.undo(me, staff_approval_id)
 
   const setting = approvals.register({
     type: ApprovalType.salarySetting,
@@ -250,16 +194,21 @@ export function openSalaries(house: House, employees: Employees) {
         me,
         (about) => {
           checkUnpaid(about)
+          if (![...form.probation_item, ...form.regular_item].some(earns)) refuse('请填写定薪金额')
           return [['entry_date', '入职日期', about.entry_date]]
         },
         (_, named) => ({ probation: named(form.probation_item), regular: named(form.regular_item) }),
       ),
     // He has earned it since he came.
-    approved: (staff_approval_id, { applicant: staff_id, ...form }, me) => {
+    approved: (cause, { applicant: staff_id, pay_confirm_template_id: template, written, ...form }, me) => {
       const { entry_date } = people.staff(staff_id)!
       const today = clock.today()
-      const change_salary_date = isDay(entry_date) && entry_date < today ? entry_date : today
-      write(me, { ...form, staff_id, staff_approval_id, change_salary_date })
+      const from = isDay(entry_date) && entry_date < today ? entry_date : today
+      // A form shows one list only, so nobody has written the zeros of the other.
+      const lists = STATES.filter((state) => form[LISTS[state]].some(earns)).map((state) =>
+        payOf(state, written ? form[LISTS[state]].filter(earns) : form[LISTS[state]]),
+      )
+      earnings.write(me, staff_id, { from, cause, change: Object.assign({ template }, ...lists) })
     },
     undone,
   })
@@ -287,61 +236,43 @@ export function openSalaries(house: House, employees: Employees) {
           ['change_salary_date', '生效日期', form.change_salary_date],
         ],
         (about, named) => {
+          const { change_salary_date: day } = form
           const isHidden = !mayKnow(me, about.staff_id)
-          const filled = { day: form.change_salary_date, sent: clock.today(), isHidden }
-          const { state, items } = changed(form, about, filled)
-          // Who asks reads this as well, and is told no amounts in this way.
-          const said = STATES.flatMap((one) => form[LISTS[one]]).filter(({ salary }) => salary)
-          const after = named(isHidden ? said : items)
+          const sent = clock.today()
+          const state = stateFor(about, day, sent)
+          const written = writtenIn(form, about, state, { sent, isHidden })
+          checkEffect(about, state, written, day)
+          const before = isHidden ? [] : (earnings.on(me, about.staff_id, day)?.[LISTS[state]] ?? [])
+          const after = named([...written, ...before])
+          const isWritten = (id: number) => written.some(({ field_id }) => field_id === id)
           return {
+            written,
             is_hidden: Number(isHidden),
             employee_status: state === 'probation' ? PROBATION : REGULAR,
+            // Who asks reads this as well, and is told no amounts in this way.
             [`${state}_after`]: isHidden
-              ? after.map((one) => ({ ...one, salary: one.salary || '不变' }))
+              ? after.map((one) => (isWritten(one.field_id) ? one : { ...one, salary: '不变' }))
               : after,
           }
         },
       ),
     from: ({ change_salary_date }) => change_salary_date,
-    approved: (staff_approval_id, { applicant: staff_id, ...form }, me) => {
-      const { change_salary_date: day } = form
-      const asked = approvals.store.get(staff_approval_id)
-      const { state, items, ...more } = changed({ ...form, applicant: staff_id }, people.staff(staff_id)!, {
-        day,
-        sent: asked?.create_time.slice(0, 10) ?? clock.today(),
-        isHidden: Boolean(asked?.details.is_hidden ?? !mayKnow(me, staff_id)),
-      })
-      const lists = { probation_item: [], regular_item: [], [LISTS[state]]: items }
-      write(me, { ...form, ...more, ...lists, staff_id, staff_approval_id })
+    approved: (cause, form, me) => {
+      const { applicant: staff_id, change_salary_date: from, pay_confirm_template_id: template } = form
+      const about = people.staff(staff_id)!
+      const asked = approvals.store.get(cause)
+      const sent = asked?.create_time.slice(0, 10) ?? clock.today()
+      const isHidden = Boolean(asked?.details.is_hidden ?? !mayKnow(me, staff_id))
+      const state = stateFor(about, from, sent)
+      const written =
+        (asked?.details.written as Amount[] | undefined) ?? writtenIn(form, about, state, { sent, isHidden })
+      // Who didn't see his template hasn't chosen another.
+      const change = { ...payOf(state, written), ...(!isHidden && { template }) }
+      earnings.write(me, staff_id, { from, cause, change })
     },
     undone,
   })
 
-  service.steps('salaries', [
-    () => {
-      // The newest employee is still to get his.
-      const staff = people.everybody().toSorted((a, b) => a.entry_date.localeCompare(b.entry_date))
-      staff.slice(0, -1).forEach((one, rank) => {
-        const [{ pay_confirm_template_id } = refuse('没有定薪模板')] = templates.all(one)
-        const amounts = [12_000, 5_000, 2_000, 500].map((salary, index) => ({
-          field_id: index + 1,
-          salary: index < 2 ? salary - rank * 100 : salary,
-        }))
-        salaries.add(one, {
-          staff_id: one.staff_id,
-          pay_confirm_template_id,
-          change_salary_date: one.entry_date,
-          change_salary_reason: FIRST_SALARY,
-          remarks: '',
-          probation_item: amounts.map((item) => ({ ...item, salary: item.salary * 0.8 })),
-          regular_item: amounts,
-          staff_approval_id: 0,
-          staff_abnormal_record_id: 0,
-          until: '',
-        })
-      })
-    },
-  ])
   // The windows in which the personnel department sets salaries.
   const { get, post } = service.for('staff_roster')
   const windows = {
@@ -363,7 +294,7 @@ export function openSalaries(house: House, employees: Employees) {
   })
   get(windows.change, { staff_id: num }, (me, { staff_id }) => {
     const about = employee(me, staff_id)
-    const now = current(me, staff_id) ?? refuse(`${about.real_name}还未定薪，请先定薪`)
+    const now = earnings.on(me, staff_id) ?? refuse(`${about.real_name}还未定薪，请先定薪`)
     const { pay_confirm_template_id, probation_item, regular_item } = now
     return {
       info: {
@@ -371,7 +302,7 @@ export function openSalaries(house: House, employees: Employees) {
         ...{ pay_confirm_template_id, probation_item, regular_item },
         to_formal_time: employees.one(me, staff_id).to_formal_time,
       },
-      template_list: templates.offered(me),
+      template_list: templates.offered(me).map(offeredTo(now)),
     }
   })
   for (const [path, request, done] of [
@@ -393,39 +324,39 @@ export function openSalaries(house: House, employees: Employees) {
 
   return {
     mayKnow,
-    /** What somebody earns in a month on probation and after it, in words; empty where it isn't set. */
+    isMonthly: earnings.isMonthly,
+    /** What somebody earns in a month on probation and after it, in words; empty where nobody has agreed on it. */
     wages(me: Reader, staff_id: number) {
-      const now = current(me, staff_id)
-      return { probation_salary: inWords(now?.probation_item), regular_salary: inWords(now?.regular_item) }
-    },
-    /** What somebody earned on a day, item by item. */
-    earned(staff: Staff, day: string) {
-      const then = current(staff, staff.staff_id, day)
-      const isSet = then?.regular_item.some(({ salary }) => salary)
-      return (stateOn(staff, day) === 'probation' || !isSet ? then?.probation_item : then?.regular_item) ?? []
-    },
-    /** What was settled as a sum stands for the first item, and the rest stays to be set. */
-    agree(
-      me: Reader,
-      { staff_id, day, staff_abnormal_record_id = 0, ...sums }: Agreed & { [state in State]?: string },
-    ) {
-      const before = current(me, staff_id, day)
-      const template = templates.offered(me)[0]!
-      const listOf = (state: State) => {
-        const sum = sumIn(sums[state])
-        const known = before?.[LISTS[state]] ?? []
-        if (!sum || sum === totalOf(known.map(({ salary }) => salary))) return []
-        const items = known.length ? known : template.template_item
-        return items.map(({ field_id }, at) => ({ field_id, salary: at ? 0 : sum }))
+      const now = earnings.on(me, staff_id)
+      const isRegular = earnings.stateOn(people.staff(staff_id)!, clock.today()) === 'regular'
+      return {
+        probation_salary: inWords(now?.probation_item),
+        regular_salary: now?.isAgreed || isRegular ? inWords(now?.regular_item) : '',
       }
-      const lists = { probation_item: listOf('probation'), regular_item: listOf('regular') }
-      const { pay_confirm_template_id } = before ?? template
-      const about = { staff_id, pay_confirm_template_id, change_salary_date: day, staff_abnormal_record_id }
-      const change_salary_reason = staff_abnormal_record_id ? AFTER_PROBATION : FIRST_SALARY
-      if (STATES.some((state) => lists[LISTS[state]].length))
-        write(me, { ...lists, ...about, change_salary_reason })
     },
-    undo,
+    /** What somebody earned by the month on a day, item by item. */
+    earned(staff: Staff, day: string): Amount[] {
+      if (staff.entry_date > day || !earnings.isMonthly(staff.staff_id)) return []
+      const then = earnings.on(staff, staff.staff_id, day)
+      return (then?.[LISTS[earnings.stateOn(staff, day)]] ?? []).filter(earns)
+    },
+    /** What was settled as a sum is all that he earns, and stands for the first item. */
+    agree(me: Reader, { staff_id, day: from, cause = 0, ...sums }: Agreed & { [state in State]?: string }) {
+      const before = earnings.on(me, staff_id, from)
+      const template = templates.offered(me)[0]!
+      const agreed = STATES.flatMap((state) => {
+        const sum = sumIn(sums[state])
+        const known = (before?.[LISTS[state]] ?? []).filter(earns)
+        const isKnown = state === 'probation' || before?.isAgreed
+        if (!sum || (isKnown && sum === totalOf(known.map(({ salary }) => salary)))) return []
+        const [{ field_id } = refuse('请选择定薪项')] = [...known, ...template.template_item]
+        return [payOf(state, [...known.map((one) => ({ ...one, salary: 0 })), { field_id, salary: sum }])]
+      })
+      if (!agreed.length) return
+      const chosen = before ? {} : { template: template.pay_confirm_template_id }
+      earnings.write(me, staff_id, { from, cause, change: Object.assign(chosen, ...agreed) })
+    },
+    undo: earnings.undo,
   }
 }
 export type Salaries = ReturnType<typeof openSalaries>

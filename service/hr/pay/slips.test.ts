@@ -136,7 +136,7 @@ it('pays what was set on the last day of the month, less the tax on what insuran
   const change = 'desktop/hr.StaffChangeSalary/handleChangeSalary'
   const { info } = (await personnel.get(change, { staff_id: me.staff_id })).data as { info: object }
   const raise = { staff_id: me.staff_id, change_salary_reason: 151, change_salary_date: '2026-03-20' }
-  const item = JSON.stringify([{ field_id: 1, salary: 20_000 }])
+  const item = JSON.stringify([20_000, 0, 0, 0].map((salary, at) => ({ field_id: at + 1, salary })))
   await personnel.post(change, { ...info, ...raise, probation_item: item, regular_item: item })
   house.to('2026-04-02')
   const [{ encry_relation_id: id }] = (await notices(me)) as [Notice]

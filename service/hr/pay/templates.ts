@@ -17,7 +17,7 @@ const ticked = pipe(
   json(array(object({ field_id: num, check: orNum() }))),
   transform((items) => items.filter(({ check }) => check).map(({ field_id }) => ({ field_id }))),
 )
-const withNames = (items: readonly { field_id: number }[]) =>
+export const withNames = (items: readonly { field_id: number }[]) =>
   items.map(({ field_id }) => ({ id: field_id, field_id, name: itemName(field_id) }))
 
 /** Which pay items are set together when somebody's salary is. */
@@ -95,3 +95,4 @@ export function openSalaryTemplates(house: House) {
     offered: (me: Reader) => all(me).toSorted((a, b) => b.used - a.used),
   }
 }
+export type SalaryTemplates = ReturnType<typeof openSalaryTemplates>

@@ -1,16 +1,11 @@
 import type { Member } from '../../frame.ts'
-import type { House } from '../../house.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { Salaries } from '../pay/salaries.ts'
 
-/** Pay is agreed by the month; others have a rate of the day or hour. */
-const MONTHLY = 1
-
 /** What personnel files say of the blanks in contracts, by their keys; empty where they say nothing. */
-export function openBlanks({ people }: House, employees: Employees, salaries: Salaries) {
+export function openBlanks(employees: Employees, salaries: Salaries) {
   function pay(me: Reader, staff_id: number) {
-    const isMonthly = (people.salaryTypeOf(staff_id) || MONTHLY) === MONTHLY
-    if (!isMonthly || !salaries.mayKnow(me, staff_id)) return ''
+    if (!salaries.isMonthly(staff_id) || !salaries.mayKnow(me, staff_id)) return ''
     const { regular_salary, probation_salary } = salaries.wages(me, staff_id)
     return regular_salary || probation_salary
   }

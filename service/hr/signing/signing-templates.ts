@@ -24,7 +24,7 @@ export function openContractTemplates(
   { employees, salaries }: { employees: Employees; salaries: Salaries },
 ) {
   const { service, people, options } = house
-  const knownOf = openBlanks(house, employees, salaries)
+  const knownOf = openBlanks(employees, salaries)
 
   const store = records(house, 'contract_templates', {
     id: 'contract_template_id',
