@@ -194,7 +194,10 @@ export const sendChangeSalaryApprovalV2 = sendBy('sendChangeSalaryApprovalV2')
 interface StaffSalaryTemplate {
   pay_confirm_template_id: Id
   template_name: string
-  /** With what the employee earns: `value1` on probation, `value2` after it; empty where nothing is known. */
+  /**
+   * With what the employee earns, also besides the template: `value1` on probation, `value2` after it; empty where
+   * nothing is known.
+   */
   template_item: { field_id: Id; name: string; value1: Id; value2: Id }[]
 }
 export interface SalaryInfo {
@@ -202,7 +205,8 @@ export interface SalaryInfo {
   info: { pay_confirm_template_id: Id; employee_status: Id; employee_status_cn: string }
   template_list: StaffSalaryTemplate[]
 }
-export const getStaffChangeSalaryInfo = (body: { staff_id: Id }) =>
+/** What he earns today, or on the day from which a change is to count. */
+export const getStaffChangeSalaryInfo = (body: { staff_id: Id; change_salary_date?: string }) =>
   httpPost<SalaryInfo>(`/${base}/GetStaffChangeSalaryInfo`, body)
 
 /** Making a request again. */

@@ -22,11 +22,19 @@ const formOf = (page: Component) => {
   return form as RequestForm<Record<string, unknown>>
 }
 
-const item = { field_id: 4, name: '餐补', value1: '', value2: 500 }
-const pay = {
+/** Of somebody who earns so much, and 500 for his meals. */
+const payOf = (basic: number) => ({
   info: { pay_confirm_template_id: 1, employee_status: 53 },
-  template_list: [{ pay_confirm_template_id: 1, template_name: '标准薪资', template_item: [item] }],
-}
+  template_list: [
+    {
+      ...{ pay_confirm_template_id: 1, template_name: '标准薪资' },
+      template_item: [
+        { field_id: 1, name: '基本工资', value1: '', value2: basic },
+        { field_id: 4, name: '餐补', value1: '', value2: 500 },
+      ],
+    },
+  ],
+})
 const name = (id: number, name: string, pid = 0) => ({ id, name, pid })
 
 it.each<[string, Component, record: object, known: Partial<Filling<object>>, sent: object]>([
@@ -60,8 +68,12 @@ it.each<[string, Component, record: object, known: Partial<Filling<object>>, sen
     'a raise',
     salaryChange,
     { pay_confirm_template_id: 1, regular: { 4: 600 } },
-    { settings: {}, answers: { pay } },
-    { probation_item: '[{"field_id":4,"salary":0}]', regular_item: '[{"field_id":4,"salary":600}]' },
+    { settings: {}, answers: { pay: payOf(9100) } },
+    {
+      probation_item: '[{"field_id":1,"salary":0},{"field_id":4,"salary":0}]',
+      regular_item: '[{"field_id":1,"salary":9100},{"field_id":4,"salary":600}]',
+      written: '4',
+    },
   ],
 ])('makes %s again as it was sent', (_, page, own, known, sent) => {
   const form = formOf(page)
@@ -74,6 +86,20 @@ it.each<[string, Component, record: object, known: Partial<Filling<object>>, sen
   const again = filling(payload)
   form.restore!(again)
   expect(form.payload!(again)).toEqual(payload)
+})
+
+it('asks again for the raise alone, not for all that was earned then', () => {
+  const { defaults, payload, restore } = formOf(salaryChange)
+  const filling = (basic: number, record: object) =>
+    ({ settings: {}, answers: { pay: payOf(basic) }, record: { ...defaults(), ...record } }) as never
+  const refused = payload!(filling(9100, { pay_confirm_template_id: 1, regular: { 4: 600 } }))
+  // The service keeps ids as numbers.
+  const again = filling(20_000, { ...refused, written: [4] })
+  restore!(again)
+  expect(payload!(again)).toMatchObject({
+    regular_item: '[{"field_id":1,"salary":20000},{"field_id":4,"salary":600}]',
+    written: '4',
+  })
 })
 
 it.each<[string, Component, record: object]>([

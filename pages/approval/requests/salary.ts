@@ -1,6 +1,17 @@
 import type { Id } from '@bridge'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
-import { choice, date, dayOf, type Field, itemsOf, notes, own, radio, shown } from '@/kit/form/fields.ts'
+import {
+  choice,
+  date,
+  dayOf,
+  type Field,
+  itemsOf,
+  notes,
+  isEmpty,
+  own,
+  radio,
+  shown,
+} from '@/kit/form/fields.ts'
 import { StaffStatus, statusOn } from '@/kit/form/hr-options.ts'
 import {
   getStaffChangeSalaryInfo,
@@ -16,7 +27,10 @@ import { ApprovalType } from '../kinds.ts'
 
 interface Salary extends About {
   pay_confirm_template_id: Id
-  /** Amounts by pay item, while he is on probation and after it; only those of what he is on that day are asked for. */
+  /**
+   * Amounts by pay item, while he is on probation and after it: those that somebody wrote. Only those of what he is on
+   * that day are asked for.
+   */
   probation: Amounts
   regular: Amounts
   change_salary_reason?: Id
@@ -34,9 +48,13 @@ interface Answers {
 }
 type SalaryFilling = Filling<Salary, Answers>
 
-const STATES: Record<string, { key: 'probation' | 'regular'; name: string }> = {
-  [StaffStatus.probation]: { key: 'probation', name: '试用期' },
-  [StaffStatus.regular]: { key: 'regular', name: '转正后' },
+const STATES: Record<string, { key: 'probation' | 'regular'; value: 'value1' | 'value2'; name: string }> = {
+  [StaffStatus.probation]: { key: 'probation', value: 'value1', name: '试用期' },
+  [StaffStatus.regular]: { key: 'regular', value: 'value2', name: '转正后' },
+}
+const stateOf = ({ record, answers }: SalaryFilling) => {
+  const { employee_status = '' } = answers.pay?.info ?? {}
+  return STATES[String(statusOn({ ...answers.who, employee_status }, record.change_salary_date))]
 }
 const must = { required: true }
 const amounts = own(AmountsInput)
@@ -44,16 +62,35 @@ const templateOf = ({ record, answers }: SalaryFilling) =>
   answers.pay?.template_list.find(
     (one) => String(one.pay_confirm_template_id) === String(record.pay_confirm_template_id),
   )
-const sentItems = (filling: SalaryFilling, amounts: Amounts) =>
+const itemsIn = (filling: SalaryFilling) => templateOf(filling)?.template_item ?? []
+const sentItems = (filling: SalaryFilling, amounts: Amounts, value: 'value1' | 'value2') =>
   JSON.stringify(
-    (templateOf(filling)?.template_item ?? []).map(({ field_id }) => ({
+    itemsIn(filling).map(({ field_id, [value]: earned }) => ({
       field_id,
-      salary: Number(amounts[field_id]) || 0,
+      salary: Number(isEmpty(amounts[field_id]) ? earned : amounts[field_id]) || 0,
     })),
   )
-const fromItems = (items: unknown): Amounts =>
+/** For which items another amount was written than he earns anyway. */
+function writtenItems(filling: SalaryFilling) {
+  const state = stateOf(filling)
+  if (!state) return ''
+  const amounts = filling.record[state.key]
+  return itemsIn(filling)
+    .filter(({ field_id, [state.value]: earned }) => {
+      const amount = amounts[field_id]
+      return !isEmpty(amount) && (isEmpty(earned) || Number(amount) !== Number(earned))
+    })
+    .map(({ field_id }) => field_id)
+    .join()
+}
+/** What an earlier request or a draft asked for; one that doesn't say so comes back whole. */
+const fromItems = (items: unknown, written: unknown): Amounts =>
   Object.fromEntries(
-    itemsOf<{ field_id: Id; salary: Id }>(items).map(({ field_id, salary }) => [field_id, salary]),
+    itemsOf<{ field_id: Id; salary: Id }>(items)
+      .filter(
+        ({ field_id }) => written === undefined || String(written).split(',').includes(String(field_id)),
+      )
+      .map(({ field_id, salary }) => [field_id, salary]),
   )
 
 /** What a new employee earns and what somebody earns from some day on are asked for alike. */
@@ -88,26 +125,24 @@ const salaryForm = (
     asks: {
       who: knownOf(kind.type, ({ applicant }) => applicant),
       pay: {
-        of: ({ record: { applicant } }) => (applicant ? { staff_id: applicant } : undefined),
+        of: ({ record: { applicant: staff_id, change_salary_date } }) =>
+          staff_id ? { staff_id, ...(change_salary_date && { change_salary_date }) } : undefined,
         ask: getStaffChangeSalaryInfo,
         take({ info, template_list }, { record }) {
-          const items = template_list.flatMap(({ template_item }) => template_item)
-          const earned = (value: 'value1' | 'value2') =>
-            Object.fromEntries(items.map((item) => [item.field_id, item[value]]))
           record.pay_confirm_template_id ||=
             info.pay_confirm_template_id || (template_list[0]?.pay_confirm_template_id ?? '')
-          record.probation = { ...earned('value1'), ...record.probation }
-          record.regular = { ...earned('value2'), ...record.regular }
         },
       },
     },
     fields(filling) {
-      const { answers, settings, record } = filling
-      const { employee_status = '' } = answers.pay?.info ?? {}
-      const who = { ...answers.who, employee_status }
-      const state = STATES[String(statusOn(who, record.change_salary_date))]
+      const { answers, settings } = filling
+      const state = stateOf(filling)
       const templates = optionsFrom(answers.pay?.template_list, 'pay_confirm_template_id', 'template_name')
-      const items = optionsFrom(templateOf(filling)?.template_item, 'field_id', 'name')
+      const items = itemsIn(filling).map((item) => ({
+        value: item.field_id,
+        label: item.name,
+        note: state && String(item[state.value]),
+      }))
       return [
         applicant(filling, {
           ...(label && { label }),
@@ -130,9 +165,13 @@ const salaryForm = (
       ]
     },
     restore({ record }) {
-      const sent = record as { probation_item?: unknown; regular_item?: unknown }
-      record.probation = { ...fromItems(sent.probation_item), ...record.probation }
-      record.regular = { ...fromItems(sent.regular_item), ...record.regular }
+      const { probation_item, regular_item, written } = record as {
+        probation_item?: unknown
+        regular_item?: unknown
+        written?: unknown
+      }
+      record.probation = { ...fromItems(probation_item, written), ...record.probation }
+      record.regular = { ...fromItems(regular_item, written), ...record.regular }
     },
     flow: ({ record: { applicant: staff_id } }) => ({ staff_id }),
     leaders: ({ record: { applicant: staff_id } }) => (staff_id ? { staff_id } : undefined),
@@ -140,8 +179,9 @@ const salaryForm = (
       const { probation, regular, ...record } = filling.record
       return {
         ...record,
-        probation_item: sentItems(filling, probation),
-        regular_item: sentItems(filling, regular),
+        probation_item: sentItems(filling, probation, 'value1'),
+        regular_item: sentItems(filling, regular, 'value2'),
+        written: writtenItems(filling),
       }
     },
   })

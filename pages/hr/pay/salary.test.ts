@@ -34,6 +34,9 @@ it('sends what was written, and leaves the rest as it was, in cents', () => {
   expect(changed).toMatchObject({ try_after_change_wages: '', formal_after_change_wages: '10000.3' })
   expect(amounts(changed.regular_item)).toEqual([10000.1, 0.2, 0])
   expect(amounts(changed.probation_item)).toEqual([8000, 0, 0])
+  // Also 0 is an amount, and so is what he earns already.
+  expect(changed.written).toBe('3')
+  expect(sentSalary(salary({ regular: { 2: 0.2, 4: 1 } }), templates, regular, before).written).toBe('2')
 
   // Somebody on probation earns it from a day on which he won't be any more.
   const later = salary({ probation: { 1: 12000 }, change_salary_date: '2099-04-01' })

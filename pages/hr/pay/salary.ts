@@ -71,7 +71,10 @@ export function applyLevel(salary: SalaryChangeRecord, levels: readonly SalaryLe
 const amountIn = (list: readonly ItemAmount[], field_id: Id) =>
   Number(list.find((item) => same(item.field_id, field_id))?.salary) || 0
 
-/** What is sent of a salary. What nobody has written stays as it was `before`, in the total too. */
+/**
+ * What is sent of a salary. The lists hold all items, and `written` says for which of them somebody wrote an amount: the
+ * others stay as they are, whatever that is by then.
+ */
 export function sentSalary(
   { probation, regular, level_id, note: _, ...salary }: SalaryChangeRecord,
   templates: readonly OfferedTemplate[],
@@ -101,6 +104,10 @@ export function sentSalary(
     formal_after_change_wages: total('regular'),
     probation_item: JSON.stringify(lists.probation_item),
     regular_item: JSON.stringify(lists.regular_item),
+    written: items
+      .map(({ field_id }) => field_id)
+      .filter((field_id) => !isEmpty(asked[field_id]))
+      .join(),
   }
 }
 
