@@ -156,7 +156,8 @@ it('sets a salary by a template once those have agreed who must, and changes it 
     const { staff_approval_id } = data[0]!
     await decider.post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 1 })
   }
-  await wages.getByText('12600.50').waitFor()
+  // What she gets for her meals goes on after her probation, for which only the level was agreed on.
+  await expect.poll(() => wages.getByText('12600.50').count()).toBe(2)
   await client.screenshot(main, 'pay-wages')
   await main.getByRole('button', { name: '关闭此对话框' }).click()
 
