@@ -171,7 +171,7 @@ export const fileParts = {
 /**
  * All else that is kept of each employee. A new field is written down here and nowhere else:
  *
- *     driving_licence: { part: 'base', ...date('驾驶证有效日期') },
+ *     driving_licence: { part: 'base', ...dateField('驾驶证有效日期') },
  *
  * Files store it, show it and let it be changed, lists and workbooks have a column for it, and candidates are asked for
  * it, unless it is the department's to know.
