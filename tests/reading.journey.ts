@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { messages, session, write } from './chat.ts'
+import { input, messages, session, write } from './chat.ts'
 import { type Client, people, type Phone, Service, until } from './client.ts'
 import { beforeJourneys } from './shared.ts'
 
@@ -91,6 +91,52 @@ it('moves no text when something comes, also while an own message could not be s
   await page.unroute('**/mit.chat/send')
 })
 
+it('follows the end whatever the list does by itself, until the person takes it back in his way', async () => {
+  const list = messages(page).locator('.list')
+  const { x, y, width, height } = (await list.boundingBox())!
+  const middle = [x + width / 2, y + height / 2] as const
+  const toEnd = async () => {
+    await page.mouse.move(...middle)
+    await page.mouse.wheel(0, 100_000)
+    await expect.poll(() => fromEnd(page)).toBeLessThan(2)
+  }
+  const news = messages(page).getByRole('button', { name: '1条新消息' })
+
+  // As when something turns out lower than it was thought to be, while something else grows.
+  await toEnd()
+  await page.mouse.click(...middle)
+  await page.keyboard.press('End')
+  await list.evaluate((one) => (one.scrollTop -= 60))
+  await page.waitForTimeout(100)
+  await say('一句')
+  await messages(page).getByText('一句', { exact: true }).waitFor()
+  await expect.poll(() => fromEnd(page)).toBeLessThan(2)
+
+  const ways: Record<string, () => Promise<void>> = {
+    'a key': async () => {
+      await page.mouse.click(...middle)
+      await page.keyboard.press('PageUp')
+    },
+    'text that he selects': async () => {
+      await page.mouse.move(x + 100, y + height - 40)
+      await page.mouse.down()
+      await page.mouse.move(x + 120, y + height / 2, { steps: 5 })
+      await page.mouse.move(x + 120, y - 20, { steps: 5 })
+      await expect.poll(() => fromEnd(page)).toBeGreaterThan(100)
+      await page.mouse.up()
+    },
+  }
+  for (const [way, goBack] of Object.entries(ways)) {
+    await toEnd()
+    await goBack()
+    await expect.poll(() => fromEnd(page), { message: way }).toBeGreaterThan(50)
+    await say('又一句')
+    await news.waitFor()
+  }
+  await toEnd()
+  await news.waitFor({ state: 'detached' })
+})
+
 it('comes back where the person was, after another module', async () => {
   await back(page, 400)
   await expect.poll(() => fromEnd(page)).toBeGreaterThan(390)
@@ -101,6 +147,9 @@ it('comes back where the person was, after another module', async () => {
   await page.getByText('消息', { exact: true }).first().click()
   await messages(page).waitFor()
   await expect.poll(() => inView(page)).toEqual(before)
+  await page.keyboard.type('ok ')
+  expect(await input(page).innerText()).toBe('ok ')
+  await input(page).fill('')
 })
 
 it.each([3, 50])('leads to a message %i pages back, and shows each message once', async (back) => {
