@@ -61,9 +61,6 @@ it('sends a link, a mention, a pasted picture and a file, and the other side ope
   await text.waitFor()
   expect(await text.locator('.text').innerText()).toBe('见https://velqa.example/plan，@林晓峰 请看')
   expect(await text.locator('.mention').innerText()).toBe('@林晓峰')
-  await text.getByRole('link').click()
-  await until('the link to open', () => his!.opened.includes('https://velqa.example/plan'))
-
   const picture = messages(he).getByRole('img', { name: '图片' }).last()
   await until('the picture', () => isShown(picture))
   await expect
@@ -73,15 +70,25 @@ it('sends a link, a mention, a pasted picture and a file, and the other side ope
         .evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop),
     )
     .toBeLessThan(2)
+  await text.getByRole('link').click()
+  await until('the link to open', () => his!.opened.includes('https://velqa.example/plan'))
+
+  // Whatever he looks at, he can go on writing where he was.
+  await type(he, '好的，看完')
+  await he.keyboard.press('ArrowLeft')
   await picture.click()
   const large = he.locator('.el-image-viewer__img')
   await until('the picture in the viewer', () => isShown(large))
   await he.keyboard.press('Escape')
   await large.waitFor({ state: 'detached' })
+  await he.keyboard.type('ok ')
 
   await messages(he).getByRole('button', { name: '季度报告.txt' }).click()
   const opened = await until('the file to open', () => his!.opened.find((one) => one.endsWith('.txt')))
   expect(readFileSync(opened, 'utf8')).toBe('一切顺利')
+  await he.keyboard.type('再')
+  expect(await input(he).innerText()).toBe('好的，看ok 再完')
+  await input(he).fill('')
 })
 
 it('takes a message back, and lets its writer say it better', async () => {

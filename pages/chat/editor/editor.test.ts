@@ -106,7 +106,7 @@ describe('the clipboard', () => {
 
   it('takes text line by line', () => {
     const editor = edit([text('>')])
-    editor.commands.focus('end')
+    editor.commands.setTextSelection(editor.state.doc.content.size)
     editor.view.pasteText('a <i>\n\nb', paste)
     expect(sent(editor)).toEqual(['>a <i>\nb'])
   })
@@ -121,7 +121,7 @@ describe('the clipboard', () => {
     const html = `<p data-pm-slice="0 0 []">${editor.view.dom.innerHTML.replace(/^<p>|<\/p>$/g, '')}</p>`
     files.delete('elsewhere.pdf')
     const other = edit([text('好')])
-    other.commands.focus('end')
+    other.commands.setTextSelection(other.state.doc.content.size)
     other.view.pasteHTML(html, paste)
     expect(sent(other)).toEqual(['好@李明 → 7', '[here.pdf]', ' !'])
   })

@@ -1,4 +1,4 @@
-import { Extension, Node, type NodeConfig } from '@tiptap/core'
+import { Extension, Node, type NodeConfig, resolveFocusPosition } from '@tiptap/core'
 import { history, redo, undo } from '@tiptap/pm/history'
 import { sizeText } from '@/kit/files/stored-files.ts'
 import { fileBadgeColor, fileBadgeLetter } from './badges.ts'
@@ -34,6 +34,29 @@ const Undo = Extension.create({
     const run = (command: typeof undo) => () => command(this.editor.state, this.editor.view.dispatch)
     return { 'Mod-z': run(undo), 'Mod-y': run(redo), 'Shift-Mod-z': run(redo) }
   },
+})
+
+/**
+ * The command of that name, which waits for the next frame otherwise: what is typed until then would go nowhere. The
+ * commands that come along with it end first.
+ */
+const Focus = Extension.create({
+  name: 'focus',
+  addCommands: () => ({
+    focus:
+      (position, { scrollIntoView = true } = {}) =>
+      ({ editor, tr, dispatch }) => {
+        const cursor = resolveFocusPosition(tr.doc, position)
+        if (dispatch && cursor) tr.setSelection(cursor)
+        if (dispatch)
+          queueMicrotask(() => {
+            if (editor.isDestroyed) return
+            editor.view.focus()
+            if (scrollIntoView) editor.commands.scrollIntoView()
+          })
+        return true
+      },
+  }),
 })
 
 /** The cursor passes over it as one, and it is deleted whole. */
@@ -93,5 +116,5 @@ const Image = atom({
 })
 
 /** Lines of text in which people can be mentioned, and nothing else. */
-export const textExtensions = () => [Document, Paragraph, Text, HardBreak, Undo, Mention]
+export const textExtensions = () => [Document, Paragraph, Text, HardBreak, Undo, Focus, Mention]
 export const chatEditorExtensions = () => [...textExtensions(), FileCard, Image]

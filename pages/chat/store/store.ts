@@ -29,6 +29,7 @@ import { me, openSession, patchSession, chatState } from './state.ts'
 
 /** What the input lets others do to it. The input registers itself as `chat.editor` while it is mounted. */
 export interface ChatEditor {
+  /** The cursor goes where it was. */
   focus(): void
   /** Appends text at the end. */
   insertText(text: string): void
