@@ -3,7 +3,7 @@ import { paging, selectPage } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText, text } from '../input.ts'
 import type { Approvals } from './approvals.ts'
-import { ApprovalStatus, PlaceStatus, APPROVAL_STATUS_NAMES } from './codes.ts'
+import { ApprovalStatus, ApprovalType, PlaceStatus, APPROVAL_STATUS_NAMES } from './codes.ts'
 import { monthCount } from './month.ts'
 import { type FilledLine, question } from './store.ts'
 
@@ -46,6 +46,8 @@ interface Row {
   approval_status: ApprovalStatus
   flow_id: number
   lines: string
+  /** Of expenses: their items. */
+  items: string | null
   create_time: string
   finish_time: string
 }
@@ -107,7 +109,8 @@ export function approvalLists(house: House, approvals: Approvals) {
       db,
       {
         rows: `staff_approval_id, approval_type, template_id, approval_name, approval_no, approval_title, promoter,
-          approval_status, flow_id, lines, create_time, finish_time`,
+          approval_status, flow_id, lines, create_time, finish_time,
+          IIF(approval_type = ${ApprovalType.expense}, details ->> 'approve_attr', NULL) AS items`,
         from: `approvals a WHERE ${where}`,
         order: 'a.staff_approval_id DESC',
       },
@@ -117,7 +120,7 @@ export function approvalLists(house: House, approvals: Approvals) {
     return { ...found, data: found.data.map((row) => present(me, row)) }
   }
 
-  function present(me: Member, { flow_id, lines: json, ...row }: Row) {
+  function present(me: Member, { flow_id, lines: json, items, ...row }: Row) {
     const promoter = people.staff(row.promoter)
     const { approval_title, lines } = question(
       { approval_title: row.approval_title, lines: JSON.parse(json) as FilledLine[] },
@@ -155,6 +158,7 @@ export function approvalLists(house: House, approvals: Approvals) {
       depart_name: promoter?.depart_name ?? '',
       field_serialize: lines.map(([label]) => label),
       value_serialize: lines.map(([, value]) => value),
+      approve_attr: items === null ? undefined : (JSON.parse(items) as [label: string, value: unknown][][]),
       curr_approval_list: deciders.map((one) => ({
         staff_id: one.staff_id,
         real_name: name(one.staff_id),
@@ -185,7 +189,7 @@ export function approvalLists(house: House, approvals: Approvals) {
   service.get('desktop/approval.SelfApproval/getOptionalApprovalList', query, (me, input) =>
     find(me, among(idsIn('approvals a', MINE), HANDLED, COPIED), input),
   )
-  service.get(
+  const month = service.get(
     'desktop/approval.StaffApproval/myMonthCountApproval',
     { ...paging, approval_type: num, month: text },
     (me, { page, page_size, approval_type, month }) => {
@@ -207,4 +211,6 @@ export function approvalLists(house: House, approvals: Approvals) {
       }
     },
   )
+
+  return { find, month }
 }

@@ -45,6 +45,10 @@ it('adds spending up itself, and lets the deciders read what belongs to it', asy
     ],
     join_approval: { list: [{ staff_approval_id: earlier, approval_title: '萧逸辰的出差申请' }] },
   })
+  const asked = { approval_type: 366, month: '2026-03' }
+  expect((await applicant.get(call('myMonthCountApproval'), asked)).data).toMatchObject({
+    data: [{ approve_attr: [{ 1: ['报销金额(元)', 700.1] }, { 1: ['报销金额(元)', 300.2] }] }],
+  })
   expect(await see(mate, earlier)).toMatchObject({ approval_status: 329 })
   expect(await see(head, idOf(await claim(applicant, '999')))).toMatchObject({ node_List: { length: 2 } })
 })
