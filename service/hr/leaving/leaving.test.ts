@@ -117,6 +117,9 @@ it('leaves everything as it was when a resignation is given up or refused', asyn
   const { staff_id } = house.as(25)
   const before = all(staff_id)
   await resign(staff_id, { inherit_staff_id: house.as(27).staff_id })
+  expect((await personnel.get(call('confirmDimission'), { staff_id })).data).toMatchObject({
+    dimission_info: { inherit_staff_name: '萧逸辰' },
+  })
   const giveUp = (employee_status: number) =>
     personnel.post(call('giveUpDimission'), { staff_id, employee_status })
   expect((await giveUp(0)).msg).toBe('请选择员工状态')

@@ -302,6 +302,7 @@ export function openResignations(
       id_card: employee?.id_card ?? '',
       job: { job_name: known.named.job(me, employee?.job_id ?? 0) },
       is_black: employee?.is_black ?? 0,
+      inherit_staff_name: people.staff(one.inherit_staff_id)?.real_name ?? '',
       is_auto: Number(state === 'leaving'),
       approval_status: Number(staff_approval_id > 0),
       approval_status_type: approval?.approval_status ?? 0,
