@@ -84,7 +84,7 @@ export interface UploadedFile {
 export type Frame = { action: string } & Record<string, unknown>
 
 type Input<E extends ObjectEntries> = InferOutput<ObjectSchema<E, undefined>>
-type Handler<E extends ObjectEntries, M> = (me: M, input: Input<E>, files: UploadedFile[]) => unknown
+type Handler<E extends ObjectEntries, M, R = unknown> = (me: M, input: Input<E>, files: UploadedFile[]) => R
 
 /** What a call was given, as it is described; refuses what doesn't fit. */
 export function readInput<E extends ObjectEntries>(
@@ -202,18 +202,18 @@ export class Service {
   /** Makes the tables of a module, or brings those of an earlier version up to date. */
   steps = (module: string, steps: readonly SchemaStep[]) => runSteps(this.db, module, steps)
 
-  get = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
-    this.#add('GET', path, fields, handler as Handler<E, Member | null>, 'member')
+  get = <E extends ObjectEntries, R>(path: string, fields: E, handler: Handler<E, Member, R>) =>
+    this.#add('GET', path, fields, handler, 'member')
 
-  post = <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
-    this.#add('POST', path, fields, handler as Handler<E, Member | null>, 'member')
+  post = <E extends ObjectEntries, R>(path: string, fields: E, handler: Handler<E, Member, R>) =>
+    this.#add('POST', path, fields, handler, 'member')
 
   /** Calls for people who have a right: `service.for('staff_roster').post(…)`. */
   for = (right: Right) => {
     const guarded =
       (method: 'GET' | 'POST') =>
-      <E extends ObjectEntries>(path: string, fields: E, handler: Handler<E, Member>) =>
-        this.#add(method, path, fields, handler as Handler<E, Member | null>, 'member', right)
+      <E extends ObjectEntries, R>(path: string, fields: E, handler: Handler<E, Member, R>) =>
+        this.#add(method, path, fields, handler, 'member', right)
     return { get: guarded('GET'), post: guarded('POST') }
   }
 
@@ -229,20 +229,20 @@ export class Service {
   }
 
   /** A call that needs no session, such as signing in; who has one is known all the same. */
-  open = <E extends ObjectEntries>(
+  open = <E extends ObjectEntries, R>(
     method: 'GET' | 'POST',
     path: string,
     fields: E,
-    handler: Handler<E, Member | null>,
+    handler: Handler<E, Member | null, R>,
   ) => this.#add(method, path, fields, handler, 'anybody')
 
   /** A call for people who may not be in any company yet; `staff_id` and `customer_id` are then 0. */
-  personal = <E extends ObjectEntries>(
+  personal = <E extends ObjectEntries, R>(
     method: 'GET' | 'POST',
     path: string,
     fields: E,
-    handler: Handler<E, Member>,
-  ) => this.#add(method, path, fields, handler as Handler<E, Member | null>, 'account')
+    handler: Handler<E, Member, R>,
+  ) => this.#add(method, path, fields, handler, 'account')
 
   /** Sends a frame to every open window of the accounts, once the running call has succeeded. */
   push = (accounts: number | Iterable<number>, frame: Frame) => {
@@ -300,11 +300,12 @@ export class Service {
   /** How far a numbered call is, as long as it runs and says so. */
   progressOf = (call: Omit<Numbered, 'path'>) => this.#progress.get(callerOf(call))
 
-  #add<E extends ObjectEntries>(
+  /** Gives back what answers the call, so that a module can return it: `tests/replies.ts` compares its type. */
+  #add<E extends ObjectEntries, M extends Member | null, R>(
     method: 'GET' | 'POST',
     path: string,
     fields: E,
-    handler: Handler<E, Member | null>,
+    handler: Handler<E, M, R>,
     caller: Caller,
     right?: Right,
   ) {
@@ -322,7 +323,7 @@ export class Service {
         if (right && !this.may(me?.staff_id ?? 0, right)) refuse('您没有该操作的权限')
         // Some calls send nothing but a list.
         const checked = readInput(schema, Array.isArray(input) ? { list: input } : (input ?? {}))
-        const ask = () => handler(me, checked, files)
+        const ask = () => handler(me as M, checked, files)
         const call_number = isNumbered ? callNumber(input) : undefined
         const call = { staff_account_id: me?.staff_account_id ?? 0, path: normalisePath(path) }
         const work = call_number ? () => this.#once({ ...call, call_number }, ask) : ask
@@ -333,5 +334,6 @@ export class Service {
           : answer
       },
     })
+    return handler
   }
 }

@@ -73,20 +73,12 @@ it('never shows one person what another has begun in the same form', async () =>
     ...{ title: '食堂意见', is_anonymous: 1 },
   })
   const question = { questionnaire_type: 3, questionnaire_problem_name: '您的意见', questionnaire_list_id }
-  const [{ questionnaire_problem_id } = { questionnaire_problem_id: 0 }] = await maker.post<
-    { questionnaire_problem_id: number }[]
-  >(`${FORM}/batchSetProblem`, { data: [question] })
+  await maker.post(`${FORM}/batchSetProblem`, { data: [question] })
   const asked = await Promise.all(
     [people.employee, people.colleague].map(async (one) => whoIs(await service.phone(one))),
   )
   const staff_ids = asked.map(({ staff_id }) => staff_id).join()
-  await maker.post(`${FORM}/Release`, {
-    questionnaire_list_id,
-    range: 2,
-    staff_ids,
-    is_anonymous: 1,
-    is_modify: 1,
-  })
+  await maker.post(`${FORM}/Release`, { questionnaire_list_id, range: 2, staff_ids, is_anonymous: 1 })
   const { url } = await maker.post<{ url: string }>(`${FORM}/GetQuestionnaireUrl`, { questionnaire_list_id })
   const opinion = phone.getByLabel(/您的意见/)
   async function signIn(mobile: string) {
@@ -110,18 +102,8 @@ it('never shows one person what another has begun in the same form', async () =>
   expect(await opinion.inputValue()).toBe('菜太咸')
   await click(phone, '提交')
   await phone.getByText('已提交，谢谢').waitFor()
-
-  // His own still wait for him, unless he has answered on his computer since.
-  await phone.reload()
-  await click(phone, '换人填写')
-  await signIn(people.colleague)
-  expect(await opinion.inputValue()).toBe('很好')
-  const colleague = await service.phone(people.colleague)
-  const answer = JSON.stringify([{ questionnaire_problem_id, answer: '一般' }])
-  await colleague.post(`${FORM}/Answer`, { questionnaire_list_id, answer })
-  await phone.reload()
-  await signIn(people.colleague)
-  expect(await opinion.inputValue()).toBe('一般')
+  // His own still wait for him.
+  expect(await left(phone)).toHaveLength(1)
 })
 
 it('signs a contract with what stands in its fields, also after a reload', async () => {

@@ -77,7 +77,6 @@ export const getDirtyWords = () => httpGet<{ words: string }>(`${chat}/getDirtyW
 interface Emoji {
   emoji_id: number
   emoji_url: string
-  emoji_name?: string
   [more: string]: unknown
 }
 interface EmojiGroup {

@@ -64,7 +64,9 @@ export interface JournalPerson {
   staff_id: number
   real_name: string
   avatar?: string
-  is_read?: number
+}
+export interface JournalReader extends JournalPerson {
+  is_read: number
 }
 export interface JournalComment {
   journal_discuss_id: number
@@ -81,8 +83,8 @@ export interface JournalEntry {
   staff_id: number
   staff_name: string
   avatar: string
-  recipient: JournalPerson[]
-  recipient_cc: JournalPerson[]
+  recipient: JournalReader[]
+  recipient_cc: JournalReader[]
   form: JournalFormField[]
   praise: JournalPerson[]
   comment: JournalComment[]

@@ -144,4 +144,6 @@ export function deciding(house: House, approvals: Approvals) {
       return say('反馈成功')
     },
   )
+
+  return { show }
 }

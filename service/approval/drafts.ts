@@ -51,4 +51,6 @@ export function drafts(house: House, { kinds }: Approvals) {
   service.post('desktop/approval.StaffApproval/delDraft', { draft_id: num }, (me, { draft_id }) =>
     drafts.remove(me, { staff_approval_draft_id: [draft_id] }),
   )
+
+  return { drafts }
 }

@@ -11,14 +11,15 @@ import type { Condition } from './kinds.ts'
 /** What the request forms ask before anything is sent: kinds, settings, approvers, leave and durations. */
 export function forms({ service, people, leaves, attendance }: House, approvals: Approvals) {
   const { kinds } = approvals
+  const { get, post } = service
   const staffOf = (staff_id: number) => people.staff(staff_id)!
 
-  service.get('desktop/approval.ApprovalPublicSetting/list', {}, (me) =>
+  const groups = get('desktop/approval.ApprovalPublicSetting/list', {}, (me) =>
     kinds
       .groups(approvals.offered(me.customer_id))
       .map((group) => ({ ...group, list: group.list.map(kinds.entry) })),
   )
-  service.get('desktop/approval.ApprovalPublicSetting/getAllApprovalType', {}, (me) =>
+  get('desktop/approval.ApprovalPublicSetting/getAllApprovalType', {}, (me) =>
     kinds.all(me.customer_id).map(({ approval_type, template_id, approval_name }) => ({
       approval_type: approval_type ? String(approval_type) : '',
       template_id,
@@ -26,7 +27,7 @@ export function forms({ service, people, leaves, attendance }: House, approvals:
     })),
   )
 
-  service.get('desktop/approval.StaffApproval/initiateApproval', { type: num }, (me, { type }) => {
+  const settings = get('desktop/approval.StaffApproval/initiateApproval', { type: num }, (me, { type }) => {
     const kind = (type && kinds.find(me.customer_id, type)) || refuse('该审批不存在')
     const { naming, conditional, custom_field } = kind.settings
     const plan = approvals.planFor(me, kind.approval_type)
@@ -39,13 +40,13 @@ export function forms({ service, people, leaves, attendance }: House, approvals:
       default_approver: plan.steps.flatMap((step) => step.people),
       default_cc: plan.copies,
       system_field_naming: { items: naming },
-      custom_field: custom_field ?? {},
+      custom_field: custom_field ?? { fields: [] },
       info: {},
       ...approvals.request(kind.approval_type)?.settings?.(staffOf(me.staff_id)),
     }
   })
 
-  service.get(
+  get(
     'desktop/approval.StaffApproval/getApprovalFlow',
     { approval_type: num, condition: json(record(string(), unknown())) },
     (me, { approval_type, condition }) => {
@@ -55,18 +56,18 @@ export function forms({ service, people, leaves, attendance }: House, approvals:
   )
 
   /** Who decides on a request about somebody else, or for a department. */
-  service.get(
+  get(
     'desktop/approval.StaffApproval/getApprovalHeaderList',
     { approval_type: num, staff_id: orNum(), depart_id: orNum() },
     (me, { approval_type, ...about }) =>
       approvals.planFor(me, approval_type as ApprovalType, about).steps.flatMap((step) => step.people),
   )
 
-  service.get('desktop/approval.StaffApproval/getAskForLeaveApprovalType', {}, (me) =>
+  get('desktop/approval.StaffApproval/getAskForLeaveApprovalType', {}, (me) =>
     leaves.offered(staffOf(me.staff_id)),
   )
 
-  service.post(
+  post(
     'desktop/approval.StaffApproval/CalculateDuration',
     {
       start_time: moment,
@@ -89,4 +90,6 @@ export function forms({ service, people, leaves, attendance }: House, approvals:
       return workedBetween(attendance.days(staff), start_time, end_time)
     },
   )
+
+  return { groups, settings }
 }

@@ -1,7 +1,7 @@
 import { type SheetCell, type SheetLine, writeLines } from '../ground/workbooks.ts'
 import { REGULAR } from '../people/directory.ts'
 import { asText } from './requests/template.ts'
-import type { approvalRecord } from './view.ts'
+import type { approvalRecord, Details, Pair, ShownField } from './view.ts'
 
 type ApprovalRecord = ReturnType<typeof approvalRecord>
 
@@ -24,11 +24,10 @@ export function approvalSheet(record: ApprovalRecord) {
   line('完成时间', record.finish_time)
   heading('申请内容', 12)
   record.field_serialize.forEach((label, index) => line(label, record.value_serialize[index]))
-  for (const [label, amount] of amountsOf(record as Salary)) line(label, amount)
+  for (const [label, amount] of amountsOf(record)) line(label, amount)
 
-  const attributes = (record.approve_attr ?? []) as (Pair[] | ShownField)[]
+  const { approve_attr: attributes = [], custom: added } = record
   const own = attributes.filter((one): one is ShownField => !Array.isArray(one))
-  const added = record.custom as ShownField[]
   // Of a company's own form, all but the uploads are lines already.
   for (const field of [...own.filter((one) => one.fileName), ...added])
     if (!field.layout) line(field.label, textOf(field))
@@ -48,28 +47,13 @@ export function approvalSheet(record: ApprovalRecord) {
   return writeLines(`${record.approval_title}${record.approval_no}`, [22, 26, 22, 40], lines)
 }
 
-type Pair = [label: string, value: unknown]
-
-/** A filled field that the company has designed; sections hold rows of them. */
-interface ShownField {
-  label: string
-  tag: string
-  layout?: string
-  fileName?: string[]
-  value?: unknown
-  value1?: ShownField[][]
-  sectionValue?: ShownField[][]
-}
 const textOf = ({ fileName, sectionValue: _, ...field }: ShownField) =>
   fileName?.join('\n') ?? asText(field, field)
 const rowsOf = ({ layout, value1, sectionValue }: ShownField): Pair[][] =>
   layout ? (value1 ?? sectionValue ?? []).map((row) => row.map((field) => [field.label, textOf(field)])) : []
 
 /** A raise shows what is paid after it, for the state in which somebody is. */
-type Salary = Partial<
-  Record<'probation' | 'probation_after' | 'regular' | 'regular_after', { name: string; salary: unknown }[]>
-> & { employee_status?: number }
-function amountsOf({ employee_status, ...of }: Salary): Pair[] {
+function amountsOf({ employee_status, ...of }: Details): Pair[] {
   const isRegular = employee_status === REGULAR
   const items = isRegular ? (of.regular_after ?? of.regular) : (of.probation_after ?? of.probation)
   if (!items?.length) return []

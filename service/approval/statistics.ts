@@ -128,4 +128,6 @@ export function approvalStatistics({ service }: House) {
   service.post('desktop/approval.StaffApproval/MyApprovalStats', input, (me, query) =>
     count(handled, me, query),
   )
+
+  return { count }
 }

@@ -13,10 +13,11 @@ export const DecidedBy = { people: 1, passing: 2, refusing: 3, copies: 4 } as co
 /** The forms that a company has designed itself. */
 export function templates({ service, people, files }: House, approvals: Approvals) {
   const { kinds } = approvals
+  const { get, post } = service
   const find = (me: Member, template_id: number) =>
     (template_id && kinds.find(me.customer_id, ApprovalType.template, template_id)) || refuse('该审批不存在')
 
-  service.get('desktop/approval.SelfApproval/getForm', { template_id: num }, (me, { template_id }) => {
+  const form = get('desktop/approval.SelfApproval/getForm', { template_id: num }, (me, { template_id }) => {
     const kind = find(me, template_id)
     const { fields = [] } = kind.settings.template ?? {}
     const asked = new Set(kind.settings.ways.flatMap((way) => way.when.map((test) => test.key)))
@@ -32,7 +33,7 @@ export function templates({ service, people, files }: House, approvals: Approval
   })
 
   const condition = json(array(looseObject({ name: unknown(), value: unknown() })))
-  service.get(
+  const nodes = get(
     'desktop/approval.SelfApproval/getApprovalNodeList',
     { template_id: num, condition },
     (me, { template_id, condition }) => {
@@ -42,7 +43,7 @@ export function templates({ service, people, files }: House, approvals: Approval
       ) as Condition
       const plan = approvals.planFor(me, ApprovalType.template, values, template_id)
       const [leader] = people.leadersOf(me.staff_id)
-      const node = (node_id: number, node_type: number, approved: object) => ({
+      const node = <A>(node_id: number, node_type: number, approved: A) => ({
         node_id,
         node_type,
         approved,
@@ -78,7 +79,7 @@ export function templates({ service, people, files }: House, approvals: Approval
   )
 
   const chosen = json(array(looseObject({ node_id: orNum(), staff_id: orText(), node_type: orNum() })))
-  service.post(
+  post(
     'desktop/approval.SelfApproval/submitApproval',
     { template_id: num, field: filledFields, approved_by: chosen },
     (me, { template_id, field, approved_by }) => {
@@ -101,4 +102,6 @@ export function templates({ service, people, files }: House, approvals: Approval
       }
     },
   )
+
+  return { form, nodes }
 }

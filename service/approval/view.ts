@@ -26,8 +26,35 @@ const StepKind = { decide: 1, copy: 2 } as const
 /** A step that nobody had to decide passed by itself. */
 const Auto = { byPeople: 1, passed: 2 } as const
 
+export type Pair = [label: string, value: unknown]
+/** A filled field that the company has designed; sections hold rows of them. */
+export interface ShownField {
+  label: string
+  tag: string
+  type?: string
+  layout?: string
+  rowType?: string
+  calculationMode?: boolean
+  value?: unknown
+  /** Of uploads the files, of sections the rows. */
+  value1?: ShownField[][]
+  fileName?: string[]
+  sectionValue?: ShownField[][]
+  startTime?: string
+  endTime?: string
+  timeDifference?: string
+}
+/** What some kinds of requests show beside their lines: items, or what somebody earns. */
+export interface Details extends Partial<
+  Record<'probation' | 'probation_after' | 'regular' | 'regular_after', { name: string; salary: unknown }[]>
+> {
+  approve_attr?: (Pair[] | ShownField)[]
+  amount?: string
+  employee_status?: number
+}
+
 /** Added fields travel as they were sent: a list, or its JSON text. */
-function customFields(sent: unknown): unknown[] {
+function customFields(sent: unknown): ShownField[] {
   try {
     const list: unknown = typeof sent === 'string' ? JSON.parse(sent || '[]') : sent
     return Array.isArray(list) ? list : []
@@ -138,8 +165,7 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
     field_serialize: approval.lines.map(([label]) => label),
     value_serialize: approval.lines.map(([, value]) => value),
     custom: customFields(approval.content.custom),
-    approve_attr: undefined as unknown,
-    ...details,
+    ...(details as Details),
     join_approval: related.length ? { name: '关联审批单', list: related } : undefined,
     countData: countData(house, me, approval),
     staffApprovalFile: approval.files.map((file, index) => ({

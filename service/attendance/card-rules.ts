@@ -131,13 +131,13 @@ export function cardRuleCalls({ service, attendance }: House) {
   const { cards: rules, groups } = attendance
   const { get, post } = service.for('attendance_group')
   const base = 'desktop/customer.CustomerCardReplacementRule'
-  get(
+  const list = get(
     `${base}/list`,
     { ...rules.query, card_replacement_name: orText() },
     (me, { card_replacement_name, ...query }) =>
       rules.list(me, { ...query, search_value: card_replacement_name }),
   )
-  get(`${base}/add`, {}, () => ({
+  const choices = get(`${base}/add`, {}, () => ({
     starting_day: Array.from({ length: 28 }, (_, index) => index + 1),
     card_replacement_time_type: Object.fromEntries(
       Object.entries(UNITS).map(([key, { name }]) => [key, name]),
@@ -145,7 +145,7 @@ export function cardRuleCalls({ service, attendance }: House) {
     card_replacement_type: KINDS,
     card_replacement_limit: LIMITS,
   }))
-  get(`${base}/edit`, { card_replacement_rule_id: num }, (me, { card_replacement_rule_id }) => ({
+  const edit = get(`${base}/edit`, { card_replacement_rule_id: num }, (me, { card_replacement_rule_id }) => ({
     info: {
       ...rules.one(me, card_replacement_rule_id),
       ...groups.suited(me, 'card_replacement_rule_id', card_replacement_rule_id),
@@ -153,4 +153,6 @@ export function cardRuleCalls({ service, attendance }: House) {
   }))
   post(`${base}/add`, rules.fields, rules.add)
   post(`${base}/edit`, rules.changes, rules.change)
+
+  return { list, choices, edit }
 }

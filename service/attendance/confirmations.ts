@@ -134,7 +134,7 @@ export function attendanceConfirmations(house: House) {
 
   const base = 'desktop/attendance.AttendanceConfirm'
 
-  service.get(`${base}/getSendInfo`, { confirm_send_id: num }, (me, { confirm_send_id }) => {
+  const summary = service.get(`${base}/getSendInfo`, { confirm_send_id: num }, (me, { confirm_send_id }) => {
     const { confirm_id, confirm_status } = sends.one(me, confirm_send_id)
     notices.read(me, NoticeType.attendanceConfirmation, confirm_send_id)
     return {
@@ -175,4 +175,6 @@ export function attendanceConfirmations(house: House) {
     const summary = lastMonth()
     clock.at(Date.parse(`${summary.end}T18:00`), () => askAll(add(customer_id, summary), meant))
   }
+
+  return { summary }
 }

@@ -102,7 +102,7 @@ export function overtimeRuleCalls({ service, attendance }: House) {
   get(`${base}/list`, { ...rules.query, overtime_name: orText() }, (me, { overtime_name, ...query }) =>
     rules.list(me, { ...query, search_value: overtime_name }),
   )
-  get(
+  const edit = get(
     `${base}/edit`,
     { overtime_rule_id: num, overtime_mode: orNum(OvertimeMode.workday) },
     (me, { overtime_rule_id, overtime_mode }) => {
@@ -118,4 +118,6 @@ export function overtimeRuleCalls({ service, attendance }: House) {
   )
   post(`${base}/add`, rules.fields, rules.add)
   post(`${base}/edit`, rules.changes, rules.change)
+
+  return { edit }
 }

@@ -57,7 +57,7 @@ export function attendanceRequests(house: House) {
     }
   })
   service.get(`${base}/getChangeShiftList`, { staff_id: num }, (me) => ({ list: settings.all(me) }))
-  service.get(
+  const shiftsOf = service.get(
     `${base}/getChangeShiftInfo`,
     { apply_staff_id: num, change_staff_id: orNum(), date: mustDate('请选择日期') },
     (me, { apply_staff_id, change_staff_id, date }) => {
@@ -138,4 +138,6 @@ export function attendanceRequests(house: House) {
     },
     undone: turns.changeBack,
   })
+
+  return { shiftsOf }
 }

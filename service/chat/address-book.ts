@@ -35,7 +35,7 @@ export function addressBook(house: House, chats: Chats) {
   const find = (uid: number): Account => people.account(uid) ?? refuse('用户不存在')
   const when = (seconds: number) => service.clock.stamp(seconds * 1000).slice(0, 16)
 
-  service.get('desktop/mit.chat_user/search_account', { keyword: text }, (_, { keyword }) => {
+  const found = service.get('desktop/mit.chat_user/search_account', { keyword: text }, (_, { keyword }) => {
     const account = people.findAccount(keyword.trim())
     // A cancelled account has no number any more.
     if (!account || !isMobile(account.mobile)) refuse('未搜索到该用户')
@@ -49,7 +49,7 @@ export function addressBook(house: House, chats: Chats) {
     }
   })
 
-  service.get('desktop/mit.chat_user/get_user_info', { uid: num }, (me, { uid }) => {
+  const user = service.get('desktop/mit.chat_user/get_user_info', { uid: num }, (me, { uid }) => {
     const { real_name, avatar, chat_no, mobile, online_state } = find(uid)
     const own = uid === me.staff_account_id
     const shared = own ? undefined : people.sharedCompany(me.staff_account_id, uid)
@@ -85,7 +85,7 @@ export function addressBook(house: House, chats: Chats) {
     return { group_id, chat_id: conversations.membership(group_id, mine)!.chat_id }
   })
 
-  service.get(
+  const friendList = service.get(
     'desktop/mit.chat_books/getFriendList',
     { page: pageNumber, limit: paging.limit },
     (me, { page, limit }) => {
@@ -110,7 +110,7 @@ export function addressBook(house: House, chats: Chats) {
     },
   )
 
-  service.get(
+  const groupList = service.get(
     'desktop/mit.chat_books/getGroupList',
     { page: pageNumber, limit: paging.limit, type: orText() },
     (me, { page, limit, type }) => {
@@ -130,11 +130,11 @@ export function addressBook(house: House, chats: Chats) {
     },
   )
 
-  service.get('desktop/mit.chat_user/get_friend_stats', {}, (me) => ({
+  const friendCounts = service.get('desktop/mit.chat_user/get_friend_stats', {}, (me) => ({
     friend_num: friends.of(me.staff_account_id).length,
     wai_deal_apply_num: friends.waiting(me.staff_account_id),
   }))
-  service.get('desktop/mit.chat_user/get_group_stats', {}, (me) => ({
+  const groupCounts = service.get('desktop/mit.chat_user/get_group_stats', {}, (me) => ({
     my_create_num: conversations.countGroups(me.staff_account_id, 'make'),
     my_join_num: conversations.countGroups(me.staff_account_id, 'join'),
     wait_deal_num: invitations.waitingFor(me.staff_account_id).length,
@@ -142,7 +142,7 @@ export function addressBook(house: House, chats: Chats) {
 
   // Friend requests.
 
-  service.get(
+  const requests = service.get(
     'desktop/mit.chat_user/friend_add_flows',
     { page: pageNumber, limit: pageSize(20) },
     (me, { page, limit }) => {
@@ -219,7 +219,7 @@ export function addressBook(house: House, chats: Chats) {
 
   // Requests to come into the person's groups.
 
-  service.get(
+  const waiting = service.get(
     'desktop/mit.chat_user/apply_flows',
     { page: pageNumber, limit: pageSize(20) },
     (me, { page, limit }) =>
@@ -272,4 +272,6 @@ export function addressBook(house: House, chats: Chats) {
     invitations.remove(group_id, [uid])
     chats.decided(me.staff_account_id)
   }
+
+  return { found, user, friendList, groupList, friendCounts, groupCounts, requests, waiting }
 }

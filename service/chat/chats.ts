@@ -135,7 +135,7 @@ export class Chats {
       if (!faces.has(uid)) faces.set(uid, this.face(group_id, uid))
       return faces.get(uid)!
     }
-    const quotes = new Map<number, object>()
+    const quotes = new Map<number, Partial<ReturnType<typeof quoted>>>()
     const quote = (id: number) => {
       if (!quotes.has(id)) {
         const found = this.messages.get(id)
@@ -160,13 +160,15 @@ export class Chats {
         type,
         content,
         last_msg_content: preview(message, own, name),
-        file_info: file ? this.attachment(file) : {},
+        file_info: (file ? this.attachment(file) : {}) as Partial<ReturnType<typeof this.attachment>>,
         quote_id: message.quote_id,
         quote_info: message.quote_id ? quote(message.quote_id) : {},
         call_uids: message.call_uids,
         is_emoji: message.emoji_id > 0,
         emoji_id: message.emoji_id,
-        module_info: card ? { id: message.message_id, ...card, cover: this.#cover(card) } : {},
+        module_info: (card ? { id: message.message_id, ...card, cover: this.#cover(card) } : {}) as Partial<
+          MessageCard & { id: number }
+        >,
         module_data: [],
         video_height: message.video_height || '',
         read_status: Number(own ? this.#isRead(message) : covers(me, message)),

@@ -53,7 +53,7 @@ export function groups(house: House, chats: Chats) {
   )
 
   /** Who isn't a member sees what the group's card shows. */
-  service.get(
+  const settings = service.get(
     'desktop/mit.chat_group/getGroupSetting',
     { group_id: num, code: orText() },
     (me, { group_id, code }) => {
@@ -103,7 +103,7 @@ export function groups(house: House, chats: Chats) {
     },
   )
 
-  service.get(
+  const memberList = service.get(
     'desktop/mit.chat_group/getGroupMemberList',
     { group_id: num, keyword: orText() },
     (me, { group_id, keyword }) => {
@@ -185,6 +185,8 @@ export function groups(house: House, chats: Chats) {
     ownGroup(me, group_id)
     conversations.changeGroup(group_id, { name_edit_method: method === 2 ? 2 : 1 })
   })
+
+  return { settings, memberList }
 }
 
 /** A name that can't be taken for a mention. */

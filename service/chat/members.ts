@@ -126,7 +126,7 @@ export function members(house: House, chats: Chats) {
     chats.tip(group_id, mine.uid, `“${name}”退出了群聊`)
   })
 
-  service.get(
+  const applications = service.get(
     'desktop/mit.chat_group/apply_flows',
     { group_id: num, page: pageNumber, keyword: orText() },
     (me, { group_id, page, keyword }) => {
@@ -184,4 +184,6 @@ export function members(house: House, chats: Chats) {
       return say('分享成功')
     },
   )
+
+  return { applications }
 }

@@ -31,9 +31,11 @@ export function phrases({ service }: House) {
 
   service.get('desktop/mit.chat/getDirtyWords', {}, () => ({ words: FORBIDDEN.join() }))
 
-  service.get('desktop/mit.chat_reply_word/list', {}, (me) => ({
+  const list = service.get('desktop/mit.chat_reply_word/list', {}, (me) => ({
     list: db
-      .prepare('SELECT id, content FROM chat_phrases WHERE uid = ? ORDER BY id')
+      .prepare<[number], { id: number; content: string }>(
+        'SELECT id, content FROM chat_phrases WHERE uid = ? ORDER BY id',
+      )
       .all(me.staff_account_id),
   }))
 
@@ -60,4 +62,6 @@ export function phrases({ service }: House) {
       .run(id, me.staff_account_id)
     if (!changes) refuse('常用语不存在')
   })
+
+  return { list }
 }

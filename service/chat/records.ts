@@ -14,7 +14,7 @@ export function chatRecords(house: House, chats: Chats) {
   const { conversations, messages } = chats
   const { place } = rightsOf(house, chats)
 
-  service.get(
+  const found = service.get(
     'desktop/mit.chat/getGroupMessageRecord',
     {
       page: pageNumber,
@@ -44,6 +44,8 @@ export function chatRecords(house: House, chats: Chats) {
       }
     },
   )
+
+  return { found }
 }
 
 /** What the tabs of the chat records show. */

@@ -19,7 +19,7 @@ export function stickers({ service, files }: House) {
 
   const picture = (name: string) => `${service.origin}/pictures/${name}.png`
 
-  service.get('desktop/mit.chat/getEmojiGroup', {}, (me) => ({
+  const all = service.get('desktop/mit.chat/getEmojiGroup', {}, (me) => ({
     list: GROUPS.map(({ id, name, emojis }) => ({
       id,
       name,
@@ -49,4 +49,6 @@ export function stickers({ service, files }: House) {
       .run(emoji_id, me.staff_account_id)
     if (!changes) refuse('表情不存在或已被删除')
   })
+
+  return { all }
 }

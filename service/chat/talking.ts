@@ -41,7 +41,7 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
     },
   )
 
-  service.get('desktop/mit.chat/detail', { group_id: num }, (me, { group_id }) => {
+  const detail = service.get('desktop/mit.chat/detail', { group_id: num }, (me, { group_id }) => {
     const group = conversations.get(group_id) ?? refuse('会话不存在')
     const place = placeIn(me, group_id)
     // Who has left learns nothing of who came after him.
@@ -148,4 +148,6 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
       chat_setting: { type: 'delete_chat', id, group_id: chat.group_id },
     })
   })
+
+  return { detail }
 }

@@ -20,7 +20,7 @@ export function consent({ service, approvals }: House) {
     return approvals.planFor(me, type as ApprovalType, condition)
   }
 
-  service.get(
+  const described = service.get(
     'desktop/hr.StaffApproval/initiateApproval',
     { type: num, ...about },
     (me, { type, ...given }) => {
@@ -41,4 +41,6 @@ export function consent({ service, approvals }: House) {
       return { default_approver: plan.steps.flatMap((step) => step.people), default_cc: plan.copies }
     },
   )
+
+  return { described }
 }

@@ -31,7 +31,7 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
     depart_id: orNum(),
     is_day_group: orNum(),
   }
-  post(`${BASE}/journalList`, query, (me, wanted) => {
+  const list = post(`${BASE}/journalList`, query, (me, wanted) => {
     const role = wanted.type === 2 ? undefined : wanted.recipient_type
     const text = wanted.name.trim().toLowerCase()
     const names = new Map(templates.all(me).map((one) => [one.journal_setting_id, one.name]))
@@ -90,7 +90,7 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
       id,
       (journal) => templates.find(me, journal.journal_setting_id)?.owner_staff_id === me.staff_id,
     )
-  post(`${BASE}/journalDetail`, which, (me, { journal_id: id }) => {
+  const detail = post(`${BASE}/journalDetail`, which, (me, { journal_id: id }) => {
     const journal = shown(me, id)
     const readers = journals.readers(id).map((one) => ({ ...one, ...journals.person(one.staff_id) }))
     const recipient = readers.filter(({ role }) => role === Role.recipient)
@@ -169,4 +169,6 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
       })
     },
   )
+
+  return { list, detail }
 }

@@ -163,4 +163,6 @@ export function templateCalls(
     },
     lapse: (from) => readInstead(from),
   })
+
+  return { listed }
 }

@@ -113,7 +113,7 @@ export function writingCalls(
   post(`${BASE}/saveDraft`, fields, (me, { journal_setting_id, ...draft }) =>
     journals.saveDraft(me, journal_setting_id, draft),
   )
-  get(`${BASE}/getDraft`, one, (me, { journal_setting_id: id }) => {
+  const draft = get(`${BASE}/getDraft`, one, (me, { journal_setting_id: id }) => {
     const draft = journals.draft(me, id)
     if (!draft) return null
     const { recipient_staff_id, recipient_cc_staff_id, ...rest } = draft
@@ -123,4 +123,6 @@ export function writingCalls(
       recipient_cc_staff_list: numbers(recipient_cc_staff_id).map(journals.person),
     }
   })
+
+  return { draft }
 }

@@ -75,4 +75,6 @@ export function companies({ service, people, sessions }: House) {
       return companyRecord(company)
     },
   )
+
+  return { joinable, workIn }
 }

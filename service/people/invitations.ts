@@ -23,7 +23,7 @@ export function invitations({ service, people, sms }: House) {
   }
 
   const { post } = service.for('staff_roster')
-  post('desktop/hr.Staff/GetIdentifyingCode', { reset: orNum() }, (me, { reset }) => {
+  const invitation = post('desktop/hr.Staff/GetIdentifyingCode', { reset: orNum() }, (me, { reset }) => {
     const before = people.company(me.customer_id)!
     const inAWeek = clock.stamp(clock.now() + WEEK)
     const isOver = before.code_expires && before.code_expires < clock.stamp()
@@ -39,7 +39,7 @@ export function invitations({ service, people, sms }: House) {
     })
   })
 
-  post('desktop/hr.Staff/GetOpeningStatistics', {}, ({ customer_id }) => {
+  const opening = post('desktop/hr.Staff/GetOpeningStatistics', {}, ({ customer_id }) => {
     news.read(customer_id, PEOPLE)
     const { all, is_open } = db
       .prepare<[number], { all: number; is_open: number }>(
@@ -111,4 +111,6 @@ export function invitations({ service, people, sms }: House) {
       return { real_name }
     },
   )
+
+  return { invitation, opening }
 }

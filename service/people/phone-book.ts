@@ -11,7 +11,7 @@ interface Entry {
   /** How many people work in it and below it. */
   statistics: number
   child: Entry[]
-  PhoneBook: object[]
+  PhoneBook: ReturnType<typeof phoneBookEntry>[]
 }
 
 /** The company as a tree of departments with their people. */
@@ -21,7 +21,7 @@ export function phoneBook(people: People, customer_id: number, wanted: (staff: S
   const entries = new Map<number, Entry>()
   const away = people.away(customer_id)
   const lent = people.lent(customer_id)
-  const outside: object[] = []
+  const outside: Entry['PhoneBook'] = []
 
   for (const one of departments)
     entries.set(one.depart_id, {

@@ -16,7 +16,7 @@ export function profile({ service, people, sessions, sms, files, badges }: House
     presentWork(people, people.account(me.staff_account_id)!),
   )
 
-  service.personal('GET', 'desktop/staff.MyInfo/my_get_info', {}, (me) => {
+  const state = service.personal('GET', 'desktop/staff.MyInfo/my_get_info', {}, (me) => {
     const account = people.account(me.staff_account_id)!
     return {
       online_state_name: onlineState(account.online_state).name,
@@ -119,4 +119,6 @@ export function profile({ service, people, sessions, sms, files, badges }: House
     people.cancelAccount(me.staff_account_id)
     sessions.cancel(me.staff_account_id)
   })
+
+  return { state }
 }

@@ -117,6 +117,8 @@ export function signIn(house: House) {
       return { client_id }
     },
   )
+
+  return { begin }
 }
 
 interface QrCode {

@@ -16,11 +16,7 @@ export function draftIn(form, read) {
   let isOn = false
   /** Only what he changes is his to keep. */
   let began
-  function keep() {
-    const now = read()
-    const changes = { now: changesIn(now, began), before: changesIn(began, now) }
-    kept((store) => store.setItem(key, JSON.stringify(changes)))
-  }
+  const keep = () => kept((store) => store.setItem(key, JSON.stringify(changesIn(read(), began))))
   form.addEventListener('input', () => isOn && keep())
   form.addEventListener('change', ({ target }) => {
     if (!isOn) return
@@ -52,9 +48,7 @@ export function draftIn(form, read) {
       const changes = kept((store) => JSON.parse(store.getItem(key)))
       const isAsked = Object.keys(began).length > 0
       if (changes && isAsked && (isKnown || isBack || (await isHis()))) {
-        // Older ones don't say what stood there before.
-        const { now = changes, before } = changes
-        draw(laidOver(answers, now, before, began))
+        draw(laidOver(answers, changes))
         for (const input of form.querySelectorAll('input')) if (isPicture(input)) await putBack(input)
       } else if (changes) await forget()
       isOn = true
@@ -65,25 +59,20 @@ export function draftIn(form, read) {
 
 const isPicture = ({ type, name }) => type === 'file' && Boolean(name)
 const isRecord = (value) => value?.constructor === Object
-const isSame = (one, other) => JSON.stringify(one) === JSON.stringify(other)
 
 /** What is another value than it was; records field by field. */
 const changesIn = (now, before) =>
   Object.fromEntries(
     Object.entries(now).flatMap(([name, value]) => {
       const was = before[name]
-      if (isSame(value, was)) return []
+      if (JSON.stringify(value) === JSON.stringify(was)) return []
       return [[name, isRecord(value) && isRecord(was) ? changesIn(value, was) : value]]
     }),
   )
-/** Answers with what he has changed, unless something else has been sent since, as from his computer. */
-function laidOver(answers, now, before, began) {
-  if (!isRecord(now) || !isRecord(began)) return before === undefined || isSame(before, began) ? now : answers
-  const changed = Object.keys(now).map((name) => [
-    name,
-    laidOver(answers?.[name], now[name], before?.[name], began[name]),
-  ])
-  return { ...answers, ...Object.fromEntries(changed) }
+function laidOver(answers, changes) {
+  if (!isRecord(answers) || !isRecord(changes)) return changes ?? answers
+  const names = Object.keys({ ...answers, ...changes })
+  return Object.fromEntries(names.map((name) => [name, laidOver(answers[name], changes[name])]))
 }
 
 /** Whoever holds the phone may be another one than who has begun. */

@@ -118,7 +118,7 @@ export function questionnaires(house: House) {
 
   post(`${BASE}/Create`, { ...basics, questionnaire_list_id: orNum() }, forms.save.bind(forms))
   post(`${BASE}/batchSetProblem`, { data: problems }, (me, { data }) => forms.setProblems(me, data))
-  get(`${BASE}/ShowEdit`, one, (me, { questionnaire_list_id: id }) => {
+  const edit = get(`${BASE}/ShowEdit`, one, (me, { questionnaire_list_id: id }) => {
     const form = forms.find(id)
     if (!maySee(me, form)) refuse('您没有查看该表单的权限')
     return { ...form, link_key: undefined, problem: forms.problems(id) }
@@ -187,7 +187,7 @@ export function questionnaires(house: House) {
     return maySee(me, form) ? form : refuse('您没有查看统计的权限')
   }
   const found = { searchName: orText(), start_time: orText(), end_time: orText() }
-  get(`${BASE}/AnswerStat`, { ...one, ...paging, type: text, ...found }, (me, input) => {
+  const statistics = get(`${BASE}/AnswerStat`, { ...one, ...paging, type: text, ...found }, (me, input) => {
     const form = seen(me, input.questionnaire_list_id)
     const { questionnaire_list_id, title, promoter_id, visible_staff_ids, customer_id } = form
     const questionnaire = { questionnaire_list_id, title, promoter_id, visible_staff_ids, customer_id }
@@ -255,4 +255,6 @@ export function questionnaires(house: House) {
   service.control('questionnaire', { ...one, status: num }, (_me, { questionnaire_list_id: id, status }) =>
     forms.setStatus(forms.find(id), status),
   )
+
+  return { listed, edit, statistics }
 }

@@ -59,7 +59,7 @@ export function applications({ service, approvals }: House) {
       staff_id INTEGER PRIMARY KEY REFERENCES staff, used_list TEXT NOT NULL)`,
   ])
 
-  service.get('desktop/staff.IconSetting/List', {}, (me) => ({
+  const list = service.get('desktop/staff.IconSetting/List', {}, (me) => ({
     all_list: { approval: requests(me.customer_id), ...catalogue(service.origin) },
     used_list:
       db
@@ -78,4 +78,6 @@ export function applications({ service, approvals }: House) {
     service.push(me.staff_account_id, { action: 'icon_setting' })
     return { used_list }
   })
+
+  return { list }
 }

@@ -4,6 +4,7 @@ import {
   type ApprovalFlowPerson,
   type ApprovalNode,
   type ApprovalRecord,
+  type CopyRecipient,
   is,
 } from './record.ts'
 
@@ -15,7 +16,7 @@ export interface Note {
 export type FlowEntry =
   | { kind: 'person'; person: ApprovalFlowPerson; notes: Note[] }
   | { kind: 'step'; node: ApprovalNode; heading: string; state?: Note; time: string }
-  | { kind: 'copies'; people: ApprovalFlowPerson[] }
+  | { kind: 'copies'; people: CopyRecipient[] }
   | { kind: 'automatic'; heading: string; time: string }
   | { kind: 'comment'; comment: ApprovalComment }
 

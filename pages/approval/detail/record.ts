@@ -38,7 +38,7 @@ export interface ApprovalRecord {
 
   node_List?: ApprovalNode[]
   by_list?: ApprovalFlowPerson[]
-  cc_list?: ApprovalFlowPerson[]
+  cc_list?: CopyRecipient[]
   discuss?: ApprovalComment[]
   /** Whether comments tell where they were written. */
   discuss_location?: Id
@@ -56,7 +56,6 @@ export interface ApprovalRecord {
 }
 
 export interface SalaryItem {
-  field_id?: Id
   name: string
   salary: Id
 }
@@ -93,10 +92,12 @@ export interface ApprovalNode {
   list: ApprovalFlowPerson[]
   update_time?: string
 }
-export interface ApprovalFlowPerson {
+export interface CopyRecipient {
   staff_id: Id
   real_name: string
   avatar?: string
+}
+export interface ApprovalFlowPerson extends CopyRecipient {
   /** 0 not yet, 1 deciding now, 2 agreed, 3 refused, 4 revoked. */
   approval_status: number
   approval_status_cn?: string

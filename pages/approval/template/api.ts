@@ -34,9 +34,9 @@ export interface TemplateNode {
   }
 }
 export const fetchSelfApprovalNodeList = (query: { template_id: Id; condition: string }) =>
-  httpGet<{ approval_list: TemplateNode[]; direct_leader: Partial<ApproverEntry> }>(
-    `${base}/getApprovalNodeList`,
-    { ...query, distinguish: Date.now() },
-  )
+  httpGet<{
+    approval_list: TemplateNode[]
+    direct_leader: Partial<Pick<ApproverEntry, 'staff_id' | 'real_name' | 'avatar'>>
+  }>(`${base}/getApprovalNodeList`, { ...query, distinguish: Date.now() })
 export const submitSelfApproval = (payload: object) =>
   httpCreate<SentApproval>(`${base}/submitApproval`, payload)

@@ -8,23 +8,21 @@ export interface HandoverPerson {
 interface Held {
   total: number
   list?: { approval_title?: string }[]
+}
+interface HandedOver extends Held {
   handover_staff_id?: Id | null
-  handover_staff_info?: HandoverPerson | null
 }
 /** What somebody who leaves still holds, and who gets it as far as that is known. */
 export interface ResignRiskReport {
   employee_info?: HandoverPerson
-  approval?: Held
+  approval?: HandedOver
   manage_power?: number
   manage_power_receive_staff_id?: Id | null
-  manage_power_receive_staff_info?: HandoverPerson | null
   attendance_group_head?: Held
   attendance_group_head_receive_staff_id?: Id | null
-  attendance_group_head_receive_staff_info?: HandoverPerson | null
   department_head?: Held
   department_head_receive_staff_id?: Id | null
-  department_head_receive_staff_info?: HandoverPerson | null
-  journal?: Held
+  journal?: HandedOver
   /** What was chosen the last time, by the names below. */
   last_setting?: Record<string, unknown> | null
   department_leader_head_info?: { head?: HandoverPerson | null; leader?: HandoverPerson[] | null }

@@ -33,7 +33,7 @@ export function attendanceGroupCalls(
   const base = 'desktop/customer.CustomerAttendanceGroup'
 
   // Rosters and reports choose groups, too.
-  service
+  const list = service
     .for('attendance_open')
     .get(
       `${base}/list`,
@@ -147,7 +147,7 @@ export function attendanceGroupCalls(
     }),
   )
 
-  get(`${base}/edit`, { attendance_group_id: num }, (me, { attendance_group_id }) => {
+  const edit = get(`${base}/edit`, { attendance_group_id: num }, (me, { attendance_group_id }) => {
     const { auto_join_depart_ids: _, attendance_value, ...group } = groups.one(me, attendance_group_id)
     const overtime = rules.overtime.find(me, group.overtime_rule_id)
     const cards = rules.cards.find(me, group.card_replacement_rule_id)
@@ -196,4 +196,6 @@ export function attendanceGroupCalls(
   post(`${base}/delete`, { attendance_group_id: num }, (me, { attendance_group_id }) =>
     groups.remove(me, attendance_group_id),
   )
+
+  return { scopeRows, whereabouts, list, edit }
 }

@@ -31,7 +31,7 @@ export type ClockPlaces = ReturnType<typeof openClockPlaces>
 export function clockPlaceCalls({ service, options }: House, places: ClockPlaces) {
   const { get, post } = service.for('attendance_group')
   const base = 'desktop/customer.CustomerClockInModeSetting'
-  get(
+  const list = get(
     `${base}/list`,
     { ...places.query, clock_in_name: orText() },
     (me, { clock_in_name: search_value, ...query }) => ({
@@ -40,4 +40,6 @@ export function clockPlaceCalls({ service, options }: House, places: ClockPlaces
     }),
   )
   post(`${base}/add`, places.fields, places.add)
+
+  return { list }
 }

@@ -31,7 +31,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
     leaves.kind(me.customer_id, vacation_setting_id) ?? refuse('假期类型不存在或已被删除')
   const left = (kind: LeaveKind) => (staff: Staff) => inUnit(kind, balances.left(staff, kind))
 
-  get(
+  const list = get(
     `${lists}/list`,
     { ...paging, depart_id: orNum(), employee_status: orNum(), real_name: orText(), is_export: orNum() },
     (me, { depart_id, employee_status, real_name, is_export, ...page }) => {
@@ -125,7 +125,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
     { title: '理由', value: (row) => row.reason, width: 40 },
   ]
 
-  get(
+  const details = get(
     `${lists}/details`,
     { ...paging, staff_id: num, vacation_setting_id: num, is_export: orNum() },
     (me, { staff_id, vacation_setting_id, is_export, ...page }) => {
@@ -181,7 +181,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
     service.news.read(me.customer_id, 'vacation_balances', staff.staff_id)
     return { entry, staff, kind: kindOf(me, entry.vacation_setting_id) }
   }
-  get(`${single}/edit`, { vacation_balance_id: num }, (me, { vacation_balance_id }) => {
+  const edit = get(`${single}/edit`, { vacation_balance_id: num }, (me, { vacation_balance_id }) => {
     const { entry } = known(me, vacation_balance_id)
     const { staff_id, vacation_setting_id, balance_type, hours, reason, start_date, end_date } = entry
     return {
@@ -198,4 +198,6 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
       balances.change(entry, staff, kind, { ...change, hours: hoursOf(kind, issued_quantity) })
     },
   )
+
+  return { list, details, edit }
 }

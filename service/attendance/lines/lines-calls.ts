@@ -68,7 +68,7 @@ export function lineCalls(house: House) {
   const base = 'desktop/customer.CustomerShiftLine'
   const own = { attendance_group_id: num }
 
-  get(`${base}/getShiftLineList`, own, (me, { attendance_group_id }) => {
+  const painted = get(`${base}/getShiftLineList`, own, (me, { attendance_group_id }) => {
     const { group, wage } = lines.painted(me, attendance_group_id)
     const works = lines.works.all(me)
     return {
@@ -91,7 +91,7 @@ export function lineCalls(house: House) {
     },
   )
 
-  get(
+  const rows = get(
     `${base}/getShiftLineStaffList`,
     {
       ...own,
@@ -306,6 +306,8 @@ export function lineCalls(house: House) {
       return files.made(me, () => writeSheet('排班表', columns, rows))
     },
   )
+
+  return { painted, rows }
 }
 /** Excel keeps a time that somebody types as a moment of its first day. */
 const splitTime = pipe(

@@ -64,7 +64,7 @@ export function anomalyCalls(house: House) {
     }
   }
 
-  get(`${base}/list`, { ...query, ...paging }, (me, { page, page_size, limit, ...wanted }) => {
+  const list = get(`${base}/list`, { ...query, ...paging }, (me, { page, page_size, limit, ...wanted }) => {
     const { span, staff, rows } = asked(me, wanted)
     const { data, total } = paged(staff, { page, page_size, limit })
     return { header_calendar: span.dates.map(headOf), list: { data: rows(data), total } }
@@ -135,6 +135,8 @@ export function anomalyCalls(house: House) {
       if (allowed) refuse(`当天已批准${allowed}，如需更正，请先撤销该申请`)
     },
   )
+
+  return { list }
 }
 
 /** As what somebody was allowed to be away all day, if he was: no punch changes that. */

@@ -44,15 +44,20 @@ export function spanOf({ start_date, end_date }: ReportQuery, today: string): Sp
 }
 
 /** What a page shows of a report stands in its workbook as well: both come from the same rows. */
-interface Report<R> {
+interface Report<R, H> {
   /** What a page gets beside the rows, such as the titles of their days. */
-  heads: object
+  heads: H
   rows(people: readonly Staff[]): R[]
   /** How many rows somebody has, unless it is one. */
   count?(staff: Staff): number
   columns: readonly SheetColumn<R>[]
 }
-export type MakeReport<R> = (house: House, me: Member, span: Span, query: ReportQuery) => Report<R>
+export type MakeReport<R, H = object> = (
+  house: House,
+  me: Member,
+  span: Span,
+  query: ReportQuery,
+) => Report<R, H>
 
 /** People with what their days came to. */
 export function daysOf(house: House, me: Member, { first, last }: Span) {

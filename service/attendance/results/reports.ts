@@ -25,22 +25,26 @@ export function reportCalls(house: House) {
     return { span, people: peopleIn(house, me, query, span.first, span.last, found) }
   }
   /** A page of a report; nothing is worked out for the people on others. */
-  function page<R>(make: MakeReport<R>, me: Member, query: ReportQuery, found = {}) {
+  function page<R, H>(make: MakeReport<R, H>, me: Member, query: ReportQuery, found = {}) {
     const { span, people } = asked(me, query, found)
     const { heads, rows, count = () => 1 } = make(house, me, span, query)
     const list = async () => pagedOf(people, await bitByBit(people, count), rows, query)
     return { heads, list }
   }
-  const table = <R>(path: string, make: MakeReport<R>) =>
+  const table = <R, H>(path: string, make: MakeReport<R, H>) =>
     get(`${base}/${path}`, reportQuery, (me, query) => {
       const { heads, list } = page(make, me, query)
       return async () => ({ ...heads, list: await list() })
     })
-  table('monthlyReport', monthly)
-  table('dayStatistics', daily)
-  table('clockInTime', clockTimes)
-  table('lineData', manHours)
-  get(`${base}/clockDetailList`, reportQuery, (me, query) => page(clockRecords, me, query).list)
+  const month = table('monthlyReport', monthly)
+  const day = table('dayStatistics', daily)
+  const clockIn = table('clockInTime', clockTimes)
+  const hours = table('lineData', manHours)
+  const details = get(
+    `${base}/clockDetailList`,
+    reportQuery,
+    (me, query) => page(clockRecords, me, query).list,
+  )
   get(
     `${base}/clockDetailOriginList`,
     reportQuery,
@@ -112,4 +116,6 @@ export function reportCalls(house: House) {
     (me, { statistical_report_download_records_id: id }) => exports.progress(me, id),
   )
   get('desktop/statistics.StatisticalReportDownloadRecords/list', paging, exports.list)
+
+  return { month, day, clockIn, hours, details }
 }

@@ -12,7 +12,7 @@ import {
 } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../../input.ts'
-import type { Department } from '../../people/directory.ts'
+import type { Department, Staff } from '../../people/directory.ts'
 import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups/groups-plans.ts'
 import { datesOf, type PlannedMonth, type Planner, rosters, shiftRecord } from './roster.ts'
 
@@ -47,6 +47,14 @@ function dayIn({ shift_setting_id, shift_type_by_day, work_day }: ScheduledDay):
     : UNPLANNED
 }
 
+/** A department with those who are planned in it, and with the departments below. */
+interface Branch {
+  depart_id: number
+  depart_name: string
+  staff_list: (Pick<Staff, 'depart_id' | 'staff_id' | 'real_name' | 'avatar'> & { cycle_name: string })[]
+  children: Branch[]
+}
+
 export function rosterCalls(house: House) {
   const { service, people, files, attendance, jobs } = house
   const { groups } = attendance
@@ -57,13 +65,13 @@ export function rosterCalls(house: House) {
 
   /** Departments that have somebody here, within those above them. */
   function byDepartment(departments: readonly Department[], present: readonly PlannedMonth[]) {
-    const staff = new Map<number, object[]>(departments.map(({ depart_id }) => [depart_id, []]))
+    const staff = new Map<number, Branch['staff_list']>(departments.map(({ depart_id }) => [depart_id, []]))
     for (const { staff: one, cycle } of present) {
       const { depart_id, staff_id, real_name, avatar } = one
       const cycle_name = cycle?.cycle_name ?? ''
       staff.get(depart_id)?.push({ depart_id, staff_id, real_name, avatar, cycle_name })
     }
-    const below = (parent_id: number): object[] =>
+    const below = (parent_id: number): Branch[] =>
       departments
         .filter((one) => one.parent_id === parent_id)
         .map(({ depart_id, depart_name }) => ({
@@ -75,7 +83,7 @@ export function rosterCalls(house: House) {
     return below(0)
   }
 
-  get(
+  const edit = get(
     `${base}/edit`,
     { ...own, ...paging, month, real_name: orText() },
     (me, { attendance_group_id, month, real_name, ...page }) => {
@@ -260,5 +268,7 @@ export function rosterCalls(house: House) {
       }
     },
   )
+
+  return { edit }
 }
 const textOn = (line: object, date: string) => String((line as Record<string, unknown>)[date] ?? '').trim()

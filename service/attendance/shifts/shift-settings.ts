@@ -179,7 +179,7 @@ export function shiftSettingCalls({ service, people, attendance }: House) {
     })
   }
 
-  get(
+  const list = get(
     `${base}/list`,
     { ...shifts.query, shift_name: orText() },
     (me, { shift_name: search_value, ...query }) => {
@@ -187,11 +187,11 @@ export function shiftSettingCalls({ service, people, attendance }: House) {
       return { ...list, data: list.data.map(named(me)) }
     },
   )
-  get(`${base}/add`, {}, (me) => ({
+  const choices = get(`${base}/add`, {}, (me) => ({
     shift_type: Object.fromEntries(shifts.types.all(me).map((type) => [type.shift_type_id, type.name])),
     work_shift: DAYS,
   }))
-  get(`${base}/edit`, { shift_setting_id: num }, (me, { shift_setting_id }) => ({
+  const edit = get(`${base}/edit`, { shift_setting_id: num }, (me, { shift_setting_id }) => ({
     info: named(me)(shifts.one(me, shift_setting_id)),
   }))
   post(`${base}/add`, shifts.fields, (me, shift) =>
@@ -220,4 +220,6 @@ export function shiftSettingCalls({ service, people, attendance }: House) {
   service
     .for('attendance_open')
     .get('desktop/customer.CustomerShiftSetting/list', shifts.query, (me, query) => shifts.list(me, query))
+
+  return { list, choices, edit }
 }

@@ -61,7 +61,7 @@ export function applicants(house: House, employees: Employees) {
   )
 
   const { get, post } = service.for('entry_employee')
-  get(
+  const list = get(
     'desktop/hr.NonStaffApply/list',
     { ...paging, real_name: orText(), apply_status: orNum(), expire_days: orText() },
     (me, { real_name, apply_status, expire_days, ...where }) => {
@@ -111,4 +111,6 @@ export function applicants(house: House, employees: Employees) {
       refuse('已通过的申请不能删除')
     applications.remove(me, chosen)
   })
+
+  return { list }
 }

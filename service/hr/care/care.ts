@@ -127,7 +127,8 @@ export function care(
   function counts(me: Member, care_type: number) {
     const all = days(me, care_type)
     const within = (span: Span) => all.filter(({ day }) => isWithin(day, span)).length
-    return Object.fromEntries(Object.entries(spans()).map(([name, span]) => [name, within(span)]))
+    const counted = Object.entries(spans()).map(([name, span]) => [name, within(span)])
+    return Object.fromEntries(counted) as Record<keyof ReturnType<typeof spans>, number>
   }
 
   get(call('birthList'), query, (me, query) => ({ list: rows(me, Care.birthday, query) }))
@@ -244,7 +245,7 @@ export function care(
     },
   )
 
-  get(
+  const sent = get(
     call('sendList'),
     {
       ...paging,
@@ -266,4 +267,6 @@ export function care(
       return { list: { ...found, data } }
     },
   )
+
+  return { rows, counts, templates, sent }
 }

@@ -125,7 +125,7 @@ export function moves(
   const { get, post } = service.for('transfer_employee')
   const call = (name: string) => `desktop/hr.StaffAbnormalRecord/${name}`
 
-  get(
+  const list = get(
     call('list'),
     {
       ...paging,
@@ -155,7 +155,7 @@ export function moves(
     approval_move_require: settings.get(customer_id, 'approval of changes', 0),
   })
 
-  get(call('handleAbnormal'), { staff_id: num }, (me, { staff_id }) => {
+  const handleAbnormal = get(call('handleAbnormal'), { staff_id: num }, (me, { staff_id }) => {
     checkPresent(me, staff_id)
     const employee = employees.one(me, staff_id)
     const { depart_id, depart_name, post_id, post_name, job_id, job_name, ...company } = placeOf(me, employee)
@@ -213,4 +213,6 @@ export function moves(
     jobChanges.store.remove(me, chosen)
     return say('删除成功')
   })
+
+  return { list, handleAbnormal }
 }

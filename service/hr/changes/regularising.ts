@@ -130,7 +130,7 @@ export function regularising(
     }
   }
 
-  get(
+  const list = get(
     call('list'),
     {
       ...paging,
@@ -177,7 +177,7 @@ export function regularising(
   const approval_switch = (customer_id: number) => ({
     approval_turn_require: settings.get(customer_id, 'approval of regularisations', 0),
   })
-  get(call('handleInduction'), { staff_id: num }, (me, { staff_id }) => {
+  const handleInduction = get(call('handleInduction'), { staff_id: num }, (me, { staff_id }) => {
     const employee = employees.one(me, beginner(me, staff_id).staff_id)
     const refused = jobChanges.refused(me, staff_id, BECOMES_REGULAR)
     return {
@@ -266,4 +266,6 @@ export function regularising(
       return say('修改成功')
     },
   )
+
+  return { list, handleInduction }
 }

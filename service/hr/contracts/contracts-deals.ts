@@ -252,4 +252,6 @@ export function contractDeals(
     })
     await takeIn(taken, tell, refuseRows)
   })
+
+  return { onPaper }
 }

@@ -138,7 +138,7 @@ export function contractLists(
         return name ? { id: admin_user_id, admin_user_id, name } : []
       })
 
-  post(call('list'), query, (me, { employee_status, ...wanted }) => {
+  const signed = post(call('list'), query, (me, { employee_status, ...wanted }) => {
     const { data, ...page } = contracts.store.list(me, {
       ...where(me, { ...wanted, employee_status }),
       is_present: 1,
@@ -157,7 +157,7 @@ export function contractLists(
       ...(holders.length && { search_value: '', staff_id: holders }),
     }
   }
-  get(call('contractSignLogList'), query, (me, wanted) => {
+  const signLog = get(call('contractSignLogList'), query, (me, wanted) => {
     const { data, ...page } = contracts.store.list(me, { ...wanted, ...records(me, wanted) })
     const templates = db
       .prepare<[number], { template_id: string; template_name: string }>(
@@ -203,7 +203,7 @@ export function contractLists(
       .pluck()
       .all({ customer_id, company })
   }
-  get(
+  const unsigned = get(
     call('unsignedContractList'),
     {
       ...paging,
@@ -249,7 +249,7 @@ export function contractLists(
   )
 
   type Counted = Record<(typeof COUNTS)[number] | 'depart_id', number>
-  post(call('contractGeneralSituation'), {}, ({ customer_id }) => {
+  const situation = post(call('contractGeneralSituation'), {}, ({ customer_id }) => {
     for (const kind of ['contracts', PEOPLE, DEPARTMENTS, DAY]) service.news.read(customer_id, kind)
     const end_date_start = clock.today()
     const end_date_end = addDays(end_date_start, SOON)
@@ -276,6 +276,8 @@ export function contractLists(
     }
     return { end_date_start, end_date_end, list }
   })
+
+  return { signed, signLog, unsigned, situation }
 }
 
 type Titled = { title: string } | null

@@ -104,7 +104,7 @@ export function entry(
       return { list: { ...found, data: found.data.map((candidate) => row(me, candidate)) } }
     })
 
-  get(
+  const recent = get(
     'desktop/hr.Staff/recentlyList',
     hireQuery,
     (me, { start_date, end_date, register_status, ...query }) => {
@@ -198,7 +198,7 @@ export function entry(
     return approval?.approval_status === ApprovalStatus.approved ? {} : settled
   }
 
-  get(call('induction'), one, (me, { staff_employee_id }) => ({
+  const induction = get(call('induction'), one, (me, { staff_employee_id }) => ({
     info: {
       ...formOf(candidates.asNow(me, candidates.store.one(me, staff_employee_id))),
       ...settledBefore(candidates.store.one(me, staff_employee_id)),
@@ -240,7 +240,7 @@ export function entry(
     candidates.invite(me, staff_employee_id),
   )
 
-  get('desktop/hr.Staff/inductionMatters', { staff_id: num }, (me, { staff_id }) => {
+  const matters = get('desktop/hr.Staff/inductionMatters', { staff_id: num }, (me, { staff_id }) => {
     const employee = employees.one(me, staff_id)
     const staff = people.staff(staff_id)!
     const { contract_type, contract_start_time, contract_end_time: end } = employee
@@ -260,4 +260,6 @@ export function entry(
     employees.one(me, staff_id)
     people.changeStaff(staff_id, { opened: 1 })
   })
+
+  return { row, formOf, recent, induction, matters }
 }

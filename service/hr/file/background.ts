@@ -268,6 +268,8 @@ export function openBackground(house: House, employees: Employees) {
       16: removeFamily,
       17: removeTraining,
     },
+    certificates,
+    evaluations,
   }
 }
 export type Background = ReturnType<typeof openBackground>

@@ -16,7 +16,7 @@ export function filePrint(
 ) {
   /** 1 yes, 0 no; empty while nothing is known. */
   const isYes = (code: number, yes: number) => (code ? Number(code === yes) : '')
-  service
+  return service
     .for('staff_roster')
     .get('desktop/hr.StaffCompleteArchives/getPrintInfo', { staff_id: num }, (me, { staff_id }) => {
       const employee = employees.one(me, staff_id)

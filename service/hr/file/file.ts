@@ -29,7 +29,7 @@ const Part = {
   moves: 7,
   log: 8,
   tax: 9,
-}
+} as const
 
 /** Changes of parts to which companies add fields of their own. */
 const WITH_COMPANY_FIELDS = { 1: 'post', 4: 'base', 9: 'contact', 11: 'social' } as const
@@ -149,25 +149,25 @@ export function staffFile(
     }
   }
 
-  const parts: Record<number, (me: Member, employee: Employee) => { info: object }> = {
+  const parts = {
     [Part.overview]: overview,
     [Part.job]: jobPart,
     [Part.person]: personPart,
-    [Part.contact]: () => ({ info: {} }),
+    [Part.contact]: (_, { mobile }) => ({ info: { mobile } }),
     [Part.pay]: payPart,
-  }
+  } satisfies Record<number, (me: Member, employee: Employee) => { info: object }>
   /** These come without the rest of him. */
-  const apart: Record<number, (me: Member, employee: Employee) => object> = {
+  const apart = {
     [Part.contracts]: (me, { staff_id }) => ({ list: contracts.of(me, staff_id) }),
     [Part.documents]: (me, { staff_id }) => ({ info: documents.of(me, staff_id) }),
     [Part.moves]: (me, { staff_id }) => ({ list: growth.moves(me, staff_id) }),
     [Part.log]: (me, { staff_id }) => ({ data: employees.log.of(me, staff_id) }),
     [Part.tax]: (me, employee) => ({ info: taxes.of(me, employee) }),
-  }
-  get('desktop/hr.Staff/info', { type: orNum(), staff_id: num }, (me, { type, staff_id }) => {
+  } satisfies Record<number, (me: Member, employee: Employee) => object>
+  const info = get('desktop/hr.Staff/info', { type: orNum(), staff_id: num }, (me, { type, staff_id }) => {
     const employee = employees.one(me, staff_id)
-    if (apart[type]) return apart[type](me, employee)
-    const part = (parts[type] ?? refuse('暂不支持查看该信息'))(me, employee)
+    if (type in apart) return apart[type as keyof typeof apart](me, employee)
+    const part = (parts[type as keyof typeof parts] ?? refuse('暂不支持查看该信息'))(me, employee)
     const { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox } = employee
     const { is_auth, social_risk_info } = employee
     const { activated, opened } = people.staff(staff_id)!
@@ -282,4 +282,6 @@ export function staffFile(
     }
     run(me, given.staff_id, given, sent)
   })
+
+  return { info }
 }

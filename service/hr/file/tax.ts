@@ -97,7 +97,7 @@ export function taxes(house: House, employees: Employees) {
 
   const { get, post } = service.for('staff_roster')
   const call = (name: string) => `desktop/customer.CustomerPaySubmittingPersonnel/${name}`
-  get(call('dropDown'), {}, (me) => {
+  const choices = get(call('dropDown'), {}, (me) => {
     const withholding_agent = agents(me)
     const { customer_name = '', tax_authority_name = '' } = withholding_agent[0] ?? {}
     return {
@@ -152,6 +152,7 @@ export function taxes(house: House, employees: Employees) {
   return {
     of: (me: Member, employee: Employee) =>
       store.all(me, { staff_id: employee.staff_id })[0] ?? usual(me, employee),
+    choices,
   }
 }
 export type Taxes = ReturnType<typeof taxes>

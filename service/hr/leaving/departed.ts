@@ -28,7 +28,7 @@ export function departed(
     const one = store.all(me, { staff_id, state: 'left', is_latest: 1 })[0]
     return one && people.staff(staff_id)!.staff_status === LEFT ? one : refuse('该员工未离职，请刷新后查看')
   }
-  get(call('cancelDimission'), { staff_id: num }, (me, { staff_id }) => ({
+  const cancelDimission = get(call('cancelDimission'), { staff_id: num }, (me, { staff_id }) => ({
     employeeType: whoLeft(me, staff_id).employeeType,
     employee_status_list: staying(),
   }))
@@ -48,7 +48,7 @@ export function departed(
     employees.change(me, staff_id, { is_black: Number(is_black === 1) })
   })
 
-  get(call('backToJob'), { staff_id: num }, (me, { staff_id }) => {
+  const backToJob = get(call('backToJob'), { staff_id: num }, (me, { staff_id }) => {
     whoLeft(me, staff_id)
     const info = employees.one(me, staff_id)
     const blank = { entry_time: '', to_formal_time: '', company_age_start_time: '' }
@@ -111,4 +111,6 @@ export function departed(
   post(call('sendRecallNotice'), { staff_dimission_id: num }, (me, { staff_dimission_id }) =>
     store.change(me, { staff_dimission_id, recall_time: service.clock.stamp() }),
   )
+
+  return { cancelDimission, backToJob }
 }

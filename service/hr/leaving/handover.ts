@@ -17,7 +17,7 @@ export function handover(
 ) {
   const { get, post } = service.for('resign_employee')
 
-  get('desktop/hr.Workbenches/resignRisk', { staff_id: num }, (me, { staff_id }) => {
+  const resignRisk = get('desktop/hr.Workbenches/resignRisk', { staff_id: num }, (me, { staff_id }) => {
     employees.one(me, staff_id)
     const staff = people.staff(staff_id)!
     const saved = resignations.handoverOf(me, staff_id)
@@ -32,12 +32,6 @@ export function handover(
       return { total: titles.length, list: titles.map((title) => ({ title, approval_title: title })) }
     }
     const receiver = { handover_staff_id: heir?.staff_id ?? 0, handover_staff_info: personOf(heir) ?? null }
-    const received = Object.fromEntries(
-      (['attendance_group_head', 'department_head'] as const).flatMap((name) => [
-        [`${name}_receive_staff_id`, receiver.handover_staff_id],
-        [`${name}_receive_staff_info`, receiver.handover_staff_info],
-      ]),
-    )
     const [head, ...leader] = people.leadersOf(staff_id).map(personOf)
     return {
       employee_info: personOf(staff),
@@ -49,9 +43,12 @@ export function handover(
       // Rights pass only to whom the department names here.
       manage_power_receive_staff_id: 0,
       manage_power_receive_staff_info: null,
-      ...received,
+      attendance_group_head_receive_staff_id: receiver.handover_staff_id,
+      attendance_group_head_receive_staff_info: receiver.handover_staff_info,
+      department_head_receive_staff_id: receiver.handover_staff_id,
+      department_head_receive_staff_info: receiver.handover_staff_info,
       last_setting: Object.fromEntries(
-        Object.values(RECEIVERS).flatMap((field) => {
+        Object.values(RECEIVERS).flatMap((field): [string, string | number][] => {
           const to = present(saved?.[field])
           return [
             [field, to?.staff_id ?? 0],
@@ -65,11 +62,15 @@ export function handover(
   })
 
   /** How much he had to decide on, and what of it is still open. */
-  get('desktop/hr.Workbenches/resignRiskDimission', { staff_id: num }, (me, { staff_id }) => {
-    employees.one(me, staff_id)
-    const remaining = departures.held('approval', people.staff(staff_id)!).length
-    return { approval: { total: remaining + approvals.store.handedOn(staff_id), remaining } }
-  })
+  const resignRiskDimission = get(
+    'desktop/hr.Workbenches/resignRiskDimission',
+    { staff_id: num },
+    (me, { staff_id }) => {
+      employees.one(me, staff_id)
+      const remaining = departures.held('approval', people.staff(staff_id)!).length
+      return { approval: { total: remaining + approvals.store.handedOn(staff_id), remaining } }
+    },
+  )
 
   post(
     'desktop/hr.Workbenches/resignTransfer',
@@ -95,4 +96,6 @@ export function handover(
       return say('操作成功')
     },
   )
+
+  return { resignRisk, resignRiskDimission }
 }

@@ -73,13 +73,15 @@ export function leavingLists(
       ),
     }
   }
-  get(call('waitList'), query, (me, asked) =>
+  const waitList = get(call('waitList'), query, (me, asked) =>
     listed(me, asked, { state: ['asked', 'leaving'] }, '待离职员工'),
   )
-  get(call('list'), query, (me, asked) =>
+  const list = get(call('list'), query, (me, asked) =>
     listed(me, asked, { state: 'left', is_latest: 1, employee_status: [LEFT] }, '离职员工'),
   )
-  get(call('dimissionList'), query, (me, asked) => listed(me, asked, {}, '离职记录'))
+  const dimissionList = get(call('dimissionList'), query, (me, asked) => listed(me, asked, {}, '离职记录'))
+
+  return { waitList, list, dimissionList }
 }
 
 const COLUMNS: { title: string; value(row: ReturnType<Resignations['row']>): string }[] = [

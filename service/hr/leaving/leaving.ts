@@ -137,7 +137,7 @@ export function leaving(
   const approval_switch = (customer_id: number) => ({
     approval_out_require: settings.get(customer_id, 'approval of resignations', 0),
   })
-  get(call('handleDimission'), { staff_id: num }, (me, { staff_id }) => ({
+  const handleDimission = get(call('handleDimission'), { staff_id: num }, (me, { staff_id }) => ({
     info: headOf(me, whoMayLeave(me, staff_id).staff_id),
     inherit_info: { desc: INHERITED },
     open_black_list: 1,
@@ -160,7 +160,7 @@ export function leaving(
     },
   )
 
-  get(call('editDimission'), { staff_id: num }, (me, { staff_id }) => ({
+  const editDimission = get(call('editDimission'), { staff_id: num }, (me, { staff_id }) => ({
     info: headOf(me, staff_id),
     dimission_info: resignations.row(me, open(me, staff_id)),
     ...reasons(me),
@@ -178,7 +178,7 @@ export function leaving(
     resignations.plan(me, staff_dimission_id)
   })
 
-  get(call('confirmDimission'), { staff_id: num }, (me, { staff_id }) => {
+  const confirmDimission = get(call('confirmDimission'), { staff_id: num }, (me, { staff_id }) => {
     const one = open(me, staff_id)
     const { dimission_time, contract_dimission } = one
     const ends = new Map(
@@ -253,7 +253,7 @@ export function leaving(
     },
   )
 
-  get(call('giveUpDimission'), {}, () => ({ employee_status_list: staying() }))
+  const giveUpDimission = get(call('giveUpDimission'), {}, () => ({ employee_status_list: staying() }))
   post(
     call('giveUpDimission'),
     { staff_id: num, employee_status: orNum() },
@@ -262,4 +262,6 @@ export function leaving(
       resignations.drop(me, open(me, staff_id).staff_dimission_id, employee_status)
     },
   )
+
+  return { handleDimission, editDimission, confirmDimission, giveUpDimission }
 }

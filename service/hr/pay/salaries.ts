@@ -64,7 +64,7 @@ export function openSalaries(house: House, employees: Employees) {
     }
   }
 
-  service.post(
+  const known = service.post(
     'desktop/approval.StaffApproval/GetStaffChangeSalaryInfo',
     /** With a day, the amounts are those that he earns then. */
     { staff_id: num, change_salary_date: orDate },
@@ -279,7 +279,7 @@ export function openSalaries(house: House, employees: Employees) {
     set: 'desktop/hr.Staff/confirmSalary',
     change: 'desktop/hr.StaffChangeSalary/handleChangeSalary',
   }
-  get(windows.set, { staff_id: num }, (me, { staff_id }) => {
+  const first = get(windows.set, { staff_id: num }, (me, { staff_id }) => {
     const staff = employee(me, staff_id)
     checkUnpaid(staff)
     const about = employeeRow(staff)
@@ -292,7 +292,7 @@ export function openSalaries(house: House, employees: Employees) {
       template_list: templates.offered(me),
     }
   })
-  get(windows.change, { staff_id: num }, (me, { staff_id }) => {
+  const present = get(windows.change, { staff_id: num }, (me, { staff_id }) => {
     const about = employee(me, staff_id)
     const now = earnings.on(me, staff_id) ?? refuse(`${about.real_name}还未定薪，请先定薪`)
     const { pay_confirm_template_id, probation_item, regular_item } = now
@@ -357,6 +357,9 @@ export function openSalaries(house: House, employees: Employees) {
       earnings.write(me, staff_id, { from, cause, change: Object.assign(chosen, ...agreed) })
     },
     undo: earnings.undo,
+    known,
+    first,
+    present,
   }
 }
 export type Salaries = ReturnType<typeof openSalaries>

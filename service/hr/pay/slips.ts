@@ -151,7 +151,7 @@ export function paySlips(house: House, salaries: Salaries) {
     slips.all(me, { staff_pay_slip_id })[0] ?? refuse(gone)
   const call = (name: string) => `desktop/payslip.StaffPaySlip/${name}`
 
-  service.get(call('inputPassword'), own, (me, { staff_pay_slip_id }) => {
+  const owner = service.get(call('inputPassword'), own, (me, { staff_pay_slip_id }) => {
     one(me, staff_pay_slip_id)
     const { avatar, real_name, mobile } = people.account(me.staff_account_id)!
     return {
@@ -176,7 +176,7 @@ export function paySlips(house: House, salaries: Salaries) {
   )
 
   const seen = { ...own, token: text }
-  service.get(call('payslipDetails'), seen, (me, { staff_pay_slip_id, token }) => {
+  const details = service.get(call('payslipDetails'), seen, (me, { staff_pay_slip_id, token }) => {
     const since = passwords.check(me, token)
     const slip = one(me, staff_pay_slip_id)
     const { view_seconds, month, is_sign, is_face_auth, is_sign_to_see } = sheets.one(
@@ -211,7 +211,7 @@ export function paySlips(house: House, salaries: Salaries) {
       header_list,
     }
   })
-  service.get(call('staffPaySlipList'), {}, (me) => ({
+  const list = service.get(call('staffPaySlipList'), {}, (me) => ({
     list: slips
       .all(me)
       .map(({ staff_pay_slip_id, staff_pay_sheet_id }) => ({
@@ -258,4 +258,6 @@ export function paySlips(house: House, salaries: Salaries) {
     const [{ feedback_id } = refuse('没有反馈')] = questions.all(me)
     questions.change(me, { feedback_id, back_content, back_time: clock.stamp() })
   })
+
+  return { owner, details, list, questions }
 }

@@ -70,7 +70,7 @@ export function openSalaryTemplates(house: House) {
   }))
   get(call('add'), {}, () => ({ template_item_list: itemList() }))
   post(call('add'), form, (me, template) => stored.add(me, { ...checked(template), used: 0 }))
-  get(call('edit'), one, (me, { pay_confirm_template_id }) => {
+  const edit = get(call('edit'), one, (me, { pay_confirm_template_id }) => {
     const info = stored.one(me, pay_confirm_template_id)
     return {
       info: { ...info, template_item: withNames(info.template_item) },
@@ -93,6 +93,7 @@ export function openSalaryTemplates(house: House) {
     all,
     /** The one in use comes first. */
     offered: (me: Reader) => all(me).toSorted((a, b) => b.used - a.used),
+    edit,
   }
 }
 export type SalaryTemplates = ReturnType<typeof openSalaryTemplates>

@@ -182,7 +182,7 @@ export function openRegistrationForm(
   }
 
   const call = 'desktop/hr.StaffEmployeeConfig/edit'
-  get(call, {}, (me) => ({
+  const configuration = get(call, {}, (me) => ({
     header: { ...each(({ title }) => title), custom: '自定义字段' },
     config: {
       ...each((_, part) => entries(me, part).map(({ kind: _kind, ...entry }) => entry)),
@@ -231,6 +231,7 @@ export function openRegistrationForm(
         ].filter(({ h }) => h),
       }))
     },
+    configuration,
   }
 }
 export type RegistrationForm = ReturnType<typeof openRegistrationForm>

@@ -161,4 +161,6 @@ export function registration(
     run(me, given.staff_employee_id, given, sent)
     return say('保存成功')
   })
+
+  return { present }
 }

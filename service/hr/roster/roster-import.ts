@@ -167,7 +167,7 @@ export function rosterImport(
     return { import_id }
   })
 
-  get('desktop/excel.Excel/checkImportStaffInfo', {}, (me) => {
+  const state = get('desktop/excel.Excel/checkImportStaffInfo', {}, (me) => {
     const [job] = jobs.list(me, IMPORT, { page: 1, page_size: 1 }).data
     if (!job) refuse('没有正在导入的表格')
     if (job.status === JobStatus.failed) refuse(job.reason)
@@ -201,6 +201,8 @@ export function rosterImport(
     })
     await letGo(leavers, tell, refuseRows)
   })
+
+  return { state }
 }
 
 const readDepartures = (file: UploadedFile | undefined) =>

@@ -145,7 +145,9 @@ export function roster(
     const columns = employeeColumns(house, me)
     const lent = jobChanges.lent(me)
     return (one: Employee) => {
-      const shown = Object.fromEntries(columns.map(({ field, value }) => [field, value(one)]))
+      const shown = Object.fromEntries(columns.map(({ field, value }) => [field, value(one)])) as Partial<
+        Record<keyof Employee, Value>
+      >
       const { staff_id, avatar, sex, marriage, bred, contract_start_time, contract_end_time } = one
       return {
         ...shown,
@@ -163,7 +165,7 @@ export function roster(
     }
   }
 
-  post(
+  const list = post(
     'desktop/hr.Staff/list',
     { ...paging, ...rosterQuery, is_export: orNum(), field: orText() },
     (me, { page, page_size, limit, is_export, field, ...query }) => {
@@ -202,7 +204,7 @@ export function roster(
   )
 
   // Other forms of the department offer the same choices.
-  service.for('hr_open').get('desktop/hr.Staff/add', {}, (me) => ({
+  const choices = service.for('hr_open').get('desktop/hr.Staff/add', {}, (me) => ({
     ...options.places(me),
     id_card_types: [
       ...dictionary('证件类型').map(({ id, title: name }) => ({ id, name })),
@@ -276,4 +278,6 @@ export function roster(
       return move(me, there(me, staff_id), { depart_id, ...(post_id && { post_id }) })
     },
   )
+
+  return { list, choices }
 }

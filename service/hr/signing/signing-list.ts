@@ -103,7 +103,7 @@ export function signingList(
           (!holder || holder.some(({ staff_id }) => staff_id === task.staff_id)),
       )
   }
-  post(`${base}/dealSignList`, query, (me, wanted) => {
+  const list = post(`${base}/dealSignList`, query, (me, wanted) => {
     const { data, ...page } = paged(tasksLike(me, wanted), wanted)
     return {
       info: { ...page, data: rowsOf(me, data) },
@@ -180,4 +180,6 @@ export function signingList(
       return packFiles(files, '电子合同', papers)
     })
   })
+
+  return { list }
 }

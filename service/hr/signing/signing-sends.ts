@@ -140,7 +140,7 @@ export function signingSends(
 
   /** 0 nothing has been asked yet, 1 unknown people are new employees, 2 they aren't. */
   const confirm_add = orNum()
-  post(
+  const sheet = post(
     'desktop/excel.Excel/checkEsignStaffMobile',
     { customer_contract_company_id: orNum(), confirm_add, keys: orText() },
     (me, { customer_contract_company_id, confirm_add, keys }, [file]) =>
@@ -237,7 +237,7 @@ export function signingSends(
   )
 
   const nameOf = (staff_id: number) => people.staff(staff_id)?.real_name ?? ''
-  post(
+  const sendLog = post(
     `${base}/sendLogList`,
     { ...sends.query, create_time_start: orDate, create_time_end: orDate },
     (me, { create_time_start: from, create_time_end: to, ...wanted }) => {
@@ -259,7 +259,7 @@ export function signingSends(
     { title: '部门', value: (row: Failure) => row.depart_name, width: 18 },
     { title: '失败原因', value: (row: Failure) => row.error_message, width: 40 },
   ]
-  post(
+  const failed = post(
     `${base}/errorLogList`,
     { send_log_id: num, export_excel: orNum() },
     (me, { send_log_id, export_excel }) => {
@@ -271,4 +271,6 @@ export function signingSends(
   post(`${base}/sendLogStatus`, { send_log_id: num, remark: orText() }, (me, { send_log_id, remark }) =>
     sends.change(me, { send_log_id, remark, status: 1 }),
   )
+
+  return { sheet, sendLog, failed }
 }

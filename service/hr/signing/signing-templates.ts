@@ -89,7 +89,7 @@ export function openContractTemplates(
     `HT${service.clock.stamp().replace(/\D/g, '')}${String(randomInt(10_000)).padStart(4, '0')}`
 
   const { get } = service.for('contract_manage')
-  get(
+  const list = get(
     'desktop/esign.ContractTemplate/getList',
     { ...paging, customer_contract_company_id: orNum(), template_name: orText() },
     (me, { customer_contract_company_id, template_name, ...where }) => {
@@ -111,7 +111,7 @@ export function openContractTemplates(
     },
   )
   const asked = { template_id: text, staff_id: orNum() }
-  get('desktop/esign.ContractTemplate/getFillKeys', asked, (me, { template_id, staff_id }) => {
+  const toFill = get('desktop/esign.ContractTemplate/getFillKeys', asked, (me, { template_id, staff_id }) => {
     const { template_name, keys, answers, initiator_auto_sign } = find(me, template_id)
     if (!keys.length && !answers.length) refuse('当前合同未设置控件，请前往B端设置否则无法使用。')
     return {
@@ -124,7 +124,7 @@ export function openContractTemplates(
     }
   })
 
-  return { store, find, newNumber, fillIn, remember }
+  return { store, find, newNumber, fillIn, remember, list, toFill }
 }
 export type ContractTemplates = ReturnType<typeof openContractTemplates>
 /** A template with its clauses and blanks. */
