@@ -15,6 +15,7 @@ vi.mock('../api.ts')
 vi.mock('@/core/message.ts')
 vi.mock('./resubmit.ts')
 vi.mock('@/core/utils.ts')
+vi.mock('@/core/http.ts', async (original) => ({ ...(await original<object>()), findAnswer: vi.fn() }))
 vi.mock('@/core/session.ts', () => ({ currentStaff: () => ({ staff_id: 3 }) }))
 
 interface Trip {
@@ -267,6 +268,46 @@ describe('a request form', () => {
     await submitForm()
     expect(api.deleteApprovalDraftById).toHaveBeenCalledExactlyOnceWith({ draft_id: 8 })
   })
+
+  it.each(['being written', 'being sent'])(
+    'makes the chosen request again; what was %s when the client ended waits among the drafts',
+    async (doing) => {
+      /** The client as it starts, which may end whatever it is doing. */
+      async function begin() {
+        vi.resetModules()
+        scope = effectScope()
+        const { useStandardApprovalWorkflow } = await import('./workflow.ts')
+        const hooks = { validate: async () => true, filled: vi.fn(), sent: vi.fn() }
+        return scope.run(() => useStandardApprovalWorkflow(form, hooks))!
+      }
+      const half = () => vi.waitFor(() => expect(Object.keys(localStorage).join()).toContain('halfWritten.'))
+      const { state, submitForm } = await begin()
+      await vi.waitFor(() => expect(state.loading).toBe(false))
+      state.record.remarks = '写到一半'
+      await half()
+      send.mockReturnValueOnce(new Promise(() => {}))
+      if (doing === 'being sent') void submitForm()
+      await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(Number(doing === 'being sent')))
+
+      vi.mocked(api.fetchNewApproval).mockImplementation(() => ok({ init_post: { remarks: '上次' } }))
+      vi.mocked(api.saveApprovalDraft).mockReturnValueOnce(refused('草稿箱已满'))
+      const full = await begin()
+      await full.againSubmit(55)
+      expect(full.state.record.remarks).toBe('写到一半')
+      await half()
+
+      vi.mocked(api.saveApprovalDraft).mockImplementation(() => ok({ staff_approval_draft_id: 8 }))
+      const chosen = await begin()
+      await chosen.againSubmit(55)
+      expect(chosen.state.record.remarks).toBe('上次')
+      const { content } = vi.mocked(api.saveApprovalDraft).mock.lastCall![0]
+      expect(JSON.parse(content)).toMatchObject({ remarks: '写到一半' })
+      expect(message.toast.success).toHaveBeenLastCalledWith('之前填写的内容已存入草稿箱')
+      // What is saved now is a draft of its own.
+      await chosen.getSetDraft()
+      expect(vi.mocked(api.saveApprovalDraft).mock.lastCall![0].draft_id).toBe(0)
+    },
+  )
 
   it.each([
     ['cancel', 7],

@@ -25,6 +25,13 @@ interface Hooks {
   sent(): void
 }
 
+const sayUnsent = () => toast.warning('上次的申请没有发出，内容已恢复')
+const PUT_ASIDE = '之前填写的内容已存入草稿箱'
+function tellFailure(error: unknown) {
+  const text = failureText(error)
+  if (text) toast.error(text)
+}
+
 /**
  * What all request forms do: load, fill from a draft or an earlier request, find out who approves, keep drafts
  * and send. What somebody is writing is never replaced without asking.
@@ -85,6 +92,8 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
 
   /** The request that is made again. */
   let staff_approval_id_again: Id = 0
+  /** From an earlier run of the client, and kept nowhere else: what was being written, or what could not be sent. */
+  let left: { draft: Partial<ApprovalDraft>; tell(): void } | undefined
   /** Loads the form anew, with what was to be filled in. */
   async function load() {
     const mine = ++newest
@@ -93,28 +102,46 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
       if (isUnderWay(kind)) half.forget()
       // First what was sent earlier: its draft may have to go.
       const unsent = await takeUnsent(kind)
+      if (unsent) left = { draft: { content: unsent }, tell: sayUnsent }
       const [known, settings, origin] = await Promise.all([
         form.load?.(),
         fetchSettings(),
-        unsent ? { content: unsent } : staff_approval_id_again ? fetchAgain() : drafts.latest(),
+        staff_approval_id_again ? fetchAgain() : drafts.latest(),
         drafts.count(),
       ])
       if (mine !== newest) return
       for (const reply of [known, settings]) if (reply && reply.code !== 200) throw reply
       keepKnown(known)
       Object.assign(state, { settings: settings.data ?? {}, error: '', ready: true })
-      const left = half.begin()
-      fill(left ?? origin)
-      // Neither is kept anywhere else.
-      if (left ?? unsent) writing.startFrom('')
-      if (left) sayRestored()
-      if (unsent) toast.warning('上次的申请没有发出，内容已恢复')
+      const begun = half.begin()
+      if (begun) left = { draft: begun, tell: sayRestored }
+      await start(origin)
     } catch (error) {
       if (mine === newest) state.error = failureText(error) || '加载失败'
     } finally {
       if (mine === newest) state.loading = false
     }
     await takeBrought()
+  }
+  /** What was left comes first. Whoever has chosen a certain request gets that, and finds the rest among his drafts. */
+  async function start(origin: Partial<ApprovalDraft>) {
+    const rest = left
+    left = undefined
+    if (!rest || (staff_approval_id_again && origin.content && (await putAside(rest.draft))))
+      return fill(origin)
+    fill(rest.draft)
+    writing.startFrom('')
+    rest.tell()
+  }
+  async function putAside({ content: draft = {}, staff_approval_draft_id = 0 }: Partial<ApprovalDraft>) {
+    try {
+      await drafts.save(draft, staff_approval_draft_id, PUT_ASIDE)
+      await drafts.count()
+      return true
+    } catch (error) {
+      tellFailure(error)
+      return false
+    }
   }
   async function fetchAgain(): Promise<Partial<ApprovalDraft>> {
     const { code, data, msg } = await fetchNewApproval({ staff_approval_id: staff_approval_id_again })
@@ -148,7 +175,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
   async function turnTo(values: Partial<R>) {
     if (agrees(values, state.record)) return
     if (Object.keys(values).some((key) => state.record[key as keyof R])) {
-      if (writing.isTouched()) await saveDraft(drafts.own(), '之前填写的内容已存入草稿箱')
+      if (writing.isTouched()) await saveDraft(drafts.own(), PUT_ASIDE)
       fill(drafts.about(values) ?? {})
     }
     writing.fillIn(() => Object.assign(state.record, values))
@@ -230,8 +257,7 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     try {
       await work()
     } catch (error) {
-      const text = failureText(error)
-      if (text) toast.error(text)
+      tellFailure(error)
     } finally {
       state.doing = ''
     }
