@@ -1,5 +1,4 @@
 import { toast } from './message.ts'
-import type { Company, StaffRecord } from './api/records.ts'
 import type { Sources } from './news.ts'
 import { isOffline, isOutOfReach, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
@@ -9,8 +8,10 @@ import {
   handleExpired,
   handleKickedOut,
   handleLeft,
+  type OpenedSession,
   sessionDebugLog,
   type SessionKeys,
+  sessionOf,
   sessionToken,
 } from './session.ts'
 
@@ -215,16 +216,14 @@ function toQuery(params: object = {}) {
 }
 
 interface Renewal {
-  new_token_data: { 'X-Token': string; staff?: StaffRecord; customer?: Company }
+  new_token_data: OpenedSession
   /** The company that has let him go, where that is why. */
   left?: string
 }
 const isRenewal = (data: unknown): data is Renewal => Boolean((data as Renewal | null)?.new_token_data)
 /** The session of the company that the person works in now, where a call failed since another device had switched. */
 export function sessionIn(reason: unknown): Partial<SessionKeys> | undefined {
-  if (!isRenewal(reason)) return
-  const { 'X-Token': token, staff, customer } = reason.new_token_data
-  return { token, staff, customer }
+  return isRenewal(reason) ? sessionOf(reason.new_token_data) : undefined
 }
 /** Why such a call failed, for the person to read. */
 export const switchInWords = (reason: unknown) =>

@@ -1,5 +1,6 @@
 import { clearTray, signedOut, stopFlash } from '@bridge'
 import { alert } from './message.ts'
+import type { SessionReply } from './api/account.ts'
 import type { Company, StaffRecord } from './api/records.ts'
 import { sessionDebugLog } from './diagnostics.ts'
 import { hasHost, tell } from './host.ts'
@@ -34,6 +35,15 @@ export function keepSession(keys: Partial<SessionKeys>) {
   for (const [key, value] of Object.entries(keys))
     if (value !== undefined) secureStorage.set(key, value, { encrypt: true })
 }
+/** As the service opens it; after a switch on another device, perhaps with the token alone. */
+export type OpenedSession = Pick<SessionReply, 'X-Token'> & Partial<SessionReply>
+/** What is kept of it. Where it doesn't say whether the person attends, that isn't taken from the company before. */
+export const sessionOf = ({
+  'X-Token': token,
+  staff,
+  customer,
+  is_attendance_group = 0,
+}: OpenedSession): Partial<SessionKeys> => ({ token, staff, customer, is_attendance_group })
 export function forgetSession() {
   for (const key of ['token', 'staff', 'customer']) secureStorage.remove(key)
 }

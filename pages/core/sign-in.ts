@@ -4,7 +4,7 @@ import type { SignInReply, StaffRecord } from './api/records.ts'
 import { hasHost, tell } from './host.ts'
 import { sessionIn, switchInWords } from './http.ts'
 import { alert } from './message.ts'
-import { currentStaff, keepSession, resetKickState, sessionToken } from './session.ts'
+import { currentStaff, keepSession, resetKickState, sessionOf, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
 
 /** The person as the host knows him; an empty record when he is in no company. */
@@ -41,10 +41,9 @@ export const enter = (staff: StaffRecord | null) => tell(signedIn, identityOf(st
 
 /** Keeps the session of another company and lets the host reload the main window, which begins with the jump. */
 export function enterCompany(session: SessionReply, pendingTrayJump?: Record<string, unknown>) {
-  const { 'X-Token': token, staff, customer } = session
-  keepSession({ token, staff, customer })
+  keepSession(sessionOf(session))
   if (pendingTrayJump) secureStorage.set('pendingTrayJump', pendingTrayJump, { encrypt: true })
-  tell(companySwitched, { ...identityOf(staff), pendingTrayJump })
+  tell(companySwitched, { ...identityOf(session.staff), pendingTrayJump })
 }
 
 let following = false

@@ -53,6 +53,7 @@ export interface SessionReply {
   'X-Token': string
   staff: StaffRecord
   customer: Company
+  is_attendance_group?: number
 }
 export const GetMyCompany = () => httpGet<Company[]>('desktop/staff.Company/GetMyCompany')
 export const GetJoinCompany = () => httpGet<Company[]>('desktop/staff.Company/GetJoinCompany')
