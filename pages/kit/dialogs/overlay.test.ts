@@ -29,6 +29,18 @@ it('takes away what lies over the window, by itself or all at once', async () =>
   expect(document.body.childElementCount).toBe(0)
 })
 
+it('gives the keyboard back to where it was', async () => {
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  const shown = showOver(part, { text: 'a' })
+  const button = await vi.waitUntil(() => document.querySelector('button'))
+  button.focus()
+  button.click()
+  await shown
+  expect(document.activeElement).toBe(field)
+  field.remove()
+})
+
 it('leaves nothing over the window when what it should show does not come', async () => {
   await expect(showOver(() => Promise.reject(new Error('gone')), {})).rejects.toThrow('gone')
   expect(document.body.childElementCount).toBe(0)

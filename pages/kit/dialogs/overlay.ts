@@ -38,8 +38,10 @@ export async function showOver<P extends object>(load: () => Promise<Part<P>>, p
   // Lies over the page until the component does, so that a second press doesn't open another.
   place.style.cssText = 'position: fixed; z-index: 9999; inset: 0'
   let leave = () => {}
+  let before: HTMLElement | null = null
   try {
     const { default: part } = await load()
+    before = document.activeElement as HTMLElement | null
     await new Promise<void>((onClose) => {
       const shown = h(part as Component, { ...props, onClose })
       open.add((leave = async () => (await mayLeave(shown.component)) && onClose()))
@@ -53,5 +55,7 @@ export async function showOver<P extends object>(load: () => Promise<Part<P>>, p
     open.delete(leave)
     render(null, place)
     place.remove()
+    // What was open may have taken the keyboard along.
+    if (document.activeElement === document.body) before?.focus()
   }
 }
