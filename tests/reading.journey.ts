@@ -133,8 +133,11 @@ it('follows the end whatever the list does by itself, until the person takes it 
     await say('又一句')
     await news.waitFor()
   }
-  await toEnd()
-  await news.waitFor({ state: 'detached' })
+  await news.click()
+  await expect.poll(() => fromEnd(page)).toBeLessThan(2)
+  await page.keyboard.type('ok ')
+  expect(await input(page).innerText()).toBe('ok ')
+  await input(page).fill('')
 })
 
 it('comes back where the person was, after another module', async () => {

@@ -34,10 +34,8 @@ function click(event: MouseEvent) {
   if (!message) return
   event.preventDefault()
   // Marking text ends with a click as well.
-  if (part.dataset.click === 'link' && !getSelection()?.isCollapsed) return
-  // The mouse leaves the keyboard to what is being written. What opens now gives it back there.
-  if (event.detail) chat.editor?.focus()
-  void clicks[part.dataset.click as BubbleClick](message, part)
+  if (part.dataset.click !== 'link' || getSelection()?.isCollapsed)
+    void clicks[part.dataset.click as BubbleClick](message, part)
 }
 
 function contextmenu(event: MouseEvent) {
