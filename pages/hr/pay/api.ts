@@ -59,11 +59,17 @@ export interface OfferedTemplate {
   template_name: string
   template_item: { field_id: Id; name: string }[]
 }
-/** What somebody earns now, on probation and after it. */
-export interface PresentSalary {
-  pay_confirm_template_id: Id
+/** What somebody earns on probation and after it. */
+export interface Earned {
   probation_item: ItemAmount[]
   regular_item: ItemAmount[]
+}
+/** What he earns now, and from each later day on which that is to change. */
+export interface Earnings extends Earned {
+  planned?: ({ from: string } & Earned)[]
+}
+export interface PresentSalary extends Earnings {
+  pay_confirm_template_id: Id
 }
 /** What a salary is set with, and whom it is for. */
 export interface SalaryForm<Info = object> {

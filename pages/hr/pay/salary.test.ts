@@ -44,6 +44,15 @@ it('sends what was written, and leaves the rest as it was, in cents', () => {
   expect(raised).toMatchObject({ try_after_change_wages: '', formal_after_change_wages: '12500.2' })
   expect(amounts(raised.probation_item)).toEqual([8000, 0, 0])
 
+  // What is planned until then counts on that day.
+  const regular_item = [{ field_id: 1, salary: 20_000 }]
+  const planned = [{ ...before, from: '2099-02-01', regular_item }]
+  const meals = salary({ regular: { 3: 600 }, change_salary_date: '2099-02-01' })
+  expect(sentSalary(meals, templates, regular, { ...before, planned })).toMatchObject({
+    formal_after_change_wages: '20600',
+    written: '3',
+  })
+
   const first = sentSalary(salary({ probation: { 1: '', 2: 1.1 } }), templates, beginner)
   expect(first).toMatchObject({ try_after_change_wages: '1.1', formal_after_change_wages: '' })
   expect(amounts(first.probation_item)).toEqual([0, 1.1, 0])

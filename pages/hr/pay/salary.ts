@@ -4,7 +4,7 @@ import { sumOf } from '@/core/money.ts'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
 import { choice, type Field, isEmpty, own, shown } from '@/kit/form/fields.ts'
 import { StaffStatus, statusOn } from '@/kit/form/hr-options.ts'
-import type { ItemAmount, OfferedTemplate, PresentSalary, SalaryLevel } from './api.ts'
+import type { Earnings, ItemAmount, OfferedTemplate, PresentSalary, SalaryLevel } from './api.ts'
 import TemplateInput from './TemplateInput.vue'
 
 type Amounts = Record<string, Id>
@@ -71,6 +71,10 @@ export function applyLevel(salary: SalaryChangeRecord, levels: readonly SalaryLe
 const amountIn = (list: readonly ItemAmount[], field_id: Id) =>
   Number(list.find((item) => same(item.field_id, field_id))?.salary) || 0
 
+/** What he earns on the day from which a change counts, before it. */
+const earnedOn = (before: Earnings | undefined, day = '') =>
+  before?.planned?.findLast(({ from }) => from <= day) ?? before
+
 /**
  * What is sent of a salary. The lists hold all items, and `written` says for which of them somebody wrote an amount: the
  * others stay as they are, whatever that is by then.
@@ -79,8 +83,9 @@ export function sentSalary(
   { probation, regular, level_id, note: _, ...salary }: SalaryChangeRecord,
   templates: readonly OfferedTemplate[],
   who: Paid,
-  before?: Pick<PresentSalary, 'probation_item' | 'regular_item'>,
+  known?: Earnings,
 ) {
+  const before = earnedOn(known, salary.change_salary_date)
   const state = payStateOn(who, before && salary.change_salary_date)
   const items = itemsIn(templates, salary as SalaryChangeRecord)
   const listOf = (amounts: Amounts = {}, old: ItemAmount[] = []) =>
@@ -123,17 +128,18 @@ export function salaryFields(
 ): Field<SalaryChangeRecord>[] {
   const place = payStateOf(who.employee_status)
   const table = (state: NonNullable<PayState>) => {
-    const earned = before?.[`${state}_item`]
     const name = `${state === 'probation' ? '试用期' : '转正后'}工资`
-    const heads = earned ? ['调薪前(单位：元)', '调薪后(单位：元)'] : [`${name}(单位：元)`]
+    const heads = before ? ['调薪前(单位：元)', '调薪后(单位：元)'] : [`${name}(单位：元)`]
     return amounts<SalaryChangeRecord>(place!, '调薪明细', {
-      ...(earned && { title: name }),
-      options: (salary) =>
-        itemsIn(templates, salary).map(({ field_id: value, name: label }) => ({
+      ...(before && { title: name }),
+      options: (salary) => {
+        const earned = earnedOn(before, salary.change_salary_date)?.[`${state}_item`]
+        return itemsIn(templates, salary).map(({ field_id: value, name: label }) => ({
           value,
           label,
           ...(earned && { note: amountIn(earned, value) ? amountIn(earned, value).toFixed(2) : '' }),
-        })),
+        }))
+      },
       items: [`${word}项目`, ...heads].map((head) => shown(head, head)),
       when: (salary) =>
         payStateOn(who, before && salary.change_salary_date) === state &&

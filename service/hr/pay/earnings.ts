@@ -148,6 +148,11 @@ export function openEarnings(
         .filter(
           ({ from, until }) => from > day && from <= clock.today() && (!until || until >= clock.today()),
         ),
+    /** What he is to earn from each later day on which that changes. */
+    planned: (me: Reader, staff_id: number) =>
+      [...new Set(changes.of(me, staff_id).map(({ from }) => from))]
+        .filter((from) => from > clock.today())
+        .map((from) => ({ from, ...on(me, staff_id, from)! })),
     write(me: Reader, staff_id: number, written: { from: string; change: Partial<Pay>; cause: number }) {
       const { from, change } = written
       const before = on(me, staff_id, from)

@@ -52,8 +52,12 @@ export function openSalaries(house: House, employees: Employees) {
   }
 
   /** What somebody earns besides the items of a template stands there, too, when it is offered for him. */
-  function offeredTo<T extends { template_item: ReturnType<typeof withNames> }>(now: Lists | undefined) {
-    const earned = STATES.flatMap((state) => now?.[LISTS[state]] ?? []).filter(earns)
+  function offeredTo<T extends { template_item: ReturnType<typeof withNames> }>(
+    ...known: readonly (Lists | undefined)[]
+  ) {
+    const earned = known
+      .flatMap((lists) => STATES.flatMap((state) => lists?.[LISTS[state]] ?? []))
+      .filter(earns)
     return (template: T) => {
       const has = (list: readonly { field_id: number }[], id: number) =>
         list.some((one) => one.field_id === id)
@@ -295,14 +299,15 @@ export function openSalaries(house: House, employees: Employees) {
   const present = get(windows.change, { staff_id: num }, (me, { staff_id }) => {
     const about = employee(me, staff_id)
     const now = earnings.on(me, staff_id) ?? refuse(`${about.real_name}还未定薪，请先定薪`)
+    const planned = earnings.planned(me, staff_id)
     const { pay_confirm_template_id, probation_item, regular_item } = now
     return {
       info: {
         ...employeeRow(about),
-        ...{ pay_confirm_template_id, probation_item, regular_item },
+        ...{ pay_confirm_template_id, probation_item, regular_item, planned },
         to_formal_time: employees.one(me, staff_id).to_formal_time,
       },
-      template_list: templates.offered(me).map(offeredTo(now)),
+      template_list: templates.offered(me).map(offeredTo(now, ...planned)),
     }
   })
   for (const [path, request, done] of [
