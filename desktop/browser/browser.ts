@@ -5,7 +5,7 @@ import { Connection, type BrowserEvent } from './connection.ts'
 import { prepareDataFolder } from './data-folder.ts'
 import { watchDownload } from './downloads.ts'
 import { lock, type SecondStart } from './instance.ts'
-import { Page } from './page.ts'
+import { guardFrame, Page } from './page.ts'
 import { startBrowser, type BrowserProcess } from './process.ts'
 import { expectWindow, forgetWindows, nextWindow } from './window-manager.ts'
 
@@ -196,8 +196,9 @@ async function readyPage(): Promise<Page> {
 function receive(event: BrowserEvent) {
   if (event.method === 'Target.attachedToTarget') {
     const { sessionId, targetInfo } = event.params
-    hadWindow = true
     const send: Page['send'] = (method, params) => connection!.send(method, params, sessionId)
+    if (targetInfo.type === 'iframe') return guardFrame(send)
+    hadWindow = true
     const at = awaited.findIndex(({ opener }) => opener === targetInfo.openerId)
     // A window that a page opened by itself is an ordinary one of the browser.
     const [{ page } = {}] = at < 0 ? [] : awaited.splice(at, 1)

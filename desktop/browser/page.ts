@@ -45,6 +45,9 @@ const receiver = `__receive_${secret}`
 /** The runtime's part of every page, beside the program that this file was built into. */
 const pageScript = once(() => readFileSync(join(import.meta.dirname, '../desktop/page.js'), 'utf8'))
 
+/** For every document, whoever made it. */
+const guardScript = () => `${pageScript()}; __page.keepBrowserAway(${hasTools})`
+
 /** One page in one window of the browser. What is asked of it before it exists is done as soon as it does. */
 export class Page extends EventEmitter<PageEvents> {
   targetId = ''
@@ -112,6 +115,7 @@ export class Page extends EventEmitter<PageEvents> {
     this.#found(managed)
     void send('Page.enable')
     void send('DOMStorage.enable')
+    void watchFrames(send)
     if (this.listenerCount('drawn') > 0) void send('Page.setLifecycleEventsEnabled', { enabled: true })
     void send('Runtime.enable')
     void send('Runtime.addBinding', { name: binding })
@@ -298,10 +302,10 @@ export class Page extends EventEmitter<PageEvents> {
     const source = `(() => {
       const send = globalThis.${binding}
       delete globalThis.${binding}
+      ${guardScript()}
       if (top !== self || !(${isOwn(this.url)})) return
       ${this.restores ? restoreStored() : ''}
-      ${pageScript()}
-      const __desktop = __page.connect(send, '${receiver}', ${!headless}, ${hasTools})
+      const __desktop = __page.connect(send, '${receiver}', ${!headless})
       ${preload}
     })()`
     const old = this.#script
@@ -315,6 +319,27 @@ export class Page extends EventEmitter<PageEvents> {
     const late = await this.run(`${isOwn(this.url)} && !('${receiver}' in globalThis)`).catch(() => false)
     if (late) await this.send('Page.reload')
   }
+}
+
+/** Frames of other sites are apart from their page, and say so themselves. */
+const watchFrames = (send: Send) =>
+  send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: 'iframe' }],
+  })
+/** A frame of another site, before its document is there. */
+export function guardFrame(send: Send) {
+  const source = `(() => { ${guardScript()} })()`
+  const asked = [
+    send('Page.enable'),
+    send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true }),
+    watchFrames(send),
+    send('Runtime.runIfWaitingForDebugger'),
+  ]
+  // It may be gone already.
+  for (const answer of asked) answer.catch(() => {})
 }
 
 /** Whether the document is the one that the program loaded, whatever its hash and query say. */

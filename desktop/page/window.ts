@@ -1,28 +1,7 @@
+import { keysOf } from './keys.ts'
 import type { Edge, FromPage, ScreenInfo } from './messages.ts'
 
 type Post = (...message: FromPage) => void
-
-/**
- * Keys by which a browser would reload, print, search, zoom or leave the page. A window of a program does none of it:
- * the zoom would hold for all of them, also for those that can't grow with it.
- */
-const browserKeys = new Set(
-  'f5 ctrl+f5 ctrl+r ctrl+shift+r ctrl+n ctrl+shift+n ctrl+t ctrl+o ctrl+s ctrl+u ctrl+h ctrl+j ctrl+d ctrl+p ctrl+f ctrl+g f3 ctrl++ ctrl+shift++ ctrl+= ctrl+- ctrl+shift+_ ctrl+0 alt+arrowleft alt+arrowright alt+home'.split(
-    ' ',
-  ),
-)
-
-/** The same spelling as an accelerator that the program registers: modifiers in this order, then the key. */
-const keysOf = (event: KeyboardEvent) =>
-  [
-    event.ctrlKey && 'ctrl',
-    event.altKey && 'alt',
-    event.shiftKey && 'shift',
-    event.metaKey && 'meta',
-    /^(Key|Digit)/.test(event.code) ? event.code.at(-1)?.toLowerCase() : event.key.toLowerCase(),
-  ]
-    .filter(Boolean)
-    .join('+')
 
 const THICKEST = 100
 const around = (outer: number, inner: number) =>
@@ -40,13 +19,13 @@ export function display(): ScreenInfo {
 }
 
 /** Makes a browser window behave like a window of its own program, and tells what happens to it. */
-export function behaveAsWindow(post: Post, hasCloseButton: boolean, hasTools: boolean) {
+export function behaveAsWindow(post: Post, hasCloseButton: boolean) {
   watchState(post)
   watchPlace(post)
   // The question that a browser asks here lets the program decide about its own windows.
   if (hasCloseButton) addEventListener('beforeunload', (event) => event.preventDefault())
   watchPointer(post)
-  return { shortcuts: watchKeys(post, hasTools), edges: watchGrip(post) }
+  return { shortcuts: watchKeys(post), edges: watchGrip(post) }
 }
 
 const tellChange = (post: Post) => post('changed', border(), display())
@@ -63,11 +42,6 @@ function watchState(post: Post) {
   addEventListener('blur', () => post('blur'))
   // Where there is no screen, every window believes to have the keyboard; the one that was last used has it.
   addEventListener('pointerdown', () => post('focus'), { capture: true })
-  addEventListener('contextmenu', (event) => {
-    const place = event.target as Element
-    const editing = place.closest('input, textarea, [contenteditable]:not([contenteditable=false])')
-    if (!editing && getSelection()?.isCollapsed !== false) event.preventDefault()
-  })
 }
 
 /** No page hears that the system moved its window. It sees so as soon as the person comes back to it. */
@@ -95,10 +69,7 @@ function watchPointer(post: Post) {
   })
 }
 
-/** For those who build the program. */
-const toolKeys = new Set('f12 ctrl+shift+i ctrl+shift+j ctrl+shift+c'.split(' '))
-
-function watchKeys(post: Post, hasTools: boolean) {
+function watchKeys(post: Post) {
   let registered: string[] = []
   addEventListener(
     'keydown',
@@ -111,17 +82,6 @@ function watchKeys(post: Post, hasTools: boolean) {
     },
     { capture: true },
   )
-  addEventListener('keydown', (event) => {
-    const keys = keysOf(event)
-    if (browserKeys.has(keys) || (!hasTools && toolKeys.has(keys))) event.preventDefault()
-  })
-  // The wheel zooms with the same key. Pages scroll more smoothly when nobody waits for it all the time.
-  const keepSize = (event: WheelEvent) => event.ctrlKey && event.preventDefault()
-  addEventListener(
-    'keydown',
-    ({ ctrlKey }) => ctrlKey && addEventListener('wheel', keepSize, { passive: false }),
-  )
-  addEventListener('keyup', ({ ctrlKey }) => ctrlKey || removeEventListener('wheel', keepSize))
   return (keys: string[]) => void (registered = keys)
 }
 
