@@ -5,6 +5,7 @@ import { limitFields } from './core/lengths.ts'
 import { printElement } from './core/print.ts'
 import { applyUiTheme } from './core/settings.ts'
 import { steadyDialogs } from './kit/dialogs/steady.ts'
+import { offerTextMenu } from './kit/dialogs/text-menu.ts'
 import { beginInDialogs } from './kit/form/first-field.ts'
 import { takeFirstFound } from './kit/form/first-found.ts'
 import { readTypedTimes } from './kit/form/typed-times.ts'
@@ -16,6 +17,7 @@ beginInDialogs()
 takeFirstFound()
 readTypedTimes()
 steadyDialogs()
+offerTextMenu()
 const app = createApp(App).use(router)
 app.config.globalProperties.$print = printElement
 app.mount('#app')

@@ -11,11 +11,7 @@ export function keepBrowserAway(hasTools: boolean) {
   for (const type of ['click', 'auxclick'] as const)
     addEventListener(type, (event) => opensWindow(event) && leaveToPage(event), { capture: true })
   keepSize()
-  addEventListener('contextmenu', (event) => {
-    const place = event.target as Element
-    const editing = place.closest('input, textarea, [contenteditable]:not([contenteditable=false])')
-    if (!editing && getSelection()?.isCollapsed !== false) event.preventDefault()
-  })
+  addEventListener('contextmenu', leaveToPage, { capture: true })
   for (const type of ['dragenter', 'dragover', 'drop'] as const) {
     // Whoever listens last hears what nobody took.
     const hearLast = () => addEventListener(type, refuse, { once: true })

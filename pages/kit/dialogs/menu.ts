@@ -102,7 +102,10 @@ export function openMenu(
   menu.showPopover()
   const place = clampMenuPosition(event, menu.getBoundingClientRect())
   menu.style.translate = `${place.x}px ${place.y}px`
-  menu.focus()
+  // Who writes and opens it by mouse keeps the keyboard where it is: some fields end without it.
+  if (event.button > 0 && document.activeElement?.matches(':read-write'))
+    menu.onmousedown = (press) => press.preventDefault()
+  else menu.focus()
   mark(about)
   open = menu
 }
