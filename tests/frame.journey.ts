@@ -177,6 +177,22 @@ it('is there again after its page, with what was being written, or its browser h
   await (await client.window('login')).getByRole('button', { name: '登录', exact: true }).waitFor()
 })
 
+it('has a menu of its own for text', async () => {
+  const { main } = await atWork(people.employee)
+  await main.getByRole('button', { name: '工作台' }).click()
+  const field = main.getByPlaceholder('搜索')
+  const choose = async (entry: string) => {
+    await field.click({ button: 'right' })
+    await main.getByRole('menuitem', { name: entry }).click()
+  }
+  await field.fill('请假')
+  await choose('全选')
+  await choose('剪切')
+  await expect.poll(() => field.inputValue()).toBe('')
+  await choose('粘贴')
+  await expect.poll(() => field.inputValue()).toBe('请假')
+})
+
 it('takes a picture of what the person marks, and offers it to the open conversation', async () => {
   const { main } = await atWork(people.employee)
   await main.getByRole('option', { name: '王子轩' }).click()
@@ -207,6 +223,8 @@ it('shows outside pages without giving them the host, local files or its own pla
             say('host', typeof hostBridge)
             fetch('local:///etc/hostname').then(() => say('file', 'read'), () => say('file', 'refused'))
             try { say('parent', parent.location.href) } catch { say('parent', 'refused') }
+            const press = new KeyboardEvent('keydown', { key: 'F1', cancelable: true })
+            say('help', dispatchEvent(press) ? 'opened' : 'refused')
             say('window', open('about:blank') ? 'opened' : 'refused')
             try { top.location = 'about:blank'; say('place', 'taken') } catch { say('place', 'refused') }
           </script>`,
@@ -224,10 +242,11 @@ it('shows outside pages without giving them the host, local files or its own pla
       }),
     `http://127.0.0.1:${(site.address() as AddressInfo).port}/`,
   )
-  await until('the page to say all', () => said.size === 5)
+  await until('the page to say all', () => said.size === 6)
   expect(Object.fromEntries(said)).toEqual({
     host: 'undefined',
     file: 'refused',
+    help: 'refused',
     parent: 'refused',
     place: 'refused',
     window: 'refused',

@@ -61,7 +61,7 @@ describe('keys', () => {
 describe('what is dragged from elsewhere', () => {
   const shown = document.body.appendChild(document.createElement('p'))
   const field = document.body.appendChild(document.createElement('textarea'))
-  vi.spyOn(field, 'matches').mockImplementation((selector) => selector === ':read-write')
+  field.matches = (selector) => selector === ':read-write'
   const files = document.body.appendChild(Object.assign(document.createElement('input'), { type: 'file' }))
   const taking = document.body.appendChild(document.createElement('p'))
   taking.addEventListener('dragover', (event) => event.preventDefault())
