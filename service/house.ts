@@ -11,6 +11,7 @@ import { openResults, type Results } from './attendance/results/results.ts'
 import { Service } from './frame.ts'
 import { Jobs } from './ground/jobs.ts'
 import { type Options, openOptions } from './ground/options.ts'
+import { ClientNotice } from './notices/kinds.ts'
 import { Notices } from './notices/notices.ts'
 import { Departures } from './people/departures.ts'
 import { People } from './people/directory.ts'
@@ -78,7 +79,7 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     channel.dismiss(
       session_id,
       // Whatever else a client is told of, it asks for its numbers, and learns then that the account is gone.
-      { action: 'message_notice', notice_data: { type: why === 'elsewhere' ? 100 : 101, request_client_id } },
+      { action: 'message_notice', notice_data: { type: ClientNotice[why], request_client_id } },
     ),
   )
 

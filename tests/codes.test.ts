@@ -18,8 +18,9 @@ import { JoinState } from '@/chat/groups/qr-card.ts'
 import { CardType } from '@/chat/message/cards.ts'
 import { MessageType } from '@/chat/types.ts'
 import { LONGEST_TEXT } from '@/core/lengths.ts'
-import { NoticeType } from '@/core/socket-event.ts'
+import { ClientNotice, NoticeType } from '@/core/socket-event.ts'
 import { ContractStatus } from '@/hr/file/contract.ts'
+import { ID_DOCUMENTS } from '@/hr/id-documents.ts'
 import * as signing from '@/hr/signing/tasks.ts'
 import * as cycles from '@/journal/cycle.ts'
 import { JournalFieldType } from '@/journal/kinds.ts'
@@ -41,6 +42,7 @@ import { TODAY, TOMORROW } from '../service/attendance/shifts/shift.ts'
 import { BULLETIN_KINDS } from '../service/bulletins/kinds.ts'
 import * as groups from '../service/chat/groups.ts'
 import * as messages from '../service/chat/messages.ts'
+import { titlesOf } from '../service/ground/dictionaries.ts'
 import { ContractState } from '../service/hr/contracts/contracts.ts'
 import { Signing } from '../service/hr/signing/signing.ts'
 import * as inputs from '../service/input.ts'
@@ -74,9 +76,11 @@ it.each([
     { probation: PROBATION, regular: REGULAR, leaving: LEAVING, left: LEFT },
   ],
   ['states of contracts', ContractStatus, ContractState],
+  ['kinds of identity documents', ID_DOCUMENTS, titlesOf('证件类型')],
   ['cards in a chat', CardType, messages.CardType],
   ['who is in a group', JoinState, groups.JoinState],
   ['kinds of notices', NoticeType, noticeKinds.NoticeType],
+  ['what only the client is told', ClientNotice, noticeKinds.ClientNotice],
   ['cycles of journals', cycles.CycleType, journalCycles.CycleType],
   ['deadlines of journals', cycles.Deadline, journalCycles.Deadline],
   ['fields of journals', JournalFieldType, journalFields.JournalFieldType],

@@ -10,6 +10,12 @@ export interface SocketEvent {
   [more: string]: unknown
 }
 
+/** What a notice tells the client itself, and not its person: its `type`. */
+export const ClientNotice = { switched: 99, elsewhere: 100, cancelled: 101 } as const
+/** The main window acts on these. */
+export const isForClient = (notice: Record<string, unknown> | undefined) =>
+  Object.values<number>(ClientNotice).includes(Number(notice?.type))
+
 /** What a notice is about: its `notice_type`. */
 export const NoticeType = {
   systemUpdate: 0,

@@ -4,7 +4,7 @@ import { hasHost, tell } from '@/core/host.ts'
 import { type ChatSession, isBeingRead } from '@/chat/open.ts'
 import { currentCompany, currentStaff, sessionToken } from '@/core/session.ts'
 import { getAppSetting, SETTINGS_KEYS } from '@/core/settings.ts'
-import { NoticeType, type SocketEvent } from '@/core/socket-event.ts'
+import { isForClient, NoticeType, type SocketEvent } from '@/core/socket-event.ts'
 import { completeTrayMessage, formatNoticeTitle, groupOf, normalizeTrayMessage } from './records.ts'
 
 /** Which pushes reach the tray, and which of them make it flash. */
@@ -58,8 +58,7 @@ const alerts: Record<string, (event: SocketEvent, me: Id) => Alert | undefined |
       }
     },
     async message_notice({ notice_data: notice = {} }) {
-      // A company was switched, or the account signed in elsewhere: the shell acts on these.
-      if ([99, 100].includes(Number(notice.type))) return
+      if (isForClient(notice)) return
       const company = await resolveCompanyName(notice.customer_id as Id)
       if (!company) return
       const title = notice.title as string | undefined

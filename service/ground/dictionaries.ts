@@ -39,7 +39,7 @@ const DICTIONARIES = {
   异动类型: { 81: '调岗', 82: '晋升', 83: '降级', 179: '转正', 385: '借调' },
   试用时间: from(69, '无试用期 一个月 两个月 三个月 四个月 五个月 六个月'),
   放弃入职原因: from(431, '已入职其他公司 薪资未达成一致 个人原因 岗位取消 其他'),
-  证件类型: from(1, '居民身份证 港澳居民居住证 台湾居民居住证 护照'),
+  证件类型: from(1, '居民身份证 港澳居民居住证 台湾居民居住证 护照 其他'),
   婚姻状况: from(5, '未婚 已婚 离异 丧偶'),
   生育状况: from(11, '未育 已育'),
   合同类型: from(
@@ -72,6 +72,9 @@ const choices = (titles: Record<number, string>, parent_id = 0): DictionaryEntry
     const reasons = REASONS[id] && choices(REASONS[id], id)
     return { id, dictionary_id: id, parent_id, title, ...(reasons && { dictionary: reasons }) }
   })
+
+/** The names of a dictionary by their codes. */
+export const titlesOf = (title: DictionaryTitle): Readonly<Record<number, string>> => DICTIONARIES[title]
 
 /** What there is to choose from: `dictionary('员工类型')`. */
 export const dictionary = (title: DictionaryTitle) => choices(DICTIONARIES[title])

@@ -1,3 +1,4 @@
+import { ClientNotice } from '../notices/kinds.ts'
 import type { Account, Company, People, Staff } from './directory.ts'
 
 /** What the client keeps of the signed-in person and of the company that he works in. */
@@ -37,5 +38,5 @@ export function presentWork(people: People, { staff_account_id, customer_id, mob
 /** Tells the windows of a person that he works in another company now, or with 0 in none. */
 export const companyChanged = (customer_id: number, request_id = '') => ({
   action: 'message_notice',
-  notice_data: { type: 99, customer_id, request_id },
+  notice_data: { type: ClientNotice.switched, customer_id, request_id },
 })

@@ -1,7 +1,7 @@
 import { type Id, trayRecalled } from '@bridge'
 import { hasHost, tell } from '@/core/host.ts'
 import type { SocketEvent } from '@/core/socket.ts'
-import { NoticeType } from '@/core/socket-event.ts'
+import { isForClient, NoticeType } from '@/core/socket-event.ts'
 import { debounce } from '@/core/timing.ts'
 import { type NoticePush, withNotice } from '../sessions/notices.ts'
 import { changeStored, storeMessages } from './cache.ts'
@@ -99,11 +99,8 @@ async function onAdded({ chat_id, id, group_id }: Fields) {
   if (isOpenGroup(group_id as Id)) void refresh()
 }
 
-/** The account switched its company, or signed in elsewhere: the main window acts on these. */
-const isControl = (notice: Fields | undefined) => [99, 100].includes(Number(notice?.type))
-
 function onMessageNotice(notice: NoticePush & Fields) {
-  if (isControl(notice) || !sameId(notice.customer_id, company)) return
+  if (isForClient(notice) || !sameId(notice.customer_id, company)) return
   const session = findNoticeType(chatState.sessions, notice.notice_type)
   return session ? patchSession(session, (now) => withNotice(now, notice)) : renewSessions()
 }
@@ -166,6 +163,6 @@ export async function dispatchSocketEvent(event: SocketEvent): Promise<boolean> 
     console.error('处理推送失败:', action, error)
   }
   clearOpenTray()
-  if (isControl(notice_data)) return false
+  if (isForClient(notice_data)) return false
   return action === 'add_friend_apply' || Number(notice_data?.notice_type) === NoticeType.approval
 }

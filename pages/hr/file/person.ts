@@ -1,5 +1,6 @@
 import { choice, city, date, type Field, isEmpty, region, shown, text, yesNo } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
+import { idDocuments } from '../id-documents.ts'
 import type { NamedOption } from '../roster/api.ts'
 
 type Place = (number | string)[]
@@ -44,10 +45,6 @@ type Names = Partial<
   Record<`native_${'province' | 'city'}_cn` | `census_register_${'province' | 'city' | 'area'}_cn`, string>
 >
 
-const DOCUMENTS = ['居民身份证', '港澳居民居住证', '台湾居民居住证', '护照', '其他'].map((label, index) => ({
-  value: index + 1,
-  label,
-}))
 const SEXES = [
   { value: 0, label: '请设置' },
   { value: 1, label: '男' },
@@ -73,7 +70,7 @@ export const personFields = (
   text('real_name', '姓名', { required: true }),
   text('name_used_before', '曾用名'),
   text('english_name', '英文名'),
-  choice('id_card_type', '证件类型', DOCUMENTS, { required: true }),
+  choice('id_card_type', '证件类型', idDocuments(), { required: true }),
   text('id_card', '身份证号'),
   date('id_card_effect', '身份证开始时间'),
   yesNo('is_long', '身份证是否长期'),

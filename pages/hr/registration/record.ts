@@ -16,6 +16,7 @@ import {
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import { mobile } from '../mobile.ts'
 import type { CustomFieldEntry } from '../file/company-fields.ts'
+import { idDocuments } from '../id-documents.ts'
 import type { NamedOption } from '../roster/api.ts'
 
 /** A part of what was told, or a line of one of its lists. */
@@ -64,10 +65,6 @@ export interface RegistrationLines extends Part {
 
 const options = (titles: Record<string, string>) =>
   Object.entries(titles).map(([value, label]) => ({ value: Number(value), label }))
-const DOCUMENTS = [
-  ...options({ 1: '居民身份证', 2: '港澳居民居住证', 3: '台湾居民居住证', 4: '护照' }),
-  { value: 0, label: '其他' },
-]
 const YES_NO = options({ 1: '是', 0: '否' }).toReversed()
 const FIRST_TIME = ['是', '否'].map((label, index) => ({ value: String(1 - index), label }))
 const SEXES = options({ 1: '男', 2: '女' })
@@ -160,7 +157,7 @@ export const registrationSections = (
         text('real_name', '姓名', { required: '请填写姓名' }),
         choice('nation', '民族', dictionary('民族')),
         choice('face', '政治面貌', dictionary('政治面貌')),
-        choice('id_card_type', '证件类型', DOCUMENTS),
+        choice('id_card_type', '证件类型', idDocuments(0)),
         text('id_card', '证件号码'),
         date('id_card_effect', '证件生效日'),
         until('id_card_validity', '证件到期日', '长期'),

@@ -1,4 +1,4 @@
-import type { SocketEvent } from '@/core/socket-event.ts'
+import { ClientNotice, type SocketEvent } from '@/core/socket-event.ts'
 
 /** What the main window knows of itself when a push arrives. */
 export interface Self {
@@ -9,8 +9,6 @@ export interface Self {
 }
 export type Meaning = 'nothing' | 'badges' | 'switched-elsewhere' | 'signed-in-elsewhere' | 'left'
 
-const SWITCHED = 99
-const SIGNED_IN = 100
 const same = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '')
 
 /** What a push means for the main window as a whole; modules hear it too. Chat counts its messages by itself. */
@@ -18,11 +16,11 @@ export function meaningOf({ action, notice_data }: SocketEvent, self: Self): Mea
   if (action !== 'message_notice') return counted.includes(action ?? '') ? 'badges' : 'nothing'
   const { type, customer_id, request_id, request_client_id } = notice_data ?? {}
   // His last company has let him go.
-  if (Number(type) === SWITCHED && same(customer_id, 0)) return 'left'
+  if (Number(type) === ClientNotice.switched && same(customer_id, 0)) return 'left'
   // Not every device marks its switches.
-  if (Number(type) === SWITCHED)
+  if (Number(type) === ClientNotice.switched)
     return request_id && same(request_id, self.switchId) ? 'nothing' : 'switched-elsewhere'
-  if (Number(type) === SIGNED_IN)
+  if (Number(type) === ClientNotice.elsewhere)
     return same(request_client_id, self.clientId) ? 'nothing' : 'signed-in-elsewhere'
   return 'badges'
 }

@@ -54,13 +54,6 @@ const SALARY_TYPES: Choices = [
   [2, '日薪'],
   [3, '时薪'],
 ]
-const DOCUMENTS: Choices = [
-  [1, '居民身份证'],
-  [2, '港澳居民居住证'],
-  [3, '台湾居民居住证'],
-  [4, '护照'],
-  [5, '其他'],
-]
 
 /**
  * Fields for which pages have a place and a control of their own, by the part of the file in which they are changed.
@@ -91,7 +84,7 @@ export const fileParts = {
   base: {
     name_used_before: text('曾用名'),
     english_name: text('英文名'),
-    id_card_type: { ...choice('证件类型', DOCUMENTS), schema: orNum(1) },
+    id_card_type: { ...choice('证件类型', '证件类型'), schema: orNum(1) },
     id_card: text('证件号码'),
     id_card_effect: dateField('证件生效日期'),
     /** The document never expires. */

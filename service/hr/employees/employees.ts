@@ -11,6 +11,7 @@ import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../dates.ts'
 import { type EmployeeFile, fileParts, schemasOf, storedFields } from './employee-fields.ts'
+import { IdDocument } from './id-documents.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
 import { checkNoOwner } from './people-known.ts'
@@ -376,9 +377,9 @@ export function openEmployees(house: House) {
     employee: EmployeeChanges & { real_name: string; mobile: string },
     before = 0,
   ): number {
-    const { real_name, mobile, id_card_type = 1, id_card = '' } = employee
+    const { real_name, mobile, id_card_type = IdDocument.resident, id_card = '' } = employee
     const known = checkNew(me, employee, before)
-    const card = id_card_type === 1 ? toldBy(id_card) : undefined
+    const card = id_card_type === IdDocument.resident ? toldBy(id_card) : undefined
     const sex = employee.sex || card?.sex
     const birth = employee.birth || card?.birth
     const staff_account_id =

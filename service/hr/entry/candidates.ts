@@ -21,6 +21,7 @@ import {
 import type { Documents } from '../file/documents.ts'
 import type { Salaries } from '../pay/salaries.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
+import { asRegistered, IdDocument } from '../employees/id-documents.ts'
 
 type Reader = Parameters<Employees['one']>[0]
 type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
@@ -61,6 +62,8 @@ export function openCandidates(
       'expect_entry_date',
     ],
     search: ['real_name', 'mobile'],
+    // Who works here already brings along what his file has.
+    show: ({ id_card_type }) => ({ id_card_type: asRegistered(id_card_type) }),
   })
   /** Education, jobs, family and training, as candidates wrote them down. */
   const brought = records(house, 'candidate_background', {
@@ -381,13 +384,12 @@ const TOLD = Object.keys({
   ...{ ...person, ...card, ...social, ...contact, ...job },
   ...{ custom: '', is_auth: 0, social_risk_info: '' },
 }) as (keyof Candidate)[]
-const OTHER_DOCUMENT = 5
 
 /** What he has registered of himself, for his file; what he left out changes nothing there. */
 function told(one: Candidate): EmployeeChanges {
   const filled = TOLD.filter((name) => one[name] && String(one[name]))
   return {
     ...Object.fromEntries(filled.map((name) => [name, one[name]])),
-    id_card_type: one.id_card_type || OTHER_DOCUMENT,
+    id_card_type: one.id_card_type || IdDocument.other,
   }
 }

@@ -4,6 +4,7 @@ import { num } from '../../input.ts'
 import type { Background } from './background.ts'
 import type { Documents } from './documents.ts'
 import type { Employees } from '../employees/employees.ts'
+import { documentTitle } from '../employees/id-documents.ts'
 
 /** The whole file of an employee, as it is printed. */
 export function filePrint(
@@ -29,7 +30,7 @@ export function filePrint(
         ...employee,
         customer: { customer_name: people.company(me.customer_id)!.customer_name },
         depart_cn: employee.depart_name,
-        id_card_type_name: choiceTitle('证件类型', employee.id_card_type) || '其他',
+        id_card_type_name: documentTitle(employee.id_card_type),
         marriage: isYes(employee.marriage, 6),
         bred: isYes(employee.bred, 12),
         native_place: employee.native_city_cns.join(''),

@@ -9,7 +9,7 @@ import type { Contracts } from '../contracts/contracts.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
 import { lengthBetween, yearsBetween } from '../dates.ts'
 import { type Employee, type Employees, retirementAge } from '../employees/employees.ts'
-import { codeTitle, fileParts, schemasOf } from '../employees/employee-fields.ts'
+import { fileParts, schemasOf } from '../employees/employee-fields.ts'
 import { furtherEntries, furtherIn, furtherOf } from '../employees/further-fields.ts'
 import type { Documents } from './documents.ts'
 import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
@@ -104,7 +104,7 @@ export function staffFile(
         ...{ census_register_province_cn, census_register_city_cn, census_register_area_cn },
         native_city_ids: employee.native_city_ids.map(Number),
         city_ids: employee.city_ids.map(Number),
-        id_card_type_name: codeTitle(fileParts.base.id_card_type.form, employee.id_card_type),
+        id_card_type_name: choiceTitle('证件类型', employee.id_card_type),
         marriage_cn: choiceTitle('婚姻状况', employee.marriage),
         bred_cn: choiceTitle('生育状况', employee.bred),
         nation_cn: choiceTitle('民族', employee.nation),

@@ -1,22 +1,18 @@
 import { pipe, transform } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
+import { titlesOf } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { sumIn } from '../pay/items.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
+import { IdDocument } from '../employees/id-documents.ts'
 
 /** Choices of the tax office: lists are chosen from by position, the others by code. */
 const EDUCATION = ['研究生', '大学本科', '大学本科以下']
 const EMPLOYMENT = ['雇员', '保险营销员', '证券经纪人', '实习学生（全日制学历教育）', '其他']
 const JOBS = ['普通', '高层']
-const DOCUMENTS = {
-  1: '居民身份证',
-  2: '港澳居民居住证',
-  3: '台湾居民居住证',
-  4: '护照',
-  5: '其他',
-}
+const DOCUMENTS = titlesOf('证件类型')
 const NATIONALITIES = {
   156: '中国',
   158: '中国台湾',
@@ -139,7 +135,7 @@ export function taxes(house: House, employees: Employees) {
     sex: employee.sex ? Number(employee.sex === 1) : '',
     nationality: 156,
     personnel_type: 0,
-    taxpayer_identification_number: employee.id_card_type === 1 ? employee.id_card : '',
+    taxpayer_identification_number: employee.id_card_type === IdDocument.resident ? employee.id_card : '',
     customer_pay_withholding_agent_id:
       employee.customer_contract_company_id || agents(me)[0]?.customer_pay_withholding_agent_id,
     employment_type: '0',

@@ -2,10 +2,10 @@ import { refuse } from '../../frame.ts'
 import { isWholePlace } from '../../ground/regions.ts'
 import { writtenMobile } from '../../ground/written.ts'
 import { isMobile } from '../../people/profile.ts'
+import { IdDocument } from '../employees/id-documents.ts'
 import { isResidentId } from '../employees/resident-id.ts'
 
 type Told = Record<string, unknown>
-const RESIDENT_ID = 1
 
 const isPart = (place: unknown, levels: number) => !isWholePlace([place].flat().map(Number), levels)
 
@@ -15,7 +15,7 @@ const FAULTS: [
   says: string,
   isWrong: (value: string, told: Told, today: string) => boolean,
 ][] = [
-  ['id_card', '请输入正确的身份证号码', (number, { id_card_type: type }) => Number(type) === RESIDENT_ID && !isResidentId(number)], // prettier-ignore
+  ['id_card', '请输入正确的身份证号码', (number, { id_card_type: type }) => Number(type) === IdDocument.resident && !isResidentId(number)], // prettier-ignore
   ['birth', '生日不能晚于今天', (day, _, today) => day > today],
   ['native_city_ids', '请选择完整的籍贯', (_, told) => isPart(told.native_city_ids, 2)],
   ['city_ids', '请选择完整的户籍城市', (_, told) => isPart(told.city_ids, 3)],

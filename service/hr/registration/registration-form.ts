@@ -10,6 +10,7 @@ import {
   YES_NO,
 } from '../employees/employee-fields.ts'
 import { askedFields } from '../employees/further-fields.ts'
+import { registeredDocuments } from '../employees/id-documents.ts'
 import type { Brought } from '../entry/candidate-fields.ts'
 import type { CustomFields } from './custom-fields.ts'
 import { DOCUMENTS } from '../file/documents.ts'
@@ -36,7 +37,7 @@ const PARTS: Record<string, { title: string; list?: Brought; fields: Asked }> = 
     title: '基本信息',
     fields: {
       real_name: '姓名',
-      id_card_type: ['证件类型', [[1, '居民身份证'], [2, '港澳居民居住证'], [3, '台湾居民居住证'], [4, '护照'], [0, '其他']]], // prettier-ignore
+      id_card_type: ['证件类型', registeredDocuments],
       id_card: '证件号码',
       id_card_effect: '证件生效日',
       id_card_validity: '证件到期日',

@@ -266,3 +266,19 @@ it('is confirmed also for somebody who has begun before he registered', async ()
     info: { id_card: 'E1', id_card_type: 4, birth_lunar: 1, staffEducation: [{ school: '东湖大学' }] },
   })
 })
+
+it('knows another identity document by the number that registrations have for it, and files by theirs', async () => {
+  const { house, me, dataOf } = open()
+  const { depart_id } = house.people.staff(house.as(27).staff_id)!
+  const who = { real_name: '江晚晴', mobile: '13911112222', depart_id, id_card_type: 5, id_card: 'X1' }
+  await me.post('desktop/hr.Staff/add', { ...who, entry_time: '2026-03-11', is_register: 1 })
+  const { list } = dataOf<{ list: { data: { staff_id: number }[] } }>(
+    await me.post('desktop/hr.Staff/list', { search_value: '江晚晴' }),
+  )
+  const { staff_id } = list.data[0]!
+  const as = (id_card_type: number) => ({ id_card_type, id_card_type_name: '其他' })
+  const told = await me.get('desktop/hr.Staff/staffRelationInformation', { staff_id })
+  expect(told.data).toMatchObject(as(0))
+  const file = await me.get('desktop/hr.Staff/info', { type: 2, staff_id })
+  expect(file.data).toMatchObject({ info: as(5) })
+})

@@ -16,10 +16,10 @@ import {
 import type { Candidate, Candidates } from '../entry/candidates.ts'
 import type { CustomFields, FilePart } from './custom-fields.ts'
 import { DOCUMENTS, type Documents } from '../file/documents.ts'
+import { documentTitle } from '../employees/id-documents.ts'
 import { changesByMethod, type FileChange, fileChange } from '../file/file-change.ts'
 import { refuseFaults } from './faults.ts'
 
-const PAPERS = ['其他', '居民身份证', '港澳居民居住证', '台湾居民居住证', '护照']
 const LISTS: Brought[] = ['staffEducation', 'staffWork', 'staffFamily', 'staffTraining']
 
 /** What candidates told of themselves: the personnel department reads it, corrects it and adds papers. */
@@ -56,7 +56,7 @@ export function registration(
       department: { depart_id: one.depart_id, depart_name: department?.depart_name ?? '' },
       post: { post_id: one.post_id, post_name: post?.post_name ?? '' },
       registerStatus: { title: choiceTitle('入职登记状态', one.register_status) },
-      id_card_type_name: PAPERS[one.id_card_type] ?? '',
+      id_card_type_name: documentTitle(one.id_card_type),
       ...place('native', one.native_city_ids, one.native_city_cns),
       ...place('census_register', one.city_ids, one.city_cns),
       staffBankCard: part(card),

@@ -13,6 +13,7 @@ import type { Contracts } from '../contracts/contracts.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import { type EmployeeChanges, type Employees, toldBy } from '../employees/employees.ts'
+import { IdDocument } from '../employees/id-documents.ts'
 import { checkNoOwner } from '../employees/people-known.ts'
 import type { Background } from '../file/background.ts'
 import type { Resignations } from '../leaving/resignations.ts'
@@ -216,8 +217,8 @@ const readDepartures = (file: UploadedFile | undefined) =>
 /** Refuses a row that says one thing here and another there; nobody knows which of them is true. */
 function checkRow(told: ToldEmployee, today: string) {
   const { employee_status: status, entry_time = '', to_formal_time, dimission_time: last = '' } = told
-  const { id_card = '', id_card_type = 1, sex, birth, birth_lunar } = told
-  const card = id_card_type === 1 ? toldBy(id_card) : undefined
+  const { id_card = '', id_card_type = IdDocument.resident, sex, birth, birth_lunar } = told
+  const card = id_card_type === IdDocument.resident ? toldBy(id_card) : undefined
   const words = choiceTitle('员工状态', status ?? 0)
   const isLeaving = status === LEAVING || status === LEFT
   const faults: [isSo: unknown, reason: string][] = [

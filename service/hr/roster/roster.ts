@@ -14,6 +14,7 @@ import type { CustomFields } from '../registration/custom-fields.ts'
 import { employeeColumns, type Value } from '../employees/employee-columns.ts'
 import { furtherFields, storedFields } from '../employees/employee-fields.ts'
 import type { Employee, EmployeeChanges, Employees } from '../employees/employees.ts'
+import { IdDocument } from '../employees/id-documents.ts'
 import type { PersonnelSettings } from '../settings.ts'
 import { rosterCounts } from './roster-counts.ts'
 
@@ -206,10 +207,7 @@ export function roster(
   // Other forms of the department offer the same choices.
   const choices = service.for('hr_open').get('desktop/hr.Staff/add', {}, (me) => ({
     ...options.places(me),
-    id_card_types: [
-      ...dictionary('证件类型').map(({ id, title: name }) => ({ id, name })),
-      { id: 5, name: '其他' },
-    ],
+    id_card_types: dictionary('证件类型').map(({ id, title: name }) => ({ id, name })),
     employee_status_list: dictionary('员工状态').filter(
       ({ id }) => ON_THE_JOB.includes(id) && id !== LEAVING,
     ),
@@ -234,7 +232,7 @@ export function roster(
     },
     (me, { is_open_invite, is_register, ...employee }) => {
       if (!employee.depart_id) refuse('请选择部门')
-      if (employee.id_card_type === 1 && !employee.id_card) refuse('请输入身份证号')
+      if (employee.id_card_type === IdDocument.resident && !employee.id_card) refuse('请输入身份证号')
       const now = service.clock.stamp()
       const asked = {
         ...(is_open_invite && { invite_time: now }),
