@@ -51,7 +51,7 @@ const overtimeLines = (value: readonly OvertimeDay[]) =>
   value.map((one, index) => {
     if (!one.is_allow_overtime) return `${OVERTIME_MODE_NAMES[index]}：不允许加班`
     const timeOff = `按1:${one.overtime_change_value}计为调休`
-    const pay = `按每小时${one.overtime_change_value_fee}元计为加班费`
+    const pay = `按每小时${one.overtime_change_value_fee}元计为加班费（不计入工资条）`
     const worth = { 1: timeOff, 2: pay, 3: `${timeOff}或${pay}，员工自选` }[one.overtime_change]
     return [
       `${OVERTIME_MODE_NAMES[index]}：${one.calculation_method === Calculation.approved ? '按审批时长计算' : '无需审批，按打卡时长计算'}`,
