@@ -141,13 +141,9 @@ export function openEarnings(
     on,
     stateOn,
     isMonthly: (staff_id: number) => (people.salaryTypeOf(staff_id) || MONTHLY) === MONTHLY,
-    /** What counts by now and has changed an item since a day. */
+    /** What has changed after a day, and counts by now. */
     since: (me: Reader, staff_id: number, day: string) =>
-      changes
-        .of(me, staff_id)
-        .filter(
-          ({ from, until }) => from > day && from <= clock.today() && (!until || until >= clock.today()),
-        ),
+      changes.of(me, staff_id).filter(({ from, until }) => from > day && from <= clock.today() && !until),
     /** What he is to earn from each later day on which that changes. */
     planned: (me: Reader, staff_id: number) =>
       [...new Set(changes.of(me, staff_id).map(({ from }) => from))]

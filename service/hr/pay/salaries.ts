@@ -14,8 +14,9 @@ import { inWords, type Lists, LISTS, openEarnings, payOf, type State, STATES } f
 import { type Amount, amountIn, amounts, EARNED, itemName, LEVELS, sumIn, totalOf } from './items.ts'
 import { openSalaryTemplates, withNames } from './templates.ts'
 
-/** On which day a form was sent, and whether by somebody who may not know what the other earns. */
-interface Sent {
+/** From which day a form counts, on which it was sent, and whether by somebody who may not know what the other earns. */
+interface Filled {
+  day: string
   sent: string
   isHidden: boolean
 }
@@ -149,24 +150,28 @@ export function openSalaries(house: House, employees: Employees) {
   }
 
   /** What he is on the day from which a form counts, and not before it was sent. */
-  const stateFor = (about: Staff, day: string, sent: string) =>
+  const stateFor = (about: Staff, { day, sent }: Pick<Filled, 'day' | 'sent'>) =>
     earnings.stateOn(about, day > sent ? day : sent)
 
   /**
-   * The amounts that somebody wrote into a form. One that doesn't say which they are sends along what it showed, and the
-   * new amounts perhaps in the list of what he is today.
+   * The amounts that somebody wrote into a form, which sends along all others that it showed. One that doesn't say which
+   * were written has shown what is earned today. The new ones may stand in the list of what he was when it was opened.
    */
-  function writtenIn(form: Form, about: Staff, state: State, { sent, isHidden }: Sent): Amount[] {
-    const said = (one: State, field_id: number) => amountIn(form[LISTS[one]], field_id) || 0
-    if (form.written) return form.written.map((field_id) => ({ field_id, salary: said(state, field_id) }))
-    const shown = isHidden ? undefined : earnings.on(about, about.staff_id, sent)
-    const other = state === 'probation' ? 'regular' : 'probation'
+  function writtenIn(form: Form, about: Staff, filled: Filled): Amount[] {
+    const state = stateFor(about, filled)
+    const other: State = state === 'probation' ? 'regular' : 'probation'
+    const shown = filled.isHidden
+      ? undefined
+      : earnings.on(about, about.staff_id, form.written ? filled.day : filled.sent)
+    const amount = (list: readonly Amount[] | undefined, id: number) => amountIn(list, id) || 0
     return EARNED.flatMap(({ field_id }) => {
-      const isNew = (one: State) =>
-        form[LISTS[one]].some((item) => item.field_id === field_id) &&
-        said(one, field_id) !== (amountIn(shown?.[LISTS[one]], field_id) || 0)
-      const list = [state, other].find((one) => isNew(one as State)) as State | undefined
-      return list ? [{ field_id, salary: said(list, field_id) }] : []
+      const changed = [state, other].find(
+        (one) =>
+          form[LISTS[one]].some((item) => item.field_id === field_id) &&
+          amount(form[LISTS[one]], field_id) !== amount(shown?.[LISTS[one]], field_id),
+      )
+      const isWritten = form.written ? form.written.includes(field_id) : changed
+      return isWritten ? [{ field_id, salary: amount(form[LISTS[changed ?? state]], field_id) }] : []
     })
   }
 
@@ -242,9 +247,9 @@ export function openSalaries(house: House, employees: Employees) {
         (about, named) => {
           const { change_salary_date: day } = form
           const isHidden = !mayKnow(me, about.staff_id)
-          const sent = clock.today()
-          const state = stateFor(about, day, sent)
-          const written = writtenIn(form, about, state, { sent, isHidden })
+          const filled = { day, sent: clock.today(), isHidden }
+          const state = stateFor(about, filled)
+          const written = writtenIn(form, about, filled)
           checkEffect(about, state, written, day)
           const before = isHidden ? [] : (earnings.on(me, about.staff_id, day)?.[LISTS[state]] ?? [])
           const after = named([...written, ...before])
@@ -262,17 +267,15 @@ export function openSalaries(house: House, employees: Employees) {
       ),
     from: ({ change_salary_date }) => change_salary_date,
     approved: (cause, form, me) => {
-      const { applicant: staff_id, change_salary_date: from, pay_confirm_template_id: template } = form
+      const { applicant: staff_id, change_salary_date: day, pay_confirm_template_id: template } = form
       const about = people.staff(staff_id)!
       const asked = approvals.store.get(cause)
-      const sent = asked?.create_time.slice(0, 10) ?? clock.today()
       const isHidden = Boolean(asked?.details.is_hidden ?? !mayKnow(me, staff_id))
-      const state = stateFor(about, from, sent)
-      const written =
-        (asked?.details.written as Amount[] | undefined) ?? writtenIn(form, about, state, { sent, isHidden })
+      const filled = { day, sent: asked?.create_time.slice(0, 10) ?? clock.today(), isHidden }
+      const written = (asked?.details.written as Amount[] | undefined) ?? writtenIn(form, about, filled)
       // Who didn't see his template hasn't chosen another.
-      const change = { ...payOf(state, written), ...(!isHidden && { template }) }
-      earnings.write(me, staff_id, { from, cause, change })
+      const change = { ...payOf(stateFor(about, filled), written), ...(!isHidden && { template }) }
+      earnings.write(me, staff_id, { from: day, cause, change })
     },
     undone,
   })
