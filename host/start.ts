@@ -20,7 +20,7 @@ import { UpdateOrchestrator } from './update/index.ts'
 import { serveChildWindows } from './windows/children.ts'
 import { serveWindowControl } from './windows/control.ts'
 import { reviveCrashedPages } from './windows/crashes.ts'
-import { createLoginWindow, createWindow } from './windows/factory.ts'
+import { createLoginWindow, reopenWindow } from './windows/factory.ts'
 import { serveJumps } from './windows/jumps.ts'
 import { mainWindow, primaryWindow, reveal } from './windows/registry.ts'
 
@@ -62,7 +62,7 @@ function start() {
   void serveDatabase()
 
   app.on('second-instance', handleSecondStart)
-  app.on('activate', () => primaryWindow() ?? createWindow(state.appUserSessionActive ? 'main' : 'login'))
+  app.on('activate', () => primaryWindow() ?? reopenWindow(state.appUserSessionActive ? 'main' : 'login'))
 }
 
 async function serveDatabase() {

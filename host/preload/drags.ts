@@ -5,10 +5,7 @@ type Enter = Parameters<HostBridge['onDragEnter']>[0]
 type Leave = Parameters<HostBridge['onDragLeave']>[0]
 type Drop = Parameters<HostBridge['onDropFiles']>[0]
 
-/**
- * Files dragged over the window from outside. Only drops that no part of the page took are told, and none of
- * them makes the browser leave the page for the file.
- */
+/** Files dragged over the window from outside. Only drops that no part of the page took are told. */
 export function watchDrags(page: Window) {
   const entering = new Set<Enter>()
   const leaving = new Set<Leave>()
@@ -16,11 +13,11 @@ export function watchDrags(page: Window) {
   const filesOf = (event: DragEvent) =>
     [...(event.dataTransfer?.items ?? [])].filter((item) => item.kind === 'file')
 
-  /** What nothing on the page takes, and what only the window takes. */
+  /** What only the window takes. */
   function take(event: DragEvent) {
-    if (event.defaultPrevented || filesOf(event).length === 0) return
+    if (event.defaultPrevented || dropping.size === 0 || filesOf(event).length === 0) return
     event.preventDefault()
-    event.dataTransfer!.dropEffect = dropping.size > 0 ? 'copy' : 'none'
+    event.dataTransfer!.dropEffect = 'copy'
   }
   page.addEventListener('dragenter', (event) => {
     const items = filesOf(event).map(({ kind, type }) => ({ kind, type }))

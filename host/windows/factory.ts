@@ -1,5 +1,5 @@
 import { maximised, reinstalled, restored } from '../../bridge/index.ts'
-import { BrowserWindow } from '../../desktop/index.ts'
+import { BrowserWindow, type BrowserWindowOptions } from '../../desktop/index.ts'
 import { developing } from '../environment.ts'
 import { pushTo } from '../messages.ts'
 import { state } from '../state.ts'
@@ -17,16 +17,52 @@ export function tellMaximised(window: BrowserWindow) {
   })
 }
 
+/** How the last one of each stood: where, whether in the tray, and what it filled. */
+const places: Partial<Record<'main' | 'login', BrowserWindowOptions & { state?: 'maximize' | 'minimize' }>> =
+  {}
+
+function keepPlace(windowType: 'main' | 'login', window: BrowserWindow) {
+  const keep = () => {
+    const state = window.isMaximized() ? 'maximize' : window.isMinimized() ? 'minimize' : undefined
+    places[windowType] = {
+      ...(state ? places[windowType] : window.getBounds()),
+      show: window.isVisible(),
+      state,
+    }
+  }
+  keep()
+  for (const event of [
+    'move',
+    'resize',
+    'show',
+    'hide',
+    'maximize',
+    'unmaximize',
+    'minimize',
+    'restore',
+  ] as const)
+    window.on(event, keep)
+}
+
+/** The window went without being asked, as when its browser has died, and comes back as it was. */
+export function reopenWindow(windowType: 'main' | 'login') {
+  const { state, ...place } = places[windowType] ?? {}
+  const window = createWindow(windowType, place)
+  if (state) window.once('ready-to-show', () => window[state]())
+}
+
 /** Opens the main or the sign-in window. Callers see to it that there is only one of each. */
-export function createWindow(windowType: 'main' | 'login'): BrowserWindow {
+export function createWindow(windowType: 'main' | 'login', place: BrowserWindowOptions = {}): BrowserWindow {
   const config = windowConfigs[windowType]
   const window = new BrowserWindow({
     width: config.width,
     height: config.height,
     ...config.options,
+    ...place,
     webPreferences,
   })
   windowInstances[windowType] = window
+  keepPlace(windowType, window)
 
   window.webContents.once('did-finish-load', () => {
     if (!state.needClearStorageOnReinstall) return

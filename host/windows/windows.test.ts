@@ -21,7 +21,7 @@ import { ask, BrowserWindow, tell } from '../testing/runtime.ts'
 import { serveChildWindows } from './children.ts'
 import { windowConfigs } from './config.ts'
 import { serveWindowControl } from './control.ts'
-import { createWindow } from './factory.ts'
+import { createWindow, reopenWindow } from './factory.ts'
 import { serveJumps } from './jumps.ts'
 import { childWindow, windowInstances } from './registry.ts'
 
@@ -64,6 +64,25 @@ describe('the main and the sign-in window', () => {
     await press()
     const told = main.webContents.sent.map(([name]) => name)
     expect(told).toEqual([maximised.name, maximised.name, restored.name])
+  })
+
+  it('comes back as it stood when its browser has died: in the tray, or at its place and filling the screen', () => {
+    main.hide()
+    main.emit('hide')
+    main.destroy()
+    reopenWindow('main')
+    const hidden = BrowserWindow.all.at(-1)!
+    expect(hidden).toMatchObject({ visible: false, bounds: { x: 100, y: 50, width: 1001 } })
+    hidden.show()
+    hidden.emit('show')
+    hidden.maximize()
+    hidden.bounds = { x: 0, y: 0, width: 1920, height: 1080 }
+    hidden.emit('resize')
+    hidden.destroy()
+    reopenWindow('main')
+    const full = BrowserWindow.all.at(-1)!
+    full.emit('ready-to-show')
+    expect(full).toMatchObject({ visible: true, maximized: true, bounds: { x: 100, y: 50, width: 1001 } })
   })
 
   it('a new width is kept for windows opened later', async () => {
