@@ -59,8 +59,11 @@ const AT_ONCE = 500
 
 /** Tells people what happened, and keeps it for them until they read it. */
 export class Notices {
-  /** What the entries of a kind show of the record that they are about, as it is now. */
-  readonly views = new Map<NoticeType, (about: number | string, customer_id: number, card: Card) => Card>()
+  /** What the entries of a kind show their reader of the record that they are about, as it is now. */
+  readonly views = new Map<
+    NoticeType,
+    (about: number | string, customer_id: number, card: Card, staff_account_id: number) => Card
+  >()
   readonly #service: Service
   readonly #people: People
   readonly #others
@@ -337,7 +340,7 @@ export class Notices {
   #stamp = (seconds: number) => this.#service.clock.stamp(seconds * 1000)
 
   /** The sender's card says most; what it leaves out follows from the notice itself. */
-  #entry({ customer_id }: Reader, notice_type: NoticeType, row: Entry) {
+  #entry({ customer_id, staff_account_id }: Reader, notice_type: NoticeType, row: Entry) {
     const { time, own, about } = NOTICE_KINDS[notice_type]
     const card = JSON.parse(row.card) as Card
     return {
@@ -352,7 +355,7 @@ export class Notices {
       ...(own && { [own]: row.notice_id }),
       ...(about && { [about]: row.about }),
       ...card,
-      ...this.views.get(notice_type)?.(row.about, customer_id, card),
+      ...this.views.get(notice_type)?.(row.about, customer_id, card, staff_account_id),
       id: row.notice_id,
     }
   }

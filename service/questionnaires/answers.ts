@@ -9,8 +9,6 @@ import type {
   QuestionnaireProblem,
   Questionnaires,
 } from './definitions.ts'
-import { whoIsAsked } from './definitions.ts'
-import { audienceOf } from '../ground/audience.ts'
 import { bitByBit } from '../ground/bit-by-bit.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
 import { isWholePlace } from '../ground/regions.ts'
@@ -44,19 +42,22 @@ export interface Respondent {
 interface Submission extends Required<Respondent> {
   questionnaire_answer_id: number
   questionnaire_list_id: number
+  /** All that was stored, also for questions that aren't asked any more. */
+  values: Values
   /** The answer to a question. */
   to(problem: Pick<QuestionnaireProblem, 'questionnaire_problem_id'>): unknown
   entry_time: string
   submission_time: string
 }
-type Row = Omit<Submission, 'to'> & { answers: string }
+type Row = Omit<Submission, 'to' | 'values'> & { answers: string }
 /** Answers of a shape that nobody can read were stored before shapes were checked; they count as none. */
 function read({ answers, ...row }: Row): Submission {
-  const stored = JSON.parse(answers) as Values
+  const values = JSON.parse(answers) as Values
   return {
     ...row,
+    values,
     to({ questionnaire_problem_id: id }) {
-      const value = stored[id] ?? ''
+      const value = values[id] ?? ''
       return typeof value !== 'object' || safeParse(answer, value).success ? value : ''
     },
   }
@@ -127,8 +128,12 @@ function textOf({ questionnaire_type: type, item }: QuestionnaireProblem, answer
 const nameOf = (items: QuestionnaireItem[], id: number) =>
   items.find((one) => one.questionnaire_problem_item_id === id)?.questionnaire_problem_item_name ?? ''
 
+const NOT_MEANT = '您不在该表单的填写范围内'
 /** How many are read at once, so that others are answered in between. */
 const AT_ONCE = 100
+/** Whoever answers again stays the same person. From outside and without a mark, nobody is known again. */
+const personOf = (one: Pick<Submission, 'staff_id' | 'visitor' | 'questionnaire_answer_id'>) =>
+  one.staff_id || one.visitor || -one.questionnaire_answer_id
 const NOBODY = { real_name: '匿名', staff_id: '', depart_name: '', code: '' }
 
 /** What people have answered, and what it comes to. */
@@ -185,12 +190,18 @@ export class Submissions {
       .pluck()
       .get(id)!
 
-  /** Who has answered may do so again: to change it, or because it may be filled in more than once. */
-  mayAgain = ({ is_modify, write_limit }: StoredQuestionnaire) => Boolean(is_modify || !write_limit)
+  /** Whether anybody has an answer to the question. */
+  isAnswered(form: StoredQuestionnaire, problem: Pick<QuestionnaireProblem, 'questionnaire_problem_id'>) {
+    for (const some of this.inParts(form)) if (some.some(({ to }) => !isEmpty(to(problem)))) return true
+    return false
+  }
 
-  /** The questionnaire with what the person answered last; only for whom it is meant, and who made it. */
+  /** Who has answered may do so again: to change it, or because it may be filled in more than once. */
+  #mayAgain = ({ is_modify, write_limit }: StoredQuestionnaire) => Boolean(is_modify || !write_limit)
+
+  /** The questionnaire with what the person answered last, and why he can't hand in anything, if that is so. */
   show(form: StoredQuestionnaire, who: Respondent) {
-    if (!this.isFor(form, who)) refuse('您不在该表单的填写范围内')
+    if (!this.isFor(form, who)) refuse(NOT_MEANT)
     const problem = this.#forms.problems(form.questionnaire_list_id)
     const last = this.last(form, who)
     const answer = problem.flatMap((asked) => {
@@ -205,23 +216,29 @@ export class Submissions {
       }
     })
     const { title, describe, banner, questionnaire_list_id } = form
-    return { questionnaire: { questionnaire_list_id, title, describe, banner, problem }, answer }
+    const questionnaire = { questionnaire_list_id, title, describe, banner, problem }
+    return { questionnaire, answer, closed: this.closed(form, who) }
   }
-  isFor = (form: StoredQuestionnaire, { staff_id }: Respondent) =>
+  #mayAnswer = (form: StoredQuestionnaire, { staff_id }: Respondent) =>
     form.range === Range.anybody || form.promoter_id === staff_id || this.#forms.isAsked(form, staff_id)
+  /** Whoever may answer it, and who has: what he wrote stays his. */
+  isFor = (form: StoredQuestionnaire, who: Respondent) =>
+    this.#mayAnswer(form, who) || (who.staff_id > 0 && Boolean(this.last(form, who)))
 
   /** Why he can't hand in anything, if that is so. */
   closed(form: StoredQuestionnaire, who: Respondent): string {
     if (form.status === QuestionnaireStatus.ended) return '表单已结束，无法提交'
     if (form.status !== QuestionnaireStatus.published) return '表单暂未开放填写'
-    return !this.mayAgain(form) && this.last(form, who) ? '您已填写过该表单' : ''
+    if (!this.#mayAnswer(form, who)) return NOT_MEANT
+    return !this.#mayAgain(form) && this.last(form, who) ? '您已填写过该表单' : ''
   }
 
   submit(form: StoredQuestionnaire, who: Respondent, sent: Given, entry_time: string) {
-    if (!this.isFor(form, who)) refuse('您不在该表单的填写范围内')
     const closed = this.closed(form, who)
     if (closed) refuse(closed)
-    const answers: Values = {}
+    const last = this.last(form, who)
+    const isChange = last && form.is_modify
+    const answers: Values = { ...(isChange && last.values) }
     for (const problem of this.#forms.problems(form.questionnaire_list_id)) {
       const { questionnaire_problem_id: id, questionnaire_problem_name: name } = problem
       const answer = sent.find((one) => one.questionnaire_problem_id === id)?.answer
@@ -231,7 +248,6 @@ export class Submissions {
       answers[id] = answer ?? ''
     }
     const { service } = this.#house
-    const last = this.last(form, who)
     const values = {
       id: last?.questionnaire_answer_id,
       questionnaire_list_id: form.questionnaire_list_id,
@@ -242,7 +258,7 @@ export class Submissions {
     }
     service.db
       .prepare(
-        last && form.is_modify
+        isChange
           ? `UPDATE questionnaire_answers SET answers = @answers, entry_time = @entry_time,
                submission_time = @submission_time WHERE questionnaire_answer_id = @id`
           : `INSERT INTO questionnaire_answers
@@ -251,15 +267,8 @@ export class Submissions {
       )
       .run(values)
     this.#forms.changed(form)
-    this.#settle(form, who)
-  }
-  /** Nobody asks him for it any more. */
-  #settle({ questionnaire_list_id: id }: StoredQuestionnaire, { staff_id }: Respondent) {
-    const { notices, people } = this.#house
-    const staff = people.staff(staff_id)
-    if (!staff) return
-    notices.read(staff, NoticeType.smartForm, id)
-    notices.change(NoticeType.smartForm, id, { of: staff_id, card: { status: 1 } })
+    const staff = this.#house.people.staff(who.staff_id)
+    if (staff) this.#house.notices.read(staff, NoticeType.smartForm, form.questionnaire_list_id)
   }
   /** Whoever looks at an answer fetches its pictures: they are here, and nowhere else. */
   #missingPicture({ questionnaire_type: type }: QuestionnaireProblem, answer: unknown) {
@@ -273,7 +282,7 @@ export class Submissions {
   remove(form: StoredQuestionnaire) {
     const { files, people } = this.#house
     const pictures = this.#forms
-      .problems(form.questionnaire_list_id)
+      .problems(form.questionnaire_list_id, true)
       .filter((one) => one.questionnaire_type === QuestionType.pictures)
     for (const { staff_id, to } of pictures.length ? this.of(form) : [])
       files.drop(
@@ -282,32 +291,34 @@ export class Submissions {
       )
   }
 
-  /** Who was asked, and who of them has answered. Where anybody may answer, nobody is waited for. */
+  /** Who has answered, each once, and who was asked and hasn't. */
   numbers(form: StoredQuestionnaire) {
-    if (form.range === Range.anybody)
-      return { complete: this.count(form), wait: 0, count: this.count(form), missing: [] }
-    const done = new Set(
+    const answered = new Set(
       this.#db
-        .prepare<[number], number>(
-          'SELECT DISTINCT staff_id FROM questionnaire_answers WHERE questionnaire_list_id = ?',
+        .prepare<[number], Row>(
+          `SELECT questionnaire_answer_id, staff_id, visitor FROM questionnaire_answers
+           WHERE questionnaire_list_id = ?`,
         )
-        .pluck()
-        .all(form.questionnaire_list_id),
+        .all(form.questionnaire_list_id)
+        .map(personOf),
     )
-    const asked = audienceOf(this.#house.people, form.customer_id, whoIsAsked(form))
-    const missing = asked.filter(({ staff_id }) => !done.has(staff_id))
-    return { complete: asked.length - missing.length, wait: missing.length, count: asked.length, missing }
+    const missing = this.#forms.asked(form).filter(({ staff_id }) => !answered.has(staff_id))
+    const [complete, wait] = [answered.size, missing.length]
+    return { complete, wait, count: complete + wait, missing }
   }
+  /** Whether he is one of those. */
+  isCounted = (form: StoredQuestionnaire, who: Respondent) =>
+    form.range === Range.company && (this.#forms.isAsked(form, who.staff_id) || Boolean(this.last(form, who)))
 
-  /** How often each choice was chosen. */
+  /** How many people have chosen each answer. */
   async chart(form: StoredQuestionnaire) {
     const problems = this.#forms.problems(form.questionnaire_list_id, true)
     const choices = problems.filter((one) => offersChoices(one.questionnaire_type))
-    const counts = new Map<number, number>()
+    const chosenBy = new Map<number, Set<unknown>>()
     await bitByBit(this.inParts(form), (some) => {
-      for (const { to } of some)
-        for (const id of choices.flatMap((problem) => listOf(to(problem)).map(Number)))
-          counts.set(id, (counts.get(id) ?? 0) + 1)
+      for (const one of some)
+        for (const id of choices.flatMap((problem) => listOf(one.to(problem)).map(Number)))
+          chosenBy.set(id, (chosenBy.get(id) ?? new Set()).add(personOf(one)))
     })
     return problems.map((problem) => ({
       questionnaire_list_id: form.questionnaire_list_id,
@@ -318,7 +329,7 @@ export class Submissions {
         .map((item) => ({
           questionnaire_problem_item_name: item.questionnaire_problem_item_name,
           is_gone: item.questionnaire_problem_item_is_delete,
-          count: counts.get(item.questionnaire_problem_item_id) ?? 0,
+          count: chosenBy.get(item.questionnaire_problem_item_id)?.size ?? 0,
         }))
         .filter(({ is_gone, count }) => !is_gone || count),
     }))

@@ -29,8 +29,7 @@ export function questionnairesByPhone(
 
   service.open('POST', 'phone/form/show', linked, (me, link) => {
     const { form, who, staff } = open(me, link)
-    const { questionnaire, answer } = answers.show(form, who)
-    const closed = answers.closed(form, who)
+    const { questionnaire, answer, closed } = answers.show(form, who)
     return {
       questionnaire,
       // Where each answer is one more, nothing of the last belongs into the next.

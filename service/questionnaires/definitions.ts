@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import { array, type InferOutput, object, optional, parse, pipe, transform, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
-import { type Audience, isMeant } from '../ground/audience.ts'
+import { type Audience, audienceOf, isMeant } from '../ground/audience.ts'
 import type { House } from '../house.ts'
 import { json, num, orDate, orMade, orNum, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
+import type { Staff } from '../people/directory.ts'
 import { offersChoices, QuestionnaireStatus, Range } from './kinds.ts'
 
 export const basics = { title: orText(), describe: orText(), banner: orText() }
@@ -136,6 +137,20 @@ export class Questionnaires {
           countApart(db, table)
       },
       `ALTER TABLE questionnaire_answers ADD COLUMN visitor TEXT NOT NULL DEFAULT ''`,
+      'ALTER TABLE questionnaire_problems ADD COLUMN is_gone INTEGER NOT NULL DEFAULT 0',
+      `CREATE TABLE questionnaire_asked (
+        questionnaire_list_id INTEGER NOT NULL REFERENCES questionnaires ON DELETE CASCADE,
+        staff_id INTEGER NOT NULL, PRIMARY KEY (questionnaire_list_id, staff_id)) WITHOUT ROWID`,
+      () => {
+        const ended = db
+          .prepare<[number], Row>('SELECT * FROM questionnaires WHERE status = ?')
+          .all(QuestionnaireStatus.ended)
+        // Who was asked then is written nowhere; whoever came later wasn't.
+        for (const form of ended.map(read)) {
+          const wasThere = ({ entered }: Staff) => !form.expiration || entered <= form.expiration_time
+          this.#keepAsked(form, this.#meant(form).filter(wasThere))
+        }
+      },
     ])
   }
 
@@ -146,13 +161,14 @@ export class Questionnaires {
     this.#house.service.news.changed(customer_id, 'questionnaires')
 
   /** Whatever its state; who may see it is for the caller to say. */
-  find(id: number): StoredQuestionnaire {
+  find = (id: number): StoredQuestionnaire => this.known(id) ?? refuse('表单不存在或已被删除')
+  /** Nothing, once it is deleted. */
+  known(id: number): StoredQuestionnaire | undefined {
     const row = this.#db
       .prepare<[number], Row>('SELECT * FROM questionnaires WHERE questionnaire_list_id = ?')
       .get(id)
-    if (!row) refuse('表单不存在或已被删除')
-    this.#house.service.news.read(row.customer_id, 'questionnaires')
-    return read(row)
+    if (row) this.#house.service.news.read(row.customer_id, 'questionnaires')
+    return row && read(row)
   }
 
   mayCreate = ({ staff_id }: Reader) => this.#house.people.may(staff_id, 'hr_open')
@@ -163,8 +179,34 @@ export class Questionnaires {
     return form.promoter_id === me.staff_id ? form : refuse('只有创建人可以进行该操作')
   }
 
-  isAsked = (form: StoredQuestionnaire, staff_id: number) =>
-    form.range === Range.company && this.#isIn(form, staff_id, whoIsAsked(form))
+  /** Whoever it is meant for, as long as it runs; once it has ended, who was asked then. Nobody, where anybody may answer. */
+  asked(form: StoredQuestionnaire): { staff_id: number }[] {
+    if (form.status !== QuestionnaireStatus.ended) return this.#meant(form)
+    return this.#db
+      .prepare<[number], { staff_id: number }>(
+        'SELECT staff_id FROM questionnaire_asked WHERE questionnaire_list_id = ?',
+      )
+      .all(form.questionnaire_list_id)
+  }
+  #keepAsked({ questionnaire_list_id: id }: StoredQuestionnaire, asked: { staff_id: number }[]) {
+    this.#db.prepare('DELETE FROM questionnaire_asked WHERE questionnaire_list_id = ?').run(id)
+    this.#db
+      .prepare('INSERT INTO questionnaire_asked SELECT ?, value FROM json_each(?)')
+      .run(id, JSON.stringify(asked.map(({ staff_id }) => staff_id)))
+  }
+  isAsked(form: StoredQuestionnaire, staff_id: number): boolean {
+    if (form.status !== QuestionnaireStatus.ended)
+      return form.range === Range.company && this.#isIn(form, staff_id, whoIsAsked(form))
+    return (
+      this.#db
+        .prepare<[number, number]>(
+          'SELECT 1 FROM questionnaire_asked WHERE questionnaire_list_id = ? AND staff_id = ?',
+        )
+        .get(form.questionnaire_list_id, staff_id) !== undefined
+    )
+  }
+  #meant = (form: StoredQuestionnaire) =>
+    form.range === Range.company ? audienceOf(this.#house.people, form.customer_id, whoIsAsked(form)) : []
   isShared = (form: StoredQuestionnaire, staff_id: number) =>
     this.#isIn(form, staff_id, {
       all: 0,
@@ -223,16 +265,17 @@ export class Questionnaires {
     return { questionnaire_list_id: Number(lastInsertRowid) }
   }
 
+  /** What is asked; `withGone` also what people have answered while it was, with the choices of then. */
   problems(id: number, withGone = false): QuestionnaireProblem[] {
+    const gone = withGone ? '' : 'AND is_gone = 0'
     const items = this.#db.prepare<
       [number],
       { item_id: number; name: string; sort: number; is_other: number; is_gone: number }
-    >(
-      `SELECT * FROM questionnaire_items WHERE problem_id = ? ${withGone ? '' : 'AND is_gone = 0'} ORDER BY sort, item_id`,
-    )
+    >(`SELECT * FROM questionnaire_items WHERE problem_id = ? ${gone} ORDER BY sort, item_id`)
     return this.#db
       .prepare<[number], { questionnaire_problem_id: number; sort: number; data: string }>(
-        'SELECT * FROM questionnaire_problems WHERE questionnaire_list_id = ? ORDER BY sort, questionnaire_problem_id',
+        `SELECT * FROM questionnaire_problems WHERE questionnaire_list_id = ? ${gone}
+         ORDER BY is_gone, sort, questionnaire_problem_id`,
       )
       .all(id)
       .map(({ questionnaire_problem_id, sort, data }) => ({
@@ -313,11 +356,13 @@ export class Questionnaires {
     })
   }
 
-  removeProblem(me: Reader, id: number, problem_id: number) {
+  /** It isn't asked any more. One that `isAnswered` is kept for its answers. */
+  removeProblem(me: Reader, id: number, problem_id: number, isAnswered: boolean) {
     const form = this.own(me, id)
     this.#db
       .prepare(
-        'DELETE FROM questionnaire_problems WHERE questionnaire_problem_id = ? AND questionnaire_list_id = ?',
+        `${isAnswered ? 'UPDATE questionnaire_problems SET is_gone = 1' : 'DELETE FROM questionnaire_problems'}
+         WHERE questionnaire_problem_id = ? AND questionnaire_list_id = ?`,
       )
       .run(problem_id, id)
     this.changed(form)
@@ -353,6 +398,7 @@ export class Questionnaires {
   }
 
   setStatus(form: StoredQuestionnaire, status: number) {
+    if (status === QuestionnaireStatus.ended) this.#keepAsked(form, this.asked(form))
     this.#db
       .prepare('UPDATE questionnaires SET status = ? WHERE questionnaire_list_id = ?')
       .run(status, form.questionnaire_list_id)

@@ -79,11 +79,11 @@ export function questionnaires(house: House) {
       release_time,
       within: answers.count(form),
       filled: Number(!isOpen(me)(form)),
-      is_modify: Number(answers.mayAgain(form)),
+      is_modify: Number(!answers.closed(form, me)),
     }
   }
   const asked = (me: Me) =>
-    forms.all(me, `status <> ${QuestionnaireStatus.draft}`).filter((form) => forms.isAsked(form, me.staff_id))
+    forms.all(me, `status <> ${QuestionnaireStatus.draft}`).filter((form) => answers.isCounted(form, me))
   const isOpen = (me: Me) => (form: StoredQuestionnaire) => !answers.last(form, me)
 
   post(`${BASE}/MyCreateList`, query, (me, wanted) =>
@@ -123,14 +123,14 @@ export function questionnaires(house: House) {
     if (!maySee(me, form)) refuse('您没有查看该表单的权限')
     return { ...form, link_key: undefined, problem: forms.problems(id) }
   })
-  post(`${BASE}/DeleteProblem`, { ...one, questionnaire_problem_id: num }, (me, input) =>
-    forms.removeProblem(me, input.questionnaire_list_id, input.questionnaire_problem_id),
-  )
+  post(`${BASE}/DeleteProblem`, { ...one, questionnaire_problem_id: num }, (me, problem) => {
+    const { questionnaire_list_id: id, questionnaire_problem_id } = problem
+    forms.removeProblem(me, id, questionnaire_problem_id, answers.isAnswered(forms.own(me, id), problem))
+  })
   post(`${BASE}/CopyQuestionnaire`, one, (me, { questionnaire_list_id: id }) => forms.copy(me, id))
   post(`${BASE}/Delete`, one, (me, { questionnaire_list_id: id }) => {
     answers.remove(forms.own(me, id))
     forms.remove(me, id)
-    notices.change(NoticeType.smartForm, id, { card: { is_delete: 1 } })
     end.drop(id)
   })
 
@@ -139,6 +139,12 @@ export function questionnaires(house: House) {
     // It may have got a later end, or none.
     if (form.expiration && form.expiration_time < clock.stamp().slice(0, 10))
       forms.setStatus(form, QuestionnaireStatus.ended)
+  })
+  notices.views.set(NoticeType.smartForm, (id, customer_id, _card, staff_account_id) => {
+    const form = forms.known(Number(id))
+    const staff = people.staffOf(staff_account_id, customer_id)
+    if (!form || !staff) return { is_delete: 1 }
+    return { status: Number(Boolean(answers.last(form, staff))), closed: answers.closed(form, staff) }
   })
   /** Tells who hasn't answered yet. */
   function remind(form: StoredQuestionnaire) {
@@ -189,8 +195,15 @@ export function questionnaires(house: House) {
   const found = { searchName: orText(), start_time: orText(), end_time: orText() }
   const statistics = get(`${BASE}/AnswerStat`, { ...one, ...paging, type: text, ...found }, (me, input) => {
     const form = seen(me, input.questionnaire_list_id)
-    const { questionnaire_list_id, title, promoter_id, visible_staff_ids, customer_id } = form
-    const questionnaire = { questionnaire_list_id, title, promoter_id, visible_staff_ids, customer_id }
+    const { questionnaire_list_id, title, status, promoter_id, visible_staff_ids, customer_id } = form
+    const questionnaire = {
+      questionnaire_list_id,
+      title,
+      status,
+      promoter_id,
+      visible_staff_ids,
+      customer_id,
+    }
     if (input.type === 'right') {
       const { complete, wait, count } = answers.numbers(form)
       return async () => ({

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { handleCall } from '../reply.ts'
 import { openTestHouse, type TestPerson } from '../testing.ts'
+import { Questionnaires } from './definitions.ts'
 
 const path = (name: string) => `desktop/questionnaire.Questionnaire/${name}`
 type Row = Record<string, number | string>
@@ -71,7 +72,20 @@ function open() {
     })
   const chosen = ({ item }: Problem, ...at: number[]) =>
     at.map((one) => item[one]!.questionnaire_problem_item_id)
-  return { house, maker, chen, wang, ask, make, answer, chosen }
+  const one = (id: unknown) => ({ questionnaire_list_id: id })
+  interface Statistics {
+    statis: { complete: number; wait: number; count: number }
+    chart: { questionnaire_problem_name: string; item: { count: number }[] }[]
+  }
+  const statistics = (id: unknown) =>
+    ask<Statistics>(maker, 'AnswerStat', { ...one(id), type: 'right' }, 'get')
+  /** What the person's notice says of a questionnaire. */
+  async function notice(who: TestPerson, id: unknown) {
+    const { data } = await who.get('desktop/staff.Message/systemRemindListNew', { remind_type: 13 })
+    const { list } = data as { list: { data: Row[] } }
+    return list.data.find(({ questionnaire_list_id }) => questionnaire_list_id === id)
+  }
+  return { house, maker, chen, wang, ask, make, answer, chosen, one, statistics, notice }
 }
 
 it('asks whom it is for, counts who has answered, and reminds the others', async () => {
@@ -162,7 +176,7 @@ it('keeps the answers to a choice that was taken out, and ends on its day', asyn
   expect(chart[0]!.item).toMatchObject([
     { count: 0 },
     { count: 0 },
-    { questionnaire_problem_item_name: '差', count: 2 },
+    { questionnaire_problem_item_name: '差', count: 1 },
   ])
   house.to('2026-03-12')
   expect(await answer(house.as(4), id, problems, chosen(one, 0))).toMatchObject({ code: 200 })
@@ -181,6 +195,119 @@ it('keeps the answers to a choice that was taken out, and ends on its day', asyn
   expect([copy.status, copy.problem.map(({ item }) => item.length)]).toEqual([0, [2, 4, 0]])
   await ask(maker, 'Delete', { questionnaire_list_id: id })
   expect(await chen.get(path('Show'), { questionnaire_list_id: id })).toMatchObject({ code: 422 })
+})
+
+it('keeps what was answered to a question that is taken out', async () => {
+  const { maker, chen, ask, make, answer, chosen, one, statistics } = open()
+  const { id, problems } = await make({ is_modify: 1, write_limit: 1 })
+  const [first, second, third] = problems as [Problem, Problem, Problem]
+  await answer(chen, id, problems, [...chosen(first, 0), chosen(second, 0, 1)])
+  for (const { questionnaire_problem_id } of [second, third])
+    await ask(maker, 'DeleteProblem', { ...one(id), questionnaire_problem_id })
+  const { questionnaire } = await ask<{ questionnaire: { problem: Problem[] } }>(chen, 'Show', one(id), 'get')
+  expect(questionnaire.problem).toMatchObject([{ questionnaire_problem_name: '第1题' }])
+
+  // Whoever changes his answer to the others leaves that one as it was.
+  expect(await answer(chen, id, [first], chosen(first, 1))).toMatchObject({ code: 200 })
+  const { chart } = await statistics(id)
+  expect(
+    chart.map(({ questionnaire_problem_name: name, item }) => [name, item.map(({ count }) => count)]),
+  ).toEqual([
+    ['第1题', [0, 1, 0]],
+    ['第2题', [1, 1, 0, 0]],
+  ])
+  const { answer: rows } = await ask<{ answer: object }>(
+    maker,
+    'AnswerStat',
+    { ...one(id), type: 'left' },
+    'get',
+  )
+  expect(rows).toMatchObject({ answer: [[{ answer_value_cn: '一般' }, { answer_value_cn: '好、一般' }]] })
+  const details = { ...one(id), questionnaire_problem_id: second.questionnaire_problem_id }
+  expect(await ask(maker, 'GetAnswerByProblem', details, 'get')).toMatchObject({
+    answer: [{ answer_value_cn: '好、一般' }],
+  })
+  // Another window of its maker still shows it.
+  const again = { ...second, questionnaire_problem_item: '', questionnaire_problem_name: '第2题' }
+  expect(await maker.post(path('batchSetProblem'), { data: [again] })).toMatchObject({
+    msg: '题目“第2题”已被删除，请刷新后重试',
+  })
+})
+
+it('counts people, each once, and keeps what stood at the end', async () => {
+  const { house, maker, chen, wang, ask, make, answer, chosen, one, statistics } = open()
+  const { people } = house
+  const ends = { expiration: 1, expiration_time: '2026-03-12' }
+  const { id, problems } = await make({ all_staff: 1, staff_ids: '', ...ends })
+  const [first] = problems as [Problem]
+  const { count } = (await statistics(id)).statis
+  for (let times = 0; times < 3; times++) await answer(chen, id, problems, chosen(first, 0))
+  const stands = async () => {
+    const { statis, chart } = await statistics(id)
+    return [statis, chart[0]!.item[0]!.count]
+  }
+  const { customer_id } = people.staff(chen.staff_id)!
+  const asked = async (who: TestPerson) => {
+    const { data } = await ask<{ data: Row[] }>(who, 'Collecting', { type: 0 }, 'get')
+    return data.some(({ questionnaire_list_id }) => questionnaire_list_id === id)
+  }
+  const hire = (mobile: string) =>
+    people.join(people.addAccount({ mobile, real_name: '新人' }), customer_id, '2026-03-12')
+  // As long as it runs, it is for those who come, too, and nobody waits for who has gone.
+  hire('13900000001')
+  expect(await stands()).toEqual([{ complete: 1, wait: count, count: count + 1 }, 1])
+  people.leave(chen.staff_id)
+  people.leave(wang.staff_id)
+  const atTheEnd = [{ complete: 1, wait: count - 1, count }, 1]
+  expect(await stands()).toEqual(atTheEnd)
+
+  house.to('2026-03-13')
+  hire('13800000099')
+  expect(await stands()).toEqual(atTheEnd)
+  expect([await asked(house.as(2)), await asked(house.as(99))]).toEqual([true, false])
+  people.leave(house.as(2).staff_id)
+  expect(await stands()).toEqual(atTheEnd)
+
+  // A state of before has nobody written down.
+  house.service.db
+    .exec(`DROP TABLE questionnaire_asked; ALTER TABLE questionnaire_problems DROP COLUMN is_gone;
+    UPDATE schema_steps SET seen = 3 WHERE module = 'questionnaires'`)
+  new Questionnaires(house)
+  expect((await stands())[0]).toEqual({ complete: 1, wait: count - 2, count: count - 1 })
+
+  // Published anew, it asks whoever is there now.
+  await ask(maker, 'Release', { ...one(id), range: 2, all_staff: 1 })
+  expect(await asked(house.as(99))).toBe(true)
+})
+
+it('says at once when nobody, or not this person, can fill it in any more', async () => {
+  const { maker, chen, wang, ask, make, answer, chosen, one, notice } = open()
+  const { id, problems } = await make({ internal_push: 1, is_modify: 1 })
+  const [first] = problems as [Problem]
+  const shown = async (who: TestPerson) =>
+    ((await who.get(path('Show'), one(id))).data as { closed: string } | null)?.closed
+  expect([await shown(chen), await shown(wang)]).toEqual(['', ''])
+  expect(await notice(wang, id)).toMatchObject({ status: 0, closed: '' })
+  await answer(chen, id, problems, chosen(first, 0))
+
+  const NOT_MEANT = '您不在该表单的填写范围内'
+  const release = { ...one(id), range: 2, is_modify: 1 }
+  await ask(maker, 'Release', { ...release, staff_ids: String(maker.staff_id) })
+  expect(await notice(wang, id)).toMatchObject({ status: 0, closed: NOT_MEANT })
+  expect(await wang.get(path('Show'), one(id))).toMatchObject({ msg: NOT_MEANT })
+  // What somebody has answered stays his to read, and counts.
+  expect(await shown(chen)).toBe(NOT_MEANT)
+  expect(await answer(chen, id, problems, chosen(first, 1))).toMatchObject({ msg: NOT_MEANT })
+  const { data } = await ask<{ data: Row[] }>(chen, 'Collecting', { type: 2 }, 'get')
+  expect(data).toMatchObject([{ questionnaire_list_id: id, filled: 1, is_modify: 0 }])
+
+  await ask(maker, 'Release', { ...release, staff_ids: `${chen.staff_id},${wang.staff_id}` })
+  expect(await shown(wang)).toBe('')
+  await maker.post('control/questionnaire', { ...one(id), status: 3 })
+  const ENDED = '表单已结束，无法提交'
+  expect(await notice(wang, id)).toMatchObject({ status: 0, closed: ENDED })
+  expect([await shown(wang), await shown(chen)]).toEqual([ENDED, ENDED])
+  expect(await notice(chen, id)).toMatchObject({ status: 1 })
 })
 
 it('lets whoever has the link answer, if it is for everybody', async () => {
@@ -222,7 +349,7 @@ it('takes no answer that nobody can read, and counts what was stored of such as 
 })
 
 it('knows a colleague behind the link of a questionnaire that is for the company only', async () => {
-  const { house, maker, chen, wang, ask, make, chosen } = open()
+  const { house, maker, chen, wang, ask, make, chosen, notice: noticeOf } = open()
   const { id, problems } = await make({ internal_push: 1 })
   const { url } = await ask<{ url: string }>(maker, 'GetQuestionnaireUrl', { questionnaire_list_id: id })
   const link = { id, key: new URL(url).searchParams.get('key') }
@@ -231,12 +358,7 @@ it('knows a colleague behind the link of a questionnaire that is for the company
   expect(await chen.post('phone/form/show', link)).toMatchObject({ code: 200 })
   const [one] = problems as [Problem]
   const answer = [{ questionnaire_problem_id: one.questionnaire_problem_id, answer: chosen(one, 0)[0] }]
-  const notice = async () =>
-    (
-      (await chen.get('desktop/staff.Message/systemRemindListNew', { remind_type: 13 })).data as {
-        list: { data: { questionnaire_list_id: number }[] }
-      }
-    ).list.data.find((one) => one.questionnaire_list_id === id)
+  const notice = () => noticeOf(chen, id)
   expect(await notice()).toMatchObject({ is_read: 0 })
   // What a colleague has written on the same phone isn't hers.
   const { staff_id } = wang
