@@ -126,6 +126,12 @@ it.each<[string, (notice: never) => cards.CardContent, Fields, Partial<ReturnTyp
     { tags: ['待填写'], rows: ['表单：团建意向'], buttons: ['去填写:fill'] },
   ],
   [
+    'a form that has ended',
+    cards.formCard,
+    { content: '团建意向', closed: '表单已结束，无法提交' },
+    { tags: ['未填写'], rows: ['表单：团建意向', '说明：表单已结束，无法提交'], buttons: [] },
+  ],
+  [
     'a deleted form',
     cards.formCard,
     { content: '团建意向', is_delete: 1 },

@@ -396,6 +396,8 @@ export interface FormNotice extends NoticeItem {
   is_delete?: Code
   /** 1 answered. */
   status?: Code
+  /** Why he can't fill it in, if that is so. */
+  closed?: string
   content?: string
 }
 export function formCard(notice: FormNotice): CardContent {
@@ -407,6 +409,14 @@ export function formCard(notice: FormNotice): CardContent {
   }
   if (is(notice.is_delete, 1))
     return { ...common, tags: [tag('已删除', 'danger')], click: 'read', buttons: [] }
+  if (notice.closed && !answered)
+    return {
+      ...common,
+      tags: [tag('未填写', 'info')],
+      rows: [...common.rows, row('说明：', notice.closed)],
+      click: 'read',
+      buttons: [],
+    }
   return {
     ...common,
     tags: [answered ? tag('已填写', 'success') : tag('待填写', 'warning')],

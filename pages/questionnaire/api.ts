@@ -112,6 +112,8 @@ export interface EarlierAnswer {
 export const fetchQuestionnaireShow = get<{
   questionnaire: QuestionnaireDefinition
   answer: EarlierAnswer[]
+  /** Why the person can't hand in anything, if that is so. */
+  closed: string
 }>('Show')
 export const submitQuestionnaireAnswer = create('Answer', ['submission_time'])
 
@@ -141,6 +143,7 @@ export interface AnswerStatCounters {
   count: number
 }
 export interface AnswerStatistics {
+  questionnaire: { status: number }
   statis: AnswerStatCounters
   chart: QuestionChartEntry[]
 }
