@@ -39,7 +39,8 @@ it('is designed, sent out, filled in and evaluated', async () => {
   await from.getByText('您来吗？ 必填').waitFor()
   await from.getByText('来', { exact: true }).click()
   // What isn't sent yet stays while one looks elsewhere.
-  await from.getByRole('tab', { name: '智能填表' }).click()
+  await from.getByRole('button', { name: '智能填表' }).click()
+  await row.waitFor()
   await from.getByRole('tab', { name: '填写表单' }).click()
   expect(await from.getByRole('radio', { name: '来', exact: true }).isChecked()).toBe(true)
   await other.screenshot(from, 'form-fill')
