@@ -73,13 +73,11 @@ export function openEarnings(
   function stateOn(staff: Staff, day: string): State {
     const turn = employees.one(staff, staff.staff_id).to_formal_time
     const today = clock.today()
+    // Who is leaving isn't made a regular employee any more.
     const isHere = staff.staff_status === PROBATION || staff.staff_status === REGULAR
     const status = isHere ? staff.staff_status : departures.statusBefore(staff)
-    // Who is leaving isn't made a regular employee any more.
     const isBefore =
-      status === PROBATION
-        ? !isHere || turn <= today || day < turn
-        : day < turn && (status !== REGULAR || turn <= today)
+      status === PROBATION ? turn <= today || day < turn : day < turn && (status !== REGULAR || turn <= today)
     return isBefore ? 'probation' : 'regular'
   }
 
