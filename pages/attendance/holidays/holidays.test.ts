@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { lunarDay, tagsOf } from './holidays.ts'
+import { tagsOf } from './holidays.ts'
+import { lunarDay } from './lunar.ts'
 
 it('names holidays, and the days that are free or worked for them', () => {
   const day = (

@@ -1,4 +1,3 @@
-import solarlunar from 'solarlunar'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 
 /** A day that is no usual one. */
@@ -23,12 +22,6 @@ export const tagsOf = (days: readonly LegalHolidayDay[]): ReadonlyMap<string, st
       return [[day, isMoved ? holiday_value_cn : holiday_or_cn]]
     }),
   )
-
-/** The month and day of the lunar calendar, such as "腊月廿九". */
-export function lunarDay(day: Date) {
-  const lunar = solarlunar.solar2lunar(day.getFullYear(), day.getMonth() + 1, day.getDate())
-  return lunar === -1 ? '' : lunar.monthCn + lunar.dayCn
-}
 
 /** Shows which days are free or worked by law. */
 export const showHolidays = () => showOver(() => import('./HolidayCalendar.vue'), {})
