@@ -2,7 +2,7 @@
 import { Schema } from '@tiptap/pm/model'
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { nextTick, reactive } from 'vue'
+import { h, KeepAlive, nextTick, reactive } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import * as api from './api.ts'
 import type { JournalFormField } from './api.ts'
@@ -19,6 +19,8 @@ import {
 } from './write/answers.ts'
 import { useJournalDraft } from './write/draft.ts'
 import JournalForm from './write/JournalForm.vue'
+import WriteJournal from './write/WriteJournal.vue'
+import { writeTab } from './tabs.ts'
 
 vi.mock('@/core/message.ts')
 vi.mock('@/kit/files/files.ts')
@@ -124,6 +126,7 @@ it('comments are markup in which nothing that was typed counts as markup', () =>
 
 const send = vi.fn<(draft: object) => Promise<ServiceReply>>()
 const ok = { code: 200, msg: '', data: null }
+const reply = <T>(data: unknown) => Promise.resolve({ ...ok, data: data as T })
 beforeEach(() => {
   vi.useFakeTimers()
   send.mockReset()
@@ -178,7 +181,6 @@ it('saves when the page is left', async () => {
 })
 
 it('keeps what is being written when the last journal is brought in', async () => {
-  const reply = <T>(data: unknown) => Promise.resolve({ ...ok, data: data as T })
   vi.mocked(api.fetchJournalDetail).mockReturnValue(reply({ form: [field('a', 1), field('e', 1)] }))
   vi.mocked(api.fetchJournalDraft).mockReturnValue(reply(null))
   vi.mocked(api.saveJournalDraft).mockReturnValue(reply(null))
@@ -197,6 +199,52 @@ it('keeps what is being written when the last journal is brought in', async () =
     .trigger('click')
   await flushPromises()
   expect(answers).toEqual({ a: '上周', e: '写到一半' })
+})
+
+const fields = { props: ['record'], methods: { validate: () => true }, render: () => null }
+
+it('changes what went out at a set time as any other', async () => {
+  vi.mocked(api.fetchJournalDetail).mockReturnValue(reply({ form: [field('a', 1)] }))
+  const sent = { form: [field('a', 1, { value: '昨天' })], recipient: [{ staff_id: 8 }] }
+  const timed = { is_release: 0, release_status: 1, reservation_release_time: '2026-03-10 18:00' }
+  vi.mocked(api.journalDetail).mockReturnValue(reply({ ...sent, ...timed }))
+  vi.mocked(api.journalEdit).mockReturnValue(reply(null))
+  const page = mount(JournalForm, {
+    props: { settingId: 1, journalId: 4 },
+    global: { stubs: { FieldForm: fields, Recipients: true } },
+  })
+  await flushPromises()
+  await page.get('.send').trigger('click')
+  await flushPromises()
+  expect(vi.mocked(api.journalEdit).mock.lastCall).toMatchObject([{ journal_id: 4 }])
+  expect(page.emitted('sent')).toHaveLength(1)
+})
+
+it('begins the next journal on the template that was used last, as long as there is one', async () => {
+  const listed = (...ids: number[]) =>
+    vi
+      .mocked(api.queryJournalList)
+      .mockReturnValue(reply({ list: ids.map((journal_setting_id) => ({ journal_setting_id })) }))
+  listed(3, 2, 1)
+  const written = { props: ['settingId'], emits: ['sent'], methods: { save: () => true }, render: () => null }
+  const tab = reactive({ isShown: true })
+  const page = mount(() => h(KeepAlive, () => h(tab.isShown ? WriteJournal : 'div')), {
+    global: { stubs: { JournalForm: written } },
+  })
+  await flushPromises()
+  const form = () => page.getComponent(written)
+  expect(form().props('settingId')).toBe(3)
+  async function come(...to: Parameters<typeof writeTab>) {
+    tab.isShown = false
+    await flushPromises()
+    writeTab(...to)
+    tab.isShown = true
+    await flushPromises()
+    return form().props('settingId')
+  }
+  expect(await come('establish', 1)).toBe(1)
+  form().vm.$emit('sent')
+  expect(await come('add')).toBe(1)
 })
 
 it('leaves what was read where it stood among the unread', () => {

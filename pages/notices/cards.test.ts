@@ -120,6 +120,12 @@ it.each<[string, (notice: never) => cards.CardContent, Fields, Partial<ReturnTyp
     { tags: ['本周未填写'], rows: ['通知：周报'], buttons: ['去填写:write'] },
   ],
   [
+    'a journal that nobody can write any more',
+    cards.journalCard,
+    { type: 2, journal_type: 1, status: 0, is_stopped: 1, content: '日报' },
+    { tags: ['今日未填写', '模板已停用'], rows: ['通知：日报'], buttons: [] },
+  ],
+  [
     'a form to fill in',
     cards.formCard,
     { content: '团建意向' },

@@ -347,6 +347,8 @@ export interface JournalNotice extends NoticeItem {
   is_delete?: Code
   /** 1 written. */
   status?: Code
+  /** 1 while nobody can write on the template. */
+  is_stopped?: Code
   /** 1 daily, 2 weekly, 3 monthly. */
   journal_type?: Code
   content?: string | { name: string; value?: string }[]
@@ -366,12 +368,16 @@ export function journalCard(notice: JournalNotice): CardContent {
 
   if (is(notice.type, 2)) {
     const written = is(notice.status, 1)
+    const stopped = is(notice.is_stopped, 1)
     const span = spans[Number(notice.journal_type)] ?? ''
     return {
       ...common,
-      tags: [tag(`${span}${written ? '已' : '未'}填写`, written ? 'success' : 'warning'), ...gone],
+      tags: [
+        tag(`${span}${written ? '已' : '未'}填写`, written ? 'success' : 'warning'),
+        ...(stopped ? [tag('模板已停用', 'info')] : gone),
+      ],
       rows: [row('通知：', content), ...(written ? [row('提交时间：', notice.submit_time)] : [])],
-      buttons: buttons(written ? SEE : { text: '去填写', act: 'write', main: true }),
+      buttons: stopped ? [] : buttons(written ? SEE : { text: '去填写', act: 'write', main: true }),
     }
   }
   if (is(notice.type, 3))

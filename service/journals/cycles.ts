@@ -1,4 +1,5 @@
 import dayjs, { type Dayjs } from 'dayjs'
+import { isLegalHoliday, publicHolidays } from '../attendance/holidays.ts'
 
 /** How often a template is written on; the codes are on the wire. */
 export const CycleType = { daily: 1, weekly: 2, monthly: 3 } as const
@@ -27,12 +28,28 @@ export interface Cycle {
 
 const UNIT = { [CycleType.daily]: 'day', [CycleType.weekly]: 'week', [CycleType.monthly]: 'month' } as const
 const unitOf = ({ type }: CycleRules) => UNIT[type as keyof typeof UNIT] ?? 'day'
-const FORMAT = 'YYYY-MM-DD HH:mm:ss'
-const stamp = (time: Dayjs) => time.format(FORMAT)
+const dayOf = (time: Dayjs) => time.format('YYYY-MM-DD')
+const stamp = (time: Dayjs) => time.format('YYYY-MM-DD HH:mm:ss')
+
+/** On a day that its template leaves out nobody has to write, though anybody may. */
+export function isLeftOut(day: string, { type, skip_weekend, skip_festival }: CycleRules): boolean {
+  if (type !== CycleType.daily) return false
+  const worked = publicHolidays.get(day)
+  const isWeekend = worked !== true && new Date(`${day}T00:00:00Z`).getUTCDay() % 6 === 0
+  const isFestival = worked === false || isLegalHoliday(day)
+  return Boolean((skip_weekend && isWeekend) || (skip_festival && isFestival))
+}
 
 /** Weeks begin on Monday. */
 const startOf = (time: Dayjs, unit: 'day' | 'week' | 'month') =>
   unit === 'week' ? time.subtract((time.day() + 6) % 7, 'day').startOf('day') : time.startOf(unit)
+
+/** Where the next stretch begins, or the one before, over all days that are left out. */
+function beside(first: Dayjs, by: 1 | -1, rules: CycleRules): Dayjs {
+  let found = first.add(by, unitOf(rules))
+  while (isLeftOut(dayOf(found), rules)) found = found.add(by, 'day')
+  return found
+}
 
 /** The moment within the stretch that begins here at which its deadline, or the start of what follows it, lies. */
 function momentIn(first: Dayjs, { type, end_time_day, end_time }: CycleRules): Dayjs {
@@ -48,33 +65,43 @@ function momentIn(first: Dayjs, { type, end_time_day, end_time }: CycleRules): D
 }
 
 function cycleFrom(first: Dayjs, rules: CycleRules): Cycle {
-  const unit = unitOf(rules)
-  const after = first.add(1, unit)
+  const after = beside(first, 1, rules)
   const isSame = rules.end_time_type !== Deadline.next
   const deadline = momentIn(isSame ? first : after, rules)
   return {
-    day: first.format('YYYY-MM-DD'),
+    day: dayOf(first),
     start: stamp(isSame ? first : momentIn(first, rules)),
     end: stamp(deadline),
     next: stamp(isSame ? after : deadline),
   }
 }
 
-/** The stretch that a moment belongs to. */
+/** The stretch that a moment belongs to; days that are left out belong to the one before them. */
 export function cycleAt(time: string, rules: CycleRules): Cycle {
-  const unit = unitOf(rules)
-  const first = startOf(dayjs(time), unit)
+  const here = startOf(dayjs(time), unitOf(rules))
+  const first = isLeftOut(dayOf(here), rules) ? beside(here, -1, rules) : here
   const found = cycleFrom(first, rules)
-  return found.start > time ? cycleFrom(first.subtract(1, unit), rules) : found
+  return found.start > time ? cycleFrom(beside(first, -1, rules), rules) : found
+}
+
+/** The whole day, week or month of a moment, for what somebody writes though nothing is due. */
+export function wholeCycleAt(time: string, rules: CycleRules): Cycle {
+  const first = startOf(dayjs(time), unitOf(rules))
+  const next = first.add(1, unitOf(rules))
+  return {
+    day: dayOf(first),
+    start: stamp(first),
+    end: stamp(next.subtract(1, 'second')),
+    next: stamp(next),
+  }
 }
 
 /** All stretches from the one in which a template was made to that of a moment, the newest first. */
-export function* cyclesBetween(from: string, to: string, rules: CycleRules, most = 400): Generator<Cycle> {
-  const unit = unitOf(rules)
+export function* cyclesBetween(from: string, to: string, rules: CycleRules): Generator<Cycle> {
   let one = cycleAt(to, rules)
-  for (let count = 0; one.next > from && count < most; count++) {
+  while (one.next > from) {
     yield one
-    one = cycleFrom(startOf(dayjs(one.day), unit).subtract(1, unit), rules)
+    one = cycleFrom(beside(dayjs(one.day), -1, rules), rules)
   }
 }
 

@@ -1,4 +1,5 @@
 import type { House } from '../house.ts'
+import { openDues } from './dues.ts'
 import { Journals } from './journals.ts'
 import { readingCalls } from './reading.ts'
 import { openJournalReminders } from './reminders.ts'
@@ -13,11 +14,12 @@ import { writingCalls } from './writing.ts'
 export function journals(house: House) {
   const templates = openTemplates(house)
   const kept = new Journals(house)
-  const statistics = openStatistics(house, templates, kept)
-  const reminders = openJournalReminders(house, templates, statistics)
-  templateCalls(house, { templates, journals: kept, reminders })
-  writingCalls(house, templates, kept)
+  seedJournals(house, templates, ICONS)
+  const dues = openDues(house, templates)
+  const statistics = openStatistics(house, kept, dues)
+  const reminders = openJournalReminders(house, templates, kept, dues)
+  templateCalls(house, { templates, journals: kept, dues, reminders })
+  writingCalls(house, { templates, journals: kept, dues, reminders })
   readingCalls(house, templates, kept)
   statisticsCalls(house, { templates, journals: kept, statistics, reminders })
-  seedJournals(house, templates, ICONS)
 }

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { openTestHouse, type TestPerson } from '../testing.ts'
+import type { TestPerson } from '../testing.ts'
 import { cycleAt, nextReminder } from './cycles.ts'
+import { openJournals, path, type Row } from './testing.ts'
 
 const rules = (type: number, end_time_type: number, end_time_day: number | string, end_time: string) => ({
   type,
@@ -27,58 +28,9 @@ it('reminds a week later once the hour is over', () => {
   expect(nextReminder('2026-03-13 16:00:00', friday)).toBe('2026-03-20 16:00:00')
 })
 
-const path = (name: string) => `desktop/journal.Journal/${name}`
-interface Row {
-  journal_id: number
-  journal_setting_id: number
-  name: string
-  form: { key: string; name: string }[]
-  [more: string]: unknown
-}
-
 describe('a weekly report', () => {
-  async function open() {
-    const house = openTestHouse({ control: true })
-    const [head, chen, wang] = [house.as(2), house.as(3), house.as(4)]
-    const ask = async <T>(
-      who: TestPerson,
-      name: string,
-      input: object = {},
-      method: 'get' | 'post' = 'post',
-    ) => {
-      const reply = await who[method](path(name), input)
-      expect(reply).toMatchObject({ code: 200 })
-      return reply.data as T
-    }
-    const template = {
-      name: '周报',
-      sub_name: '每周一次',
-      form: JSON.stringify([{ key: '', name: '成果', type: 2, required: 1 }]),
-      written_by_staff_id: `${chen.staff_id},${wang.staff_id}`,
-      type: 2,
-      end_time_type: 1,
-      end_time_day: 5,
-      end_time: '18:00',
-      recipient_staff_id: head.staff_id,
-      is_multiple: 0,
-    }
-    const { journal_setting_id } = await ask<Row>(head, 'Add', template)
-    const { form } = await ask<Row>(chen, 'detail', { journal_setting_id }, 'get')
-    const write = (who: TestPerson, text: string, more: object = {}, call = 'submit') =>
-      who.post(path(call), {
-        journal_setting_id,
-        recipient_staff_id: head.staff_id,
-        form: JSON.stringify(form.map((field) => ({ ...field, value: text }))),
-        is_release: 1,
-        ...more,
-      })
-    const got = async () =>
-      (await ask<{ list: Row[] }>(head, 'journalList', { type: 1, recipient_type: 1 })).list
-    return { house, head, chen, wang, ask, journal_setting_id, write, got, template }
-  }
-
   it('is published with somebody who can write on it; those of the system are for everybody', async () => {
-    const { house, head, chen, ask, journal_setting_id, template } = await open()
+    const { house, head, chen, ask, journal_setting_id, template } = await openJournals()
     const nobody = { ...template, written_by_staff_id: '', written_by_depart_id_for_front_end: '' }
     const managed = (who: TestPerson) => ask<{ list: Row[] }>(who, 'list', { is_my_manage: 1 })
     const before = await managed(head)
@@ -103,16 +55,18 @@ describe('a weekly report', () => {
   })
 
   it('goes to whom it is for, who can praise it and answer; then it stays as it is', async () => {
-    const { house, head, chen, wang, ask, journal_setting_id, write, got } = await open()
+    const { house, head, chen, wang, ask, journal_setting_id, write, got } = await openJournals()
     expect(await write(chen, ' ')).toMatchObject({ code: 422, msg: '成果 必填' })
     expect(await write(chen, '新版本', { recipient_staff_id: '' })).toMatchObject({ msg: '请选择汇报人' })
     expect(await write(house.as(5), '新版本')).toMatchObject({ msg: '该模板已停用，或您不在提交人范围内' })
     expect(await write(chen, '长'.repeat(10_001))).toMatchObject({ msg: '内容不能超过10000个字符' })
     const { journal_id } = (await write(chen, '新版本')).data as Row
     expect(await write(chen, '再来一份')).toMatchObject({ msg: '本周期已提交过日志，不能重复提交' })
+    const [{ release_time }] = (await got()) as [Row]
+    house.service.clock.advance(3_600_000)
     expect(await write(chen, '新版本上线', { journal_id }, 'journalEdit')).toMatchObject({ code: 200 })
     expect(await got()).toMatchObject([
-      { journal_id, is_read: 0, content: [{ name: '成果', value: '新版本上线' }] },
+      { journal_id, release_time, is_read: 0, content: [{ name: '成果', value: '新版本上线' }] },
     ])
     expect(await wang.post(path('journalDetail'), { journal_id })).toMatchObject({ code: 422 })
     expect(await head.post(path('journalDelete'), { journal_id })).toMatchObject({
@@ -169,7 +123,7 @@ describe('a weekly report', () => {
   })
 
   it('takes no field of a shape that nobody can read, and shows the others of those that were stored', async () => {
-    const { house, head, chen, write, got } = await open()
+    const { house, head, chen, write, got } = await openJournals()
     const { journal_id } = (await write(chen, '新版本')).data as Row
     const broken = [
       { key: 'a', name: '成果', type: 2, value: { toString: 1 } },
@@ -195,7 +149,7 @@ describe('a weekly report', () => {
   })
 
   it('waits for its time, also when the service was off then', async () => {
-    const { house, head, chen, ask, write, got } = await open()
+    const { house, head, chen, ask, write, got, noticesOf } = await openJournals()
     const later = { is_release: 0, reservation_release_time: '2026-03-11 18:00' }
     const { journal_id } = (await write(chen, '稍后', later)).data as Row
     expect(await got()).toEqual([])
@@ -206,10 +160,19 @@ describe('a weekly report', () => {
       is_release: 0,
       release_status: 1,
     })
+    // As any other that nobody has read; who comes to it or has it no more hears that.
+    const other = house.as(5)
+    const heir = { ...later, journal_id, recipient_staff_id: other.staff_id }
+    expect(await write(chen, '补充', heir, 'journalEdit')).toMatchObject({ code: 200 })
+    expect(await ask(other, 'journalDetail', { journal_id })).toMatchObject({ is_release: 1 })
+    expect(await noticesOf(other)).toMatchObject([{ title: '陈思雨的周报', content: [{ value: '补充' }] }])
+    expect(await noticesOf(head)).toMatchObject([{ title: '陈思雨的周报', is_delete: 1 }])
+    await write(chen, '又补充', heir, 'journalEdit')
+    expect(await noticesOf(other)).toMatchObject([{ content: [{ value: '又补充' }] }])
   })
 
   it('is asked for in time, from those who have not written', async () => {
-    const { house, head, chen, wang, ask, journal_setting_id, write, template } = await open()
+    const { house, head, chen, wang, ask, journal_setting_id, write, asked, template } = await openJournals()
     await ask(head, 'Edit', {
       ...template,
       journal_setting_id,
@@ -219,22 +182,16 @@ describe('a weekly report', () => {
     })
     await write(chen, '早就写了')
     await ask(head, 'templateCopy', { journal_setting_id })
-    /** What somebody has been asked for, and whether he has written it since. */
-    const asked = async (who: TestPerson) => {
-      const notices = await who.get('desktop/staff.Message/journalHelper', { page: 1 })
-      const { data } = (notices.data as { list: { data: Row[] } }).list
-      return Object.fromEntries(data.map(({ title, status }) => [title, status]))
-    }
     house.to('2026-03-13')
-    expect(await asked(chen)).toEqual({ '周报（副本）': 0 })
-    expect(await asked(wang)).toEqual({ 周报: 0, '周报（副本）': 0 })
+    expect(await asked(chen)).toEqual([['周报（副本）', 0]])
+    expect(Object.fromEntries(await asked(wang))).toEqual({ 周报: 0, '周报（副本）': 0 })
     await write(wang, '补上')
     expect(await head.post(path('sendFillNotification'), { journal_setting_id })).toMatchObject({ code: 422 })
-    expect(await asked(wang)).toEqual({ 周报: 1, '周报（副本）': 0 })
+    expect(Object.fromEntries(await asked(wang))).toEqual({ 周报: 1, '周报（副本）': 0 })
   })
 
   it('is not due on free days, where only what was written all the same counts', async () => {
-    const { house, head, chen, wang, ask, journal_setting_id, write, template } = await open()
+    const { house, head, chen, wang, ask, journal_setting_id, write, template } = await openJournals()
     const daily = { type: 1, end_time_day: '', skip_weekend: 1, is_remind: 1, remind_time: '16:00' }
     await ask(head, 'Edit', { ...template, ...daily, journal_setting_id })
     const waiting = () => house.badges.of(wang).message_num!
@@ -261,7 +218,7 @@ describe('a weekly report', () => {
   })
 
   it('counts everybody once, and tells who got only some of them of those', async () => {
-    const { house, head, chen, wang, ask, journal_setting_id, write, template } = await open()
+    const { house, head, chen, wang, ask, journal_setting_id, write, template } = await openJournals()
     await ask(head, 'Edit', { ...template, journal_setting_id, is_multiple: 1 })
     const reader = house.as(5)
     await write(chen, '一')
@@ -288,7 +245,7 @@ describe('a weekly report', () => {
   })
 
   it('finds what was written in a department, by whom, when and on what', async () => {
-    const { head, chen, ask, write, journal_setting_id, house } = await open()
+    const { head, chen, ask, write, journal_setting_id, house } = await openJournals()
     const { journal_id } = (await write(chen, '新版本')).data as Row
     const { depart_id } = house.people.staff(chen.staff_id)!
     const elsewhere = house.people.staff(house.as(5).staff_id)!.depart_id
@@ -314,7 +271,7 @@ describe('a weekly report', () => {
   })
 
   it('takes along what was written on it, and says so where it was asked for', async () => {
-    const { house, head, chen, wang, ask, journal_setting_id, write, got } = await open()
+    const { house, head, chen, wang, ask, journal_setting_id, write, got } = await openJournals()
     const upload = { name: '图.png', type: 'image/png', bytes: Buffer.from('png') }
     const sent = await chen.post('desktop/questionnaire.Questionnaire/Uploadfile', {}, [upload])
     const { path: address } = sent.data as { path: string }
@@ -331,7 +288,7 @@ describe('a weekly report', () => {
   })
 
   it('keeps drafts, and passes on to an heir', async () => {
-    const { house, head, chen, ask, journal_setting_id } = await open()
+    const { house, head, chen, ask, journal_setting_id } = await openJournals()
     const draft = { journal_setting_id, form: '[]', recipient_staff_id: String(head.staff_id), is_release: 1 }
     await ask(chen, 'saveDraft', draft)
     expect(await ask(chen, 'getDraft', { journal_setting_id }, 'get')).toMatchObject({
@@ -346,7 +303,7 @@ describe('a weekly report', () => {
   })
 
   it('goes to the successor of a recipient who has left, also from a form that still names him', async () => {
-    const { house, head, chen, wang, write, ask, journal_setting_id } = await open()
+    const { house, head, chen, wang, write, ask, journal_setting_id } = await openJournals()
     const [leaver, heir] = [head.staff_id, house.as(11)]
     const later = { is_release: 0, reservation_release_time: '2026-03-12 09:00' }
     const waiting = await write(chen, '按时发送', later)

@@ -4,7 +4,6 @@ import { type PagedRows, type Paging, selectPage } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
-import type { Cycle } from './cycles.ts'
 import { filesIn, type FormField, readForm } from './fields.ts'
 import { numbers } from './templates.ts'
 
@@ -18,6 +17,8 @@ export interface Journal {
   journal_setting_id: number
   customer_id: number
   staff_id: number
+  /** The stretch of time that it is for. */
+  cycle_id: number
   form: FormField[]
   is_release: number
   reservation_release_time: string
@@ -38,6 +39,7 @@ function read(row: Row): Journal {
   }
 }
 
+type Place = Pick<Journal, 'journal_setting_id' | 'cycle_id'>
 export interface Reader {
   staff_id: number
   role: number
@@ -58,13 +60,8 @@ interface Wanted {
   to?: string
   isUnread?: boolean
 }
-/** That somebody has written, and when. */
-export interface Written {
-  staff_id: number
-  journal_id: number
-  release_time: string
-}
-const GOT = `AND EXISTS (SELECT 1 FROM journal_readers r
+/** Narrows journals `j` to what `@reader` got. */
+export const GOT = `AND EXISTS (SELECT 1 FROM journal_readers r
   WHERE r.journal_id = j.journal_id AND r.staff_id = @reader AND r.role = ${Role.recipient})`
 const AT_ONCE = 500
 
@@ -113,6 +110,18 @@ export class Journals {
       CREATE INDEX journals_by ON journals (staff_id, journal_setting_id, release_status, release_time);
       CREATE INDEX journals_on ON journals (journal_setting_id, release_status, release_time, staff_id);
       CREATE INDEX journals_of ON journals (journal_id, release_status, release_time, journal_setting_id, staff_id);`,
+      // See `dues.ts`.
+      `CREATE TABLE journal_cycles (
+        cycle_id INTEGER PRIMARY KEY AUTOINCREMENT, journal_setting_id INTEGER NOT NULL, customer_id INTEGER NOT NULL,
+        type INTEGER NOT NULL, day TEXT NOT NULL, start TEXT NOT NULL, "end" TEXT NOT NULL, next TEXT NOT NULL,
+        state INTEGER NOT NULL, in_time INTEGER NOT NULL DEFAULT 0, missing INTEGER NOT NULL DEFAULT 0,
+        UNIQUE (journal_setting_id, type, day));
+      CREATE TABLE journal_writers (
+        journal_setting_id INTEGER NOT NULL, staff_id INTEGER NOT NULL, since TEXT NOT NULL,
+        until TEXT NOT NULL DEFAULT '9', PRIMARY KEY (journal_setting_id, staff_id, since)) WITHOUT ROWID;
+      ALTER TABLE journals ADD COLUMN cycle_id INTEGER NOT NULL DEFAULT 0;
+      CREATE INDEX journals_for ON journals (cycle_id, staff_id, release_status, create_time, release_time);`,
+      () => countApart(db, 'journal_cycles'),
     ])
   }
 
@@ -185,49 +194,32 @@ export class Journals {
   }
 
   /**
-   * What was written on a template in a stretch of time, the newest first; only what `reader` got, if there is one.
-   * Forms come in parts, for there may be very many.
+   * What was written on a template, the newest first: all of it, or for the stretches between two times, whenever it
+   * came; only what `reader` got, if there is one. Forms come in parts, for there may be very many.
    */
-  *writtenOn(me: Me, id: number, { from, to }: { from: string; to: string }, reader?: number) {
+  *writtenOn(id: number, { from, to }: { from: string; to: string }, reader?: number) {
+    const within = `AND j.cycle_id IN (SELECT cycle_id FROM journal_cycles
+      WHERE journal_setting_id = @id AND start >= @from AND "end" <= @to)`
     const ids = this.#db
       .prepare<[object], number>(
         `SELECT j.journal_id FROM journals j WHERE j.journal_setting_id = @id AND j.release_status = 1
-           AND j.release_time BETWEEN @from AND @to ${reader ? GOT : ''}
+           ${from || to ? within : ''} ${reader ? GOT : ''}
          ORDER BY j.release_time DESC, j.journal_id DESC`,
       )
       .pluck()
-      .all({ id, from, to, reader })
+      .all({ id, from, to: to || '9', reader })
     for (let start = 0; start < ids.length; start += AT_ONCE)
       yield this.#these(ids.slice(start, start + AT_ONCE))
   }
 
-  /** Who wrote on a template in time, each with his last journal of that stretch; only what `reader` got. */
-  inTime = (id: number, { start, end, next }: Cycle, reader?: number): Written[] =>
+  /** His last one for a stretch of time, also one that still waits for its time. */
+  lastFor = (staff_id: number, cycle_id: number) =>
     this.#db
-      .prepare<[object], Written>(
-        `SELECT j.staff_id, j.journal_id, max(j.release_time) AS release_time FROM journals j
-         WHERE j.journal_setting_id = @id AND j.release_status = 1 AND j.release_time >= @start
-           AND j.release_time <= @end AND j.release_time < @next ${reader ? GOT : ''}
-         GROUP BY j.staff_id ORDER BY release_time DESC`,
+      .prepare<[number, number], Pick<Journal, 'journal_id' | 'create_time'>>(
+        `SELECT journal_id, create_time FROM journals WHERE staff_id = ? AND cycle_id = ?
+         ORDER BY journal_id DESC LIMIT 1`,
       )
-      .all({ id, start, end, next, reader })
-  /** When somebody has written on a template. */
-  timesOf = ({ staff_id }: Pick<Me, 'staff_id'>, id: number): string[] =>
-    this.#db
-      .prepare<[number, number], string>(
-        `SELECT release_time FROM journals
-         WHERE staff_id = ? AND journal_setting_id = ? AND release_status = 1 ORDER BY release_time DESC`,
-      )
-      .pluck()
-      .all(staff_id, id)
-  /** Whether he has begun one for this stretch, also one that still waits for its time. */
-  hasWritten = ({ staff_id }: Pick<Me, 'staff_id'>, id: number, { start, next }: Cycle) =>
-    this.#db
-      .prepare<[object], number>(
-        `SELECT 1 FROM journals WHERE staff_id = @staff_id AND journal_setting_id = @id
-           AND release_time >= @start AND create_time >= @start AND create_time < @next`,
-      )
-      .get({ staff_id, id, start, next }) !== undefined
+      .get(staff_id, cycle_id)
 
   readers = (journal_id: number): Reader[] =>
     this.#db.prepare<[number], Reader>('SELECT * FROM journal_readers WHERE journal_id = ?').all(journal_id)
@@ -253,11 +245,17 @@ export class Journals {
   }
   isRead = (journal_id: number) => this.readers(journal_id).some(({ is_read }) => is_read)
 
-  write(me: Me, journal_setting_id: number, given: Given, id?: number): Journal {
+  /** A new one on a template, for one of its stretches; or another version of one that there is. */
+  write(
+    me: Me,
+    { journal_setting_id, cycle_id, journal_id: id }: Place & Partial<Pick<Journal, 'journal_id'>>,
+    given: Given,
+  ): Journal {
     const now = this.#house.service.clock.stamp()
     const isNow = given.is_release ? 1 : 0
     const values = {
       journal_setting_id,
+      cycle_id,
       customer_id: me.customer_id,
       staff_id: me.staff_id,
       form: JSON.stringify(given.form),
@@ -301,9 +299,9 @@ export class Journals {
     Number(
       this.#db
         .prepare(
-          `INSERT INTO journals (journal_setting_id, customer_id, staff_id, form, is_release,
+          `INSERT INTO journals (journal_setting_id, cycle_id, customer_id, staff_id, form, is_release,
              reservation_release_time, release_status, create_time, release_time)
-           VALUES (@journal_setting_id, @customer_id, @staff_id, @form, @is_release,
+           VALUES (@journal_setting_id, @cycle_id, @customer_id, @staff_id, @form, @is_release,
              @reservation_release_time, @release_status, @now, @release_time)`,
         )
         .run(values).lastInsertRowid,

@@ -76,10 +76,12 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
   })
 
   // Notices are about a journal, or ask for one on a template; a template takes its journals along.
-  notices.views.set(NoticeType.journal, (journal_id, customer_id, { journal_setting_id }) => {
+  notices.views.set(NoticeType.journal, (journal_id, customer_id, { journal_setting_id, status }) => {
     const template = templates.find({ staff_id: 0, customer_id }, Number(journal_setting_id))
     const isThere = journal_id ? journals.isThere(journal_id) : template
-    return isThere ? {} : { is_delete: 1 }
+    if (!isThere) return { is_delete: 1 }
+    // Nobody can write on one that is switched off, whenever he was asked to.
+    return !journal_id && !status && template?.status !== 1 ? { is_stopped: 1 } : {}
   })
 
   const which = { journal_id: num }

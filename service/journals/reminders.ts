@@ -1,8 +1,8 @@
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
-import { cycleAt, nextReminder } from './cycles.ts'
-import type { Me } from './journals.ts'
-import { isSkipped, type Statistics } from './statistics.ts'
+import { isLeftOut, nextReminder } from './cycles.ts'
+import type { Dues } from './dues.ts'
+import type { Journal, Journals } from './journals.ts'
 import type { Template, Templates } from './templates.ts'
 
 /** Whoever was away isn't asked for each day anew. */
@@ -10,9 +10,10 @@ const YEAR = 366 * 24 * 3_600_000
 
 /** People are asked for the journals that they still owe: at the template's time, or when its owner says so. */
 export function openJournalReminders(
-  { service, people, notices, jobs }: House,
+  { service, notices, jobs }: House,
   templates: Templates,
-  statistics: Statistics,
+  journals: Journals,
+  dues: Dues,
 ) {
   const { clock } = service
   const remind = jobs.later(
@@ -20,8 +21,7 @@ export function openJournalReminders(
     ({ id, customer_id }: { id: number; customer_id: number }) => {
       const found = templates.find({ staff_id: 0, customer_id }, id)
       if (!found?.is_remind || found.status !== 1) return
-      const owner = people.staff(found.owner_staff_id)
-      if (owner && !isSkipped(found, cycleAt(clock.stamp(), found))) askMissing(owner, found)
+      if (!isLeftOut(clock.today(), found)) askMissing(found, customer_id)
       schedule(found, customer_id)
     },
     { within: YEAR },
@@ -31,11 +31,13 @@ export function openJournalReminders(
     if (found.is_remind && found.status === 1) remind.at(nextReminder(clock.stamp(), found), about)
     else remind.drop(about)
   }
-  /** Says how many have been asked. */
-  function askMissing(me: Me, found: Template) {
-    const late = statistics.silentNow(me, found)
+  /** Asks whoever is missing in the newest stretch and can still write, and says how many that were. */
+  function askMissing(found: Template, customer_id: number) {
+    const [stretch] = dues.stretches(found.journal_setting_id)
+    const missing = new Set(stretch ? dues.missing(stretch, found) : [])
+    const asked = templates.writersOf(found, customer_id).filter(({ staff_id }) => missing.has(staff_id))
     notices.send(
-      late.map(({ staff_id }) => staff_id),
+      asked.map(({ staff_id }) => staff_id),
       {
         notice_type: NoticeType.journal,
         title: found.name,
@@ -46,13 +48,24 @@ export function openJournalReminders(
           journal_type: found.type,
           status: 0,
           journal_setting_id: found.journal_setting_id,
-          cycle: cycleAt(clock.stamp(), found).day,
+          cycle: stretch?.day,
         },
       },
     )
-    return late.length
+    return asked.length
+  }
+  /** Something was written for a stretch, sent or taken back: lists count it, and who was asked for it sees how it stands. */
+  function settle({ staff_id, cycle_id, journal_setting_id }: Journal) {
+    const stretch = dues.count(cycle_id)
+    if (!stretch) return
+    const { journal_id, create_time } = journals.lastFor(staff_id, cycle_id) ?? {}
+    notices.change(NoticeType.journal, '', {
+      of: staff_id,
+      where: { type: 2, journal_setting_id, journal_type: stretch.type, cycle: stretch.day },
+      card: { status: Number(Boolean(journal_id)), journal_id, submit_time: create_time },
+    })
   }
   const drop = (id: number, customer_id: number) => remind.drop({ id, customer_id })
-  return { schedule, drop, askMissing }
+  return { schedule, drop, askMissing, settle }
 }
 export type JournalReminders = ReturnType<typeof openJournalReminders>

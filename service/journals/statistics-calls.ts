@@ -1,4 +1,5 @@
 import { refuse } from '../frame.ts'
+import { bitByBit } from '../ground/bit-by-bit.ts'
 import { type SheetColumn, sheetOf, writeBook } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText } from '../input.ts'
@@ -44,35 +45,41 @@ export function statisticsCalls(
     statistics.people(me, templates.one(me, id), end_time),
   )
   post(`${BASE}/sendFillNotification`, one, (me, { journal_setting_id: id }) => {
-    if (!reminders.askMissing(me, templates.own(me, id))) refuse('已全部提交，无需提醒')
+    const found = templates.own(me, id)
+    if (found.status !== 1) refuse('该模板已停用')
+    if (!reminders.askMissing(found, me.customer_id)) refuse('已全部提交，无需提醒')
   })
   post(
     `${BASE}/exportJournal`,
     { ...one, start_time: orText(), end_time: orText(), export_type: orNum() },
     (me, { journal_setting_id: id, start_time, end_time, export_type }) => {
       const found = export_type === 2 ? templates.one(me, id) : templates.own(me, id)
-      const to = end_time.length === 10 ? `${end_time} 23:59:59` : end_time || '9'
-      const reader = export_type === 2 ? me.staff_id : undefined
-      const rows = journals.writtenOn(me, id, { from: start_time, to }, reader)
-      const first = rows.next()
-      if (first.done) refuse('暂无可导出的日志')
-      const columns: SheetColumn<Journal>[] = [
-        { title: '提交人', value: ({ staff_id }) => people.staff(staff_id)?.real_name },
-        { title: '部门', value: ({ staff_id }) => people.staff(staff_id)?.depart_name },
-        { title: '提交时间', value: ({ release_time }) => release_time, width: 20 },
-        ...found.form.map((field) => ({
-          title: field.name,
-          value: ({ form }: Journal) => textOf(form.find(({ key }) => key === field.key) ?? field),
-          width: 30,
-        })),
-      ]
-      function* all() {
-        yield first.value as Journal[]
-        yield* rows
-      }
-      return files.made(me, () =>
-        writeBook(found.name, [sheetOf({ name: found.name, columns, rows: all() })]),
-      )
+      const to = end_time.length === 10 ? `${end_time} 23:59:59` : end_time
+      const reader = statistics.readerOf(me, found)
+      const rows = () => journals.writtenOn(id, { from: start_time, to }, reader)
+      if (rows().next().done) refuse('暂无可导出的日志')
+      return files.made(me, async () => {
+        const fields = new Map(found.form.map(({ key, name }) => [key, name]))
+        // What has been asked before stands behind what is asked now.
+        await bitByBit(rows(), (some) => {
+          for (const { key, name } of some.flatMap(({ form }) => form))
+            if (!fields.has(key)) fields.set(key, name)
+        })
+        const columns: SheetColumn<Journal>[] = [
+          { title: '提交人', value: ({ staff_id }) => people.staff(staff_id)?.real_name },
+          { title: '部门', value: ({ staff_id }) => people.staff(staff_id)?.depart_name },
+          { title: '提交时间', value: ({ release_time }) => release_time, width: 20 },
+          ...[...fields].map(([wanted, title]) => ({
+            title,
+            value: ({ form }: Journal) => {
+              const answer = form.find(({ key }) => key === wanted)
+              return answer && textOf(answer)
+            },
+            width: 30,
+          })),
+        ]
+        return writeBook(found.name, [sheetOf({ name: found.name, columns, rows: rows() })])
+      })
     },
   )
 }

@@ -6,6 +6,7 @@ import type { House } from '../house.ts'
 import { num, orNum, orText } from '../input.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import type { FormField } from './fields.ts'
+import type { Dues } from './dues.ts'
 import { BASE, type Journals, type Me, Role } from './journals.ts'
 import type { JournalReminders } from './reminders.ts'
 import { numbers, template, type Template, type Templates } from './templates.ts'
@@ -22,8 +23,9 @@ export function templateCalls(
   {
     templates,
     journals,
+    dues,
     reminders,
-  }: { templates: Templates; journals: Journals; reminders: JournalReminders },
+  }: { templates: Templates; journals: Journals; dues: Dues; reminders: JournalReminders },
 ) {
   const { get, post, clock } = service
   const titles = (one: Template) => ({ ...one, form: one.form.map(({ name }) => name) })
@@ -56,6 +58,13 @@ export function templateCalls(
   get(`${BASE}/detail`, one, (me, { journal_setting_id: id }) => templates.one(me, id))
   get(`${BASE}/iconList`, {}, () => ICONS)
 
+  /** It is new, or its rules have changed: what is due and when people are asked goes by them from now on. */
+  function follow(me: Me, id: number) {
+    const found = templates.one(me, id)
+    dues.follow(found, me.customer_id)
+    reminders.schedule(found, me.customer_id)
+  }
+
   /** Fields are known by their keys, which new ones get here. */
   const keyed = <G extends { form: FormField[] }>(given: G): G => ({
     ...given,
@@ -78,14 +87,14 @@ export function templateCalls(
       is_top: 0,
       is_default: 0,
     })
-    reminders.schedule(templates.one(me, added.journal_setting_id), me.customer_id)
+    follow(me, added.journal_setting_id)
     return added
   })
   post(`${BASE}/Edit`, { ...template, ...one }, (me, { journal_setting_id, ...given }) => {
     const { owner_staff_id, status, is_top, is_default } = templates.own(me, journal_setting_id)
     checkWriters(given, is_default)
     templates.change(me, { journal_setting_id, ...keyed(given), owner_staff_id, status, is_top, is_default })
-    reminders.schedule(templates.one(me, journal_setting_id), me.customer_id)
+    follow(me, journal_setting_id)
   })
   post(`${BASE}/templateCopy`, one, (me, { journal_setting_id: id }) => {
     const { name, is_default, ...rest } = templates.own(me, id)
@@ -98,13 +107,14 @@ export function templateCalls(
       is_top: 0,
       is_default: 0,
     })
-    reminders.schedule(templates.one(me, added.journal_setting_id), me.customer_id)
+    follow(me, added.journal_setting_id)
     return added
   })
   post(`${BASE}/delete`, one, (me, { journal_setting_id: id }) => {
     templates.own(me, id)
     templates.remove(me, { journal_setting_id: [id] })
     reminders.drop(id, me.customer_id)
+    dues.forget(id, me.customer_id)
     // What was written on it goes along. Where that is much, others are answered in between.
     const all = { id, customer_id: me.customer_id }
     if (!journals.clear(all)) return null
@@ -120,7 +130,7 @@ export function templateCalls(
   post(`${BASE}/setSetting`, { ...one, is_top: num, status: num }, (me, changes) => {
     templates.own(me, changes.journal_setting_id)
     templates.change(me, changes)
-    reminders.schedule(templates.one(me, changes.journal_setting_id), me.customer_id)
+    follow(me, changes.journal_setting_id)
   })
   post(
     `${BASE}/transfer`,

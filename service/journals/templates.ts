@@ -69,8 +69,13 @@ export function openTemplates(house: House) {
     range(one.white_list_for_staff_id, one.white_list_for_depart_id_for_front_end)
   const mustWrite = (one: Template, staff: Staff) =>
     isMeant(people, staff, writers(one)) && !isMeant(people, staff, exempt(one))
-  const writersOf = (one: Template, customer_id: number) =>
-    audienceOf(people, customer_id, writers(one)).filter((staff) => !isMeant(people, staff, exempt(one)))
+  /** Whoever is known already, but begins later, doesn't write yet. */
+  function writersOf(one: Template, customer_id: number) {
+    const [today, others] = [house.service.clock.today(), exempt(one)]
+    return audienceOf(people, customer_id, writers(one)).filter(
+      (staff) => staff.entry_date <= today && !isMeant(people, staff, others),
+    )
+  }
 
   const enabled = (me: Me) => kept.all(me, { status: 1 })
   return {
