@@ -72,6 +72,24 @@ describe('signing in', () => {
     expect(BrowserWindow.all.filter((window) => !window.isDestroyed())).toHaveLength(1)
   })
 
+  it('keeps the sign-in window when the session ends before the main window shows anything', async () => {
+    const { emit } = BrowserWindow.prototype
+    vi.spyOn(BrowserWindow.prototype, 'emit').mockImplementation(function (
+      this: BrowserWindow,
+      name,
+      ...more
+    ) {
+      if (name !== 'ready-to-show') return emit.call(this, name, ...more)
+      void tell(this.webContents, signedOut, { reason: 'no-session' })
+      return true
+    })
+    await signIn()
+    vi.mocked(BrowserWindow.prototype.emit).mockRestore()
+    expect(journal).toEqual(expect.arrayContaining(['open /', 'end /']))
+    expect(BrowserWindow.all.filter((window) => !window.isDestroyed())).toHaveLength(1)
+    expect(windowInstances.login).not.toBeNull()
+  })
+
   it('starts with an empty tray', async () => {
     await signIn()
     ingestTrayMessage(chat)

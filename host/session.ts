@@ -61,7 +61,8 @@ export async function handleSignedIn(userInfo: SessionIdentity) {
     const main = createWindow('main')
     // Without this there would be nothing of the client on the screen for a moment.
     if (login) await hasSomethingToShow(main)
-    login?.destroy()
+    // Whose session has ended in the meantime signs in there again.
+    if (!main.isDestroyed()) login?.destroy()
     rebuildTrayContextMenu()
   } finally {
     state.loginSuccessFlowActive = false
