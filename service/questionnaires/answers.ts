@@ -131,9 +131,9 @@ const nameOf = (items: QuestionnaireItem[], id: number) =>
 const NOT_MEANT = '您不在该表单的填写范围内'
 /** How many are read at once, so that others are answered in between. */
 const AT_ONCE = 100
+type Sender = Pick<Submission, 'questionnaire_answer_id' | 'staff_id' | 'visitor'>
 /** Whoever answers again stays the same person. From outside and without a mark, nobody is known again. */
-const personOf = (one: Pick<Submission, 'staff_id' | 'visitor' | 'questionnaire_answer_id'>) =>
-  one.staff_id || one.visitor || -one.questionnaire_answer_id
+const personOf = ({ questionnaire_answer_id: id, staff_id, visitor }: Sender) => staff_id || visitor || -id
 const NOBODY = { real_name: '匿名', staff_id: '', depart_name: '', code: '' }
 
 /** What people have answered, and what it comes to. */
@@ -295,7 +295,7 @@ export class Submissions {
   numbers(form: StoredQuestionnaire) {
     const answered = new Set(
       this.#db
-        .prepare<[number], Row>(
+        .prepare<[number], Sender>(
           `SELECT questionnaire_answer_id, staff_id, visitor FROM questionnaire_answers
            WHERE questionnaire_list_id = ?`,
         )

@@ -78,13 +78,15 @@ export function questionnaires(house: House) {
       create_time,
       release_time,
       within: answers.count(form),
-      filled: Number(!isOpen(me)(form)),
+      filled: Number(isAnswered(me)(form)),
       is_modify: Number(!answers.closed(form, me)),
     }
   }
   const asked = (me: Me) =>
     forms.all(me, `status <> ${QuestionnaireStatus.draft}`).filter((form) => answers.isCounted(form, me))
-  const isOpen = (me: Me) => (form: StoredQuestionnaire) => !answers.last(form, me)
+  const isAnswered = (me: Me) => (form: StoredQuestionnaire) => Boolean(answers.last(form, me))
+  const isWaiting = (me: Me) => (form: StoredQuestionnaire) =>
+    form.status === QuestionnaireStatus.published && !isAnswered(me)(form)
 
   post(`${BASE}/MyCreateList`, query, (me, wanted) =>
     listed(
@@ -105,16 +107,10 @@ export function questionnaires(house: House) {
     ),
   )
   get(`${BASE}/Collecting`, query, (me, wanted) => {
-    const fits =
-      [() => true, isOpen(me), (form: StoredQuestionnaire) => !isOpen(me)(form)][wanted.type] ?? (() => true)
+    const fits = { 1: isWaiting(me), 2: isAnswered(me) }[wanted.type] ?? (() => true)
     return listed(me, asked(me).filter(fits), 'release_time', wanted)
   })
-  get(
-    `${BASE}/WaitFill`,
-    {},
-    (me) =>
-      asked(me).filter((form) => form.status === QuestionnaireStatus.published && isOpen(me)(form)).length,
-  )
+  get(`${BASE}/WaitFill`, {}, (me) => asked(me).filter(isWaiting(me)).length)
 
   post(`${BASE}/Create`, { ...basics, questionnaire_list_id: orNum() }, forms.save.bind(forms))
   post(`${BASE}/batchSetProblem`, { data: problems }, (me, { data }) => forms.setProblems(me, data))

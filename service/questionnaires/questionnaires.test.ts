@@ -307,6 +307,8 @@ it('says at once when nobody, or not this person, can fill it in any more', asyn
   const ENDED = '表单已结束，无法提交'
   expect(await notice(wang, id)).toMatchObject({ status: 0, closed: ENDED })
   expect([await shown(wang), await shown(chen)]).toEqual([ENDED, ENDED])
+  const waiting = await ask<{ total: number }>(wang, 'Collecting', { type: 1 }, 'get')
+  expect(waiting.total).toBe(await ask(wang, 'WaitFill', {}, 'get'))
   expect(await notice(chen, id)).toMatchObject({ status: 1 })
 })
 
