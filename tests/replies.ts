@@ -51,6 +51,7 @@ import type { forms } from '../service/approval/forms.ts'
 import type { approvalLists } from '../service/approval/lists.ts'
 import type { approvalStatistics } from '../service/approval/statistics.ts'
 import type { templates } from '../service/approval/templates.ts'
+import type { Attendance } from '../service/attendance/attendance.ts'
 import type { cardRuleCalls } from '../service/attendance/card-rules.ts'
 import type { attendanceConfirmations } from '../service/attendance/confirmations.ts'
 import type { attendanceGroupCalls } from '../service/attendance/groups/groups-calls.ts'
@@ -191,6 +192,7 @@ export type Replies = [
   None<Missing<typeof approval.fetchAskForLeaveApprovalType, Leaves['offered']>>,
   None<Missing<typeof approval.fetchApprovalStaffInfo, PeopleKnown['known']>>,
   None<Missing<typeof approval.fetchChangeShiftInfo, Of<typeof attendanceRequests>['shiftsOf']>>,
+  None<Missing<approval.NamedShift[], ShiftSettings['all']>>,
   None<Missing<typeof approval.fetchHrInitiateApprovalForm, Of<typeof consent>['described']>>,
   None<Missing<typeof approval.getStaffChangeSalaryInfo, Salaries['known']>>,
   None<Missing<typeof decided.fetchApprovalDetails, Of<typeof deciding>['show'], OfApprovals>>,
@@ -202,6 +204,7 @@ export type Replies = [
   None<Missing<typeof attendance.fetchShiftList, Of<typeof shiftSettingCalls>['list']>>,
   None<Missing<typeof attendance.fetchShiftAddForm, Of<typeof shiftSettingCalls>['choices']>>,
   None<Missing<typeof attendance.fetchShiftEditForm, Of<typeof shiftSettingCalls>['edit']>>,
+  None<Missing<typeof attendance.fetchOvertimeRuleList, Attendance['overtime']['list']>>,
   None<Missing<typeof attendance.fetchOvertimeRuleEditForm, Of<typeof overtimeRuleCalls>['edit']>>,
   None<Missing<typeof attendance.fetchCardReplacementRuleList, Of<typeof cardRuleCalls>['list']>>,
   None<Missing<typeof attendance.fetchCardReplacementRuleAddForm, Of<typeof cardRuleCalls>['choices']>>,
@@ -210,6 +213,7 @@ export type Replies = [
   None<Missing<typeof group.fetchAttendanceGroupList, Of<typeof attendanceGroupCalls>['list']>>,
   None<Missing<typeof group.fetchAttendanceGroupEditForm, Of<typeof attendanceGroupCalls>['edit']>>,
   None<Missing<typeof group.fetchStaffNotAttendList, Of<typeof attendanceGroupCalls>['scopeRows']>>,
+  None<Missing<group.OtherGroupMember[], Of<typeof attendanceGroupCalls>['whereabouts']>>,
   None<Missing<typeof group.fetchShiftSettingList, ShiftSettings['list']>>,
   None<Missing<{ data: ClockPlace[] }, Of<typeof clockPlaceCalls>['list']>>,
   None<Missing<typeof line.fetchShiftLineList, Of<typeof lineCalls>['painted']>>,
@@ -276,11 +280,15 @@ export type Replies = [
   None<Missing<typeof change.fetchHandleAbnormalForm, Of<typeof moves>['handleAbnormal']>>,
   None<Missing<typeof leave.fetchDimissionWaitList, Of<typeof leavingLists>['waitList']>>,
   None<Missing<typeof leave.fetchStaffDimissionList, Of<typeof leavingLists>['list']>>,
+  None<Missing<typeof leave.fetchDimissionList, Of<typeof leavingLists>['dimissionList']>>,
   None<Missing<typeof leave.fetchHandleDimissionForm, Of<typeof leaving>['handleDimission']>>,
   None<Missing<typeof leave.fetchEditDimissionForm, Of<typeof leaving>['editDimission']>>,
   None<Missing<typeof leave.fetchConfirmDimissionForm, Of<typeof leaving>['confirmDimission'], 'contracts'>>,
+  None<Missing<typeof leave.fetchGiveUpDimissionForm, Of<typeof leaving>['giveUpDimission']>>,
+  None<Missing<typeof leave.fetchCancelDimissionForm, Of<typeof departed>['cancelDimission']>>,
   None<Missing<typeof leave.fetchBackToJobForm, Of<typeof departed>['backToJob']>>,
   None<Missing<typeof leave.fetchResignRisk, Of<typeof handover>['resignRisk']>>,
+  None<Missing<typeof leave.fetchResignRiskDimission, Of<typeof handover>['resignRiskDimission']>>,
   None<Missing<typeof contract.queryStaffContractList, Of<typeof contractLists>['signed']>>,
   None<Missing<typeof contract.fetchContractSignLogList, Of<typeof contractLists>['signLog']>>,
   None<Missing<typeof contract.fetchUnsignedContractList, Of<typeof contractLists>['unsigned']>>,
