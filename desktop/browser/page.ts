@@ -310,7 +310,10 @@ export class Page extends EventEmitter<PageEvents> {
     })()`
     const old = this.#script
     this.#script = this.send('Page.addScriptToEvaluateOnNewDocument', { source }).then((it) => it.identifier)
-    void old?.then((identifier) => this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
+    // A page that moves to another process on its way may be told twice.
+    old
+      ?.then((identifier) => this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
+      .catch(() => {})
     await this.#script
   }
 
