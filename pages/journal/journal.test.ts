@@ -2,7 +2,7 @@
 import { Schema } from '@tiptap/pm/model'
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { h, KeepAlive, nextTick, reactive } from 'vue'
+import { nextTick, reactive } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import * as api from './api.ts'
 import type { JournalFormField } from './api.ts'
@@ -225,26 +225,18 @@ it('begins the next journal on the template that was used last, as long as there
     vi
       .mocked(api.queryJournalList)
       .mockReturnValue(reply({ list: ids.map((journal_setting_id) => ({ journal_setting_id })) }))
-  listed(3, 2, 1)
-  const written = { props: ['settingId'], emits: ['sent'], methods: { save: () => true }, render: () => null }
-  const tab = reactive({ isShown: true })
-  const page = mount(() => h(KeepAlive, () => h(tab.isShown ? WriteJournal : 'div')), {
-    global: { stubs: { JournalForm: written } },
-  })
-  await flushPromises()
-  const form = () => page.getComponent(written)
-  expect(form().props('settingId')).toBe(3)
   async function come(...to: Parameters<typeof writeTab>) {
-    tab.isShown = false
-    await flushPromises()
     writeTab(...to)
-    tab.isShown = true
+    const page = mount(WriteJournal, { global: { stubs: { JournalForm: true } } })
     await flushPromises()
-    return form().props('settingId')
+    const { settingId } = page.getComponent(JournalForm).props()
+    page.unmount()
+    return settingId
   }
-  expect(await come('establish', 1)).toBe(1)
-  form().vm.$emit('sent')
-  expect(await come('add')).toBe(1)
+  listed(3, 2, 1)
+  expect([await come('add'), await come('establish', 1), await come('add')]).toEqual([3, 1, 1])
+  listed(3, 2)
+  expect(await come('add')).toBe(3)
 })
 
 it('leaves what was read where it stood among the unread', () => {
