@@ -10,6 +10,8 @@ import type {
 } from './state.ts'
 
 const CARD_MS = 8000
+/** How long a menu waits for the pointer to come back. */
+const AWAY_MS = 800
 
 const tellIcon = (id: number, event: IconEvent) => ipcRenderer.send('icon', id, event)
 const tellCard = (id: number, event: CardEvent, index = 0) => ipcRenderer.send('card', id, event, index)
@@ -145,8 +147,13 @@ ipcRenderer.on('state', (_event, next: PanelState) => {
   if (document.readyState !== 'loading') draw()
 })
 addEventListener('DOMContentLoaded', () => ipcRenderer.send('drawn'))
-addEventListener('blur', () => {
+function closeMenu() {
   if (menuOf === undefined) return
   menuOf = undefined
   draw()
-})
+}
+addEventListener('blur', closeMenu)
+// Without the keyboard the panel doesn't hear of a click elsewhere. Who has gone there doesn't want the menu any more.
+let away: ReturnType<typeof setTimeout> | undefined
+document.addEventListener('mouseleave', () => (away = setTimeout(closeMenu, AWAY_MS)))
+document.addEventListener('mouseenter', () => clearTimeout(away))
