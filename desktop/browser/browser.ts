@@ -38,8 +38,6 @@ let isFirstInstance: boolean | undefined
 let firstPage: Page | undefined
 let settle = () => {}
 const sessions = new Map<string, Page>()
-/** Pages whose windows don't exist yet. They are lost with the browser, too. */
-const unopened = new Set<Page>()
 /** Pages whose windows are being opened, each with the page that opens it. */
 let awaited: { page: Page; opener?: string }[] = []
 
@@ -79,9 +77,8 @@ export const browser = {
       startBrowser(join(userDataFolder(), 'browser'), [...more, ...size, `--app=${url}`]),
     )
     connection = new Connection(process_.output, process_.input, receive, () => {
-      const pages = [...browser.pages, ...unopened]
+      const pages = browser.pages
       sessions.clear()
-      unopened.clear()
       awaited = []
       browser.opener = undefined
       if (ending) return pages.forEach((page) => page.end())
@@ -124,8 +121,7 @@ export const browser = {
     const features = ['popup', 'noopener', ...place].join(',')
     const script = `void open(${JSON.stringify(page.url)}, '', '${features}')`
     expect(page)
-    unopened.add(page)
-    while (!page.attached && !page.closed) {
+    while (!page.attached) {
       const opener = await readyPage()
       const opening = { page, opener: opener.targetId }
       awaited.push(opening)
@@ -137,7 +133,6 @@ export const browser = {
         awaited = awaited.filter((other) => other !== opening)
       }
     }
-    unopened.delete(page)
   },
 
   async close(page: Page) {

@@ -310,10 +310,7 @@ export class Page extends EventEmitter<PageEvents> {
     })()`
     const old = this.#script
     this.#script = this.send('Page.addScriptToEvaluateOnNewDocument', { source }).then((it) => it.identifier)
-    // A page that moves to another process on its way may be told twice.
-    old
-      ?.then((identifier) => this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
-      .catch(() => {})
+    void old?.then((identifier) => this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
     await this.#script
   }
 

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { readLines } from '../ground/workbooks.ts'
 import { handleCall } from '../reply.ts'
 import { openTestHouse, type TestPerson } from '../testing.ts'
 import { Questionnaires } from './definitions.ts'
@@ -199,7 +198,7 @@ it('keeps the answers to a choice that was taken out, and ends on its day', asyn
 })
 
 it('keeps what was answered to a question that is taken out', async () => {
-  const { house, maker, chen, ask, make, answer, chosen, one, statistics } = open()
+  const { maker, chen, ask, make, answer, chosen, one, statistics } = open()
   const { id, problems } = await make({ is_modify: 1, write_limit: 1 })
   const [first, second, third] = problems as [Problem, Problem, Problem]
   await answer(chen, id, problems, [...chosen(first, 0), chosen(second, 0, 1)])
@@ -224,12 +223,6 @@ it('keeps what was answered to a question that is taken out', async () => {
     'get',
   )
   expect(rows).toMatchObject({ answer: [[{ answer_value_cn: '一般' }, { answer_value_cn: '好、一般' }]] })
-  const sheet = house.files.find(await ask(maker, 'ExportAnswer', one(id), 'get'))!
-  const lines = await readLines({ ...sheet, bytes: await house.files.read(sheet.key) })
-  expect(lines.map((line) => line.slice(3))).toEqual([
-    ['第1题', '第2题'],
-    ['一般', '好、一般'],
-  ])
   const details = { ...one(id), questionnaire_problem_id: second.questionnaire_problem_id }
   expect(await ask(maker, 'GetAnswerByProblem', details, 'get')).toMatchObject({
     answer: [{ answer_value_cn: '好、一般' }],

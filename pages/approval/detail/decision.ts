@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import { ref } from 'vue'
 import { useAction } from '@/kit/action.ts'
-import { useHalfWrittenText } from '@/kit/half-written.ts'
+import { useUnsavedText } from '@/kit/unsaved.ts'
 import { recommended } from './actions.ts'
 import { approvalAction } from './api.ts'
 
@@ -12,9 +12,10 @@ export const decisionTitles = { agree: '确认同意', refuse: '确认拒绝' }
 export function useDecision(
   about: () => { approval: Id; decision: Decision; notice?: Id },
   then: { then(): unknown; refused?(): unknown },
+  manner?: Parameters<typeof useUnsavedText>[2],
 ) {
   const opinion = ref('')
-  useHalfWrittenText(`opinion.${about().approval}`, opinion)
+  useUnsavedText(`opinion.${about().approval}`, opinion, manner)
   const send = useAction(
     () => {
       const { approval, decision, notice } = about()

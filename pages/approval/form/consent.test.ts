@@ -24,7 +24,7 @@ async function open(about: ConsentAbout, people: ApproverEntry[] = [leader]) {
   scope.stop()
   scope = effectScope()
   const form = reactive(about)
-  const block = scope.run(() => useApprovalBlock(() => form))!
+  const block = scope.run(() => useApprovalBlock(() => form, 'form'))!
   await nextTick()
   return { form, block }
 }

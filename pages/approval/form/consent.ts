@@ -4,7 +4,6 @@ import type { ServiceReply } from '@/core/http.ts'
 import { toast } from '@/core/message.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import { formOf, heldIn } from '@/kit/files/upload.ts'
-import { useHalfWritten } from '@/kit/half-written.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 import { type ConsentQuery, fetchHrInitiateApprovalForm, queryStaffApprovalHeaderList } from '../api.ts'
 import type { ApproverEntry } from '../types.ts'
@@ -24,7 +23,7 @@ export interface ConsentAbout extends ConsentQuery {
  * The consent that a form of the personnel department may need: whether it does, who decides, who gets a copy, and what
  * is attached. Without it the form takes effect at once.
  *
- *     const approval = useApprovalBlock(() => ({ type: ApprovalType.salarySetting, staff_id, depart_id: info.depart_id }))
+ *     const approval = useApprovalBlock(() => ({ type: ApprovalType.salarySetting, staff_id, depart_id }), `salary.${staff_id}`)
  *     const save = useAction(() => approval.send(confirmSalary, salary), { ok: '定薪成功', then: close })
  *
  *     <ApprovalInitiationPanel title="入职定薪审批" :block="approval" />
@@ -33,7 +32,7 @@ export interface ConsentAbout extends ConsentQuery {
  * While `about` gives nothing, nobody is asked who decides. The `name` is that under which the form itself is kept while
  * it is half written.
  */
-export function useApprovalBlock(about: () => ConsentAbout | undefined, name?: string) {
+export function useApprovalBlock(about: () => ConsentAbout | undefined, name: string) {
   const block = reactive({
     isOn: false,
     isRequired: false,
@@ -82,24 +81,23 @@ export function useApprovalBlock(about: () => ConsentAbout | undefined, name?: s
     failed: () => (block.people = 'failed'),
   })
 
-  if (name) {
-    const added = () => [block.approvers, block.copies].map((people) => people.filter(isAdded))
-    const half = useHalfWritten(
-      `consent.${name}`,
-      () => JSON.stringify([block.isOn, added()]),
-      () => (block.isOn && !isSent ? added() : undefined),
-    )
-    const [approvers, copies] = half.begin() ?? []
-    if (approvers && copies) Object.assign(block, { isOn: true, approvers, copies })
-  }
-
-  useUnsaved(
+  const added = (people: ApproverEntry[]) => people.filter(isAdded)
+  const unsaved = useUnsaved(
+    `consent.${name}`,
     () =>
-      !isSent &&
-      block.isOn &&
-      Boolean([...block.approvers, ...block.copies].some(isChosen) || block.files.length),
-    { outlasts: true },
+      block.isOn && !isSent
+        ? ([added(block.approvers), added(block.copies), block.files] as const)
+        : undefined,
+    {
+      asks: () =>
+        !isSent &&
+        block.isOn &&
+        Boolean([...block.approvers, ...block.copies].some(isChosen) || block.files.length),
+      outlasts: true,
+    },
   )
+  const [approvers, copies] = unsaved.begin() ?? []
+  if (approvers && copies) Object.assign(block, { isOn: true, approvers, copies })
 
   /** Sends the form: with consent as a request that brings its files along. */
   async function send<T>(call: (form: object) => Promise<ServiceReply<T>>, record: object) {

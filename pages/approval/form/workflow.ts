@@ -5,7 +5,8 @@ import { failureText, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
 import { alert, toast } from '@/core/message.ts'
-import { sayRestored, useHalfWritten } from '@/kit/half-written.ts'
+import { sayRestored } from '@/kit/half-written.ts'
+import { useUnsaved } from '@/kit/unsaved.ts'
 import { fetchInitiateApprovalForm, fetchNewApproval } from '../api.ts'
 import { labelOf } from '../labels.ts'
 import type { ApprovalDraft } from '../types.ts'
@@ -66,10 +67,13 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
   const writing = useWriting(state)
 
   // What is on its way is written down there.
-  const half = useHalfWritten<Partial<ApprovalDraft>>(`request.${type}.${template_id}`, writing.text, () =>
-    writing.isTouched() && !isUnderWay(kind)
-      ? { content: content.forDraft(), staff_approval_draft_id: drafts.own(), update_time: state.savedAt }
-      : undefined,
+  const half = useUnsaved<Partial<ApprovalDraft>>(
+    `request.${type}.${template_id}`,
+    () =>
+      writing.isTouched() && !isUnderWay(kind)
+        ? { content: content.forDraft(), staff_approval_draft_id: drafts.own(), update_time: state.savedAt }
+        : undefined,
+    { asks: writing.isTouched },
   )
 
   const questions = useQuestions(form, state, writing.fillIn)

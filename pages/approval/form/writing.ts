@@ -1,5 +1,4 @@
 import { confirm } from '@/core/message.ts'
-import { useUnsaved } from '@/kit/unsaved.ts'
 import { approverIds, isChosen } from './approvers.ts'
 import type { Workflow } from './request-form.ts'
 
@@ -9,7 +8,6 @@ export function useWriting<R extends object, A extends object>(state: Workflow<R
     JSON.stringify([state.record, approverIds([...state.approvers, ...state.copies].filter(isChosen))])
   let kept = text()
   const isTouched = () => text() !== kept
-  useUnsaved(isTouched)
   return {
     text,
     isTouched,

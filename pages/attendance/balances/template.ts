@@ -14,6 +14,7 @@ export async function saveTemplate() {
   let kinds: { value: Id; label: string }[] = []
   const made = await askFields({
     title: '下载模板',
+    keep: 'balances.template',
     load: async () =>
       mapReply(await fetchOpenBalanceVacationList(), (list): Partial<Chosen> => {
         kinds = list.map((kind) => ({ value: kind.vacation_setting_id, label: kind.vacation_name }))

@@ -32,6 +32,7 @@ function open(group: Partial<AttendanceGroup>) {
   const drawer = mount(ScopeRule, {
     props: {
       group: { departs: [], staff: [], exempt: [], rows: [], ...group } as unknown as AttendanceGroup,
+      keep: 'group.7',
       attendance_group_id: 7,
       onConfirm: confirmed,
     } as never,

@@ -41,6 +41,7 @@ interface Copy {
 export const copyDays = (attendance_group_id: Id) =>
   askFields<Copy, unknown>({
     title: '复制员工排班',
+    keep: `lines.copy.${attendance_group_id}`,
     note: '通过此操作可以将以上已选人员，通过已排日期复制至目标日期（可选择多个）。',
     fields: [
       people('staff_ids', '人员', {

@@ -1,7 +1,7 @@
 /** Days that somebody edits before he saves them: those of a month, or one day with its hours. It needs no screen. */
 
 /** How the service calls the state in which a day was loaded. */
-interface Seen {
+export interface Seen {
   seen?: string
 }
 export type PlanDays<D> = ReadonlyMap<string, D & Seen>

@@ -3,9 +3,10 @@ import type { ServiceReply } from '@/core/http.ts'
 import { busyMask, toast } from '@/core/message.ts'
 import { useAction } from '@/kit/action.ts'
 import { type ListData, type PagedListOptions, usePagedList } from '@/kit/list/list.ts'
+import { sayRestored } from '@/kit/half-written.ts'
 import { useLeaving, useUnsaved } from '@/kit/unsaved.ts'
-import { confirmOverwriting } from '../draft.ts'
-import { type EditOutcome, isContested, type PlanDays, type PlanEdits } from './edits.ts'
+import { confirmOverwriting } from '@/kit/form/draft.ts'
+import { type EditOutcome, isContested, type PlanDays, type PlanEdits, type Seen } from './edits.ts'
 
 const MOST_STEPS = 50
 
@@ -20,13 +21,23 @@ interface PlanOptions<Row, Data, Query extends object, Page, Day> extends Pick<
   keep(page: Page, edits: PlanEdits<Day>): PlanEdits<Day>
   save(page: Page, edits: PlanEdits<Day>): Promise<ServiceReply<unknown>>
   saved: string
+  /** The name under which what isn't saved waits for its writer: it tells the plan from all others. */
+  name: string
+}
+
+/** What was edited, and where in the list. */
+interface Left<Day, Query> {
+  edits: (readonly [key: string, day: Day & Seen])[]
+  query: Query
+  page: number
+  size: number
 }
 
 /**
  * People's days, page by page, with what was edited on them and isn't saved yet. What others save meanwhile comes in
  * below that; whatever would take the edits away asks first.
  *
- *     const plan = usePlan({ load: fetchMonth, rows: (data) => data.people, read: readMonth, keep: meantInMonth, save, … })
+ *     const plan = usePlan({ load: fetchMonth, rows: (data) => data.people, read: readMonth, name: `roster.${group}`, keep: meantInMonth, save, … })
  *     plan.write(applyEdit(plan.page.value!, plan.edits.value, chosen, brush))
  */
 export function usePlan<Row, Data, Query extends object, Page extends { cells: PlanDays<Day> }, Day>({
@@ -35,11 +46,19 @@ export function usePlan<Row, Data, Query extends object, Page extends { cells: P
   keep,
   save,
   saved,
+  name,
   ...options
 }: PlanOptions<Row, Data, Query, Page, Day>) {
   const data = shallowRef<Data>()
   const page = computed(() => data.value && read(data.value))
   const edits = shallowRef<PlanEdits<Day>>(new Map())
+  const written = (): Left<Day, Query> | undefined => {
+    const { shown, page, size } = list
+    return edits.value.size ? { edits: [...edits.value], query: shown as Query, page, size } : undefined
+  }
+  const unsaved = useUnsaved(name, written, { outlasts: true })
+  const left = unsaved.begin()
+  if (left) edits.value = new Map(left.edits)
   /** What the edits were before each of the last steps. */
   const steps = shallowRef<readonly PlanEdits<Day>[]>([])
   function forget() {
@@ -49,6 +68,7 @@ export function usePlan<Row, Data, Query extends object, Page extends { cells: P
 
   const list = usePagedList<Row, Data, Query>({
     ...options,
+    immediate: !left,
     pick(reply) {
       data.value = reply.data
       edits.value = keep(page.value!, edits.value)
@@ -61,7 +81,11 @@ export function usePlan<Row, Data, Query extends object, Page extends { cells: P
     if (!list.error) forget()
   }
 
-  useUnsaved(() => edits.value.size > 0, { outlasts: true })
+  if (left) {
+    Object.assign(list, { query: left.query, size: left.size })
+    void list.goTo(left.page)
+    sayRestored()
+  }
   // Whoever has gone to another page was asked.
   onDeactivated(forget)
   const mayLeave = useLeaving()

@@ -32,6 +32,7 @@ export function fillByItself(attendance_group_id: Id, month: string, page: Roste
   const cycleOf = (id: string) => page.rank_auto_list.find((one) => String(one.shift_cycle_id) === id)
   return askFields<AutoCycle, unknown>({
     title: '设置自动排班',
+    keep: `roster.cycle.${attendance_group_id}.${month}`,
     record: { start_date: isInMonth(today) ? today : `${month.slice(0, 4)}-${month.slice(4)}-01` },
     fields: [
       people('staff_ids', '排班人员', {

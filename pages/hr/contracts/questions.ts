@@ -23,10 +23,11 @@ const STARTS = [
   { value: 1, label: '按固定日期' },
   { value: 2, label: '按上份合同结束日期' },
 ]
-function askTerm(title: string, send: (term: Term) => Promise<ServiceReply<unknown>>) {
+function askTerm(title: string, keep: string, send: (term: Term) => Promise<ServiceReply<unknown>>) {
   const lists = shallowRef<HrLists>()
   return askFields({
     title,
+    keep,
     width: 580,
     note: '选择合同期限和合同开始日期，系统将帮您自动计算合同结束时间',
     fields() {
@@ -58,11 +59,13 @@ function askTerm(title: string, send: (term: Term) => Promise<ServiceReply<unkno
 }
 const titled = (title: string, { length }: unknown[]) => (length > 1 ? `批量${title}` : title)
 export const renewContracts = (staff_contract_id: Id[]) =>
-  askTerm(titled('续签合同', staff_contract_id), (term) =>
+  askTerm(titled('续签合同', staff_contract_id), `contracts.renew.${staff_contract_id.join('.')}`, (term) =>
     api.batchRenewSignContract({ ...term, staff_contract_id }),
   )
 export const signContracts = (staff_id: Id[]) =>
-  askTerm('批量续签合同', (term) => api.batchSignContract({ ...term, staff_id }))
+  askTerm('批量续签合同', `contracts.sign.${staff_id.join('.')}`, (term) =>
+    api.batchSignContract({ ...term, staff_id }),
+  )
 
 interface End {
   contract_dimission_date: string
@@ -70,6 +73,7 @@ interface End {
 export const endContracts = (staff_contract_id: Id[]) =>
   askFields({
     title: titled('解除合同', staff_contract_id),
+    keep: `contracts.end.${staff_contract_id.join('.')}`,
     width: 580,
     note: '此功能只修改合同记录状态，请先与员工解除合同，再进行此操作',
     fields: [date<End>('contract_dimission_date', '解除合同时间', { required: '请选择日期' })],
@@ -80,6 +84,7 @@ export const endContracts = (staff_contract_id: Id[]) =>
 export const changeContractType = (staff_contract_id: Id[], lists: HrLists | undefined) =>
   askFields({
     title: '调整合同类型',
+    keep: `contracts.type.${staff_contract_id.join('.')}`,
     fields: [
       choice<Pick<Term, 'contract_type'>>(
         'contract_type',
@@ -116,6 +121,7 @@ export function enterContract() {
   return askFields({
     title: '新增合同信息',
     keep: 'contract.new',
+    stays: true,
     width: 700,
     columns: 2,
     fields: () => [
@@ -140,6 +146,7 @@ export function askContract(staff_contract_id: Id) {
   const lists = shallowRef<HrLists>()
   return askFields({
     title: '编辑合同信息',
+    keep: `contract.${staff_contract_id}`,
     width: 700,
     columns: 2,
     fields: () => paperFields(lists.value, '合同结束日期要大于合同开始日期'),
@@ -175,6 +182,7 @@ export function changeMinder(
   }
   return askFields({
     title: '切换负责人',
+    keep: `contracts.minder.${one?.contract_sign_id ?? ''}`,
     width: 500,
     fields: [
       ...(one
@@ -208,6 +216,7 @@ export const settleContract = ({
 }) =>
   askFields({
     title: `处理${real_name}的合同`,
+    keep: `contract.outcome.${staff_contract_id}`,
     width: 500,
     fields: [yesNo<Outcome>('is_renew', '已续签'), yesNo<Outcome>('is_delete', '作废')],
     send: (outcome: Outcome) => api.processContract({ ...outcome, staff_contract_id }),

@@ -42,6 +42,7 @@ export function editResignation({ staff_id }: Resigned) {
   const options = computed(() => hrOptions(known.value))
   return askFields({
     title: '修改离职',
+    keep: `resignation.${staff_id}`,
     note: '请录入员工的离职信息，离职原因记录有助于企业分析与规避人才流失。',
     width: 650,
     columns: 2,
@@ -83,6 +84,7 @@ export function confirmResignation(staff_id: Id) {
   }
   return askFields({
     title: '确认离职',
+    keep: `resignation.last.${staff_id}`,
     note: LAST_DAY,
     width: 980,
     columns: 3,
@@ -143,6 +145,7 @@ interface Departure {
 export const confirmResignations = (staff_id: Id[]) =>
   askFields({
     title: '批量离职',
+    keep: `resignations.${staff_id.join('.')}`,
     note: `已选${staff_id.length}人，执行操作后，员工将立即离职`,
     width: 550,
     fields: [
@@ -172,6 +175,7 @@ function stay(
   const { missing, ...shownTexts } = texts
   return askFields({
     ...shownTexts,
+    keep: `staying.${info.staff_id}`,
     width: 450,
     fields: () => [
       whom<Staying>({ info }),
@@ -218,6 +222,7 @@ export function hireAgain({ staff_id }: Resigned) {
   let employee_status: Id
   return askFields({
     title: '重新入职',
+    keep: `hiredAgain.${staff_id}`,
     width: 650,
     columns: 2,
     fields: () => reHireFields(hrOptions(lists.value)),

@@ -44,6 +44,7 @@ export function askTemplate(pay_confirm_template_id?: Id) {
   }
   return askFields<Template, unknown>({
     title: `${word}定薪模板`,
+    keep: `payTemplate.${pay_confirm_template_id ?? 'new'}`,
     fields: [
       text('template_name', '模板名称', { required: true }),
       boxes('items', '正常工资', () =>

@@ -62,6 +62,7 @@ export const sendContracts = (
     }
     const sent = await askFields({
       title: '选择',
+      keep: `contracts.send.${template_id}.${people.map(({ staff_id }) => staff_id).join('.')}`,
       width: 720,
       columns: 2,
       fields: batchFields(template.contract_type, about, missing),

@@ -4,6 +4,10 @@ import { showOver } from './overlay.ts'
 
 export interface FieldsQuestion<R extends object, T> {
   title: string
+  /** The name under which what is half written waits for its writer: it tells what is asked about from all else. */
+  keep: string
+  /** It waits also when the dialog is closed, until it is sent. */
+  stays?: boolean
   /** A function where they depend on what is loaded. */
   fields: readonly Field<R>[] | (() => readonly Field<R>[])
   /** What must be known before it is filled in. */
@@ -21,8 +25,6 @@ export interface FieldsQuestion<R extends object, T> {
   button?: string | ((values: R) => string)
   /** Enter in a line of text doesn't send it. */
   onlyByButton?: boolean
-  /** Under this name what was entered waits for the next time, until it is sent. */
-  keep?: string
   columns?: number
   width?: number
 }
@@ -31,10 +33,10 @@ export interface FieldsQuestion<R extends object, T> {
  * A form in a dialog: the reply of the service once it has taken it, or null when the person closes it. A refusal
  * leaves it open, with what was typed.
  *
- *     const added = await askFields({ title: '新增合同公司', fields: [text('company_name', '公司名称', must)], send: addCompany })
+ *     const added = await askFields({ title: '新增合同公司', keep: 'company.new', fields: [text('company_name', '公司名称', must)], send: addCompany })
  *     if (added) companies.reload()
  *
- *     askFields({ title: '编辑公司', fields, load: () => fetchCompany({ id }), send: editCompany })
+ *     askFields({ title: '编辑公司', keep: `company.${id}`, fields, load: () => fetchCompany({ id }), send: editCompany })
  */
 export async function askFields<R extends object, T>(question: FieldsQuestion<R, T>) {
   let reply: ServiceReply<T> | null = null

@@ -12,12 +12,6 @@ export interface Media {
   isExpired?: boolean
 }
 
-/** Where the person was writing when he pressed a picture. The keyboard goes back there, and not to the picture. */
-let written: HTMLElement | null = null
-const field = () => document.activeElement?.closest<HTMLElement>('textarea, [contenteditable=true]') ?? null
-globalThis.addEventListener?.('pointerdown', () => (written = field()), true)
-globalThis.addEventListener?.('keydown', () => (written = null), true)
-
 /**
  * Shows pictures and films over the whole window, from the one at `start` on; ends when they are closed.
  *
@@ -26,9 +20,7 @@ globalThis.addEventListener?.('keydown', () => (written = null), true)
  * What is taken out of a `ref` of them meanwhile is gone at once.
  */
 export async function showMedia(items: MaybeRef<readonly Media[]>, start = 0) {
-  if (!unref(items).length) return
-  written?.focus({ preventScroll: true })
-  await showOver(() => import('./MediaViewer.vue'), { items, start })
+  if (unref(items).length) await showOver(() => import('./MediaViewer.vue'), { items, start })
 }
 
 /** Puts the picture itself on the clipboard, as PNG: that is what other programs take. */

@@ -5,7 +5,7 @@ import { defineComponent, h, ref } from 'vue'
 import { endChanges, recordsChanged } from '@/core/news.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { GIVEN_UP } from '@/core/window-control.ts'
-import { confirm, toast } from '@/core/message.ts'
+import { choose, confirm, toast } from '@/core/message.ts'
 import { keepHalfWritten } from '../half-written.ts'
 import { mayLeave, useUnsaved } from '../unsaved.ts'
 import { keepUp, partOf } from './editing.ts'
@@ -94,7 +94,7 @@ beforeEach(() => {
   answers = []
   change.mockImplementation(later)
   send.mockImplementation(later)
-  vi.mocked(confirm).mockResolvedValue(false)
+  vi.mocked(choose).mockResolvedValue('ok')
 })
 
 it('keeps what is typed through a refusal and through the news of a neighbour', async () => {
@@ -141,12 +141,12 @@ it('asks before edits are lost, and only then', async () => {
   expect(await Promise.all([mayLeave(), mayLeave()])).toEqual([false, false])
   await click(list, '编辑')
   expect(list.findAll('input').map(({ element }) => element.value)).toEqual(['带团队'])
-  vi.mocked(confirm).mockResolvedValue(true)
+  vi.mocked(choose).mockResolvedValue('cancel')
   await click(list, '编辑')
   expect(list.findAll('input').map(({ element }) => element.value)).toEqual(['测试'])
-  expect(confirm).toHaveBeenCalledTimes(3)
+  expect(choose).toHaveBeenCalledTimes(3)
   page.unmount()
-  expect([await mayLeave(), vi.mocked(confirm).mock.calls.length]).toEqual([true, 3])
+  expect([await mayLeave(), vi.mocked(choose).mock.calls.length]).toEqual([true, 3])
 })
 
 it('is there again half written after the window has ended, in its own record, until it is sent or given up', async () => {
@@ -180,7 +180,7 @@ it('is there again half written after the window has ended, in its own record, u
 it('has what was entered there again also after it was closed, where it stays until it is sent', async () => {
   const sends = vi.fn<() => Promise<ServiceReply>>().mockResolvedValueOnce({ ...ok, code: 422 })
   const begin = () => {
-    const form = mount(EditForm<Job>, { props: { fields, send: sends, keep: 'job.new' } })
+    const form = mount(EditForm<Job>, { props: { fields, send: sends, keep: 'job.new', stays: true } })
     return { form, input: form.get('input') }
   }
   const first = begin()
@@ -251,7 +251,7 @@ it('waits with what others change until a form of its own kind is done, and says
   let phone = '1'
   const page = mount(
     defineComponent(() => {
-      useUnsaved(() => isDirty)
+      useUnsaved('page', () => isDirty || undefined)
       const file = useRecord('file', async () => ({ ...ok, data: phone, sources: { at, of: ['1/files'] } }))
       return () => h(RecordView<string>, { record: file }, { default: ({ data }: { data: string }) => data })
     }),

@@ -2,7 +2,7 @@ import { reactive, ref, watch } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
 import { confirm } from '@/core/message.ts'
 import { useAction } from '../action.ts'
-import { sayRestored, useHalfWritten } from '../half-written.ts'
+import { sayRestored } from '../half-written.ts'
 import { useUnsaved } from '../unsaved.ts'
 import { type Field, fieldText, isEmpty, valueOf, valuesOf } from './fields.ts'
 
@@ -37,11 +37,6 @@ export interface Written<R> {
   now: Partial<R>
   began: Partial<R>
 }
-/** Files that haven't been sent yet can't be remembered. */
-const kept = (value: unknown) =>
-  Array.isArray(value)
-    ? value.filter((one: { file?: unknown } | null) => !(one?.file instanceof File))
-    : value
 
 /**
  * Keeps the values of a form up with their record: when somebody else changes that, what hasn't been touched in the form
@@ -81,13 +76,15 @@ export function keepUp<R extends object>(values: R) {
     take,
     /** What has been written, over what was there; nothing where nothing was. */
     written(): Written<R> | undefined {
-      const now = Object.fromEntries(
-        [...before.keys()].filter(isTouched).map((key) => [key, kept(values[key as keyof R])]),
-      )
+      const touched = [...before.keys()].filter(isTouched)
+      const now = Object.fromEntries(touched.map((key) => [key, values[key as keyof R]]))
       const began = Object.fromEntries(
-        Object.keys(now).map((key) => [key, JSON.parse(before.get(key) ?? 'null')]),
+        touched.flatMap((key) => {
+          const text = before.get(key)
+          return text === undefined ? [] : [[key, JSON.parse(text)]]
+        }),
       )
-      return Object.keys(now).length ? ({ now, began } as Written<R>) : undefined
+      return touched.length ? ({ now, began } as Written<R>) : undefined
     },
     /** Somebody else has changed it since the person began to. */
     isContested: (key: string) => changed.has(key) && isTouched(key),
@@ -95,25 +92,47 @@ export function keepUp<R extends object>(values: R) {
 }
 
 /**
+ * `keepUp` for a form in which somebody writes: whoever takes it away asks first, and what is half written waits for him
+ * under the name `what`, which tells the record from all others. It is there again after `begin`, once the form is.
+ */
+export function useKeptUp<R extends object>(what: string, values: R, { stays = false } = {}) {
+  const edits = keepUp(values)
+  const unsaved = useUnsaved(`form.${what}`, edits.written, { outlasts: true, stays })
+  return {
+    ...edits,
+    begin() {
+      const left = unsaved.begin()
+      if (!left) return
+      edits.take(left.now, left.began)
+      sayRestored()
+    },
+    saved() {
+      edits.saved()
+      unsaved.keep()
+    },
+  }
+}
+
+/**
  * What a form holds of a record, and how it is sent. What was typed stays until the service has taken it, and the record
  * itself isn't touched. Where somebody else has changed meanwhile what was also changed here, it asks first.
  *
- *     const { values, sending, submit } = useEdits(() => record, () => fields, { send, ok: '保存成功' })
+ *     const { values, sending, submit } = useEdits(() => record, () => fields, { keep: `shift.${id}`, send, ok: '保存成功' })
  *     const reply = await submit(() => form.value.validate())
  *
- * After `stop` it shows what was sent, whatever becomes of the record. What is half written waits for its writer under
- * the `name`, which has to tell the record from all others.
+ * After `stop` it shows what was sent, whatever becomes of the record.
  */
 export function useEdits<R extends object>(
   record: () => Partial<R> | undefined,
   fields: () => readonly Field<R>[],
   {
+    keep,
+    stays,
     send,
     ok,
-    name,
-    stays,
   }: {
-    name?: string
+    /** The name under which what is half written waits for its writer. */
+    keep: string
     /** Also when the form is closed. */
     stays?: boolean
     send(values: R): Promise<ServiceReply<unknown>>
@@ -121,17 +140,9 @@ export function useEdits<R extends object>(
   },
 ) {
   const values = reactive(valuesOf(fields(), record())) as R
-  const edits = keepUp(values)
-  useUnsaved(edits.isDirty, { outlasts: true })
+  const edits = useKeptUp(keep, values, { stays })
+  edits.begin()
   const stop = watch(record, () => edits.follow(valuesOf(fields(), record())))
-  const half = name
-    ? useHalfWritten(`form.${name}`, () => JSON.stringify(values), edits.written, { stays })
-    : undefined
-  const left = half?.begin()
-  if (left) {
-    edits.take(left.now, left.began)
-    sayRestored()
-  }
 
   function mayOverwrite() {
     const theirs = fields()
@@ -155,10 +166,7 @@ export function useEdits<R extends object>(
   async function submit(validate: () => Promise<boolean | undefined>) {
     if (sending.busy || !(await validate()) || !(await mayOverwrite())) return
     const reply = await sending.run(values)
-    if (reply) {
-      edits.saved()
-      half?.keep()
-    }
+    if (reply) edits.saved()
     return reply
   }
   return { values, sending, submit, stop }

@@ -48,6 +48,12 @@ export function newQuestion<Q extends Question>(kind: QuestionKind<Q>, own: Part
   return { ...begin, ...structuredClone(kind.begin), ...own, local: nextLocal() } as unknown as Q
 }
 
+/** Questions that were designed in a window that has ended: there is nothing in this one from which they can't be told. */
+export const taken = <Q extends Question>(questions: readonly Q[]) =>
+  JSON.parse(JSON.stringify(questions), (key, value: unknown) =>
+    key === 'local' ? nextLocal() : value,
+  ) as Q[]
+
 /** How many answers can be chosen. */
 export const mostAnswers = ({ choices, other }: Question) => choices.length + Number(other)
 

@@ -14,6 +14,7 @@ export const todoFields: Field<NewTodo>[] = [
 export const addTodo = () =>
   askFields({
     title: '新建待办',
+    keep: 'todo.new',
     fields: todoFields,
     button: '提交',
     width: 360,

@@ -1,7 +1,6 @@
 import { reactive, watch } from 'vue'
 import { confirm } from '@/core/message.ts'
-import { keepUp } from '@/kit/form/editing.ts'
-import { useUnsaved } from '@/kit/unsaved.ts'
+import { useKeptUp } from './editing.ts'
 
 /** Somebody else has changed the same meanwhile. */
 export const confirmOverwriting = () =>
@@ -11,23 +10,30 @@ const copy = <R>(record: R) => JSON.parse(JSON.stringify(record)) as R
 
 /**
  * What a form writes in that holds more than fields: a copy of the record. What others change meanwhile comes in, unless
- * it was changed here, too.
+ * it was changed here, too. What is half written waits for its writer under the name `what`, which tells the record from all
+ * others. While there is no record yet, the draft is empty.
  *
- *     const { draft, mayOverwrite, saved } = useFormDraft(() => rule)
+ *     const { draft, mayOverwrite, saved } = useFormDraft(`rule.${id}`, () => rule)
  *     const saving = useAction(() => editRule(draft), { then: saved })
  *     const save = async () => (await mayOverwrite()) && saving.run()
  *
  * What is edited in a copy beside the form, such as in a drawer, comes back with `const takeOver = beginPart()`.
  */
-export function useFormDraft<R extends object>(record: () => R) {
-  const draft = reactive(copy(record())) as R
-  const edits = keepUp(draft)
-  watch(record, (now) => edits.follow(copy(now)))
-  let isSaved = false
-  useUnsaved(() => !isSaved && edits.isDirty(), { outlasts: true })
+export function useFormDraft<R extends object>(what: string, record: () => R | undefined) {
+  const draft = reactive(copy(record() ?? {})) as R
+  const edits = useKeptUp(what, draft)
+  watch(
+    record,
+    (now) => {
+      if (!now) return
+      edits.follow(copy(now))
+      edits.begin()
+    },
+    { immediate: true },
+  )
   return {
     draft,
-    saved: () => void (isSaved = true),
+    saved: edits.saved,
     beginPart() {
       const began = copy(draft)
       return (part: Partial<R>) => edits.take(part, began)
