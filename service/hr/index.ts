@@ -98,6 +98,6 @@ export function hr(house: House) {
   const signing = openSigning(house, { employees, contracts, templates })
   signingList(house, { employees, contracts, templates, signing })
   signingSends(house, { employees, templates, signing })
-  signingByPhone(house, { employees, templates, signing })
+  signingByPhone(house, { templates, signing })
   employees.forgetDeleted()
 }

@@ -4,6 +4,7 @@ import { choiceTitle } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orMade, orNum, orText } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
 
@@ -268,9 +269,16 @@ export function openContracts(house: House, employees: Employees) {
   const isHeld = ({ contract_status, start_date = '' }: Partial<Dates>) =>
     Number(contract_status === ContractState.notBegun && start_date <= clock.today())
 
+  /** What is written down late of who has left ended with him. */
+  function endOfLeaver({ staff_id, end_date }: New) {
+    const staff = people.staff(staff_id)
+    const left = staff?.staff_status === LEFT ? departures.dayOf(staff) : ''
+    return left && (!end_date || end_date > left) ? { contract_dimission_date: left } : {}
+  }
   function add(me: Reader, contract: New) {
     const by = { admin_user_id: me.staff_id, server_user_id: me.staff_id }
-    const added = store.add(me, { ...by, ...contract, is_held: isHeld(contract) } as Whole)
+    const whole = { ...by, ...endOfLeaver(contract), ...contract, is_held: isHeld(contract) }
+    const added = store.add(me, whole as Whole)
     settled(me, store.one(me, added.staff_contract_id))
     return added
   }

@@ -167,14 +167,25 @@ export function leaving(
   }))
   const { is_black: _black, inherit_staff_id: _heir, ...edited } = writtenResignation
   const { social_security_end_date: _social, provident_fund_end_date: _fund, ...dates } = edited
+  /** Contracts that were to end with him still do. */
+  const movedTo = (
+    { dimission_time: before, contract_dimission }: ReturnType<typeof open>,
+    dimission_time: string,
+  ) => ({
+    dimission_time,
+    contract_dimission: contract_dimission?.map((end) =>
+      end.contract_dimission_date === before ? { ...end, contract_dimission_date: dimission_time } : end,
+    ),
+  })
   post(call('editDimission'), { ...dates, staff_id: num }, (me, { staff_id, ...changes }) => {
-    const { staff_dimission_id, staff_approval_id, expect_dimission_date } = open(me, staff_id)
+    const one = open(me, staff_id)
+    const { staff_dimission_id, staff_approval_id, expect_dimission_date } = one
     if (staff_approval_id) refuse('该离职已发起审批，不能修改')
     const { expect_dimission_date: day } = changes
     if (!day || !changes.apply_date || !changes.salary_settlement_date) refuse('请选择日期')
     checkSinceEntry(about(me, staff_id), '计划离职日期', day)
     const dimission_time = day === expect_dimission_date ? undefined : day
-    store.change(me, { staff_dimission_id, ...changes, ...(dimission_time && { dimission_time }) })
+    store.change(me, { staff_dimission_id, ...changes, ...(dimission_time && movedTo(one, dimission_time)) })
     resignations.plan(me, staff_dimission_id)
   })
 

@@ -270,7 +270,8 @@ export function openResignations(
 
   /** It doesn't come, or is taken back. He is again what he was, unless somebody says what else. */
   function drop(me: Reader, id: number, employee_status?: number) {
-    const { state, staff_id, staff_approval_id, status_before, contract_dimission } = store.one(me, id)
+    const { state, staff_id, staff_approval_id, status_before, contract_dimission, dimission_time } =
+      store.one(me, id)
     if (state === 'dropped' || state === 'returned') return
     store.change(me, { staff_dimission_id: id, state: state === 'left' ? 'returned' : 'dropped' })
     planned.forget(me, id)
@@ -284,9 +285,13 @@ export function openResignations(
     }
     if (employees.files.all(me, { staff_id }).length) employees.change(me, staff_id, back)
     if (state === 'left')
-      for (const { staff_contract_id } of contract_dimission ?? [])
-        if (contracts.store.find(me, staff_contract_id))
+      for (const { staff_contract_id, ...contract } of contracts.of(me, staff_id)) {
+        const ended = contract_dimission?.some((one) => one.staff_contract_id === staff_contract_id)
+        // Those that were written down since then ended with him, too.
+        const isLater = contract.create_time.slice(0, 10) >= dimission_time
+        if (ended || (isLater && contract.contract_dimission_date === dimission_time))
           contracts.change(me, { staff_contract_id, contract_dimission_date: '' })
+      }
     approvals.drop(me, staff_approval_id)
   }
 

@@ -3,7 +3,6 @@ import { refuse, say } from '../../frame.ts'
 import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orMade, orText, text } from '../../input.ts'
-import type { Employees } from '../employees/employees.ts'
 import { type ContractSignTask, Signing, type SigningTasks } from './signing.ts'
 import { paperOf } from './signing-paper.ts'
 import type { ContractTemplates } from './signing-templates.ts'
@@ -11,11 +10,7 @@ import type { ContractTemplates } from './signing-templates.ts'
 /** Employees read, fill in and sign their contracts on the phone, with the link that an SMS brought. */
 export function signingByPhone(
   { service, people, sms }: House,
-  {
-    employees,
-    templates,
-    signing,
-  }: { employees: Employees; templates: ContractTemplates; signing: SigningTasks },
+  { templates, signing }: { templates: ContractTemplates; signing: SigningTasks },
 ) {
   const { store } = signing
   const readerOf = (customer_id: number) => ({ customer_id, staff_id: 0 })
@@ -50,18 +45,13 @@ export function signingByPhone(
 
   service.open('POST', 'phone/signing/open', { ...where, answers: optional(answers) }, (_, given) => {
     const task = find(given)
-    const { customer_id, staff_id, status, document, is_disable_download, sealed_date } = task
-    const me = readerOf(customer_id)
-    const company = signing.companyOf(me, task.customer_contract_company_id)
-    const employee = employees.one(me, staff_id)
+    const { customer_id, status, document, is_disable_download, sealed_date } = task
+    // He reads what he is about to sign.
+    const answered = withAnswers(task, given.answers ?? task.values)
+    const paper = signing.read(readerOf(customer_id), templateOf(task), answered)
     return {
-      company,
-      // He reads what he is about to sign.
-      paper: paperOf(templateOf(task), {
-        ...withAnswers(task, given.answers ?? task.values),
-        company,
-        employee,
-      }),
+      company: paper.company,
+      paper,
       asked: asked(task),
       isFilled: isFilled(task),
       maySign: maySign(task),

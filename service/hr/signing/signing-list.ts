@@ -39,9 +39,12 @@ export function signingList(
   const { get, post } = service.for('contract_manage')
   const base = 'desktop/esign.ContractTemplate'
 
-  /** Whether what the employee has filled in, or what he proved himself as, is what the company knows. */
-  const isSame = (proven: string | undefined, known: string) =>
-    proven === undefined ? 0 : proven === known ? 1 : 2
+  /** Whether what he proved himself as is what the company knows. Who has signed did so as who stands in the paper. */
+  const isSame = (
+    { signed_date }: Pick<ContractSignTask, 'signed_date'>,
+    proven: string | undefined,
+    known: string,
+  ) => (signed_date ? 1 : proven === undefined ? 0 : proven === known ? 1 : 2)
 
   /** The templates in which employees fill in a part of their own. */
   const asking = (me: Reader) =>
@@ -55,14 +58,14 @@ export function signingList(
   function rowsOf(me: Reader, tasks: ReturnType<typeof store.all>) {
     const proven = new Map(signing.identities.all(me).map((one) => [one.staff_id, one]))
     const asks = asking(me)
-    return tasks.map(({ secret, values: _, sign: __, sent_time: ___, ...task }) => {
+    return tasks.map(({ secret, values: _, sign: __, sent_time: ___, paper: ____, ...task }) => {
       const { staff_id, status, template_id } = task
       const link = `${service.origin}/signing/?company=${me.customer_id}&key=${secret}`
       return {
         ...task,
         id_card: employees.files.all(me, { staff_id })[0]?.id_card ?? '',
-        name_same: isSame(proven.get(staff_id)?.real_name, task.real_name),
-        mobile_same: isSame(proven.get(staff_id)?.mobile, task.mobile),
+        name_same: isSame(task, proven.get(staff_id)?.real_name, task.real_name),
+        mobile_same: isSame(task, proven.get(staff_id)?.mobile, task.mobile),
         admin_name: people.staff(task.admin_user_id)?.real_name ?? '',
         status: String(status),
         sign_time_start: task.create_time,

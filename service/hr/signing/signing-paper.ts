@@ -1,3 +1,4 @@
+import { array, boolean, type InferOutput, object, string, tuple } from 'valibot'
 import { dayInWords } from '../../ground/days.ts'
 import { asText } from '../../ground/print.ts'
 import { isEmployment, isOpenEnded } from '../contracts/contracts.ts'
@@ -14,11 +15,14 @@ interface SigningFacts {
   values: Record<string, string>
 }
 
-interface ContractPaper {
-  title: string
-  facts: [name: string, value: string][]
-  clauses: { text: string; isHeading: boolean }[]
-}
+/** What people read and sign. */
+export const contractPaper = object({
+  title: string(),
+  company: string(),
+  facts: array(tuple([string(), string()])),
+  clauses: array(object({ text: string(), isHeading: boolean() })),
+})
+type ContractPaper = InferOutput<typeof contractPaper>
 
 const EMPTY = '＿＿＿＿'
 
@@ -31,6 +35,7 @@ export function paperOf(template: KnownTemplate, signing?: SigningFacts): Contra
   const role = (name: string) => (isEmployment(contract_type) ? `（${name}）` : '')
   return {
     title: doc_title || template_name,
+    company: company ?? '',
     facts: [
       ['合同编号', contract_no ?? EMPTY],
       [`甲方${role('用人单位')}`, company ?? EMPTY],
@@ -72,13 +77,8 @@ const seal = (company: string) => `<svg viewBox="0 0 160 160">
 
 /** The same as markup to print, with what both sides have put below it so far. */
 export function markupOf(
-  { title, facts, clauses }: ContractPaper,
-  {
-    company,
-    sign = '',
-    signed = '',
-    sealed = '',
-  }: { [name in 'company' | 'sign' | 'signed' | 'sealed']?: string },
+  { title, company, facts, clauses }: ContractPaper,
+  { sign = '', signed = '', sealed = '' }: { [name in 'sign' | 'signed' | 'sealed']?: string },
 ) {
   const rows = facts.map(([name, value]) => `<tr><td>${name}：</td><td>${asText(value)}</td></tr>`)
   const lines = clauses.map(({ text, isHeading }, at) => {
@@ -87,7 +87,7 @@ export function markupOf(
   })
   return `${STYLE}<h1>${asText(title)}</h1><table>${rows.join('')}</table>${lines.join('')}
     <section class="ends">
-      <div><span>甲方（盖章）：</span>${sealed && seal(company ?? '')}<span>日期：${sealed && dayInWords(sealed)}</span></div>
+      <div><span>甲方（盖章）：</span>${sealed && seal(company)}<span>日期：${sealed && dayInWords(sealed)}</span></div>
       <div><span>乙方（签字）：</span>${sign && `<img src="${asText(sign)}" alt="">`}<span>日期：${signed && dayInWords(signed)}</span></div>
     </section>`
 }

@@ -200,6 +200,49 @@ it('lets nobody sign who has left, until he is back, and takes what stands in hi
   expect(JSON.stringify(paper)).toContain('复旦大学')
 })
 
+it('keeps what he has read and signed, whatever changes before the company seals it', async () => {
+  const { house, me, esign, tasks, send, phone, archived } = open()
+  const only = async () => (await tasks())[0]!
+  await send('实习协议', 3, { initiator_auto_sign: '0' })
+  const answers = { school: '同济大学', contact: '陈父 13900000000' }
+  await phone(await only(), 'fill', { answers })
+  await phone(await only(), 'prove')
+  expect((await phone(await only(), 'sign', { ...identity, sign: SIGNATURE })).code).toBe(200)
+  const read = async () => ((await phone(await only(), 'open')).data as { paper: object }).paper
+  const signed = await read()
+  expect(JSON.stringify(signed)).toContain('陈思雨')
+
+  // Nothing ends on the last day for signing, which has passed.
+  house.to('2026-03-27')
+  expect(await only()).toMatchObject({ status: '2' })
+  const { staff_id } = house.as(3)
+  house.people.changeAccount(house.as(3).staff_account_id, { real_name: '陈思语', mobile: '13800000093' })
+  const company = house.options.contractCompanies.all({ customer_id: 1001, staff_id: 0 })[0]!
+  house.options.contractCompanies.change(
+    { customer_id: 1001, staff_id: 0 },
+    { ...company, company_name: '云杉科技' },
+  )
+  expect(await read()).toEqual(signed)
+  expect(await only()).toMatchObject({ real_name: '陈思语', name_same: 1, mobile_same: 1 })
+
+  // He has left since: the contract stands as it was signed, and ended with him.
+  house.people.leave(staff_id)
+  const { contract_no } = await only()
+  expect((await esign('initiatorGoSign', { contract_no: [contract_no] })).code).toBe(200)
+  await archived('4')
+  const paper = printed.markup.at(-1)!
+  expect(paper).toContain('<td>陈思雨</td>')
+  expect(paper).not.toMatch(/陈思语|13800000093|云杉科技/)
+  const { data } = await me.get('desktop/hr.Staff/info', { type: 5, staff_id })
+  const [contract] = (data as { list: object[] }).list
+  expect(contract).toMatchObject({ contract_no, contract_dimission_date: '2026-03-27' })
+
+  // It turns out that he never left.
+  await me.post('desktop/hr.StaffDimission/cancelDimission', { staff_id, employee_status: 53 })
+  const after = await me.get('desktop/hr.Staff/info', { type: 5, staff_id })
+  expect((after.data as { list: object[] }).list[0]).toMatchObject({ contract_dimission_date: '' })
+})
+
 it('fills in what the file knows, for one and in the sheet for many, and remembers where the company is', async () => {
   const { house, me, ask, esign, template, dates } = open()
   const { template_id, keys: usual } = await template('固定期限劳动合同')

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { record, string } from 'valibot'
+import { nullish, record, string } from 'valibot'
 import { type Member, Refusal, refuse } from '../../frame.ts'
 import { printPdf } from '../../ground/print.ts'
 import { records } from '../../ground/records.ts'
@@ -9,7 +9,7 @@ import { LEFT } from '../../people/directory.ts'
 import { type Contracts, ContractState, isOpenEnded } from '../contracts/contracts.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
-import { markupOf, paperOf } from './signing-paper.ts'
+import { contractPaper, markupOf, paperOf } from './signing-paper.ts'
 import type { ContractTemplates } from './signing-templates.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
@@ -79,6 +79,8 @@ export function openSigning(
       sign_time_end: orText(),
       /** The picture of his signature, and the days on which both sides signed. */
       sign: orText(),
+      /** What he has read and signed; whatever changes about him later isn't in it. */
+      paper: nullish(contractPaper, null),
       signed_date: orDate,
       sealed_date: orDate,
       /** Where the signed document lies. */
@@ -134,16 +136,20 @@ export function openSigning(
     values: Record<string, string>
   }
   type Template = ReturnType<ContractTemplates['find']>
+  /** The contract as it reads: until it is signed, with what is known of both sides now. */
+  const read = (me: Reader, template: Template, draft: Draft & Partial<Task>) =>
+    draft.paper ??
+    paperOf(template, {
+      ...draft,
+      company: companyOf(me, template.customer_contract_company_id),
+      employee: employees.one(me, draft.staff_id),
+    })
   /** The document as it stands, with what was signed so far. */
   async function print(me: Reader, template: Template, draft: Draft & Partial<Task>) {
-    const company = companyOf(me, template.customer_contract_company_id)
-    const employee = employees.one(me, draft.staff_id)
     const { sign, signed_date: signed, sealed_date: sealed } = draft
+    const paper = read(me, template, draft)
     const picture = sign && `data:image/png;base64,${(await files.read(sign)).toString('base64')}`
-    const markup = markupOf(paperOf(template, { ...draft, company, employee }), {
-      ...{ company, sign: picture, signed, sealed },
-    })
-    return printPdf(draft.doc_title, markup)
+    return printPdf(draft.doc_title, markupOf(paper, { sign: picture, signed, sealed }))
   }
 
   /** What isn't signed in time has failed. */
@@ -194,7 +200,14 @@ export function openSigning(
       ...{ template_id, customer_contract_company_id },
       contract_end_time: isOpenEnded(contract_type) ? '' : contract_end_time,
       ...{ status: Signing.held, reason: '', secret: newSecret(), sent_time: '', sign_time_end: '' },
-      ...{ sign: '', signed_date: '', sealed_date: '', document: '', admin_user_id: me.staff_id },
+      ...{
+        sign: '',
+        paper: null,
+        signed_date: '',
+        sealed_date: '',
+        document: '',
+        admin_user_id: me.staff_id,
+      },
     })
     if (!is_check) send(one(me, contract_sign_id))
     return contract_sign_id
@@ -216,7 +229,7 @@ export function openSigning(
       if (task.status === Signing.archiveFailed) archive(task)
       else if (task.status === Signing.sealed || task.status === Signing.done)
         refuse(`${nameOf(task)}双方已签署，不能重新发起`)
-      else send(task, { reason: '', secret: newSecret(), sign: '', signed_date: '' })
+      else send(task, { reason: '', secret: newSecret(), sign: '', paper: null, signed_date: '' })
     }
   }
 
@@ -224,8 +237,7 @@ export function openSigning(
     for (const task of tasks) {
       if (task.status !== Signing.signed && task.status !== Signing.sealFailed)
         refuse(`${nameOf(task)}尚未由员工签署或已盖章`)
-      if (hasLeft(task)) change(task, { status: Signing.sealFailed, reason: '员工已离职' })
-      else archive(task, { sealed_date: clock.today() })
+      archive(task, { sealed_date: clock.today() })
     }
   }
 
@@ -318,7 +330,8 @@ export function openSigning(
     const file = { name: '签名.png', type: 'image/png', bytes: picture }
     const { path } = files.keep('contracts', file, 0)
     const { values } = task
-    change(task, { values, status: Signing.signed, sign: path, signed_date: clock.today() })
+    const paper = read(me, templates.find(me, task.template_id), task)
+    change(task, { values, paper, status: Signing.signed, sign: path, signed_date: clock.today() })
     if (task.initiator_auto_sign) seal([find(task)!])
   }
 
@@ -330,6 +343,7 @@ export function openSigning(
     asItStands,
     change,
     companyOf,
+    read,
     start,
     send,
     urge,
