@@ -112,6 +112,22 @@ it('ends the contract of who leaves and hands on what he held, each part to its 
   expect((await house.signIn(25).get('desktop/staff.MyInfo/noticeNum')).msg).toContain('请先加入企业')
 })
 
+it('lets a contract that is to end with somebody do so when his last day moves', async () => {
+  const { house, personnel, to, resign } = open()
+  const { staff_id } = house.as(25)
+  await resign(staff_id)
+  const { data } = await personnel.get(call('confirmDimission'), { staff_id })
+  const { list } = (data as { contract_info: { list: object[] } }).contract_info
+  const known = { staff_id, ...dates, dimission_reason: 241, expect_dimission_date: '2026-03-31' }
+  const confirmed = { ...known, dimission_time: '2026-03-31', contract_dimission: JSON.stringify(list) }
+  expect((await personnel.post(call('confirmDimission'), confirmed)).code).toBe(200)
+  const moved = await personnel.post(call('editDimission'), { ...known, expect_dimission_date: '2026-03-20' })
+  expect(moved.code).toBe(200)
+  to('2026-03-20')
+  const file = await personnel.get('desktop/hr.Staff/info', { type: 5, staff_id })
+  expect(file.data).toMatchObject({ list: [{ contract_dimission_date: '2026-03-20' }] })
+})
+
 it('leaves everything as it was when a resignation is given up or refused', async () => {
   const { house, personnel, to, resign, names, all } = open()
   const { staff_id } = house.as(25)
