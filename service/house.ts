@@ -18,6 +18,7 @@ import { People } from './people/directory.ts'
 import { seedPeople } from './people/seed.ts'
 import { Sessions } from './people/sessions.ts'
 import { SmsCodes } from './people/sms.ts'
+import { openStandings, type Standings } from './people/standings.ts'
 import { Badges } from './push/badges.ts'
 import { PushChannel } from './push/channel.ts'
 import { Files } from './storage/files.ts'
@@ -32,6 +33,7 @@ export interface House {
   /** Where the state lies that was found damaged at this start. */
   setAside?: string
   people: People
+  standings: Standings
   departures: Departures
   sessions: Sessions
   sms: SmsCodes
@@ -84,13 +86,15 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
   )
 
   const jobs = new Jobs({ service, people })
-  const departures = new Departures(people, service.clock)
+  const standings = openStandings({ service, people })
+  const departures = new Departures(people, service)
   const attendance = openAttendance({ service, people, departures })
   const absences = new Absences(service)
   const house: Omit<House, 'approvals'> = {
     service,
     setAside,
     people,
+    standings,
     departures,
     sessions,
     sms: new SmsCodes(service.clock, smsCode),

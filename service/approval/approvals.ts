@@ -10,7 +10,7 @@ import { filledFields, readFields } from './requests/template.ts'
 import { approverFields, type Approvers, type Input, type RequestType } from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredPlace, type StoredStep } from './store.ts'
 import { type Event, Telling } from './telling.ts'
-import { complete, decidersAbout, mayDecide, planFor } from './ways.ts'
+import { complete, decidersAbout, decidersInto, mayDecide, planFor } from './ways.ts'
 
 /** What windows that show them are told when something has happened to one. */
 export const APPROVALS = 'approvals'
@@ -59,7 +59,8 @@ export class Approvals {
    *     )
    */
   register<E extends ObjectEntries>(request: RequestType<E>): RequestType<E> {
-    const { type, call, fields } = request
+    const { type, call, inner = [] } = request
+    const fields = Object.entries(request.fields).filter(([name]) => !inner.includes(name))
     if (this.#requests.has(type)) throw new Error(`requests of type ${type} are registered twice`)
     this.#requests.set(type, request as unknown as RequestType)
     if (call)
@@ -67,7 +68,7 @@ export class Approvals {
         `desktop/approval.StaffApproval/${call}`,
         // What the company has added to the form is kept with it.
         {
-          ...(fields as ObjectEntries),
+          ...(Object.fromEntries(fields) as ObjectEntries),
           ...approverFields,
           custom: optional(filledFields),
           fullStructure: optional(unknown()),
@@ -318,16 +319,28 @@ export class Approvals {
   titlesFor = (viewer: Viewer) => this.#openTo(viewer).map(({ approval }) => approval.approval_title)
 
   /**
-   * Who decides in place of somebody who has left or moved: his heir, unless he has asked for it or it is about him; else who
-   * leads the one whom it is about now, and at last the owner.
+   * Who decides in place of somebody who has left or moved: his heir, unless he has asked for it or it is about him;
+   * else who leads the one whom it is about now, or the department `into` which somebody is to come, and at last the
+   * owner.
    */
-  #standIn({ promoter, staff_id }: Approval, leaver: Staff, heir?: Staff): Staff | undefined {
+  #standIn(
+    { promoter, staff_id }: Approval,
+    leaver: Staff,
+    { heir, into = 0 }: { heir?: Staff; into?: number },
+  ) {
     const { people } = this.#house
     const parties = { promoter, staff_id }
     if (heir && mayDecide(heir, parties)) return heir
-    return decidersAbout(people, people.staff(staff_id)!, parties).find(
-      (one) => one.staff_id !== leaver.staff_id,
-    )
+    const others = into
+      ? decidersInto(people, people.department(into)!, parties)
+      : decidersAbout(people, people.staff(staff_id)!, parties)
+    return others.find((one) => one.staff_id !== leaver.staff_id)
+  }
+  /** The one of these departments that is to take somebody in from elsewhere, if the request asks for that. */
+  #takesIn({ approval_type, content, staff_id }: Approval, departments: ReadonlySet<number>) {
+    const into = this.#requests.get(approval_type)?.into?.(content) ?? 0
+    const isThere = departments.has(this.#house.people.staff(staff_id)!.depart_id)
+    return !isThere && departments.has(into) ? into : 0
   }
 
   /** Who has once decided on it, or who does so now that he has left. */
@@ -335,35 +348,53 @@ export class Approvals {
     const staff = this.#house.people.staff(staff_id)!
     if (staff.staff_status !== LEFT) return staff_id
     const heir = this.#house.departures.heirOf('approval', staff)
-    return this.#standIn(approval, staff, heir)?.staff_id ?? 0
+    return this.#standIn(approval, staff, { heir })?.staff_id ?? 0
   }
 
-  /** What somebody who leaves had to decide on is for others now. */
+  /** What somebody who leaves had to decide on is for others now. Says which of them got a place that they hadn't had. */
   handOn(leaver: Staff, heir?: Staff) {
-    for (const open of this.#openTo(leaver)) {
-      const next = this.#standIn(open.approval, leaver, heir)
+    const { people } = this.#house
+    const led = people.departments(leaver.customer_id).filter((one) => one.head_staff_id === leaver.staff_id)
+    const within = people.departmentsWithin(
+      leaver.customer_id,
+      led.map((one) => one.depart_id),
+    )
+    return this.#openTo(leaver).flatMap((open) => {
+      const next = this.#standIn(open.approval, leaver, { heir, into: this.#takesIn(open.approval, within) })
       // Only the owner's own requests pass without anybody.
-      if (!next && this.#house.people.staff(open.approval.promoter)!.role !== 'owner') continue
-      this.#replace(leaver, open, next, next ? `离职交接给${next.real_name}` : '已离职')
+      if (!next && people.staff(open.approval.promoter)!.role !== 'owner') return []
+      const isNew = this.#replace(leaver, open, next, next ? `离职交接给${next.real_name}` : '已离职')
+      return isNew ? { staff_approval_id: open.approval.staff_approval_id, by: next!.staff_id } : []
+    })
+  }
+
+  /** He hasn't left after all: he decides on what is still open. */
+  handBack = (staff: Staff, passed: { staff_approval_id: number; by: number }[]) => {
+    for (const { staff_approval_id, by } of passed) {
+      const heir = this.#house.people.staff(by)!
+      const open = this.#openTo(heir).find((one) => one.approval.staff_approval_id === staff_approval_id)
+      if (open) this.#replace(heir, open, staff, `撤销离职，交还给${staff.real_name}`)
     }
   }
 
-  /** What he had to decide on as the leader of those who stay where he was is for their next leader. */
+  /** What he had to decide on as the leader of those who stay where he was, or come there, is for their next leader. */
   handOnOfMoved(mover: Staff, from_depart_id: number) {
     const { people } = this.#house
     const left = people.departmentsWithin(mover.customer_id, [from_depart_id])
+    const isLed = (leaders: Staff[]) => leaders.some((leader) => leader.staff_id === mover.staff_id)
     for (const open of this.#openTo(mover)) {
       const { staff_id } = open.approval
       const led = open.there.filter((place) => place.approved_by === Origin.leader)
-      const isLeft =
-        left.has(people.staff(staff_id)!.depart_id) &&
-        !people.leadersOf(staff_id).some((leader) => leader.staff_id === mover.staff_id)
-      const next = led.length && isLeft ? this.#standIn(open.approval, mover) : undefined
+      const into = this.#takesIn(open.approval, left)
+      const isLeft = into
+        ? !isLed(people.headsFrom(into))
+        : left.has(people.staff(staff_id)!.depart_id) && !isLed(people.leadersOf(staff_id))
+      const next = led.length && isLeft ? this.#standIn(open.approval, mover, { into }) : undefined
       if (next) this.#replace(mover, { ...open, there: led }, next, `调岗交接给${next.real_name}`)
     }
   }
 
-  /** Another decides in these places. Who has a part in it anyway gets no second one. */
+  /** Another decides in these places, and has one if so. Who has a part in it anyway gets no second one. */
   #replace(before: Staff, { approval, steps, there }: OpenTo, next: Staff | undefined, why: string) {
     const takesPart = steps.some(({ people }) =>
       people.some(
@@ -375,6 +406,7 @@ export class Approvals {
     this.store.saveSteps(steps)
     if (next && !takesPart) this.store.addPlaceBeside(there[0]!, next.staff_id)
     this.#go(approval.staff_approval_id, next ? 'transferred' : 'agreed', before, advance)
+    return next !== undefined && !takesPart
   }
 
   /** The same for those who had left before anybody took over from them. */
@@ -393,6 +425,15 @@ export class Approvals {
     this.#end(id, ApprovalStatus.revoked)
     this.#requests.get(approval.approval_type)?.undone?.(id, this.#house.people.staff(approval.promoter)!)
     this.#go(id, 'revoked', me, (steps) => stop(steps, false))
+  }
+
+  /** What it asked for has happened, and is to stay: nobody decides any more whether it may, or whether to take it back. */
+  settled(me: Viewer, id: number) {
+    const approval = this.store.get(id)
+    if (approval?.approval_status !== ApprovalStatus.running) return
+    const isKept = this.isRevoking(approval)
+    this.#end(id, isKept ? ApprovalStatus.approved : ApprovalStatus.revoked)
+    this.#go(id, isKept ? 'kept' : 'revoked', me, (steps) => stop(steps, isKept))
   }
 
   /** He is gone from that day on: what was asked for later days has no use any more. What he is owed stays to be decided. */
@@ -442,9 +483,8 @@ export class Approvals {
       return this.#go(id, 'revoking', me, advance)
     }
     if (approval_status !== ApprovalStatus.running) refuse('该审批已结束，无法撤销')
-    if (!this.isRevoking(approval)) return this.drop(me, id)
-    this.#end(id, ApprovalStatus.approved)
-    this.#go(id, 'kept', me, (steps) => stop(steps, true))
+    if (this.isRevoking(approval)) this.settled(me, id)
+    else this.drop(me, id)
   }
 
   commented = (me: Member, approval: Approval, comment: Event['comment']) =>

@@ -23,6 +23,7 @@ export function approval(house: House) {
     held: approvals.titlesFor,
     pass: (from, to) => approvals.handOn(from, to),
     lapse: (from) => approvals.handOn(from),
+    back: approvals.handBack,
   })
   departures.ends((staff, day) => approvals.dropFrom(staff, day))
   people.returns((staff) => {

@@ -1,4 +1,4 @@
-import type { People, Staff } from '../people/directory.ts'
+import type { Department, People, Staff } from '../people/directory.ts'
 import { Method, Origin } from './codes.ts'
 import type { Condition, KindSettings, Test, Way, Who } from './kinds.ts'
 
@@ -59,6 +59,13 @@ export const decidersAbout = (people: People, about: Staff, parties: Parties) =>
     parties,
   )
 
+/** Who can decide on whom a department takes in, the nearest first. */
+export const decidersInto = (
+  people: People,
+  { depart_id, customer_id }: Pick<Department, 'depart_id' | 'customer_id'>,
+  parties: Parties,
+) => upToOwner(people, people.headsFrom(depart_id), customer_id, parties)
+
 function find(people: People, customer_id: number, who: Exclude<Who, { is: 'leader' | 'pick' }>): Staff[] {
   if (who.is !== 'staff') return people.withRole(customer_id, who.is)
   const staff = people.staff(who.staff_id)
@@ -85,7 +92,7 @@ export function planFor(
   const about = colleague ?? applicant
   const parties = { promoter: applicant.staff_id, staff_id: about.staff_id }
   const present = decidersAbout(people, about, parties)
-  const there = department && upToOwner(people, people.headsFrom(department.depart_id), customer_id, parties)
+  const there = department && decidersInto(people, department, parties)
   const leaders = (!colleague && there) || present
 
   function decidersFor(who: Exclude<Who, { is: 'pick' }>): Staff[] {

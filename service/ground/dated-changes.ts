@@ -107,7 +107,8 @@ export function datedChanges<F extends object>({ service }: Pick<House, 'service
   }
 }
 
-const standing = <F>(changes: readonly DatedChange<F>[], day: string): Partial<F> =>
+/** How things stand on a day by these changes, which are in their order. */
+export const standing = <F>(changes: readonly DatedChange<F>[], day: string): Partial<F> =>
   Object.assign(
     {},
     ...changes

@@ -25,7 +25,6 @@ import { leavingLists } from './leaving/leaving-lists.ts'
 import { moves } from './changes/moves.ts'
 import { hrOptions } from './options.ts'
 import { openPeopleKnown } from './employees/people-known.ts'
-import { openPlannedChanges } from './changes/planned-changes.ts'
 import { regularising } from './changes/regularising.ts'
 import { registration } from './registration/registration.ts'
 import { registrationByPhone } from './registration/registration-by-phone.ts'
@@ -58,11 +57,10 @@ export function hr(house: House) {
   hrOptions(house)
   consent(house)
   const known = openPeopleKnown(house, employees)
-  const planned = openPlannedChanges(house, employees)
   const contracts = openContracts(house, employees)
-  const jobChanges = openJobChanges(house, { employees, known, planned, salaries })
+  const jobChanges = openJobChanges(house, { employees, known, salaries })
   roster(house, { employees, candidates, jobChanges, customFields, settings })
-  const resignations = openResignations(house, { employees, contracts, known, planned })
+  const resignations = openResignations(house, { employees, contracts, jobChanges, known })
   rosterImport(house, { employees, background, contracts, customFields, resignations })
   moves(house, { employees, known, jobChanges, settings })
   regularising(house, { employees, known, jobChanges, settings })

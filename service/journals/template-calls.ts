@@ -145,33 +145,43 @@ export function templateCalls(
   )
   const isReader = ({ staff_id }: Staff, { recipient_staff_id, cc_staff_id }: Template) =>
     [recipient_staff_id, cc_staff_id].some((list) => numbers(list).includes(staff_id))
-  /** Whoever writes next finds his heir among the recipients, or one fewer. */
-  function readInstead(from: Staff, heir?: Staff) {
+  /** Whoever writes next finds his heir among the recipients, or one fewer. The heir has his templates, too. */
+  function passTemplates(from: Staff, heir?: Staff) {
     const replaced = (list: string) =>
       [
         ...new Set(
           numbers(list).flatMap((one) => (one === from.staff_id ? (heir ? heir.staff_id : []) : one)),
         ),
       ].join()
-    for (const one of templates.all(from, {}).filter((template) => isReader(from, template)))
-      templates.change(from, {
-        journal_setting_id: one.journal_setting_id,
-        recipient_staff_id: replaced(one.recipient_staff_id),
-        cc_staff_id: replaced(one.cc_staff_id),
-      })
+    return heldBy(from).map((template) => {
+      const before = passing(template)
+      const { owner_staff_id, recipient_staff_id, cc_staff_id } = before
+      const after = {
+        owner_staff_id: owner_staff_id === from.staff_id && heir ? heir.staff_id : owner_staff_id,
+        recipient_staff_id: replaced(recipient_staff_id),
+        cc_staff_id: replaced(cc_staff_id),
+      }
+      const { journal_setting_id } = template
+      templates.change(from, { journal_setting_id, ...after })
+      return { journal_setting_id, before, after }
+    })
   }
+  const passing = ({ owner_staff_id, recipient_staff_id, cc_staff_id }: Template) => ({
+    ...{ owner_staff_id, recipient_staff_id, cc_staff_id },
+  })
+  const heldBy = (staff: Staff) =>
+    templates.all(staff, {}).filter((one) => one.owner_staff_id === staff.staff_id || isReader(staff, one))
   departures.duty('journal', {
-    held: (staff) =>
-      templates
-        .all(staff, {})
-        .filter((one) => one.owner_staff_id === staff.staff_id || isReader(staff, one))
-        .map(({ name }) => name),
-    pass(from, to) {
-      for (const { journal_setting_id } of templates.managed(from))
-        templates.change(from, { journal_setting_id, owner_staff_id: to.staff_id })
-      readInstead(from, to)
+    held: (staff) => heldBy(staff).map(({ name }) => name),
+    pass: passTemplates,
+    lapse: (from) => passTemplates(from),
+    back(staff, passed) {
+      for (const { journal_setting_id, before, after } of passed) {
+        const now = templates.all(staff, {}).find((one) => one.journal_setting_id === journal_setting_id)
+        if (now && JSON.stringify(passing(now)) === JSON.stringify(after))
+          templates.change(staff, { journal_setting_id, ...before })
+      }
     },
-    lapse: (from) => readInstead(from),
   })
 
   return { listed }

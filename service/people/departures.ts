@@ -6,12 +6,15 @@ import { MODULES_OF, widerRole } from './rights.ts'
 /** What people are responsible for until somebody else takes it over, under the names that callers know it by. */
 export type Duty = 'approval' | 'manage_power' | 'attendance_group_head' | 'department_head' | 'journal'
 
-interface Rules {
+interface Rules<P> {
   /** What somebody holds of it, a title for each. */
   held(staff: Staff): string[]
-  pass(from: Staff, to: Staff): void
-  /** What becomes of it when nobody takes it over; without this it lapses. */
-  lapse?(from: Staff): void
+  /** Both say what went where, for `back`. */
+  pass(from: Staff, to: Staff): P
+  /** What becomes of it when nobody takes it over; without this it stays with his name. */
+  lapse?(from: Staff): P
+  /** He hasn't left after all, and has again what still lies where it went. */
+  back(staff: Staff, passed: P): void
 }
 
 /** From his first day until before the day on which he was gone. */
@@ -25,13 +28,15 @@ interface Stay {
  *
  *     departures.duty('attendance_group_head', {
  *       held: ({ staff_id }) => groupsLedBy(staff_id).map((group) => group.name),
- *       pass: (from, to) => groupsLedBy(from.staff_id).forEach((group) => setHead(group, to.staff_id)),
+ *       pass: (from, to) => groupsLedBy(from.staff_id).map((group) => setHead(group, to.staff_id)),
+ *       back: (staff, groups) => groups.forEach((group) => setHead(group, staff.staff_id)),
  *     })
  *     departures.ends((staff, day) => removeFromGroups(staff, day))
  */
 export class Departures {
   readonly #people: People
-  readonly #duties = new Map<Duty, Rules>()
+  readonly #db: Service['db']
+  readonly #duties = new Map<Duty, Rules<unknown>>()
   /** `day` is the first one on which he doesn't work there any more: today, or an earlier one that is written down late. */
   readonly ends = event<[staff: Staff, day: string]>()
   /** Who takes over which duty, by `staff_id`; set by those who keep the resignations. */
@@ -43,8 +48,16 @@ export class Departures {
   /** When he worked there before he came back, as far as anybody has written it down; set by the same. */
   formerStays: (staff: Staff) => readonly Stay[] = () => []
 
-  constructor(people: People, clock: Service['clock']) {
+  constructor(people: People, service: Pick<Service, 'db' | 'clock' | 'steps'>) {
+    const { db, clock } = service
     this.#people = people
+    this.#db = db
+    service.steps('departures', [
+      `CREATE TABLE passed_on (staff_id INTEGER NOT NULL, duty TEXT NOT NULL, passed TEXT NOT NULL);
+       CREATE INDEX passed_on_from ON passed_on (staff_id)`,
+    ])
+    // Who begins anew begins without them.
+    people.returns(({ staff_id }) => void this.#passedFrom(staff_id))
     people.leaving((staff) => {
       this.passOn(staff)
       const [day, today] = [this.dayOf(staff), clock.today()]
@@ -54,26 +67,41 @@ export class Departures {
       people.departments(customer_id).filter(({ head_staff_id }) => head_staff_id === staff_id)
     this.duty('department_head', {
       held: (staff) => ledBy(staff).map(({ depart_name }) => depart_name),
-      pass: (from, to) => ledBy(from).forEach(({ depart_id }) => people.setHead(depart_id, to.staff_id)),
+      pass: (from, to) =>
+        ledBy(from).map(({ depart_id }) => {
+          people.setHead(depart_id, to.staff_id)
+          return { depart_id, heir: to.staff_id }
+        }),
+      back({ staff_id }, passed) {
+        for (const { depart_id, heir } of passed)
+          if (people.department(depart_id)?.head_staff_id === heir) people.setHead(depart_id, staff_id)
+      },
     })
     this.duty('manage_power', {
       held: ({ role }) => [...MODULES_OF[role]],
       pass(from, to) {
-        people.changeStaff(to.staff_id, { role: widerRole(from.role, to.role) })
+        const given = widerRole(from.role, to.role)
+        people.changeStaff(to.staff_id, { role: given })
         people.changeStaff(from.staff_id, { role: 'staff' })
+        return { heir: to.staff_id, given, own: to.role, role: from.role }
+      },
+      back({ staff_id }, { heir, given, own, role }) {
+        if (people.staff(heir)?.role !== given) return
+        people.changeStaff(heir, { role: own })
+        people.changeStaff(staff_id, { role })
       },
     })
   }
 
-  duty = (name: Duty, rules: Rules) => void this.#duties.set(name, rules)
+  duty = <P>(name: Duty, rules: Rules<P>) => void this.#duties.set(name, rules as Rules<unknown>)
 
   held = (name: Duty, staff: Staff): string[] => this.#duties.get(name)?.held(staff) ?? []
 
   /** Hands a duty over, unless the heir has left himself. */
-  give(name: Duty, from: Staff, heir: number) {
+  give(name: Duty, from: Staff, heir: number): unknown {
     const to = this.#people.staff(heir)
     if (to && to.staff_status !== LEFT && heir !== from.staff_id && this.held(name, from).length)
-      this.#duties.get(name)!.pass(from, to)
+      return this.#duties.get(name)!.pass(from, to)
   }
 
   /** Who takes something over; if he has left as well, the one after him. */
@@ -111,8 +139,25 @@ export class Departures {
   passOn(staff: Staff) {
     for (const name of Object.keys(this.heirs(staff)) as Duty[]) {
       const heir = this.heirOf(name, staff)
-      if (heir) this.give(name, staff, heir.staff_id)
-      else if (this.held(name, staff).length) this.#duties.get(name)!.lapse?.(staff)
+      const passed = heir
+        ? this.give(name, staff, heir.staff_id)
+        : this.held(name, staff).length && this.#duties.get(name)!.lapse?.(staff)
+      if (passed)
+        this.#db
+          .prepare('INSERT INTO passed_on (staff_id, duty, passed) VALUES (?, ?, ?)')
+          .run(staff.staff_id, name, JSON.stringify(passed))
     }
   }
+
+  /** His departure is taken back, and with it what others have taken over and not changed since. */
+  takeBack(staff: Staff) {
+    for (const { duty, passed } of this.#passedFrom(staff.staff_id).toReversed())
+      this.#duties.get(duty)!.back(staff, JSON.parse(passed))
+  }
+  #passedFrom = (staff_id: number) =>
+    this.#db
+      .prepare<[number], { duty: Duty; passed: string }>(
+        'DELETE FROM passed_on WHERE staff_id = ? RETURNING duty, passed',
+      )
+      .all(staff_id)
 }

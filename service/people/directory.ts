@@ -43,6 +43,8 @@ export interface Department {
   depart_name: string
   /** 0 without one. */
   head_staff_id: number
+  /** Who led it until he was moved, as long as nobody else does: back again, he leads it once more. */
+  led_until_moved: number
   sort: number
 }
 
@@ -149,8 +151,10 @@ export class People {
 
   /** Somebody is new, and since which day, or has another department than before. */
   readonly moves = event<[staff: Staff, from_depart_id: number, began?: string]>()
-  /** He begins anew, after he had left. */
-  readonly returns = event<[staff: Staff]>()
+  /** What a company has settled about his work is otherwise than `before`. */
+  readonly changes = event<[staff: Staff, before: Staff]>()
+  /** He begins anew, after he had left; `before` is how he was then. */
+  readonly returns = event<[staff: Staff, before: Staff]>()
   /** He turns out to have begun on another day than `before`. */
   readonly firstDayChanged = event<[staff: Staff, before: string]>()
   /** He leaves his company, and still works there; see `Departures`. */
@@ -202,6 +206,7 @@ export class People {
       'CREATE INDEX staff_with ON staff (customer_id, role)',
       `ALTER TABLE staff ADD COLUMN entered TEXT NOT NULL DEFAULT ''`,
       `ALTER TABLE staff ADD COLUMN company_mobile TEXT NOT NULL DEFAULT ''`,
+      'ALTER TABLE departments ADD COLUMN led_until_moved INTEGER NOT NULL DEFAULT 0',
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
@@ -346,15 +351,13 @@ export class People {
       entered: this.#clock.today(),
     } as const
     const before = this.#db
-      .prepare<[number, number], { staff_id: number }>(
-        'SELECT staff_id FROM staff WHERE staff_account_id = ? AND customer_id = ?',
-      )
+      .prepare<[number, number], Staff>(`${STAFF} WHERE s.staff_account_id = ? AND s.customer_id = ?`)
       .get(staff_account_id, customer_id)
     if (before) {
-      for (const { depart_id, head_staff_id } of this.departments(customer_id))
-        if (head_staff_id === before.staff_id) this.setHead(depart_id, 0)
+      for (const { depart_id, head_staff_id, led_until_moved } of this.departments(customer_id))
+        if ([head_staff_id, led_until_moved].includes(before.staff_id)) this.setHead(depart_id, 0)
       this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME })
-      this.returns.tell(this.staff(before.staff_id)!)
+      this.returns.tell(this.staff(before.staff_id)!, before)
     }
     const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
     this.#db
@@ -463,7 +466,7 @@ export class People {
   }
 
   setHead(depart_id: number, staff_id: number) {
-    this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id })
+    this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id, led_until_moved: 0 })
     this.#news.changed(this.department(depart_id)!.customer_id, DEPARTMENTS)
   }
 
@@ -490,19 +493,26 @@ export class People {
   }
 
   changeStaff(staff_id: number, change: Partial<Work>) {
-    const { depart_id, staff_status, entry_date } = this.staff(staff_id)!
+    const before = this.staff(staff_id)!
+    const { staff_status, entry_date } = before
     // Who has left and comes back is new wherever he comes to.
     const isBack = staff_status === LEFT && (change.staff_status ?? LEFT) !== LEFT
-    const before = isBack ? 0 : depart_id
+    const from = isBack ? 0 : before.depart_id
     this.#update('staff', 'staff_id', staff_id, change)
     const staff = this.staff(staff_id)!
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     if (change.role) this.#news.changed(staff.customer_id, RIGHTS, staff_id)
+    this.changes.tell(staff, before)
     if (!isBack && staff.entry_date !== entry_date) this.firstDayChanged.tell(staff, entry_date)
-    if (staff.depart_id === before) return
+    if (staff.depart_id === from) return
     // Until there is a new head, the next leader up decides about those who stay.
-    if (this.department(before)?.head_staff_id === staff_id) this.setHead(before, 0)
-    this.moves.tell(staff, before, before ? undefined : change.entry_date)
+    if (this.department(from)?.head_staff_id === staff_id) {
+      this.setHead(from, 0)
+      this.#update('departments', 'depart_id', from, { led_until_moved: staff_id })
+    }
+    const here = this.department(staff.depart_id)
+    if (here?.led_until_moved === staff_id && !here.head_staff_id) this.setHead(here.depart_id, staff_id)
+    this.moves.tell(staff, from, from ? undefined : change.entry_date)
   }
 
   /** He has left the company; if he was working in it, he goes on in another of his, if there is one. */

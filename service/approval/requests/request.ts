@@ -56,11 +56,15 @@ export interface RequestType<E extends ObjectEntries = ObjectEntries> {
   /** The call by which its form sends it; without one only modules do. */
   call?: string
   fields: E
+  /** Those of them that modules fill in, and nobody who sends the call. */
+  inner?: readonly (keyof E)[]
   /** Lists and rules that the form needs beside the settings of every kind. */
   settings?(staff: Staff): Record<string, unknown>
   read(form: Input<E>, staff: Staff, me: Member): RequestContent
   /** The first day that it is for: whom it is about has to work here then, or nobody decides on it any more. */
   from?(form: Input<E>): string
+  /** The department that it asks to take somebody in: whoever leads that agrees. */
+  into?(form: Input<E>): number
   /** It has been sent; may still refuse. */
   sent?(id: number, form: Input<E>, staff: Staff): void
   approved?(id: number, form: Input<E>, staff: Staff): void

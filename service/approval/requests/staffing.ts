@@ -72,6 +72,7 @@ export const staffing = ({ people }: RequestMeans) =>
       post_category: postCategories,
       category_district: regions().map(({ code: id, pcode: pid, name }) => ({ id, pid, name })),
     }),
+    into: ({ depart_id }) => depart_id,
     read(form, staff) {
       const { depart_id, organization_type, is_discuss_personally: isOpen, min_wage, max_wage } = form
       const department = people.department(depart_id)

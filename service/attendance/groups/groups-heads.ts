@@ -7,16 +7,23 @@ export function passOnGroups({ departures }: Pick<House, 'departures'>, groups: 
   const ledBy = (staff: Staff) =>
     groups.all(staff).filter(({ attendance_head }) => attendance_head.includes(staff.staff_id))
   const setHeads = (staff: Staff, heir?: number) =>
-    ledBy(staff).forEach(({ attendance_group_id, attendance_head: before }) => {
-      const attendance_head = [...new Set(before.map((one) => (one === staff.staff_id ? heir : one)))].filter(
+    ledBy(staff).flatMap(({ attendance_group_id, attendance_head: before }) => {
+      const after = [...new Set(before.map((one) => (one === staff.staff_id ? heir : one)))].filter(
         (one) => one !== undefined,
       )
       // Without any heir the last one stays until somebody names another.
-      if (attendance_head.length) groups.change(staff, { attendance_group_id, attendance_head })
+      if (!after.length) return []
+      groups.change(staff, { attendance_group_id, attendance_head: after })
+      return { attendance_group_id, before, after }
     })
   departures.duty('attendance_group_head', {
     held: (staff) => ledBy(staff).map(({ attendance_group_name }) => attendance_group_name),
     pass: (from, to) => setHeads(from, to.staff_id),
+    lapse: (from) => setHeads(from),
+    back(staff, passed) {
+      for (const { attendance_group_id, before: attendance_head, after } of passed)
+        if (groups.find(staff, attendance_group_id)?.attendance_head.join() === after.join())
+          groups.change(staff, { attendance_group_id, attendance_head })
+    },
   })
-  departures.ends((staff) => setHeads(staff))
 }

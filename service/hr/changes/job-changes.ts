@@ -4,11 +4,16 @@ import type { Member } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
+import { standing } from '../../ground/dated-changes.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
+import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import type { Standing } from '../../people/standings.ts'
+import { addDays } from '../dates.ts'
+import { only } from '../entry/candidate-fields.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import type { PeopleKnown, Place } from '../employees/people-known.ts'
 import type { Salaries } from '../pay/salaries.ts'
-import type { PlannedChanges } from './planned-changes.ts'
+import { earlierPlans } from './earlier-plans.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -34,11 +39,13 @@ const fields = {
   shift_transfer_staff_id: orNum(),
   staff_approval_id: orNum(),
   state: orText('set'),
-  /** Where he worked, and where he is to. */
+  /** Who wanted it. */
+  by: orNum(),
+  /** What changes, and nothing else. */
+  change: unknown(),
+  /** Where he was to work until then, and from then on, as those read it who agreed. */
   was: unknown(),
   becomes: unknown(),
-  /** What else changes about him. */
-  further: unknown(),
   regular_salary: orText(),
   work_and_achievement: orText(),
   problems_and_improvement: orText(),
@@ -47,12 +54,24 @@ const fields = {
 type Fields = InferOutput<ObjectSchema<typeof fields, undefined>>
 type PlaceKnown = ReturnType<PeopleKnown['placeOf']>
 type Written = Pick<Fields, 'staff_id' | 'abnormal_type' | 'date'> &
-  Partial<Omit<Fields, 'was' | 'becomes' | 'further' | 'state'>> & {
+  Partial<Omit<Fields, 'was' | 'becomes' | 'change' | 'state' | 'by'>> & {
     place: Partial<Place>
     /** 1 when this is all of his place as it is to be; otherwise what is empty stays as it is. */
     is_whole: number
-    further?: EmployeeChanges
+    further?: Pick<EmployeeChanges, 'employee_status' | 'to_formal_time'>
   }
+interface Due {
+  id: number
+  customer_id: number
+}
+interface Stretch {
+  depart_id: number
+  first: string
+  last: string
+}
+
+/** What makes up a place. */
+const PLACE = ['depart_id', 'post_id', 'job_id', 'customer_contract_company_id'] as const
 
 /**
  * What happens to the places of employees: transfers, promotions, secondments, and that they become regular. Each is
@@ -64,14 +83,10 @@ type Written = Pick<Fields, 'staff_id' | 'abnormal_type' | 'date'> &
  */
 export function openJobChanges(
   house: House,
-  {
-    employees,
-    known,
-    planned,
-    salaries,
-  }: { employees: Employees; known: PeopleKnown; planned: PlannedChanges; salaries: Salaries },
+  { employees, known, salaries }: { employees: Employees; known: PeopleKnown; salaries: Salaries },
 ) {
-  const { service, people, approvals } = house
+  const { service, people, approvals, standings, departures, jobs, notices } = house
+  const { today } = service.clock
   const store = records(house, 'personnel_changes', {
     id: 'staff_abnormal_record_id',
     fields,
@@ -81,21 +96,49 @@ export function openJobChanges(
   employees.keeps(store)
   type Change = ReturnType<typeof store.one>
 
-  function statusOf(me: Reader, { state, staff_abnormal_record_id: id }: Change) {
-    if (state !== 'set') return state === 'asked' ? ChangeStatus.asked : ChangeStatus.dropped
-    const plan = planned.state(me, id)
-    if (plan === 'void') return ChangeStatus.dropped
-    return plan === 'waiting' ? ChangeStatus.waiting : ChangeStatus.done
+  /** Whether somebody was never made a regular employee, because he was leaving by then. */
+  function isMissed({ staff_id, abnormal_type }: Change) {
+    const staff = people.staff(staff_id)!
+    const isGoing = staff.staff_status === LEAVING || staff.staff_status === LEFT
+    return abnormal_type === BECOMES_REGULAR && isGoing && departures.statusBefore(staff) === PROBATION
   }
-  /** Of a secondment, which a transfer ends. */
-  const lastDay = (me: Reader, { staff_abnormal_record_id: id, end_date }: Change) =>
-    (end_date && planned.lastDay(me, id)) || end_date
+  function statusOf(me: Reader, one: Change) {
+    const { state, staff_abnormal_record_id: id, staff_id, customer_id, date } = { ...me, ...one }
+    if (state !== 'set') return state === 'asked' ? ChangeStatus.asked : ChangeStatus.dropped
+    const whose = { staff_id, customer_id }
+    const dated = standings.of(whose).find(({ cause }) => cause === id)
+    // Nothing happens any more to somebody who had left by then.
+    if (dated && ((dated.until && dated.until < date) || standings.known(whose, date).has_left))
+      return ChangeStatus.dropped
+    if (dated && date <= today() && isMissed(one))
+      return people.staff(staff_id)!.staff_status === LEFT ? ChangeStatus.dropped : ChangeStatus.waiting
+    return date > today() ? ChangeStatus.waiting : ChangeStatus.done
+  }
+  /** Of a secondment, which ends when he gets another place for good. */
+  function lastDay({ customer_id }: Reader, { staff_id, staff_abnormal_record_id: id, end_date }: Change) {
+    const all = standings.of({ staff_id, customer_id })
+    const at = all.findIndex(({ cause }) => cause === id)
+    if (!end_date || at < 0) return end_date
+    const last = all[at]!.until
+    const next = all.slice(at + 1).find(({ until, change }) => !until && 'depart_id' in change)
+    return next && next.from <= last ? addDays(next.from, -1) : last
+  }
   const wasRefused = ({ staff_approval_id: id }: Change) =>
     approvals.store.get(id)?.approval_status === ApprovalStatus.refused
 
+  /** From where to where he moves. What has changed before it since it was written down has changed that as well. */
+  function placesOf(me: Reader, one: Change): [was: PlaceKnown, becomes: PlaceKnown] {
+    const [was, becomes] = [one.was as PlaceKnown, one.becomes as PlaceKnown]
+    const all = standings.of({ ...me, staff_id: one.staff_id })
+    const at = all.findIndex(({ cause }) => cause === one.staff_abnormal_record_id)
+    const before = { ...was, ...standing(all.slice(0, Math.max(at, 0)), one.date) }
+    if (PLACE.every((name) => before[name] === was[name])) return [was, becomes]
+    return [known.placeOf(me, before), known.placeOf(me, { ...before, ...(one.change as Partial<Place>) })]
+  }
+
   /** As lists show it. */
   function row(me: Reader, one: Change) {
-    const [was, becomes] = [one.was as PlaceKnown, one.becomes as PlaceKnown]
+    const [was, becomes] = placesOf(me, one)
     const status = statusOf(me, one)
     const { staff_approval_id } = one
     const end_date = lastDay(me, one)
@@ -125,28 +168,83 @@ export function openJobChanges(
   const find = (me: Reader, staff_approval_id: number) =>
     staff_approval_id ? store.all(me, { staff_approval_id })[0] : undefined
 
-  /** It doesn't come, or is taken back. */
+  const due = jobs.later('planned change', turn, { refused: giveUp })
+  function turn({ id, customer_id }: Due) {
+    const one = store.find({ staff_id: 0, customer_id }, id)
+    if (one?.state !== 'set') return
+    const me = { staff_id: one.by, customer_id }
+    if (one.end_date && one.end_date < today()) catchUp(me, one.staff_id)
+    else begin(me, one)
+  }
+  function giveUp({ id, customer_id }: Due, reason: string) {
+    const me = { staff_id: 0, customer_id }
+    const one = store.find(me, id)
+    if (!one) return
+    withdraw(me, id)
+    const what = one.abnormal_type === BECOMES_REGULAR ? '转正' : '人事异动'
+    notices.notDone(one.by, `${one.real_name}的${what}未能按计划生效`, reason)
+  }
+  function begin(me: Reader, { staff_abnormal_record_id: id, staff_id, ...one }: Change) {
+    const staff = people.staff(staff_id)!
+    // Somebody has made him a regular employee before that.
+    if (one.abnormal_type === BECOMES_REGULAR && staff.staff_status === REGULAR) return withdraw(me, id)
+    catchUp(me, staff_id)
+    if (one.shift_transfer_staff_id && staff.staff_status !== LEFT)
+      departures.give('attendance_group_head', people.staff(staff_id)!, one.shift_transfer_staff_id)
+    if (one.end_date >= today()) due.at(addDays(one.end_date, 1), { id, customer_id: me.customer_id })
+  }
+  function withdraw(me: Reader, id: number) {
+    store.change(me, { staff_abnormal_record_id: id, state: 'off' })
+    due.drop({ id, customer_id: me.customer_id })
+    standings.undo(me, id)
+  }
+
+  /** His record says what counts today. Who is leaving isn't made a regular employee, and who has left is what he was. */
+  function catchUp(me: Reader, staff_id: number) {
+    const now = employees.find(me, staff_id)
+    if (!now || now.employee_status === LEFT) return
+    const { has_left: _, employee_status, to_formal_time, ...place } = standings.known({ ...me, staff_id })
+    const state = now.employee_status === LEAVING ? {} : { employee_status, to_formal_time }
+    const changes = Object.entries({ ...place, ...state }).filter(
+      ([name, value]) => value !== undefined && now[name as keyof typeof now] !== value,
+    )
+    if (changes.length) employees.change(me, staff_id, Object.fromEntries(changes))
+  }
+
+  /** It doesn't come, or is taken back: all else counts as if it had never been. */
   function drop(me: Reader, id: number) {
     const one = store.one(me, id)
     if (one.state === 'off') return
-    store.change(me, { staff_abnormal_record_id: id, state: 'off' })
-    planned.undo(me, id)
+    withdraw(me, id)
+    catchUp(me, one.staff_id)
     salaries.undo(me, id)
     approvals.drop(me, one.staff_approval_id)
   }
+  people.returns((staff, before) => {
+    if (departures.statusBefore(staff) !== PROBATION) return
+    for (const { staff_abnormal_record_id, date } of store.all(staff, {
+      staff_id: staff.staff_id,
+      abnormal_type: BECOMES_REGULAR,
+    }))
+      if (date >= before.entry_date) store.change(staff, { staff_abnormal_record_id, state: 'off' })
+  })
+  service.steps(
+    'planned changes',
+    earlierPlans(house, { employees, due: (day, id, customer_id) => due.at(day, { id, customer_id }) }),
+  )
 
   /** Who works elsewhere for a time today, and where. */
   function lent(me: Reader) {
-    const today = service.clock.today()
     const running = store
-      .all(me, { abnormal_type: SECONDMENT, date: { to: today } })
-      .filter((one) => one.end_date >= today && statusOf(me, one) === ChangeStatus.done)
+      .all(me, { abnormal_type: SECONDMENT, date: { to: today() } })
+      .filter((one) => one.end_date >= today() && statusOf(me, one) === ChangeStatus.done)
       .map((one) => ({ ...one, place: one.becomes as PlaceKnown, end_date: lastDay(me, one) }))
       // He may have got another place meanwhile.
       .filter(
         ({ staff_id, place, end_date }) =>
-          end_date >= today && people.staff(staff_id)?.depart_id === place.depart_id,
+          end_date >= today() && people.staff(staff_id)?.depart_id === place.depart_id,
       )
+      .toSorted((one, other) => one.end_date.localeCompare(other.end_date))
     return new Map(
       running.map(({ staff_id, place, date, end_date }) => [
         staff_id,
@@ -177,13 +275,14 @@ export function openJobChanges(
           ...{ id, abnormalType, date, abnormal_details },
         })),
     lent,
-    /** A secondment that takes some of these days, or is to. What is over stands in nobody's way. */
-    lentBetween: (me: Reader, staff_id: number, first: string, last: string) =>
+    /** A secondment that takes some of these days, or is to, unless it is prolonged. What is over stands in nobody's way. */
+    lentBetween: (me: Reader, staff_id: number, { depart_id, first, last }: Stretch) =>
       store
         .all(me, { staff_id, abnormal_type: SECONDMENT, date: { to: last } })
         .filter((one) => statusOf(me, one) !== ChangeStatus.dropped)
         .map((one) => ({ date: one.date, end_date: lastDay(me, one), ...(one.becomes as PlaceKnown) }))
-        .find(({ end_date }) => end_date >= first && end_date >= service.clock.today()),
+        .filter((one) => one.depart_id !== depart_id || last <= one.end_date)
+        .find(({ end_date }) => end_date >= first && end_date >= today()),
     /** One that is still to come. */
     pending: (me: Reader, staff_id: number, abnormal_type: number) =>
       store
@@ -197,20 +296,24 @@ export function openJobChanges(
     },
 
     write(me: Reader, { place, is_whole, further = {}, ...written }: Written): number {
-      const was = known.placeOf(me, employees.one(me, written.staff_id))
+      const { staff_id, date, abnormal_type: type } = written
+      const was = known.placeOn(me, staff_id, date)
       const isChosen = ([name, id]: [string, number | undefined]) =>
         is_whole && name !== 'depart_id' ? id !== undefined : Boolean(id)
-      const chosen = Object.fromEntries(Object.entries(place).filter(isChosen))
-      const isPast = written.date < service.clock.today()
+      const becomes = { ...was, ...Object.fromEntries(Object.entries(place).filter(isChosen)) }
+      // Who gets a place has all of it, also what he had there for a time until now.
+      const isPlaced = type === TRANSFER || type === SECONDMENT || was.depart_id !== becomes.depart_id
+      const lasting = isPlaced ? { ...was, ...standings.lasting({ ...me, staff_id }, date) } : was
+      const moved = PLACE.filter((name) => becomes[name] !== was[name] || becomes[name] !== lasting[name])
       const { staff_abnormal_record_id: id } = store.add(me, {
         ...{ abnormal_reason: 0, end_date: '', abnormal_remarks: '', shift_transfer_staff_id: 0 },
         ...{ regular_salary: '', work_and_achievement: '', problems_and_improvement: '' },
-        ...{ comments_and_suggestions: '', staff_approval_id: 0, state: 'asked' },
+        ...{ comments_and_suggestions: '', staff_approval_id: 0, state: 'asked', by: me.staff_id },
         ...written,
-        is_sync: isPast ? (written.is_sync ?? 1) : 1,
+        is_sync: date < today() ? (written.is_sync ?? 1) : 1,
+        change: { ...only(becomes, moved), ...further },
         was,
-        becomes: known.placeOf(me, { ...was, ...chosen }),
-        further,
+        becomes: known.placeOf(me, becomes),
       })
       return id
     },
@@ -219,27 +322,25 @@ export function openJobChanges(
     settle(me: Reader, id: number) {
       const one = store.one(me, id)
       if (one.state !== 'asked') return
-      store.change(me, { staff_abnormal_record_id: id, state: 'set' })
+      store.change(me, { staff_abnormal_record_id: id, state: 'set', by: me.staff_id })
       if (!one.is_sync) return
-      const [was, becomes] = [one.was as PlaceKnown, one.becomes as PlaceKnown]
-      const moved = (['depart_id', 'post_id', 'job_id', 'customer_contract_company_id'] as const).filter(
-        (key) => was[key] !== becomes[key],
-      )
-      const change: EmployeeChanges = {
-        ...Object.fromEntries(moved.map((key) => [key, becomes[key]])),
-        ...(one.further as EmployeeChanges),
-      }
-      const { staff_id, date: day, regular_salary: regular } = one
-      salaries.agree(me, { staff_id, day, regular, cause: id })
-      const { abnormal_type: type } = one
-      const isForGood = type === TRANSFER || (type !== SECONDMENT && moved.includes('depart_id'))
-      planned.change(id, me, one.date, one.staff_id, change, {
-        until: one.end_date,
-        shifts_to: one.shift_transfer_staff_id,
-        place: isForGood ? becomes : null,
-      })
+      const { staff_id, date, end_date: until, regular_salary: regular } = one
+      salaries.agree(me, { staff_id, day: date, regular, cause: id })
+      const change = one.change as Partial<Standing>
+      const written = { from: date, until, change, cause: id }
+      standings.write(people.staff(staff_id)!, written, employees.one(me, staff_id))
+      // What is written down late counts now, whatever has changed since then.
+      if (date < today() && (!until || until >= today()))
+        standings.write(people.staff(staff_id)!, { ...written, from: today() }, {})
+      if (date > today()) due.at(date, { id, customer_id: me.customer_id })
+      else begin(me, { ...one, by: me.staff_id })
     },
 
+    /** What he would be today if he weren't leaving or gone. */
+    present(me: Reader, staff_id: number): EmployeeChanges {
+      const { has_left: _, ...present } = standings.known({ ...me, staff_id })
+      return present
+    },
     drop,
     /** Its request was refused or taken back. */
     undone: (staff_approval_id: number, me: Reader) =>

@@ -22,7 +22,7 @@ export function moves(
   house: House,
   {
     employees,
-    known: { about, lists, named, known, placeOf },
+    known: { about, lists, named, known, placeOn },
     jobChanges,
     settings,
   }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: PersonnelSettings },
@@ -54,17 +54,22 @@ export function moves(
       shift_transfer_staff_id: orNum(),
       abnormal_remarks: orText(),
     },
+    inner: ['is_whole'],
     settings: lists,
     read(form, me) {
       const { applicant: staff_id, change_department: depart_id, date, end_date } = form
       const abnormal_type = codeOf(form.abnormal_type)
       checkSinceEntry(checkPresent(me, staff_id), '生效日期', date)
-      const before = known(me, staff_id)
+      const before = known(me, staff_id, date)
       const isSecondment = abnormal_type === SECONDMENT
       if (isSecondment && !end_date) refuse('请选择借调结束日期')
       if (isSecondment && end_date < date) refuse('借调截止日期必须大于等于生效日期')
-      const other = isSecondment && jobChanges.lentBetween(me, staff_id, date, end_date)
+      const other =
+        isSecondment && jobChanges.lentBetween(me, staff_id, { depart_id, first: date, last: end_date })
       if (other) refuse(`${before.real_name}在${other.date}至${other.end_date}已借调到${other.depart_name}`)
+      /** Who empties a field in a form that shows all of his place means it. */
+      const chosen = (id: number | undefined, name: string) => (form.is_whole && id === 0 ? '无' : name)
+      const { change_post, change_job, change_customer_contract_company_id: company = 0 } = form
       const heir = form.shift_transfer_staff_id
       if (heir === staff_id) refuse('排班权限不能转让给异动人员本人')
       // Those who agree don't read of it, so it isn't for everybody to ask for.
@@ -78,14 +83,14 @@ export function moves(
           ['old_depart_cn', '原部门', before.depart_cn],
           ['change_department', '新部门', named.depart(depart_id)],
           ['old_post_cn', '原岗位', before.post_cn],
-          ['change_post', '新岗位', named.post(me, form.change_post ?? 0)],
+          ['change_post', '新岗位', chosen(change_post, named.post(me, change_post ?? 0))],
           ['old_job_cn', '原职务', before.job_cn],
-          ['change_job', '新职务', named.job(me, form.change_job ?? 0)],
+          ['change_job', '新职务', chosen(change_job, named.job(me, change_job ?? 0))],
           ['old_company_cn', '原合同公司', before.company_cn],
           [
             'change_customer_contract_company_id',
             '新合同公司',
-            named.company(me, form.change_customer_contract_company_id ?? 0),
+            chosen(form.change_customer_contract_company_id, named.company(me, company)),
           ],
           ['date', '生效日期', date],
           ...(isSecondment ? [['end_date', '借调结束日期', end_date] as [string, string, string]] : []),
@@ -94,6 +99,7 @@ export function moves(
       }
     },
     from: ({ date }) => date,
+    into: ({ change_department }) => change_department,
     sent: (id, form, me) => void write(id, form, me),
     approved: (id, form, me) =>
       jobChanges.settle(me, jobChanges.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),
@@ -155,29 +161,35 @@ export function moves(
     approval_move_require: settings.get(customer_id, 'approval of changes', 0),
   })
 
-  const handleAbnormal = get(call('handleAbnormal'), { staff_id: num }, (me, { staff_id }) => {
-    checkPresent(me, staff_id)
-    const employee = employees.one(me, staff_id)
-    const { depart_id, depart_name, post_id, post_name, job_id, job_name, ...company } = placeOf(me, employee)
-    const [latest] = jobChanges.of(me, staff_id)
-    return {
-      info: {
-        staff_id,
-        real_name: employee.real_name,
-        employeeType: employee.employeeType,
-        employeeStatus: employee.employeeStatus,
-        department: depart_id ? { depart_id, depart_name } : null,
-        post: post_id ? { post_id, post_name } : null,
-        job: job_id ? { job_id, job_name } : null,
-        customerContractCompany: company.customer_contract_company_id ? company : null,
-        staffAbnormalRecord: latest
-          ? { abnormal_details: `${latest.date} ${latest.abnormal_details}` }
-          : null,
-      },
-      approval_switch: approval_switch(me.customer_id),
-      ...options.places(me),
-    }
-  })
+  /** With a day, the place is that of the day. */
+  const handleAbnormal = get(
+    call('handleAbnormal'),
+    { staff_id: num, date: orDate },
+    (me, { staff_id, date }) => {
+      checkPresent(me, staff_id)
+      const employee = employees.one(me, staff_id)
+      const place = placeOn(me, staff_id, date)
+      const { depart_id, depart_name, post_id, post_name, job_id, job_name, ...company } = place
+      const [latest] = jobChanges.of(me, staff_id)
+      return {
+        info: {
+          staff_id,
+          real_name: employee.real_name,
+          employeeType: employee.employeeType,
+          employeeStatus: employee.employeeStatus,
+          department: depart_id ? { depart_id, depart_name } : null,
+          post: post_id ? { post_id, post_name } : null,
+          job: job_id ? { job_id, job_name } : null,
+          customerContractCompany: company.customer_contract_company_id ? company : null,
+          staffAbnormalRecord: latest
+            ? { abnormal_details: `${latest.date} ${latest.abnormal_details}` }
+            : null,
+        },
+        approval_switch: approval_switch(me.customer_id),
+        ...options.places(me),
+      }
+    },
+  )
 
   const { applicant: _, ...given } = move.fields
   post(

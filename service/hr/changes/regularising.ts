@@ -53,6 +53,7 @@ export function regularising(
       problems_and_improvement: orText(),
       comments_and_suggestions: orText(),
     },
+    inner: ['is_whole'],
     read(form, me) {
       const staff = beginner(me, form.applicant)
       checkSinceEntry(staff, '实际转正日期', form.to_formal_time)
@@ -81,6 +82,7 @@ export function regularising(
       }
     },
     from: ({ to_formal_time }) => to_formal_time,
+    into: ({ depart_id }) => depart_id,
     sent: (id, form, me) => void write(id, form, me),
     approved: (id, form, me) =>
       jobChanges.settle(me, jobChanges.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),

@@ -14,6 +14,7 @@ import { type EmployeeFile, fileParts, schemasOf, storedFields } from './employe
 import { IdDocument } from './id-documents.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
+import { only } from '../entry/candidate-fields.ts'
 import { checkNoOwner } from './people-known.ts'
 
 const blank = parse(object(storedFields), {})
@@ -75,7 +76,7 @@ function withNames(changes: EmployeeChanges): EmployeeChanges {
  *     employees.change(me, staff_id, { post_id, work_location })
  */
 export function openEmployees(house: House) {
-  const { service, people, sessions, notices } = house
+  const { service, people, sessions, notices, standings } = house
   const { db, clock } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
@@ -154,7 +155,7 @@ export function openEmployees(house: House) {
   const log = openFileLog(house)
 
   /** What else is kept of each employee. */
-  const parts: FilePartKept[] = [log]
+  const parts: FilePartKept[] = [log, { clear: standings.forget }]
   /** Records about employees that are a part of their files, and are gone with them. */
   const keeps = (...further: FilePartKept[]) => void parts.push(...further)
 
@@ -285,6 +286,8 @@ export function openEmployees(house: House) {
     })
     if (Object.keys(place).length) people.changeStaff(staff_id, place)
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file) })
+    const dated = only(given(file), ['job_id', 'customer_contract_company_id', 'to_formal_time'])
+    standings.note(people.staff(staff_id)!, before, dated)
     const { birth = before.birth } = file
     if (birth !== before.birth || (entry_time ?? before.entry_time) !== before.entry_time)
       daysMove.tell(me, staff_id)

@@ -1,6 +1,6 @@
 import { type Member, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
-import { num } from '../../input.ts'
+import { num, orDate } from '../../input.ts'
 import { isDay } from '../dates.ts'
 import type { Employees } from './employees.ts'
 import { PROBATION, type Staff } from '../../people/directory.ts'
@@ -8,7 +8,11 @@ import { PROBATION, type Staff } from '../../people/directory.ts'
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
 /** Nothing happens to somebody here before his first day. */
-export function checkSinceEntry({ real_name, entry_date }: Staff, what: string, day: string) {
+export function checkSinceEntry(
+  { real_name, entry_date }: Pick<Staff, 'real_name' | 'entry_date'>,
+  what: string,
+  day: string,
+) {
   if (isDay(entry_date) && day < entry_date) refuse(`${what}早于${real_name}的入职日期${entry_date}`)
 }
 
@@ -18,7 +22,7 @@ export function checkNoOwner({ role }: Pick<Staff, 'role'>) {
 }
 
 /** Whom the forms of the department are about, and the places that people can have, by name. */
-export function openPeopleKnown({ service, people, options }: House, employees: Employees) {
+export function openPeopleKnown({ service, people, options, standings }: House, employees: Employees) {
   const lists = (me: Reader) => {
     const { contract_company_list, ...others } = options.dropDown(
       me,
@@ -40,9 +44,15 @@ export function openPeopleKnown({ service, people, options }: House, employees: 
     const staff = people.staff(staff_id)
     return staff?.customer_id === me.customer_id ? staff : refuse('请选择申请人')
   }
-  /** What the forms show of somebody. */
-  function known(me: Reader, staff_id: number) {
+  /** An employee as he is on a day, as far as anybody knows by now. */
+  const onDay = (me: Reader, staff_id: number, day?: string) => ({
+    ...employees.one(me, staff_id),
+    ...standings.known({ ...me, staff_id }, day || undefined),
+  })
+  /** What the forms show of somebody, and where he works on a day. */
+  function known(me: Reader, staff_id: number, day?: string) {
     const employee = employees.one(me, about(me, staff_id).staff_id)
+    const place = placeOf(me, onDay(me, staff_id, day))
     return {
       staff_id,
       real_name: employee.real_name,
@@ -52,14 +62,16 @@ export function openPeopleKnown({ service, people, options }: House, employees: 
           ? employee.to_formal_time
           : '0000-00-00',
       to_formal_time: employee.to_formal_time,
-      depart_cn: employee.depart_name,
-      post_cn: employee.post_name,
-      job_cn: named.job(me, employee.job_id),
-      company_cn: named.company(me, employee.customer_contract_company_id),
+      depart_cn: place.depart_name,
+      post_cn: place.post_name,
+      job_cn: place.job_name,
+      company_cn: place.company_name,
     }
   }
-  service.get('desktop/approval.StaffApproval/staffInfo', { staff_id: num }, (me, { staff_id }) =>
-    known(me, staff_id),
+  service.get(
+    'desktop/approval.StaffApproval/staffInfo',
+    { staff_id: num, date: orDate },
+    (me, { staff_id, date }) => known(me, staff_id, date),
   )
 
   /** Where somebody works, with the names that go with the numbers; they may be called otherwise one day. */
@@ -73,7 +85,8 @@ export function openPeopleKnown({ service, people, options }: House, employees: 
       company_name: named.company(me, customer_contract_company_id),
     }
   }
-  return { lists, named, about, known, placeOf }
+  const placeOn = (me: Reader, staff_id: number, day?: string) => placeOf(me, onDay(me, staff_id, day))
+  return { lists, named, about, known, placeOf, placeOn }
 }
 export type PeopleKnown = ReturnType<typeof openPeopleKnown>
 

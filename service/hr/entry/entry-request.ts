@@ -82,6 +82,7 @@ export function entryRequest(
         ],
       }
     },
+    into: ({ depart_id }) => depart_id,
     sent(id, { staff_employee_id }, me) {
       if (staff_employee_id) candidates.ask(me, staff_employee_id, id)
     },

@@ -7,9 +7,10 @@ import { LEAVING, LEFT } from '../../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
-import { lengthBetween, yearsBetween } from '../dates.ts'
+import { isDay, lengthBetween, yearsBetween } from '../dates.ts'
 import { type Employee, type Employees, retirementAge } from '../employees/employees.ts'
 import { fileParts, schemasOf } from '../employees/employee-fields.ts'
+import { checkSinceEntry } from '../employees/people-known.ts'
 import { furtherEntries, furtherIn, furtherOf } from '../employees/further-fields.ts'
 import type { Documents } from './documents.ts'
 import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
@@ -236,11 +237,19 @@ export function staffFile(
         if (status.employee_status === LEFT && !status.dimission_reason) refuse('请选择离职原因')
         if (status.employee_status === LEFT && !status.dimission_time) refuse('请选择离职日期')
         // A resignation has its day, its reason and its heirs; who is gone at once needs none.
-        const before = employees.one(me, staff_id).employee_status
+        const { real_name, employee_status: before, ...known } = employees.one(me, staff_id)
         if (status.employee_status !== before && status.employee_status === LEAVING)
           refuse('请在“离职管理”中办理离职')
         if (status.employee_status !== before && before === LEAVING && status.employee_status !== LEFT)
           refuse('请在“离职管理”中放弃离职')
+        if (status.employee_status !== before && before === LEFT)
+          refuse('请在“离职管理”中撤销离职或办理重新入职')
+        for (const [name, what] of [
+          ['to_formal_time', '转正日期'],
+          ['dimission_time', '离职日期'],
+        ] as const)
+          if (isDay(status[name]) && status[name] !== known[name])
+            checkSinceEntry({ real_name, entry_date: status.entry_time }, what, status[name])
         employees.change(me, staff_id, status)
       },
     ),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openTestHouse, type TestPerson } from '../../testing.ts'
+import { openTestHouse, type TestHouse, type TestPerson } from '../../testing.ts'
 
 const call = (name: string) => `desktop/hr.StaffDimission/${name}`
 const dates = { apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' }
@@ -35,6 +35,8 @@ function open() {
   ]
   return { house, personnel, to, resign, names, all }
 }
+const people = (house: TestHouse, ending: number) =>
+  house.people.staffOf(house.people.accountByMobile(String(13_800_000_000 + ending))!.staff_account_id, 1001)!
 const trip = { start_time: '2026-04-01 09:00', end_time: '2026-04-01 18:00', remarks: '巡检' }
 const ask = async (person: TestPerson) =>
   (
@@ -153,8 +155,12 @@ it('leaves everything as it was when a resignation is given up or refused', asyn
   await resign(staff_id, { approval_status: 1 })
   const toDecide = () => house.approvals.titlesFor(house.people.staff(house.as(1).staff_id)!)
   expect(toDecide()).toContain('冯建国的离职申请')
-  const confirm = await personnel.post(call('batchConfirmDimission'), { staff_id: [staff_id] })
-  expect(confirm.msg).toBe('冯建国的离职审批尚未通过')
+  const form = { ...dates, staff_id, dimission_time: '2026-03-31', contract_dimission: '[]' }
+  for (const { msg } of [
+    await personnel.post(call('batchConfirmDimission'), { staff_id: [staff_id] }),
+    await personnel.post(call('confirmDimission'), form),
+  ])
+    expect(msg).toBe('冯建国的离职审批尚未通过')
   await giveUp(53)
   expect(toDecide()).not.toContain('冯建国的离职申请')
   expect(all(staff_id)).toEqual(before)
@@ -241,6 +247,15 @@ it('hands on the management of the company and of attendance groups, also when s
   expect((await house.as(30).post('desktop/hr.Workbenches/resignTransfer', grab)).msg).toBe(
     '不能把自己没有的管理权限转交给自己',
   )
+
+  // Nobody hands anything to who has left himself, and who never really left has it back.
+  departures.give('attendance_group_head', people.staff(heir)!, leaver)
+  expect(held(heir)).toEqual([rights, groups])
+  await boss.post(call('cancelDimission'), { staff_id: leaver, employee_status: 53 })
+  expect([held(leaver), held(heir)]).toEqual([
+    [rights, groups],
+    [0, 0],
+  ])
 })
 
 const resignFor = (by: TestPerson, applicant: number, form = {}) =>
@@ -402,4 +417,71 @@ it('lets nothing happen to somebody before his first day', async () => {
     expect((await personnel.post(call(one), form)).msg).toContain(late)
   await personnel.post(call('giveUpDimission'), { staff_id, employee_status: 53 })
   expect(all(staff_id)).toEqual(before)
+})
+
+it('lets somebody go on his day whose way back nobody has decided on, and nobody take it back afterwards', async () => {
+  const { house, personnel, to, names } = open()
+  const [mate, { staff_id }] = [house.as(26), house.as(27)]
+  const leave = async () => {
+    const { data } = await resignFor(mate, staff_id, { expect_dimission_date: '2026-03-20', is_black: '1' })
+    return (data as { staff_approval_id: number }).staff_approval_id
+  }
+  const id = await leave()
+  expect(await agree(house.as(25), id)).toBe(200)
+  const revoke = () =>
+    mate.post('desktop/approval.StaffApproval/revoke', { staff_approval_id: id, remarks: '他想留下' })
+  expect((await revoke()).code).toBe(200)
+  to('2026-03-20')
+  expect([await names('waitList'), await names('list')]).toEqual([[], ['萧逸辰']])
+  expect(house.approvals.store.get(id)).toMatchObject({ approval_status: 330 })
+  expect(house.approvals.titlesFor(people(house, 25))).toEqual([])
+  to('2026-04-20')
+  expect((await revoke()).msg).toBe('萧逸辰已离职，不能撤销，请联系人事办理撤销离职')
+
+  // His file doesn't bring him back by half, and knows no day before his first one.
+  const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
+    info: object
+  }
+  const modify = (form: object) =>
+    personnel.post('desktop/hr.Staff/modify', { ...info, method: 2, staff_id, ...form })
+  expect((await modify({ employee_status: 53 })).msg).toBe('请在“离职管理”中撤销离职或办理重新入职')
+  expect((await modify({ dimission_time: '2001-01-01' })).msg).toContain('离职日期早于萧逸辰的入职日期')
+  await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
+  expect(people(house, 27)).toMatchObject({ staff_status: 53 })
+
+  // Personnel lets him go while a request of his own still waits.
+  const own = await leave()
+  const gone = { employee_status: 55, dimission_reason: 241, dimission_time: '2026-04-20' }
+  expect((await modify(gone)).code).toBe(200)
+  expect([await names('waitList'), await names('list')]).toEqual([[], ['萧逸辰']])
+  expect(house.approvals.store.get(own)).toMatchObject({ approval_status: 332 })
+  expect((await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })).code).toBe(200)
+})
+
+it('gives somebody back what others hold of him when his departure is taken back at once', async () => {
+  const { house, personnel, resign } = open()
+  const { departures, approvals } = house
+  for (const heir of [house.as(27).staff_id, 0]) {
+    const [head, about] = [house.as(25), people(house, 25)]
+    const { staff_id } = head
+    const duties = [
+      'department_head',
+      'approval',
+      'attendance_group_head',
+      'journal',
+      'manage_power',
+    ] as const
+    const held = () => duties.map((duty) => departures.held(duty, house.people.staff(staff_id)!))
+    await ask(house.as(26))
+    const settled = await ask(house.as(26))
+    const before = held()
+    expect(before[0]).toEqual(['客户服务部'])
+    await resign(staff_id, { expect_dimission_date: '2026-03-11', inherit_staff_id: heir })
+    expect(approvals.titlesFor(about)).toEqual([])
+    // What was decided meanwhile is done.
+    expect(await agree(heir ? house.as(27) : house.as(1), settled)).toBe(200)
+    await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
+    before[1]!.splice(before[1]!.indexOf('董晓燕的外出申请'), 1)
+    expect(held()).toEqual(before)
+  }
 })

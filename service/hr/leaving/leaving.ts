@@ -85,6 +85,11 @@ export function leaving(
     },
     approved: (id, form, me) =>
       resignations.settle(me, resignations.find(me, id)?.staff_dimission_id ?? write(id, form, me)),
+    // It is for the personnel department to have somebody back.
+    revoking(id, me) {
+      const one = resignations.find(me, id)
+      if (one?.state === 'left') refuse(`${one.real_name}已离职，不能撤销，请联系人事办理撤销离职`)
+    },
     undone: resignations.undone,
   })
   function whoMayLeave(me: Parameters<typeof about>[0], staff_id: number) {

@@ -11,7 +11,7 @@ import { type Contracts, ContractState } from '../contracts/contracts.ts'
 import { lengthBetween } from '../dates.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
-import type { PlannedChanges } from '../changes/planned-changes.ts'
+import type { JobChanges } from '../changes/job-changes.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -60,7 +60,9 @@ const fields = {
   dimission_time: orDate,
   /** Without a list, contracts end with him. */
   contract_dimission: nullish(contractEnds),
-  /** What he was before, and since when. */
+  /** Who wanted it. */
+  by: orNum(),
+  /** What he was until he was to leave, and since when. */
   status_before: orNum(),
   entry_time: orDate,
   dimission_from: orText(),
@@ -94,6 +96,7 @@ const blank: Omit<Fields, 'staff_id'> = {
   state: 'asked',
   dimission_time: '',
   contract_dimission: null,
+  by: 0,
   status_before: 0,
   entry_time: '',
   dimission_from: '',
@@ -114,11 +117,11 @@ export function openResignations(
   {
     employees,
     contracts,
-    planned,
+    jobChanges,
     known,
-  }: { employees: Employees; contracts: Contracts; planned: PlannedChanges; known: PeopleKnown },
+  }: { employees: Employees; contracts: Contracts; jobChanges: JobChanges; known: PeopleKnown },
 ) {
-  const { service, people, approvals, departures } = house
+  const { service, people, approvals, departures, standings, jobs, notices } = house
   const today = () => service.clock.today()
   const store = records(house, 'resignations', {
     id: 'staff_dimission_id',
@@ -195,22 +198,52 @@ export function openResignations(
     return staff_dimission_id
   }
 
+  /** What he was until now, unless he has been leaving already. */
+  const statusNow = (staff_id: number) => {
+    const { staff_status } = people.staff(staff_id)!
+    return staff_status === PROBATION || staff_status === REGULAR ? { status_before: staff_status } : {}
+  }
   /** Nothing stands in its way any more. */
   function settle(me: Reader, id: number) {
     const { state, staff_id, dimission_time } = store.one(me, id)
     if (state !== 'asked') return
-    store.change(me, { staff_dimission_id: id, state: 'leaving' })
+    store.change(me, { staff_dimission_id: id, state: 'leaving', ...statusNow(staff_id) })
     if (dimission_time > today()) employees.change(me, staff_id, { employee_status: LEAVING })
     plan(me, id)
   }
+  interface Due {
+    id: number
+    customer_id: number
+  }
+  const due = jobs.later('departure', go, { refused: stay })
+  function go({ id, customer_id }: Due) {
+    const one = store.find({ staff_id: 0, customer_id }, id)
+    if (!one || one.state !== 'leaving') return
+    const { staff_id, dimission_time, dimission_reason, is_black } = one
+    const left = { employee_status: LEFT, dimission_time, dimission_reason, is_black }
+    employees.change({ staff_id: one.by, customer_id }, staff_id, left)
+  }
+  function stay({ id, customer_id }: Due, reason: string) {
+    const one = store.find({ staff_id: 0, customer_id }, id)
+    if (!one) return
+    standings.undo({ customer_id }, id)
+    notices.notDone(one.by, `${one.real_name}的离职未能按计划生效`, reason)
+  }
   /** He is gone on his day, which may have changed. */
   function plan(me: Reader, id: number) {
-    const { staff_id, dimission_time, dimission_reason, is_black } = store.one(me, id)
-    planned.forget(me, id)
+    const { staff_id, dimission_time } = store.one(me, id)
+    store.change(me, { staff_dimission_id: id, by: me.staff_id })
+    goesOn(me, id, dimission_time)
+    const job = { id, customer_id: me.customer_id }
+    if (dimission_time <= today()) return go(job)
     // Lists tell who is to leave, and when.
-    if (dimission_time > today()) employees.follow(me, staff_id, { dimission_time })
-    const left = { employee_status: LEFT, dimission_time, dimission_reason, is_black }
-    planned.change(id, me, dimission_time, staff_id, left)
+    employees.follow(me, staff_id, { dimission_time })
+    due.at(dimission_time, job)
+  }
+  function goesOn(me: Reader, id: number, from: string) {
+    const staff = people.staff(store.one(me, id).staff_id)!
+    standings.undo(me, id)
+    standings.write(staff, { from, change: { has_left: 1 }, cause: id }, {})
   }
 
   const endOf = ({ contract_dimission }: Resignation, staff_contract_id: number, day: string) =>
@@ -223,10 +256,11 @@ export function openResignations(
       .filter((one) => one.contract_status !== ContractState.expired && !one.contract_dimission_date)
 
   /** He leaves, whether somebody has planned it or not. */
-  function finish({ staff_id, customer_id, staff_status }: Staff, day: string) {
+  function finish({ staff_id, customer_id }: Staff, day: string) {
     const me = { staff_id: 0, customer_id }
     const file = employees.one(me, staff_id)
     const open = pending(me, staff_id)
+    const isAsked = open?.state === 'asked'
     // Who is gone before the day that was planned is gone today.
     if (file.dimission_time !== day) employees.follow(me, staff_id, { dimission_time: day })
     const { dimission_reason, is_black } = file
@@ -236,17 +270,19 @@ export function openResignations(
         staff_id,
         dimission_reason,
         is_black,
-        status_before: staff_status,
         dimission_from: '花名册',
       })
     store.change(me, {
       staff_dimission_id: id,
       state: 'left',
       dimission_time: day,
+      ...statusNow(staff_id),
       // Nobody has agreed to the heir of a request that was still to be decided.
-      ...(open?.state === 'asked' && { inherit_staff_id: 0 }),
+      ...(isAsked && { inherit_staff_id: 0 }),
     })
-    if (open) approvals.drop(me, open.staff_approval_id)
+    goesOn(me, id, day)
+    due.drop({ id, customer_id })
+    if (open) approvals.settled(me, open.staff_approval_id)
     const ended = runningContracts(me, staff_id).flatMap(({ staff_contract_id }) => {
       const contract_dimission_date = endOf(store.one(me, id), staff_contract_id, day)
       if (!contract_dimission_date) return []
@@ -268,22 +304,29 @@ export function openResignations(
         contracts.change(staff, { staff_contract_id, contract_dimission_date: left!.dimission_time })
   }
 
-  /** It doesn't come, or is taken back. He is again what he was, unless somebody says what else. */
+  /**
+   * It doesn't come, or is taken back. He is what he would be without it, also by what has come due since then, unless
+   * somebody makes something else of him.
+   */
   function drop(me: Reader, id: number, employee_status?: number) {
     const { state, staff_id, staff_approval_id, status_before, contract_dimission, dimission_time } =
       store.one(me, id)
     if (state === 'dropped' || state === 'returned') return
     store.change(me, { staff_dimission_id: id, state: state === 'left' ? 'returned' : 'dropped' })
-    planned.forget(me, id)
+    due.drop({ id, customer_id: me.customer_id })
+    standings.undo(me, id)
     if (handoverOf(me, staff_id)) handovers.clear(me, { staff_id })
-    const now = people.staff(staff_id)!
-    const isGoing = now.staff_status === LEAVING || now.staff_status === LEFT
+    const { staff_status } = people.staff(staff_id)!
+    const isGoing = staff_status === LEAVING || staff_status === LEFT
+    const isOther = employee_status && employee_status !== (isGoing ? status_before : staff_status)
     const back: EmployeeChanges = {
-      employee_status: employee_status ?? (isGoing ? status_before : undefined),
+      ...(isGoing && { employee_status: status_before, ...jobChanges.present(me, staff_id) }),
+      ...(isOther && { employee_status }),
       ...(state !== 'asked' && { dimission_time: '' }),
       ...(state === 'left' && { dimission_reason: 0, is_black: 0 }),
     }
     if (employees.files.all(me, { staff_id }).length) employees.change(me, staff_id, back)
+    if (state === 'left') departures.takeBack(people.staff(staff_id)!)
     if (state === 'left')
       for (const { staff_contract_id, ...contract } of contracts.of(me, staff_id)) {
         const ended = contract_dimission?.some((one) => one.staff_contract_id === staff_contract_id)
@@ -349,6 +392,19 @@ export function openResignations(
         ))
           if (employees.find({ customer_id, staff_id }, staff_id))
             employees.follow({ customer_id, staff_id }, staff_id, { dimission_time })
+    },
+    // From which day on people aren't there was to be read here only.
+    () => {
+      for (const { customer_id } of people.companies())
+        for (const one of store.all(
+          { customer_id, staff_id: 0 },
+          { state: ['leaving', 'left'], is_latest: 1 },
+        )) {
+          const { staff_dimission_id: id, staff_id, state, dimission_time } = one
+          if (state === 'left' && people.staff(staff_id)!.staff_status !== LEFT) continue
+          goesOn({ customer_id, staff_id: 0 }, id, dimission_time)
+          if (state === 'leaving') due.at(dimission_time, { id, customer_id })
+        }
     },
   ])
 

@@ -1,0 +1,112 @@
+import type { SchemaStep } from '../../ground/steps.ts'
+import type { House } from '../../house.ts'
+import { LEFT } from '../../people/directory.ts'
+import type { Standing } from '../../people/standings.ts'
+import { addDays } from '../dates.ts'
+import { only } from '../entry/candidate-fields.ts'
+import type { Employees } from '../employees/employees.ts'
+
+/** What was to change about somebody, as it was kept until it was laid over what else is known of him. */
+interface Plan {
+  cause: number
+  who: number
+  date: string
+  until: string
+  change: Partial<Standing>
+  /** How it was, once it had changed. */
+  before: Partial<Standing> | null
+  led: number
+  state: 'waiting' | 'done' | 'void' | 'over'
+  by: number
+}
+interface Means {
+  employees: Employees
+  /** Plans when it begins, or ends. */
+  due(day: string, id: number, customer_id: number): void
+}
+
+const DATED = [
+  'depart_id',
+  'post_id',
+  'job_id',
+  'customer_contract_company_id',
+  'employee_status',
+  'to_formal_time',
+]
+
+/** Takes over the plans of states that were made before `standings`. */
+export function earlierPlans({ service, people, standings }: House, { employees, due }: Means): SchemaStep[] {
+  const { db } = service
+  const inPlans = (work: () => void) => () => {
+    if (db.prepare(`SELECT 1 FROM sqlite_master WHERE name = 'planned_changes'`).get()) work()
+  }
+
+  function takeOver() {
+    db.exec(`DELETE FROM due_jobs WHERE name = 'planned change'`)
+    const plans = db
+      .prepare<[], { customer_id: number; data: string }>(
+        'SELECT customer_id, data FROM planned_changes ORDER BY id',
+      )
+      .all()
+      .map(({ customer_id, data }) => ({ ...(JSON.parse(data) as Plan), customer_id }))
+      .filter(({ who, change }) => people.staff(who) && change.employee_status !== LEFT)
+    for (const who of new Set(plans.map((one) => one.who))) {
+      const his = plans.filter((one) => one.who === who)
+      const staff = people.staff(who)!
+      const known = employees.find(staff, who)
+      if (!known) continue
+      const present = his
+        .filter(({ state, date }) => state === 'done' && date >= staff.entry_date)
+        .reduceRight<Partial<Standing>>((now, { before }) => ({ ...now, ...before }), known)
+      for (const plan of his) takeOne(plan, present)
+    }
+    db.exec('DROP TABLE planned_changes')
+  }
+  function takeOne(plan: Plan & { customer_id: number }, present: Partial<Standing>) {
+    const { cause, who, date: from, until, state, customer_id, led, by } = plan
+    const change = `UPDATE personnel_changes SET data = json_set(data, '$.state', ?, '$.by', ?) WHERE id = ?`
+    db.prepare(change).run(state === 'void' ? 'off' : 'set', by, cause)
+    const staff = people.staff(who)!
+    if (state === 'void' || from < staff.entry_date) return
+    standings.write(staff, { from, until, change: only(plan.change, DATED), cause }, present)
+    if (state === 'waiting') due(from, cause, customer_id)
+    if (state !== 'done' || !until) return
+    due(addDays(until, 1), cause, customer_id)
+    if (led && !people.department(led)?.head_staff_id)
+      db.prepare('UPDATE departments SET led_until_moved = ? WHERE depart_id = ?').run(who, led)
+  }
+
+  return [
+    inPlans(() =>
+      db.exec(`UPDATE planned_changes SET data = json_set(data, '$.cause', data ->> 'staff_approval_id',
+        '$.state', CASE WHEN data ->> 'before' IS NULL THEN 'waiting' ELSE 'done' END)`),
+    ),
+    // Who was lent out still led his department then; he is to do so again when he is back.
+    inPlans(() =>
+      db.exec(`UPDATE planned_changes SET data = json_set(data, '$.led', data ->> '$.before.depart_id')
+        WHERE data ->> 'state' = 'done' AND data ->> 'until' <> '' AND IFNULL(data ->> 'led', 0) = 0
+          AND data ->> 'who' = (SELECT head_staff_id FROM departments WHERE depart_id = data ->> '$.before.depart_id')`),
+    ),
+    inPlans(takeOver),
+    // What is still to be agreed on holds only what it changes.
+    () =>
+      db
+        .prepare<[], { id: number; data: string }>(
+          `SELECT id, data FROM personnel_changes WHERE data ->> 'state' = 'asked' AND data ->> 'change' IS NULL`,
+        )
+        .all()
+        .forEach(({ id, data }) => {
+          const { was, becomes, further } = JSON.parse(data) as Record<
+            'was' | 'becomes' | 'further',
+            Partial<Standing>
+          >
+          const moved = DATED.filter(
+            (name) => becomes[name as keyof Standing] !== was[name as keyof Standing],
+          )
+          const change = JSON.stringify({ ...only(becomes, moved), ...further })
+          db.prepare(
+            `UPDATE personnel_changes SET data = json_set(data, '$.change', json(?)) WHERE id = ?`,
+          ).run(change, id)
+        }),
+  ]
+}

@@ -1,0 +1,275 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import type { HouseOptions } from '../../house.ts'
+import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import { openTestHouse } from '../../testing.ts'
+
+const [TRANSFER, PROMOTION, SECONDMENT] = [81, 82, 385]
+
+/** Somebody of the customer service, whom others move, lend, promote and let go. */
+function open(ending = 27, options: HouseOptions = {}) {
+  const house = openTestHouse(options)
+  const { people, to } = house
+  const personnel = house.as(5)
+  const who = house.as(ending)
+  const { staff_id } = who
+  const about = () => people.staff(staff_id)!
+  const [home, there] = [about().depart_id, people.staff(house.as(3).staff_id)!.depart_id]
+  const done = async (path: string, form: object) => {
+    const reply = await personnel.post(`desktop/hr.${path}`, { staff_id, ...form })
+    if (reply.code !== 200) throw new Error(`${path}: ${reply.msg}`)
+    return reply.data
+  }
+  const move = (abnormal_type: number, date: string, form: object = {}) => {
+    const { depart_id: change_department } = about()
+    return done('StaffAbnormalRecord/handleAbnormal', { abnormal_type, date, change_department, ...form })
+  }
+  const lend = (date: string, end_date: string) =>
+    move(SECONDMENT, date, { change_department: there, end_date })
+  const changes = async () =>
+    (
+      (await personnel.get('desktop/hr.StaffAbnormalRecord/list', { page_size: 50 })).data as {
+        data: Record<string, number & { title: string }>[]
+      }
+    ).data
+  const resign = (form: object = {}) =>
+    done('StaffDimission/handleDimission', {
+      ...{ expect_dimission_date: '2026-03-31', dimission_reason: 241, apply_date: '2026-03-11' },
+      ...{ salary_settlement_date: '2026-03-31', ...form },
+    })
+  const stay = (employee_status = REGULAR) => done('StaffDimission/giveUpDimission', { employee_status })
+  const comeBack = (employee_status = REGULAR) => done('StaffDimission/cancelDimission', { employee_status })
+  const becomeRegular = (to_formal_time: string) =>
+    done('StaffTurnRegular/handleInduction', { depart_id: home, to_formal_time })
+  const ask = async (call: string, form: object) => {
+    const reply = await who.post(`desktop/approval.StaffApproval/${call}`, { applicant: staff_id, ...form })
+    if (reply.code !== 200) throw new Error(reply.msg)
+    return (reply.data as { staff_approval_id: number }).staff_approval_id
+  }
+  const decide = (by: number, staff_approval_id: number, type = 1) =>
+    house.as(by).post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type })
+  const wayBack = (staff_approval_id: number) =>
+    who.post('desktop/approval.StaffApproval/revoke', { staff_approval_id, remarks: '情况有变' })
+  /** Where he is on each of these days. */
+  const onDays = (...days: string[]) =>
+    days.map((day) => {
+      to(day)
+      return about().depart_id === there ? 'there' : 'home'
+    })
+  return {
+    ...{
+      house,
+      people,
+      personnel,
+      to,
+      about,
+      staff_id,
+      home,
+      there,
+      done,
+      move,
+      lend,
+      changes,
+      resign,
+      stay,
+    },
+    ...{ comeBack, becomeRegular, ask, decide, wayBack, onDays },
+  }
+}
+
+it.each<[string, (company: ReturnType<typeof open>) => Promise<unknown>, string[]]>([
+  ['is home after his last day', async () => {}, ['there', 'home', 'home']],
+  ['stays when it is prolonged', ({ lend }) => lend('2026-03-25', '2026-04-30'), ['there', 'there', 'home']],
+  [
+    'stays when he is lent anew from the day after',
+    ({ lend }) => lend('2026-04-01', '2026-04-30'),
+    ['there', 'there', 'home'],
+  ],
+  [
+    'stays when he is there for good',
+    ({ move }) => move(TRANSFER, '2026-03-25'),
+    ['there', 'there', 'there'],
+  ],
+  [
+    'goes home when that is taken back',
+    async ({ lend, changes, done, to }) => {
+      await lend('2026-04-01', '2026-04-30')
+      to('2026-03-26')
+      const [{ staff_abnormal_record_id } = {}] = await changes()
+      await done('StaffAbnormalRecord/revoke', { staff_abnormal_record_id })
+    },
+    ['there', 'home', 'home'],
+  ],
+])('lends somebody until 31 March, who %s', async (_, then, places) => {
+  const company = open()
+  await company.lend('2026-03-12', '2026-03-31')
+  company.to('2026-03-25')
+  await then(company)
+  expect(company.onDays('2026-03-31', '2026-04-01', '2026-05-01')).toEqual(places)
+})
+
+it('goes back to the post from before both of two promotions, whichever is revoked first', async () => {
+  for (const order of [
+    [0, 1],
+    [1, 0],
+  ]) {
+    const { people, about, ask, decide, wayBack, to } = open()
+    const { post_id: before, depart_id: change_department } = about()
+    const promotions: number[] = []
+    for (const [date, name] of [
+      ['2026-03-12', '客服组长'],
+      ['2026-03-13', '客服主管'],
+    ]) {
+      const change_post = people.post(1001, name!)
+      const id = await ask('sendAbnormalApproval', {
+        abnormal_type: PROMOTION,
+        date,
+        change_department,
+        change_post,
+      })
+      await decide(25, id)
+      to(date!)
+      promotions.push(id)
+    }
+    expect(about().post_name).toBe('客服主管')
+    for (const [at, left] of order.entries()) {
+      await wayBack(promotions[left]!)
+      await decide(25, promotions[left]!)
+      if (!at) expect(about().post_name).toBe(left ? '客服组长' : '客服主管')
+    }
+    expect(about().post_id).toBe(before)
+  }
+})
+
+it('makes somebody regular while his resignation waits, and leaves him so when he takes it back', async () => {
+  const { people, staff_id, about, becomeRegular, ask, wayBack, to } = open()
+  people.changeStaff(staff_id, { staff_status: PROBATION })
+  await becomeRegular('2026-03-15')
+  const id = await ask('sendDimissionApproval', {
+    expect_dimission_date: '2026-03-31',
+    dimission_reason: 241,
+  })
+  to('2026-03-16')
+  await wayBack(id)
+  expect(about().staff_status).toBe(REGULAR)
+})
+
+it('carries out what came due while somebody was leaving or gone, once he stays', async () => {
+  for (const isGone of [false, true]) {
+    const { people, staff_id, about, there, becomeRegular, move, resign, stay, comeBack, changes, to } =
+      open()
+    people.changeStaff(staff_id, { staff_status: PROBATION })
+    await becomeRegular('2026-03-15')
+    await move(TRANSFER, '2026-03-16', { change_department: there })
+    await resign({ expect_dimission_date: isGone ? '2026-03-12' : '2026-03-31' })
+    to('2026-03-17')
+    expect(about().staff_status).toBe(isGone ? LEFT : LEAVING)
+    const states = async () => (await changes()).map(({ abnormalStatus }) => abnormalStatus!.title)
+    expect(await states()).toEqual(isGone ? ['已撤销', '已撤销'] : ['已生效', '待生效'])
+    await (isGone ? comeBack : stay)(PROBATION)
+    expect(about()).toMatchObject({ staff_status: REGULAR, depart_id: there })
+    expect(await states()).toEqual(['已生效', '已生效'])
+  }
+})
+
+it('lets nobody attend who has left while he was lent out', async () => {
+  const { house, people, about, home, there, lend, resign, comeBack, to } = open()
+  await lend('2026-03-12', '2026-03-31')
+  await resign({ expect_dimission_date: '2026-03-20' })
+  expect(house.standings.on(about(), '2026-03-19')).toMatchObject({ depart_id: there })
+  expect(house.standings.on(about(), '2026-03-20')).toBeUndefined()
+  to('2026-04-02')
+  expect([about().staff_status, people.attends(about())]).toEqual([LEFT, false])
+  await comeBack()
+  expect(about()).toMatchObject({ staff_status: REGULAR, depart_id: home })
+})
+
+it('has a head lead his department again when he is back from where he was moved by mistake', async () => {
+  const { people, staff_id, about, home, there, move, to } = open(25)
+  expect(people.headOf(home)?.staff_id).toBe(staff_id)
+  await move(TRANSFER, '2026-03-11', { change_department: there })
+  expect(people.headOf(home)).toBeUndefined()
+  await move(TRANSFER, '2026-03-11', { change_department: home })
+  expect(people.headOf(home)?.staff_id).toBe(staff_id)
+  // Somebody else leads it meanwhile.
+  await move(TRANSFER, '2026-03-12', { change_department: there })
+  to('2026-03-12')
+  const other = people.membersOf(home)[0]!.staff_id
+  people.setHead(home, other)
+  await move(TRANSFER, '2026-03-12', { change_department: home })
+  expect([about().depart_id, people.headOf(home)?.staff_id]).toEqual([home, other])
+})
+
+it('asks the next leader up whom a department takes in whose head was moved, or has left', async () => {
+  for (const isLeaving of [false, true]) {
+    const { house, people, personnel, home, there, move, resign, decide } = open(25)
+    const hire = { applicant_name: '沈一舟', mobile: '13911112222', sex: 1, depart_id: home }
+    const { data } = await personnel.post('desktop/approval.StaffApproval/sendEmployeeApproval', {
+      ...{ ...hire, entry_date: '2026-03-20' },
+    })
+    const { staff_approval_id } = data as { staff_approval_id: number }
+    expect(house.approvals.store.running(people.headOf(home)!.staff_id)).toContain(staff_approval_id)
+    if (isLeaving) await resign({ expect_dimission_date: '2026-03-11' })
+    else await move(TRANSFER, '2026-03-11', { change_department: there })
+    expect((await decide(1, staff_approval_id)).code).toBe(200)
+  }
+})
+
+it('leaves what a request for another department does not fill in', async () => {
+  const { house, people, staff_id, about, there, ask, decide, to } = open()
+  const { post_id, post_name } = about()
+  const places = { change_post: '', change_job: '', change_customer_contract_company_id: '' }
+  const form = { abnormal_type: TRANSFER, change_department: there, date: '2026-03-12', ...places }
+  const id = await ask('sendAbnormalApproval', { ...form, is_whole: 1 })
+  expect(Object.fromEntries(house.approvals.store.get(id)!.lines)).toMatchObject({
+    ...{ 原岗位: post_name, 新岗位: '' },
+  })
+  for (const leader of [25, 2]) await decide(leader, id)
+  to('2026-03-12')
+  expect(people.staff(staff_id)).toMatchObject({ depart_id: there, post_id })
+})
+
+it('goes on with what was planned when each plan still remembered how things had been', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-plans-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = open(27, { data })
+  const { service, people } = before.house
+  const { staff_id, home, there } = before
+  const [post_id, new_post] = [before.about().post_id, people.post(1001, '客服组长')]
+  await before.move(PROMOTION, '2026-03-11', { change_post: new_post })
+  await before.lend('2026-03-11', '2026-03-20')
+  await before.move(TRANSFER, '2026-04-01', { change_department: there })
+  await before.resign({ expect_dimission_date: '2026-05-01' })
+  // As it was kept then, in the order of the numbers.
+  const [promoted, lent, moved] = (await before.changes()).map((one) => one.staff_abnormal_record_id).sort()
+  service.db.exec(`CREATE TABLE planned_changes (id INTEGER PRIMARY KEY, customer_id INTEGER, data TEXT);
+    DROP TABLE standings; DELETE FROM due_jobs; UPDATE departments SET led_until_moved = 0;
+    UPDATE schema_steps SET seen = 2 WHERE module IN ('planned changes', 'resignations')`)
+  const plan = { who: staff_id, until: '', before: null, led: 0, by: before.personnel.staff_id }
+  const [march, april] = ['2026-03-11', '2026-04-01']
+  for (const one of [
+    { cause: promoted, date: march, change: { post_id: new_post }, before: { post_id }, state: 'done' },
+    {
+      ...{ cause: lent, date: march, until: '2026-03-20', change: { depart_id: there } },
+      ...{ before: { depart_id: home }, led: home, state: 'done' },
+    },
+    { cause: moved, date: april, change: { depart_id: there }, state: 'waiting' },
+  ])
+    service.db
+      .prepare('INSERT INTO planned_changes (customer_id, data) VALUES (1001, ?)')
+      .run(JSON.stringify({ ...plan, ...one }))
+  before.house.close()
+
+  const { about, changes, house, to, onDays } = open(27, { data })
+  expect((await changes()).map(({ abnormalStatus }) => abnormalStatus!.title)).toEqual([
+    ...['待生效', '已生效', '已生效'],
+  ])
+  expect(house.standings.on(about(), '2026-05-01')).toBeUndefined()
+  expect(onDays('2026-03-20', '2026-03-21', '2026-04-01')).toEqual(['there', 'home', 'there'])
+  expect(about()).toMatchObject({ post_id: new_post, staff_status: LEAVING })
+  to('2026-05-01')
+  expect(about().staff_status).toBe(LEFT)
+  house.close()
+})

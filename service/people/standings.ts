@@ -1,0 +1,105 @@
+import dayjs from 'dayjs'
+import { type DatedChange, datedChanges, standing } from '../ground/dated-changes.ts'
+import type { House } from '../house.ts'
+import { LEFT, PROBATION, REGULAR, type Staff } from './directory.ts'
+
+/** What changes about somebody's work in the course of time. */
+export interface Standing {
+  depart_id: number
+  post_id: number
+  job_id: number
+  customer_contract_company_id: number
+  /** On probation or a regular employee, also while he is leaving. */
+  employee_status: number
+  to_formal_time: string
+  /** 1 from the first day on which he doesn't work here any more. */
+  has_left: number
+}
+type Field = keyof Standing
+type Written = Pick<DatedChange<Standing>, 'from' | 'change'> & Partial<DatedChange<Standing>>
+type Whose = Pick<Staff, 'staff_id' | 'customer_id'>
+
+const fieldsOf = (change: object) => Object.keys(change) as Field[]
+const only = (values: Partial<Standing>, names: readonly Field[]) =>
+  Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Standing>
+
+/** What his record says of it. */
+export const standingOf = ({ depart_id, post_id, staff_status }: Staff): Partial<Standing> => ({
+  depart_id,
+  post_id,
+  ...((staff_status === PROBATION || staff_status === REGULAR) && { employee_status: staff_status }),
+})
+
+/**
+ * Where somebody stands on any day, past or to come:
+ *
+ *     standings.on(staff, '2026-04-10')?.depart_id // nothing when he doesn't work here then
+ *     const staffOn = standings.all(me)
+ *     everybody.filter((staff) => staffOn(staff, day)?.depart_id === depart_id)
+ *
+ * His record holds today's; only what was or will be otherwise is written here, whoever changes it. What is planned
+ * comes with its `cause`, and is over with it:
+ *
+ *     standings.write(staff, { from: '2026-04-01', until: '2026-06-30', change: { depart_id }, cause }, standingOf(staff))
+ *     standings.undo(staff, cause)
+ */
+export function openStandings({ service, people }: Pick<House, 'service' | 'people'>) {
+  const changes = datedChanges<Standing>({ service }, 'standings')
+  const { today } = service.clock
+
+  /** `present` is how he stands today: what never changed before has been so since his first day. */
+  function write(staff: Staff, written: Written, present: Partial<Standing>) {
+    const { staff_id: about, entry_date } = staff
+    const known = changes.on(staff, about, entry_date)
+    const never = fieldsOf(written.change).filter((name) => !(name in known) && present[name] !== undefined)
+    if (never.length) changes.add(staff, { about, from: entry_date, change: only(present, never) })
+    changes.add(staff, { about, ...written })
+  }
+
+  /** Something is otherwise from today on. What came on its day, or with his first one, is known already. */
+  function note(staff: Staff, before: Partial<Standing>, now: Partial<Standing>) {
+    const known = changes.on(staff, staff.staff_id, today())
+    const isNew = staff.entered === today()
+    const changed = fieldsOf(now).filter((name) =>
+      name in known ? known[name] !== now[name] : !isNew && before[name] !== now[name],
+    )
+    const from = isNew ? staff.entry_date : today()
+    if (changed.length) write(staff, { from, change: only(now, changed) }, before)
+  }
+  people.changes((staff, before) => note(staff, standingOf(before), standingOf(staff)))
+  people.returns((staff, before) => {
+    const last = dayjs(staff.entry_date).subtract(1, 'day').format('YYYY-MM-DD')
+    const former = { ...standingOf(before), ...changes.on(staff, staff.staff_id, before.entry_date) }
+    changes.add(staff, { about: staff.staff_id, from: before.entry_date, change: former })
+    changes.end(staff, staff.staff_id, last)
+  })
+
+  function stands(staff: Staff, day: string, then: Partial<Standing>) {
+    const isGone = then.has_left ?? staff.staff_status === LEFT
+    const hasBegun = day >= staff.entry_date || 'depart_id' in then
+    return hasBegun && !isGone ? { ...staff, ...then } : undefined
+  }
+
+  return {
+    of: (whose: Whose) => changes.of(whose, whose.staff_id),
+    /** As far as it ever was or will be otherwise than today. */
+    known: (whose: Whose, day = today()) => changes.on(whose, whose.staff_id, day),
+    /** The same without what is only for a time. */
+    lasting: (whose: Whose, day: string) =>
+      standing(
+        changes.of(whose, whose.staff_id).filter(({ until }) => !until),
+        day,
+      ),
+    on: (staff: Staff, day: string) => stands(staff, day, changes.on(staff, staff.staff_id, day)),
+    /** The same for as many as are asked for. */
+    all(me: Pick<Staff, 'customer_id'>) {
+      const then = changes.all(me)
+      return (staff: Staff, day: string) => stands(staff, day, then(staff.staff_id, day))
+    },
+    write,
+    note,
+    undo: changes.undo,
+    forget: ({ customer_id, staff_id }: Whose) => changes.forget({ customer_id }, staff_id),
+  }
+}
+export type Standings = ReturnType<typeof openStandings>
