@@ -1,7 +1,14 @@
 import { type Frame, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { onlineState } from '../people/online.ts'
-import { Conversations, ChatGroupType, MAX_MEMBERS, type Membership } from './conversations.ts'
+import {
+  Conversations,
+  ChatGroupType,
+  MAX_MEMBERS,
+  type Membership,
+  type Stay,
+  STAYS,
+} from './conversations.ts'
 import { Friends } from './friends.ts'
 import { Invitations } from './invitations.ts'
 import {
@@ -51,6 +58,13 @@ export class Chats {
     this.messages = new Messages(house.service)
     this.friends = new Friends(house.service)
     this.invitations = new Invitations(house.service)
+    this.conversations.regrouped((group_id, uids) => {
+      const present = uids.length ? house.channel.present() : new Set()
+      for (const uid of uids.filter((one) => present.has(one))) {
+        const { chat_id } = this.conversations.membership(group_id, uid)!
+        house.service.push(uid, { action: 'add_chat', chat_info: { chat_id, group_id } })
+      }
+    })
   }
 
   /** Stores a message and tells every member, its writer included. */
@@ -171,11 +185,13 @@ export class Chats {
         >,
         module_data: [],
         video_height: message.video_height || '',
-        read_status: Number(own ? this.#isRead(message) : covers(me, message)),
+        read_status: Number(own ? this.#isRead(message) : message.seq <= me.read_seq),
         send_status: 0,
         revoke_expire_time: message.time + RECALL_SECONDS,
         is_expired: false,
         time: message.time,
+        // The number of a tip doesn't tell where it stands.
+        ...(recalled && { rank: message.message_id }),
         ...(own && { request_id: message.request_id }),
       }
     }
@@ -189,21 +205,37 @@ export class Chats {
   #isRead = ({ group_id, uid, seq }: Message) =>
     this.#house.service.db
       .prepare(
-        'SELECT 1 FROM chat_members WHERE group_id = ? AND uid <> ? AND from_seq < ? AND read_seq >= ? LIMIT 1',
+        `SELECT 1 FROM ${STAYS} WHERE group_id = @group_id AND uid <> @uid
+           AND from_seq < @seq AND until_seq >= @seq AND read_seq >= @seq LIMIT 1`,
       )
-      .get(group_id, uid, seq, seq) !== undefined
+      .get({ group_id, uid, seq }) !== undefined
 
-  /** Who has read how far. */
+  /** Who has read something in which of his stays, and how far. */
   readers = (group_id: number) =>
     this.#house.service.db
-      .prepare<[number], Membership>('SELECT * FROM chat_members WHERE group_id = ? AND read_seq > from_seq')
+      .prepare<[number], Stay & Pick<Membership, 'uid' | 'read_seq'>>(
+        `SELECT * FROM ${STAYS} WHERE group_id = ? AND read_seq > from_seq`,
+      )
       .all(group_id)
+
+  /** What is unread of a chat. Whoever has heard of messages after `counted_to` adds them. */
+  unread(me: Membership) {
+    const [last] = this.#last(me)
+    return {
+      notices: this.messages.unread(me),
+      notice_call_num: this.messages.unreadCalls(me),
+      counted_to: last?.message_id ?? 0,
+    }
+  }
+  #last(me: Membership) {
+    const seq = this.conversations.lastSeen(me)
+    return this.messages.range(me.group_id, seq, seq)
+  }
 
   /** The conversation as an entry of the person's session list. */
   session(me: Membership, group = this.conversations.get(me.group_id)!) {
     const { group_id, chat_id, uid, top_status, notice_status } = me
-    const last_seq = this.conversations.lastSeen(me)
-    const [last] = last_seq > me.from_seq ? this.messages.range(group_id, last_seq, last_seq) : []
+    const [last] = this.#last(me)
     const paired = group.group_type === ChatGroupType.pair
     const members = paired ? [] : this.faces(this.conversations.members(group_id, 9))
     const peer = paired ? this.peer(group_id, uid) : undefined
@@ -220,9 +252,8 @@ export class Chats {
       des: last ? preview(last, last.uid === uid, this.face(group_id, last.uid).name) : '',
       last_notice_msg: '',
       time: last?.time ?? group.created,
-      notices: this.messages.unread(me),
+      ...this.unread(me),
       notice_status,
-      notice_call_num: this.messages.unreadCalls(me),
       top_status,
       tags: TAGS[group.group_type],
       members,
@@ -240,9 +271,6 @@ export class Chats {
     return this.faces(members.filter((one) => one.uid !== uid))[0]!
   }
 }
-
-const covers = (reader: Membership, message: Message) =>
-  reader.from_seq < message.seq && message.seq <= reader.read_seq
 
 const onlineOf = (state: number) => ({ online_state: state, online_state_info: onlineState(state) })
 

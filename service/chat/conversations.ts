@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Service } from '../frame.ts'
+import { event } from '../ground/events.ts'
 import { countFrom } from '../numbers.ts'
 import { LEFT, type People } from '../people/directory.ts'
 
@@ -36,11 +37,13 @@ export interface Membership {
   group_id: number
   uid: number
   nickname: string
-  /** He sees the messages after `from_seq`, and once he has left only those up to `left_seq`. */
+  /** His latest stay: the messages after `from_seq`, and once he has left only those up to `left_seq`. */
   from_seq: number
   left_seq: number
   active: number
   read_seq: number
+  /** Whatever was said up to here doesn't count as unread: he has come since, or taken the chat out of his list. */
+  unread_from: number
   top_status: number
   notice_status: number
   /** Taken out of his list until something new is said. */
@@ -49,7 +52,20 @@ export interface Membership {
   invited: number
 }
 
+/** A time that somebody was in a conversation: he sees what was said after `from_seq`, up to `until_seq`. */
+export interface Stay {
+  from_seq: number
+  until_seq: number
+}
+
 export const MAX_MEMBERS = 500
+
+/** All stays of all members, with how far each has read; who is there now stays for good. */
+export const STAYS = `(
+  SELECT group_id, chat_id, uid, read_seq, from_seq, iif(active, ${Number.MAX_SAFE_INTEGER}, left_seq) AS until_seq
+    FROM chat_members
+  UNION ALL SELECT s.group_id, chat_id, uid, read_seq, s.from_seq, s.until_seq
+    FROM chat_former_stays s JOIN chat_members m USING (chat_id))`
 
 /** Whoever changes the staff need not know that groups follow it. */
 const FOLLOW_STAFF = [
@@ -67,6 +83,8 @@ const FOLLOW_STAFF = [
 export class Conversations {
   readonly #service: Service
   readonly #people: People
+  /** These have come into a group, or left it, because their place in the company changed. */
+  readonly regrouped = event<[group_id: number, uids: number[]]>()
 
   constructor(service: Service, people: People) {
     this.#service = service
@@ -92,6 +110,11 @@ export class Conversations {
       'UPDATE chat_groups SET settled = 0 WHERE depart_id <> 0',
       `ALTER TABLE chat_groups ADD COLUMN code TEXT NOT NULL DEFAULT '';
       UPDATE chat_groups SET code = lower(hex(randomblob(12))) WHERE group_type <> 0`,
+      // The latest stay of each member stands with him.
+      `CREATE TABLE chat_former_stays (
+        group_id INTEGER NOT NULL REFERENCES chat_groups, chat_id INTEGER NOT NULL REFERENCES chat_members,
+        from_seq INTEGER NOT NULL, until_seq INTEGER NOT NULL, PRIMARY KEY (group_id, chat_id, from_seq)) WITHOUT ROWID;
+      ALTER TABLE chat_members ADD COLUMN unread_from INTEGER NOT NULL DEFAULT 0`,
     ])
     countFrom(service.db, 'chat_groups', 'groups')
     countFrom(service.db, 'chat_members', 'chats')
@@ -165,8 +188,24 @@ export class Conversations {
   }
 
   /** The newest message that the member may see. */
-  lastSeen = ({ active, group_id, left_seq }: Membership) =>
-    active ? this.get(group_id)!.last_seq : left_seq
+  lastSeen(me: Membership): number {
+    const { active, group_id, from_seq, left_seq } = me
+    const last = active ? this.get(group_id)!.last_seq : left_seq
+    return last > from_seq ? last : (this.stays(me)[0]?.until_seq ?? 0)
+  }
+
+  /** When the member was there, the latest stay first; only those in which something was said. */
+  stays = ({ group_id, chat_id }: Membership): Stay[] =>
+    this.#service.db
+      .prepare<[object], Stay>(
+        `SELECT from_seq, min(until_seq, (SELECT last_seq FROM chat_groups WHERE group_id = @group_id)) AS until_seq
+         FROM ${STAYS} WHERE group_id = @group_id AND chat_id = @chat_id ORDER BY from_seq DESC`,
+      )
+      .all({ group_id, chat_id })
+      .filter(({ from_seq, until_seq }) => until_seq > from_seq)
+
+  sees = (me: Membership, seq: number) =>
+    this.stays(me).some(({ from_seq, until_seq }) => seq > from_seq && seq <= until_seq)
 
   /** The conversation of two people; it shows in their lists once something is said. */
   pair(a: number, b: number): number {
@@ -211,15 +250,25 @@ export class Conversations {
     return Number(lastInsertRowid)
   }
 
-  /** They see what is said from now on. Who is a member already stays as he is. */
+  /**
+   * They see what is said from now on, and who comes back also what he could see before. Who is a member already stays
+   * as he is.
+   */
   join(group_id: number, uids: number[], invited = 0) {
-    const add = this.#service.db.prepare(
-      `INSERT INTO chat_members (group_id, uid, invited, from_seq, read_seq)
-         SELECT group_id, @uid, @invited, last_seq, last_seq FROM chat_groups WHERE group_id = @group_id
-       ON CONFLICT DO UPDATE SET active = 1, left_seq = 0, hidden = 0, invited = excluded.invited,
-         from_seq = excluded.from_seq, read_seq = excluded.read_seq WHERE active = 0`,
+    const keep = this.#service.db.prepare(
+      `INSERT INTO chat_former_stays SELECT group_id, chat_id, from_seq, left_seq FROM chat_members
+       WHERE group_id = ? AND uid = ? AND active = 0 AND left_seq > from_seq`,
     )
-    for (const uid of uids) add.run({ group_id, uid, invited })
+    const add = this.#service.db.prepare(
+      `INSERT INTO chat_members (group_id, uid, invited, from_seq, read_seq, unread_from)
+         SELECT group_id, @uid, @invited, last_seq, last_seq, last_seq FROM chat_groups WHERE group_id = @group_id
+       ON CONFLICT DO UPDATE SET active = 1, left_seq = 0, hidden = 0, invited = excluded.invited,
+         from_seq = excluded.from_seq, unread_from = excluded.unread_from WHERE active = 0`,
+    )
+    for (const uid of uids) {
+      keep.run(group_id, uid)
+      add.run({ group_id, uid, invited })
+    }
   }
 
   /** They keep what they have seen so far. */
@@ -233,7 +282,9 @@ export class Conversations {
 
   change = (
     chat_id: number,
-    change: Partial<Pick<Membership, 'nickname' | 'read_seq' | 'top_status' | 'notice_status' | 'hidden'>>,
+    change: Partial<
+      Pick<Membership, 'nickname' | 'read_seq' | 'unread_from' | 'top_status' | 'notice_status' | 'hidden'>
+    >,
   ) => this.#update('chat_members', 'chat_id', chat_id, change)
 
   changeGroup = (
@@ -252,7 +303,7 @@ export class Conversations {
     const groups = this.#service.db
       .prepare<[], Conversation>('SELECT * FROM chat_groups WHERE settled = 0')
       .all()
-    for (const { group_id, group_type, customer_id, depart_id } of groups) {
+    const regrouped = groups.map<[number, number[]]>(({ group_id, group_type, customer_id, depart_id }) => {
       const staff =
         group_type === ChatGroupType.company
           ? this.#people.colleagues(customer_id)
@@ -266,14 +317,14 @@ export class Conversations {
           .pluck()
           .all(customer_id),
       )
-      const gone = this.members(group_id).filter(
-        ({ uid, invited }) => !there.has(uid) && (!invited || former.has(uid)),
-      )
-      this.leave(
-        group_id,
-        gone.map((one) => one.uid),
-      )
-      this.join(group_id, [...there])
+      const before = this.members(group_id)
+      const gone = before
+        .filter(({ uid, invited }) => !there.has(uid) && (!invited || former.has(uid)))
+        .map((one) => one.uid)
+      const known = new Set(before.map((one) => one.uid))
+      const come = [...there].filter((uid) => !known.has(uid))
+      this.leave(group_id, gone)
+      this.join(group_id, come)
       // Without a head the owner stays; once he is gone, it is who has been there longest.
       const head = this.#people.headOf(depart_id)?.staff_account_id
       const longest = this.members(group_id, 1)[0]?.uid ?? null
@@ -286,7 +337,9 @@ export class Conversations {
            WHERE group_id = @group_id`,
         )
         .run({ group_id, head: head ?? null, longest })
-    }
+      return [group_id, [...gone, ...come]]
+    })
+    for (const [group_id, uids] of regrouped) this.regrouped.tell(group_id, uids)
   }
 }
 

@@ -209,7 +209,7 @@ it('keeps company and department groups in step with the staff', async () => {
   await lin.post('desktop/mit.chat/send', { group_id, type: 1, content: '仅研发可见' })
   await lin.post('desktop/mit.chat/send', { group_id: company.group_id, type: 1, content: '大家好' })
   expect(wang.pushed).toMatchObject([{ msg: { content: '大家好' } }])
-  expect(chen.pushed).toEqual([])
+  expect(actions(chen)).not.toContain('chat_msg')
 })
 
 it('shares the card of a group once with each target', async () => {
@@ -250,4 +250,31 @@ it('lets go who has left the company, and leaves no group of colleagues to him',
   const { users, admin_uid, user_list } = await setting(chen, group_id)
   expect(users).toBe((before.users as number) - 2)
   expect((user_list as Fields[]).map(({ uid }) => uid)).toContain(admin_uid)
+})
+
+it('lets who leaves the company go from the groups of its people, and finds them another owner', async () => {
+  const group_id = await create({ join_method: 2, uids: ids(wang, lin, house.as(6)) })
+  await change(wang, 'addGroupMember', { group_id, uids: ids(huang) })
+  // He works on in his second company, where he has a group, too.
+  const guest = house.as(6)
+  const elsewhere = house.as(41)
+  const friends = await change(elsewhere, 'create', {
+    name: '另一家公司',
+    uids: ids(guest, house.as(42)),
+  })
+  const other = (friends.data as Fields).id as number
+
+  house.service.transact(() => [guest, chen].forEach((one) => house.people.leave(one.staff_id)))
+  expect(await setting(wang, group_id)).toMatchObject({ users: 2, admin_uid: wang.staff_account_id })
+  expect(await session(wang, group_id)).toMatchObject({ des: '“王子轩”已成为新群主' })
+  // What waited for the old owner waits for the new one.
+  expect(actions(wang)).toContain('chat_apply_deal')
+  expect(house.badges.of(wang).book_num).toBe(1)
+  expect((await change(wang, 'deleteGroupMember', { group_id, uids: ids(lin) })).code).toBe(200)
+
+  const left = house.signIn(6)
+  expect((await left.post('desktop/mit.chat/send', { group_id, type: 1, content: '？' })).code).toBe(422)
+  expect((await left.post('desktop/mit.chat/send', { group_id: other, type: 1, content: '在' })).code).toBe(
+    200,
+  )
 })

@@ -8,6 +8,7 @@ import { phrases } from './phrases.ts'
 import { chatRecords } from './records.ts'
 import { seedChats } from './seed.ts'
 import { sending } from './sending.ts'
+import { followStaff } from './staff.ts'
 import { stickers } from './stickers.ts'
 import { talking } from './talking.ts'
 
@@ -20,6 +21,7 @@ export function chat(house: House) {
   groups(house, chats)
   members(house, chats)
   addressBook(house, chats)
+  followStaff(house, chats)
   phrases(house)
   stickers(house)
   seedChats(house, chats)

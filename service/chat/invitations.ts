@@ -37,6 +37,13 @@ export class Invitations {
       .prepare<[number, number], Invitation>('SELECT * FROM chat_invitations WHERE group_id = ? AND uid = ?')
       .get(group_id, uid)
 
+  /** The groups into which somebody may come. */
+  to = (uid: number) =>
+    this.#service.db
+      .prepare<[number], number>('SELECT group_id FROM chat_invitations WHERE uid = ?')
+      .pluck()
+      .all(uid)
+
   /** What waits for a group's owner, in one of his groups or in all of them. */
   waitingFor = (owner: number, group_id = 0) =>
     this.#service.db

@@ -1,7 +1,7 @@
 import type { Statement } from 'better-sqlite3'
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
-import type { Membership } from './conversations.ts'
+import { type Membership, type Stay, STAYS } from './conversations.ts'
 
 export const MessageType = { tip: 0, text: 1, image: 2, file: 3, voice: 4, video: 5, card: 6 } as const
 
@@ -108,17 +108,32 @@ export class Messages {
   }
 
   add(group_id: number, message: NewMessage): Message {
-    const { file, card, ...plain } = message
+    const { file, card, time = this.#service.clock.seconds(), ...plain } = message
+    this.#notAfter(group_id, time)
     const row = this.#insert.get({
       ...BLANK,
-      time: this.#service.clock.seconds(),
       ...plain,
+      time,
       file: file ? JSON.stringify(file) : '',
       card: card ? JSON.stringify(card) : '',
       group_id,
       seq: this.#next.get(group_id),
     })
     return read(row!)
+  }
+
+  /** Whoever reads goes by time. What seems to have been said later comes from a clock that was ahead. */
+  #notAfter(group_id: number, time: number) {
+    const last = this.#service.db
+      .prepare<[number], number>(
+        'SELECT time FROM chat_messages WHERE group_id = ? ORDER BY seq DESC LIMIT 1',
+      )
+      .pluck()
+      .get(group_id)
+    if (last && last > time)
+      this.#service.db
+        .prepare('UPDATE chat_messages SET time = @time WHERE group_id = @group_id AND time > @time')
+        .run({ group_id, time })
   }
 
   get(message_id: number): Message | undefined {
@@ -132,9 +147,10 @@ export class Messages {
   hasIntroduced = (group_id: number, uid: number) =>
     this.#service.db
       .prepare<[object]>(
-        `SELECT 1 FROM chat_members m JOIN chat_messages s ON s.group_id = m.group_id AND s.seq > m.from_seq
+        `SELECT 1 FROM ${STAYS} m
+           JOIN chat_messages s ON s.group_id = m.group_id AND s.seq > m.from_seq AND s.seq <= m.until_seq
            JOIN chat_members by ON by.group_id = @group_id AND by.uid = s.uid
-         WHERE m.uid = @uid AND s.uid <> @uid AND (m.active OR s.seq <= m.left_seq)
+         WHERE m.uid = @uid AND s.uid <> @uid
            AND (s.card <> '' AND s.card ->> '$.ext_param.group_id' = @group_id
              OR s.type = ${MessageType.text} AND s.content || ' ' GLOB '*group_id=' || CAST(@group_id AS INTEGER) || '[^0-9]*')`,
       )
@@ -158,6 +174,20 @@ export class Messages {
       )
       .all(group_id, from, to)
       .map(read)
+
+  /** A page of what somebody sees, the newest first. What was said is numbered without a gap. */
+  page(group_id: number, stays: readonly Stay[], page: number, size: number) {
+    let skip = (page - 1) * size
+    const list: Message[] = []
+    for (const { from_seq, until_seq } of stays) {
+      const to = until_seq - skip
+      skip = Math.max(0, from_seq - to)
+      if (to > from_seq && list.length < size)
+        list.push(...this.range(group_id, Math.max(from_seq, to - size + list.length) + 1, to))
+    }
+    const all = stays.reduce((sum, { from_seq, until_seq }) => sum + until_seq - from_seq, 0)
+    return { list, isEnd: page * size >= all }
+  }
 
   /** What others have written in this stretch: number and writer. */
   fromOthers = (group_id: number, uid: number, after: number, to: number) =>
@@ -199,22 +229,23 @@ export class Messages {
       .get(uid)!
 
   /** How many of the unread messages mention him, or everybody. */
-  unreadCalls = ({ group_id, uid, read_seq, left_seq, active }: Membership) =>
+  unreadCalls = ({ group_id, uid, read_seq, unread_from, left_seq, active }: Membership) =>
     this.#service.db
       .prepare<[object], number>(
         `SELECT count(*) FROM chat_messages
-         WHERE group_id = @group_id AND seq > @read_seq AND (@active OR seq <= @left_seq)
+         WHERE group_id = @group_id AND seq > max(@read_seq, @unread_from) AND (@active OR seq <= @left_seq)
            AND call_uids <> '' AND uid <> @uid AND type <> 0
            AND (',' || call_uids || ',' LIKE '%,' || CAST(@uid AS INTEGER) || ',%' OR ',' || call_uids || ',' LIKE '%,0,%')`,
       )
       .pluck()
-      .get({ group_id, uid, read_seq, left_seq, active })!
+      .get({ group_id, uid, read_seq, unread_from, left_seq, active })!
 
-  /** What matches in the stretch that a member sees, the newest first. The kinds are never taken from outside. */
-  search(group_id: number, from: number, to: number, query: RecordQuery, limit: number, offset: number) {
+  /** What matches of what a member sees, the newest first. The kinds are never taken from outside. */
+  search(group_id: number, stays: readonly Stay[], query: RecordQuery, limit: number, offset: number) {
     return this.#service.db
       .prepare<[object], Row>(
         `SELECT * FROM chat_messages WHERE group_id = @group_id AND seq BETWEEN @from AND @to
+           AND (@gaps = '[]' OR NOT EXISTS (SELECT 1 FROM json_each(@gaps) WHERE seq BETWEEN value ->> 0 AND value ->> 1))
            AND type IN (${query.kinds.join()})
            AND time >= @since AND time < @until AND (@stickers IS NULL OR (emoji_id > 0) = @stickers)
            AND (@keyword = '' OR instr(lower(CASE WHEN file = '' THEN content ELSE file ->> 'name' END), @keyword))
@@ -222,8 +253,9 @@ export class Messages {
       )
       .all({
         group_id,
-        from,
-        to,
+        from: (stays.at(-1)?.from_seq ?? 0) + 1,
+        to: stays[0]?.until_seq ?? 0,
+        gaps: JSON.stringify(stays.slice(1).map(({ until_seq }, at) => [until_seq + 1, stays[at]!.from_seq])),
         stickers: query.stickers === undefined ? null : Number(query.stickers),
         keyword: query.keyword.toLowerCase(),
         since: query.since,
@@ -235,5 +267,5 @@ export class Messages {
   }
 }
 
-const UNREAD = `FROM chat_members m JOIN chat_messages s ON s.group_id = m.group_id AND s.seq > m.read_seq
+const UNREAD = `FROM chat_members m JOIN chat_messages s ON s.group_id = m.group_id AND s.seq > max(m.read_seq, m.unread_from)
   WHERE m.uid = ? AND (m.active OR s.seq <= m.left_seq) AND s.uid <> m.uid AND s.type <> 0`

@@ -31,8 +31,7 @@ export function chatRecords(house: House, chats: Chats) {
         ...period(time_limit, time_type, service.clock.now()),
         keyword,
       }
-      const [from, to] = [mine.from_seq + 1, conversations.lastSeen(mine)]
-      const found = messages.search(group_id, from, to, query, PAGE + 1, (page - 1) * PAGE)
+      const found = messages.search(group_id, conversations.stays(mine), query, PAGE + 1, (page - 1) * PAGE)
       const record = chats.recorder(group_id)
       return {
         list: found.slice(0, PAGE).map((message) => {

@@ -37,6 +37,12 @@ export function sending(house: House, chats: Chats) {
     }
   }
 
+  /** Whether the second was a colleague of the first. */
+  const hasLeft = (uid: number, peer: number) =>
+    people
+      .companiesOf(uid)
+      .some(({ customer_id }) => people.former(customer_id).some((one) => one.staff_account_id === peer))
+
   /** Whom a message may call: members, and everybody (0) if the owner writes it. */
   const called = (me: Member, group_id: number, call_uids: string) => {
     const group = conversations.get(group_id)!
@@ -72,7 +78,8 @@ export function sending(house: House, chats: Chats) {
       if (group.group_type === ChatGroupType.pair) {
         const peer = chats.peer(group_id, uid).uid
         if (people.isCancelled(peer)) refuse('对方账号已注销，无法接收消息')
-        if (!mayTalk(uid, peer)) refuse('对方还不是你的好友，无法发送消息')
+        if (!mayTalk(uid, peer))
+          refuse(hasLeft(uid, peer) ? '对方已离职，无法接收消息' : '对方还不是你的好友，无法发送消息')
       }
       if (type === MessageType.text) {
         if (!content.trim()) refuse('消息不能为空')
@@ -91,7 +98,8 @@ export function sending(house: House, chats: Chats) {
           ...(type === MessageType.image && { emoji_id: rest.emoji_id }),
           ...(type === MessageType.video && { video_height: rest.video_height }),
           // Quoting shows the text, so it takes a message that its writer may read.
-          quote_id: quote?.group_id === group_id && quote.seq > place.from_seq ? quote.message_id : 0,
+          quote_id:
+            quote?.group_id === group_id && conversations.sees(place, quote.seq) ? quote.message_id : 0,
         }),
       )
     },

@@ -273,3 +273,145 @@ it('gives the history in pages, and searches it by kind, word and day', async ()
   expect((await search({ time_limit: `${day}-${day}` })).list).toHaveLength(2)
   expect((await search({ type: 'file' })).list).toHaveLength(0)
 })
+
+const texts = async (who: TestPerson, group_id: number) =>
+  (await history(who, group_id)).list.filter((one) => one.type === 1).map((one) => one.content)
+const move = (who: TestPerson, depart_id: number) => house.people.changeStaff(who.staff_id, { depart_id })
+
+const ofDepartment = async () =>
+  ((await data(lin.get('desktop/mit.chat/sessions'))).data as Fields[]).find((one) => one.group_type === 2)!
+    .group_id as number
+
+it.each<
+  [string, () => Promise<number>, goes: (group_id: number) => unknown, comes: (group_id: number) => unknown]
+>([
+  [
+    'is taken out of a group by mistake',
+    () => group(lin, [wang, chen]),
+    (group_id) =>
+      lin.post('desktop/mit.chat_group/deleteGroupMember', { group_id, uids: wang.staff_account_id }),
+    (group_id) =>
+      lin.post('desktop/mit.chat_group/addGroupMember', { group_id, uids: wang.staff_account_id }),
+  ],
+  [
+    'is moved to another department',
+    ofDepartment,
+    () => move(wang, house.people.staff(house.as(20).staff_id)!.depart_id),
+    () => move(wang, house.people.staff(chen.staff_id)!.depart_id),
+  ],
+])('gives back what he had to somebody who %s', async (_, find, goes, comes) => {
+  const group_id = await find()
+  const before = (await texts(wang, group_id)).length
+  const { id } = await data(send(wang, group_id, { content: '我写的' }))
+  await send(chen, group_id, { content: '你读过的' })
+  await wang.post('desktop/mit.chat/setRead', { group_id, ids: '' })
+  await send(chen, group_id, { content: '你没读的' })
+  wang.pushed.length = 0
+  await goes(group_id)
+  // His open window finds out at once.
+  expect(wang.pushed).not.toEqual([])
+  expect(await session(wang, group_id)).toMatchObject({ current_member_state: 0, notices: 1 })
+  const between = await data(send(chen, group_id, { content: '背后说的' }))
+  await comes(group_id)
+  expect(await session(wang, group_id)).toMatchObject({ current_member_state: 1, notices: 0 })
+  await send(chen, group_id, { content: '欢迎回来' })
+
+  expect((await texts(wang, group_id)).slice(0, 4)).toEqual(['欢迎回来', '你没读的', '你读过的', '我写的'])
+  expect((await texts(wang, group_id)).length).toBe(Math.min(before, 16) + 4)
+  expect(await session(wang, group_id)).toMatchObject({ notices: 1 })
+  const found = await data(
+    wang.get('desktop/mit.chat/getGroupMessageRecord', {
+      group_id,
+      page: 1,
+      type: 'txt',
+      keyword: '的',
+    }),
+  )
+  expect(JSON.stringify(found.list)).toContain('我写的')
+  expect(JSON.stringify(found.list)).not.toContain('背后说的')
+  for (const [quote_id, quote_info] of [
+    [id, { content: '我写的' }],
+    [between.id, {}],
+  ])
+    expect((await data(send(wang, group_id, { quote_id }))).quote_info).toMatchObject(quote_info as Fields)
+
+  // What he never saw he hasn't read.
+  await wang.post('desktop/mit.chat/setRead', { group_id, ids: '' })
+  const marks = (await history(chen, group_id)).list
+    .filter((one) => one.type === 1 && one.uid === chen.staff_account_id)
+    .slice(0, 4)
+    .map((one) => [one.content, one.read_status])
+  expect(marks).toEqual([
+    ['欢迎回来', 1],
+    ['背后说的', 0],
+    ['你没读的', 1],
+    ['你读过的', 1],
+  ])
+})
+
+it('gives pages of what somebody sees, whichever times he was there', async () => {
+  const group_id = await group(lin, [wang, chen])
+  const member = { group_id, uids: wang.staff_account_id }
+  for (let stay = 1; stay <= 3; stay++) {
+    for (let i = 1; i <= 15; i++) await send(chen, group_id, { content: `${stay}-${i}` })
+    await lin.post('desktop/mit.chat_group/deleteGroupMember', member)
+    await send(chen, group_id, { content: '背后说的' })
+    await lin.post('desktop/mit.chat_group/addGroupMember', member)
+  }
+  const pages = await Promise.all([1, 2, 3, 4].map((page) => history(wang, group_id, page)))
+  const said = pages.flatMap((one) => one.list)
+  expect(said.filter((one) => one.type === 1).map((one) => one.content)).toEqual(
+    [3, 2, 1].flatMap((stay) => Array.from({ length: 15 }, (__, at) => `${stay}-${15 - at}`)),
+  )
+  expect(pages.map((one) => [one.list.length, one.is_end])).toEqual([
+    [20, 0],
+    [20, 0],
+    [said.length - 40, 1],
+    [0, 1],
+  ])
+})
+
+it('tells with every number up to which message it goes, and counts no message that was recalled', async () => {
+  const group_id = await group(chen, [wang, lin])
+  const sent: number[] = []
+  for (const call_uids of ['0', '', ''])
+    sent.push((await data(send(chen, group_id, { call_uids }))).id as number)
+  expect(await session(lin, group_id)).toMatchObject({ notices: 3, notice_call_num: 1, counted_to: sent[2] })
+  for (const id of sent) await chen.post('desktop/mit.chat/setRevoke', { id })
+  expect(heard(lin, 'chat_msg_revoke').map((frame) => frame.other)).toMatchObject(
+    [2, 1, 0].map((notices) => ({ notices, notice_call_num: 0, counted_to: sent[2] })),
+  )
+  expect(await session(lin, group_id)).toMatchObject({ notices: 0, notice_call_num: 0 })
+})
+
+it('counts anew what comes after a chat was taken out of the list', async () => {
+  const { group_id, chat_id } = await pair(wang, chen)
+  for (let i = 0; i < 8; i++) await send(chen, group_id)
+  await wang.post('desktop/mit.chat/deleteSession', { id: chat_id })
+  await send(chen, group_id)
+  expect(await session(wang, group_id)).toMatchObject({ notices: 1 })
+  // Nobody has read the others for all that.
+  const { list } = await history(chen, group_id)
+  expect(list.slice(0, 9).map((one) => one.read_status)).toEqual(Array(9).fill(0))
+})
+
+it('keeps the order in which things were said when its clock is put right', async () => {
+  const { group_id } = await pair(house.as(13), chen)
+  await send(chen, group_id, { content: '一' })
+  house.service.clock.advance(3600_000)
+  await send(chen, group_id, { content: '二' })
+  house.service.clock.advance(-3500_000)
+  await send(chen, group_id, { content: '三' })
+  const { list } = await history(chen, group_id)
+  expect(list.map((one) => one.content)).toEqual(['三', '二', '一'])
+  const times = list.map((one) => one.time as number)
+  expect(times).toEqual(times.toSorted((a, b) => b - a))
+  expect(times[0]).toBe(house.service.clock.seconds())
+})
+
+it('says of a former colleague that he has left', async () => {
+  const mate = house.as(13)
+  const { group_id } = await pair(chen, mate)
+  house.people.leave(mate.staff_id)
+  expect((await send(chen, group_id)).msg).toBe('对方已离职，无法接收消息')
+})

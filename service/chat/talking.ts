@@ -2,7 +2,7 @@ import { refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, pageNumber } from '../input.ts'
 import { type Chats, RECALL_SECONDS } from './chats.ts'
-import { ChatGroupType } from './conversations.ts'
+import { ChatGroupType, type Stay } from './conversations.ts'
 import { rightsOf } from './rights.ts'
 import { tipId } from './wording.ts'
 
@@ -70,32 +70,29 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
     { page: pageNumber, group_id: num },
     (me, { page, group_id }) => {
       const place = placeIn(me, group_id)
-      const to = conversations.lastSeen(place) - (page - 1) * PAGE
-      const from = Math.max(to - PAGE, place.from_seq) + 1
+      const { list, isEnd } = messages.page(group_id, conversations.stays(place), page, PAGE)
       const record = chats.recorder(group_id)
-      return {
-        list: messages.range(group_id, from, to).map((message) => record(message, place)),
-        is_end: Number(from <= place.from_seq + 1),
-      }
+      return { list: list.map((message) => record(message, place)), is_end: Number(isEnd) }
     },
   )
 
   /** Without `ids` everything that was said so far. */
   service.post('desktop/mit.chat/setRead', { group_id: num, ids }, (me, { group_id, ids }) => {
     const place = placeIn(me, group_id)
-    const { uid, chat_id, read_seq, from_seq } = place
-    const to = ids.length ? messages.lastOf(group_id, ids) : conversations.lastSeen(place)
+    const { uid, chat_id, read_seq } = place
+    const newest = conversations.lastSeen(place)
+    const to = ids.length ? Math.min(messages.lastOf(group_id, ids), newest) : newest
     if (to <= read_seq) return
     const others = chats.readers(group_id).filter((one) => one.uid !== uid)
     conversations.change(chat_id, { read_seq: to })
 
     // Their writers hear of it, unless somebody else was first.
     const news = new Map<number, number[]>()
-    for (const message of messages.fromOthers(group_id, uid, Math.max(read_seq, from_seq), to)) {
-      const known = others.some(
-        (one) => one.uid !== message.uid && one.from_seq < message.seq && message.seq <= one.read_seq,
-      )
-      if (known) continue
+    const stays = conversations.stays(place)
+    for (const message of messages.fromOthers(group_id, uid, read_seq, to)) {
+      const isIn = ({ from_seq, until_seq }: Stay) => from_seq < message.seq && message.seq <= until_seq
+      const known = others.some((one) => one.uid !== message.uid && isIn(one) && message.seq <= one.read_seq)
+      if (known || !stays.some(isIn)) continue
       if (!news.has(message.uid)) news.set(message.uid, [])
       news.get(message.uid)!.push(message.message_id)
     }
@@ -110,7 +107,8 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
           },
         })
     // The reader's other devices take the whole chat for read, so they hear of it once nothing is left.
-    if (!messages.unread(place)) service.push(uid, { action: 'chat_msg_my_read', msg: { group_id, chat_id } })
+    const left = chats.unread(conversations.chat(chat_id)!)
+    if (!left.notices) service.push(uid, { action: 'chat_msg_my_read', msg: { group_id, chat_id, ...left } })
   })
 
   service.post('desktop/mit.chat/setRevoke', { id: num }, (me, { id }) => {
@@ -134,6 +132,7 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
         nickname: name,
         isMe: Number(member.uid === uid),
         time: now,
+        ...chats.unread(member),
       },
     }))
     return say('撤回成功')
@@ -142,7 +141,7 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
   service.post('desktop/mit.chat/deleteSession', { id: num }, (me, { id }) => {
     const chat = conversations.chat(id)
     if (chat?.uid !== me.staff_account_id) refuse('会话不存在')
-    conversations.change(id, { hidden: 1 })
+    conversations.change(id, { hidden: 1, unread_from: conversations.lastSeen(chat) })
     service.push(chat.uid, {
       action: 'chat_setting',
       chat_setting: { type: 'delete_chat', id, group_id: chat.group_id },

@@ -257,6 +257,7 @@ export class Notices {
       last_notice_msg: last?.title ?? '',
       time: last?.time ?? 0,
       notices,
+      counted_to: last?.notice_id ?? 0,
       notice_status: 1,
       notice_call_num: 0,
       top_status,
