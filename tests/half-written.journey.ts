@@ -1,6 +1,8 @@
+import dayjs from 'dayjs'
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { type Client, fillIn, password, people, Phone, Service } from './client.ts'
+import { TODAY } from './clock.ts'
 
 /** What somebody has begun in any form is there again after he has signed in elsewhere, which ends his session here. */
 
@@ -142,5 +144,35 @@ it('waits for its writer in every form, and shows in no other', async () => {
   // Another person is another matter.
   const place = await quickEdit(main, '萧逸辰')
   expect(await place.inputValue()).not.toBe(forms['quick-edit']!.written)
+  client.errors.splice(0)
+})
+
+it('waits on a roster, too, in the month and at the place where it was', async () => {
+  const service = await Service.startOn(TODAY)
+  const client = await service.client()
+  let main = await client.signIn(people.personnel)
+  const openRoster = async () => {
+    await open(main, '智能考勤')
+    await main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name: '考勤排班' }).click()
+    await main.getByRole('button', { name: '编辑排班', exact: true }).click()
+  }
+  const next = dayjs(TODAY).startOf('month').add(1, 'month')
+  const day = main.getByRole('gridcell', { name: `董晓燕 ${next.format('YYYY-MM')}-02`, exact: true })
+  await openRoster()
+  const month = main.getByRole('combobox', { name: '月份' })
+  await month.fill(next.format('YYYY年M月'))
+  await month.press('Enter')
+  const planned = (await day.innerText()).includes('晚班') ? '早班' : '晚班'
+  await button(main, new RegExp(`^${planned}: `)).click()
+  await day.click()
+  await expect.poll(() => day.innerText()).toContain(planned)
+
+  main = await signInElsewhere(service, client, main, people.personnel)
+  await openRoster()
+  const again = main.getByRole('gridcell', { name: `董晓燕 ${next.format('YYYY-MM')}-02`, exact: true })
+  await expect.poll(() => again.innerText()).toContain(planned)
+  await client.screenshot(main, 'half-written-roster')
+  await main.getByRole('button', { name: '保存', exact: true }).click()
+  await main.getByText('保存成功').waitFor()
   client.errors.splice(0)
 })
