@@ -98,46 +98,59 @@ it('waits for its writer in the company that it was written in, also after he ha
   expect(client.errors.splice(0).filter((error) => !/new_token_data|code: -1/.test(error))).toEqual([])
 })
 
-it('waits in a window of its own, too: he is told there that the company has changed, and finds it when he is back', async () => {
-  const service = await Service.start()
-  const client = await service.client()
-  const main = await client.signIn(people.personnel)
-  const openChange = async () => {
-    await modulesOf(main).getByRole('button', { name: '智能人事' }).click()
-    await main.getByRole('button', { name: '异动管理' }).click()
-    await main.getByRole('button', { name: '办理异动' }).click()
-    await pickPeople(client, '韩冬阳')
-    return client.window('ManageTransfer')
-  }
-  const company = (name: string) => main.getByRole('button', { name: '所在企业' }).getByText(name)
-  const change = await openChange()
-  await change.getByLabel('备注').fill('去华南')
-  await change.getByRole('switch', { name: '异动审批' }).press('Space')
+it.each([
+  ['when the company changes', false],
+  ['when it has changed while nobody could tell', true],
+])(
+  'waits in a window of its own, too: he is told there %s, and finds it when he is back',
+  async (_when, isCutOff) => {
+    const service = await Service.start()
+    const client = await service.client()
+    const main = await client.signIn(people.personnel)
+    const openChange = async () => {
+      await modulesOf(main).getByRole('button', { name: '智能人事' }).click()
+      await main.getByRole('button', { name: '异动管理' }).click()
+      await main.getByRole('button', { name: '办理异动' }).click()
+      await pickPeople(client, '韩冬阳')
+      return client.window('ManageTransfer')
+    }
+    const company = (name: string) => main.getByRole('button', { name: '所在企业' }).getByText(name)
+    const change = await openChange()
+    await change.getByLabel('备注').fill('去华南')
+    await change.getByRole('switch', { name: '异动审批' }).press('Space')
 
-  const phone = await service.phone(people.personnel)
-  const open = await phone.get<{ customer_id: number; customer_name: string }[]>(
-    'desktop/staff.Company/GetJoinCompany',
-  )
-  await phone.post('desktop/staff.Company/JoinCompany', { customer_id: [open[0]!.customer_id] })
-  await change.getByRole('button', { name: '确认操作' }).click()
-  await client.gone('ManageTransfer')
-  await company(open[0]!.customer_name).waitFor()
-  await main.locator('#company-switch-loading').waitFor({ state: 'hidden' })
-  expect(await main.getByText('企业已在其他设备切换？').count()).toBe(0)
+    const phone = await service.phone(people.personnel)
+    const open = await phone.get<{ customer_id: number; customer_name: string }[]>(
+      'desktop/staff.Company/GetJoinCompany',
+    )
+    const line = await main.context().newCDPSession(main)
+    const cutOff = (offline: boolean) =>
+      line.send('Network.emulateNetworkConditions', {
+        ...{ offline, latency: 0, downloadThroughput: -1, uploadThroughput: -1 },
+      })
+    if (isCutOff) await cutOff(true)
+    await phone.post('desktop/staff.Company/JoinCompany', { customer_id: [open[0]!.customer_id] })
+    if (isCutOff) await cutOff(false)
+    await change.getByRole('button', { name: '确认操作' }).click()
+    await client.gone('ManageTransfer')
+    await company(open[0]!.customer_name).waitFor()
+    await main.locator('#company-switch-loading').waitFor({ state: 'hidden' })
+    expect(await main.getByText('企业已在其他设备切换？').count()).toBe(0)
 
-  await (
-    await service.phone(people.personnel)
-  ).post('desktop/staff.Company/SwitchCompany', { customer_id: 1001 })
-  await main.getByRole('button', { name: '确认操作' }).click()
-  await company('松涛智能科技').waitFor()
-  await main.locator('#company-switch-loading').waitFor({ state: 'hidden' })
-  const again = await openChange()
-  await expect.poll(() => again.getByLabel('备注').inputValue()).toBe('去华南')
-  await again.getByRole('button', { name: '确认发起审批' }).waitFor()
+    await (
+      await service.phone(people.personnel)
+    ).post('desktop/staff.Company/SwitchCompany', { customer_id: 1001 })
+    await main.getByRole('button', { name: '确认操作' }).click()
+    await company('松涛智能科技').waitFor()
+    await main.locator('#company-switch-loading').waitFor({ state: 'hidden' })
+    const again = await openChange()
+    await expect.poll(() => again.getByLabel('备注').inputValue()).toBe('去华南')
+    await again.getByRole('button', { name: '确认发起审批' }).waitFor()
 
-  // Whoever gives it up himself doesn't find it again.
-  await again.getByRole('button', { name: '取消' }).click()
-  await client.gone('ManageTransfer')
-  expect(await (await openChange()).getByLabel('备注').inputValue()).toBe('')
-  expect(client.errors.splice(0).filter((error) => !error.includes('new_token_data'))).toEqual([])
-})
+    // Whoever gives it up himself doesn't find it again.
+    await again.getByRole('button', { name: '取消' }).click()
+    await client.gone('ManageTransfer')
+    expect(await (await openChange()).getByLabel('备注').inputValue()).toBe('')
+    expect(client.errors.splice(0).filter((error) => !error.includes('new_token_data'))).toEqual([])
+  },
+)

@@ -3,6 +3,7 @@ import { onScopeDispose } from 'vue'
 import { bindClient } from './api/account.ts'
 import { recordsChanged, type Sources } from './news.ts'
 import { envConfig } from './endpoints.ts'
+import { sessionIn } from './http.ts'
 import { currentStaff, isSessionKicked, sessionToken } from './session.ts'
 import type { SocketEvent } from './socket-event.ts'
 import { secureStorage } from './storage.ts'
@@ -277,6 +278,8 @@ export class WebSocketManager {
       this.#boundUid = uid
     } catch (error) {
       console.error('绑定客户端失败:', error)
+      // He works in another company by now, and nobody could tell: the other windows have to ask, too.
+      if (sessionIn(error)) this.#windows.postMessage('reconnected')
     }
   }
 
