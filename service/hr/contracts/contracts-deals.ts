@@ -7,12 +7,11 @@ import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { type Contracts, ContractState, isOpenEnded, SHEET, written } from './contracts.ts'
+import { ContractState, isOpenEnded, lastDay, MONTHS } from './contract-days.ts'
+import { type Contracts, PRESENT, SHEET, written } from './contracts.ts'
 import { addDays, addMonths } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
 
-/** How many months the terms of the dictionary 合同期限 last. */
-const MONTHS: Record<number, number> = { 111: 6, 112: 12, 113: 24, 114: 36, 115: 60, 116: 120 }
 const AFTER_LAST = 2
 
 /** What becomes of contracts on paper: entered, renewed, changed and ended, for one employee or for many. */
@@ -52,18 +51,25 @@ export function contractDeals(
     start_date_type: number
     start_date: string
   }
+  /** The one in his file, where he may have moved since the last contract. Who came by himself has none there. */
+  const companyOf = (me: Member, ...known: (Pick<Contract, 'customer_contract_company_id'> | undefined)[]) =>
+    [...known, ...options.contractCompanies.all(me)]
+      .map((one) => one?.customer_contract_company_id)
+      .find(Boolean) ?? 0
   function sign(me: Member, staff_id: number, last: Contract | undefined, wanted: Term) {
-    const { real_name, employee_status, customer_contract_company_id: own } = employees.one(me, staff_id)
+    const { real_name, employee_status, entry_time, ...file } = employees.one(me, staff_id)
     const { contract_type, start_date_type } = wanted
     if (employee_status === LEFT) refuse(`${real_name}已离职`)
     if (!contract_type) refuse('请选择类型')
     const contract_period = isOpenEnded(contract_type) ? 0 : wanted.contract_period
     const months = MONTHS[contract_period]
     if (!months && !isOpenEnded(contract_type)) refuse('请选择合同期限')
-    const ended = last && contracts.lastDay(last)
+    const ended = last && lastDay(last)
     if (start_date_type === AFTER_LAST && !ended)
       refuse(`${real_name}的上份合同没有结束日期，请选择“按固定日期”`)
-    const start_date = start_date_type === AFTER_LAST ? addDays(ended!, 1) : wanted.start_date
+    // Who was away in between begins anew on the day on which he came back.
+    const afterLast = () => [addDays(ended!, 1), entry_time].toSorted().at(-1)!
+    const start_date = start_date_type === AFTER_LAST ? afterLast() : wanted.start_date
     if (!start_date) refuse('请选择日期')
     if (last && last.contract_status !== ContractState.expired && start_date <= last.start_date)
       refuse(`${real_name}的新合同须晚于上份合同的开始日期（${last.start_date}）`)
@@ -72,8 +78,8 @@ export function contractDeals(
       ...{ staff_id, contract_no, contract_type, contract_period, start_date },
       end_date: months ? addMonths(start_date, months, -1) : '',
       contract_signing_date: clock.today(),
-      customer_contract_company_id: last?.customer_contract_company_id || own,
-      is_expiration_reminder: last?.is_expiration_reminder ?? 1,
+      customer_contract_company_id: companyOf(me, file, last),
+      is_expiration_reminder: 1,
     })
     employees.log.note(me, staff_id, `${last ? '续签' : '签订'}了合同${contract_no}`)
   }
@@ -118,7 +124,7 @@ export function contractDeals(
       refuse(`解除时间不能早于${real_name}的合同开始日期`)
     if (end_date && day > end_date) refuse(`解除时间不能晚于${real_name}的合同结束日期`)
     contracts.change(me, {
-      ...{ staff_contract_id, contract_dimission_date: day, is_processed: 1 },
+      ...{ staff_contract_id, contract_dimission_date: day, is_settled: 1 },
       ...(day <= clock.today() && { contract_status: ContractState.expired }),
     })
     employees.log.note(me, staff_id, `解除了合同${contract_no}`)
@@ -129,7 +135,9 @@ export function contractDeals(
     (me, { staff_contract_id, contract_dimission_date: day }) => endOn(me, staff_contract_id, { day }),
   )
   const changeType = toContracts<{ contract_type: number }>('change contract types', (me, one, wanted) => {
-    const { staff_contract_id, staff_id, contract_no } = one
+    const { staff_contract_id, staff_id, contract_no, real_name } = one
+    if (!isOpenEnded(wanted.contract_type) && !one.end_date)
+      refuse(`${real_name}的合同${contract_no}没有结束日期，请编辑该合同，填写类型和结束日期`)
     const endless = isOpenEnded(wanted.contract_type) && { contract_period: 0, end_date: '' }
     contracts.change(me, { staff_contract_id, ...wanted, ...endless })
     employees.log.note(me, staff_id, `调整了合同${contract_no}的类型`)
@@ -174,7 +182,7 @@ export function contractDeals(
   )
   /** Those of a department that somebody may have to renew. */
   const ofDepartment = (me: Member, depart_id: number) =>
-    store.all(me, { depart_id: [depart_id], is_present: 1 })
+    store.all(me, { depart_id: [depart_id], is_present: PRESENT })
   get(call('changeWarningServer'), { depart_id: num }, (me, { depart_id }) => {
     const minders = new Set(ofDepartment(me, depart_id).map((one) => one.server_user_id))
     return { info: minders.size === 1 ? { server_user_id: [...minders][0] } : null }
@@ -200,7 +208,7 @@ export function contractDeals(
       // A void one is as if it had been ended on its last day.
       const ended = is_delete && !contract_dimission_date ? end_date || clock.today() : undefined
       contracts.change(me, {
-        ...{ staff_contract_id, is_processed: 1 },
+        ...{ staff_contract_id, is_settled: 1 },
         ...(ended && { contract_dimission_date: ended }),
       })
       return say('处理成功')
@@ -221,9 +229,8 @@ export function contractDeals(
     'import contracts',
     ({ me, contract: { staff_id, ...given } }: { row: number; me: Member; contract: Told }) => {
       const [known] = store.all(me, { staff_id, contract_no: given.contract_no })
-      if (!known) contracts.add(me, { staff_id, ...given })
-      else if (!known.contract_create_type)
-        contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
+      if (!known) contracts.add(me, { staff_id, is_expiration_reminder: 1, ...given })
+      else contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
     },
   )
   post('desktop/excel.Excel/batchSignedContractDimission', {}, (me, _, [file]) => async (tell: Tell) => {

@@ -54,6 +54,17 @@ it('counts in each department what its lists show, and everybody in the company'
   }
 })
 
+it('counts every contract that ends soon, also one beside another', async () => {
+  const { house, post, signed, overview } = open()
+  const { ending } = await overview()
+  const { staff_id } = house.as(3)
+  const beside = { staff_id, contract_type: 105, start_date: '2026-03-01', end_date: '2026-03-20' }
+  expect((await post('createContract', beside)).code).toBe(200)
+  const { window, ...now } = await overview()
+  const { end_date_start: end_date_from, end_date_end: end_date_to } = window
+  expect([now.ending, (await signed({ end_date_from, end_date_to })).total]).toEqual([ending + 1, ending + 1])
+})
+
 it('renews a contract that runs out, and ends one', async () => {
   const { house, post, signed, unsigned, overview } = open()
   const before = await overview()
@@ -160,7 +171,10 @@ it('lists all contracts, takes them back from its own sheet, and settles those t
   })
   expect(await records({ search_value: real_name })).toEqual([])
   expect(await take()).toMatchObject({ code: 200 })
-  expect(await records({ contract_no })).toMatchObject([{ real_name, contractStatus: { title: '已到期' } }])
+  expect(await records({ contract_no })).toMatchObject([
+    // Somebody is told of the ends of those that came in a sheet, too.
+    { real_name, contractStatus: { title: '已到期' }, is_expiration_reminder: 1 },
+  ])
 
   // Signing anew settles it as well, in whichever way.
   expect(await unsettled()).toHaveLength(1)
@@ -170,6 +184,109 @@ it('lists all contracts, takes them back from its own sheet, and settles those t
   const old = { start_date: '2019-03-11', end_date: '2020-03-10' }
   expect((await post('createContract', { staff_id, contract_type: 101, ...old })).code).toBe(200)
   expect(await unsettled()).toEqual([])
+})
+
+/** All contracts of somebody, the newest first, with what can be done about them. */
+function recordsOf({ house, post }: ReturnType<typeof open>, ending: number) {
+  const personnel = house.as(5)
+  const { staff_id } = house.as(ending)
+  const { real_name } = house.people.staff(staff_id)!
+  const all = async (query = {}) => {
+    const { data } = await personnel.get(call('contractSignLogList'), { search_value: real_name, ...query })
+    return (data as { list: { data: Row[] } }).list.data
+  }
+  const enter = async (given: object) => {
+    const contract = { staff_id, contract_type: 101, is_expiration_reminder: 1, ...given }
+    expect(await post('createContract', contract)).toMatchObject({ code: 200 })
+    return (await all()).toSorted((a, b) => a.staff_contract_id - b.staff_contract_id).at(-1)!
+  }
+  const ids = async () => (await all()).map((one) => one.staff_contract_id)
+  return { personnel, staff_id, real_name, all, enter, ids }
+}
+
+it('lets a contract go on that was ended by mistake, and asks for the end that a new type needs', async () => {
+  const opened = open()
+  const { house, post } = opened
+  const { personnel, all } = recordsOf(opened, 26)
+  const [{ staff_contract_id }] = (await all()) as [Row]
+  const today = house.service.clock.today()
+  await post('batchDimissionContract', { staff_contract_id, contract_dimission_date: today })
+  house.to('2026-03-12')
+  const edit = async (change: object) => {
+    const { data } = await personnel.get(call('editContract'), { staff_contract_id })
+    return post('editContract', { ...(data as { info: object }).info, ...change })
+  }
+  expect((await edit({ contract_remarks: '已电话确认' })).code).toBe(200)
+  expect(await all()).toMatchObject([
+    { contract_dimission_date: today, contract_status: 123, is_processed: 1 },
+  ])
+  expect((await edit({ contract_status: 122 })).code).toBe(200)
+  house.to('2026-03-13')
+  expect(await all()).toMatchObject([{ contract_dimission_date: '', contract_status: 122 }])
+
+  const retype = (contract_type: number) =>
+    post('batchChangeContractType', { staff_contract_id, contract_type })
+  expect((await retype(102)).code).toBe(200)
+  expect((await retype(101)).msg).toContain('没有结束日期')
+  expect(await all()).toMatchObject([{ contract_type: 102 }])
+})
+
+it('renews with the company in his file, for whoever minds it, and not before he came back', async () => {
+  const opened = open()
+  const { house, post } = opened
+  const { personnel, staff_id, all, ids, enter } = recordsOf(opened, 26)
+  const company = { customer_id: 1001, staff_id: 0 }
+  const moved = house.options.contractCompanies.add(company, { company_name: '云杉科技' })
+  const [old] = await ids()
+  await post('changeWarningServer', {
+    server_user_id: house.as(31).staff_id,
+    depart_id: house.people.staff(staff_id)!.depart_id,
+  })
+  const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+  const { info } = data as { info: object }
+  expect(
+    (await personnel.post('desktop/hr.Staff/modify', { ...info, ...moved, method: 1, staff_id })).code,
+  ).toBe(200)
+  expect(await post('batchRenewSignContract', { ...term, staff_contract_id: old })).toMatchObject({
+    code: 200,
+  })
+  expect((await all())[0]).toMatchObject({ ...moved, server_user_id: house.as(31).staff_id })
+
+  await post('batchDeleteContract', { staff_contract_id: await ids() })
+  await enter({ start_date: '2019-01-01', end_date: '2020-12-31' })
+  const anew = { ...term, start_date_type: 2, staff_id }
+  expect(await post('batchSignContract', anew)).toMatchObject({ code: 200 })
+  expect((await all())[0]).toMatchObject({ start_date: house.people.staff(staff_id)!.entry_date })
+})
+
+it('waits for somebody to deal with an end where who stays has no contract after it, each kind for itself', async () => {
+  const opened = open()
+  const { house, post, signed } = opened
+  const { staff_id, personnel, all, enter, ids } = recordsOf(opened, 26)
+  const waiting = () => all({ is_processed: 0 })
+  await post('batchDeleteContract', { staff_contract_id: await ids() })
+  const old = await enter({ start_date: '2025-03-01', end_date: '2026-02-28' })
+  expect(await waiting()).toMatchObject([{ staff_contract_id: old.staff_contract_id }])
+  const renewal = await enter({ start_date: '2026-03-01', end_date: '2027-02-28' })
+  expect([await waiting(), await all({ is_processed: 1 })]).toMatchObject([
+    [],
+    [{ staff_contract_id: old.staff_contract_id }],
+  ])
+  // What he does beside his work hides nothing, and follows nothing.
+  const beside = await enter({ contract_type: 105, start_date: '2026-02-01', end_date: '2026-09-04' })
+  const both = await signed({ search_value: '董晓燕' })
+  expect(new Set(both.data.map((one) => one.staff_contract_id))).toEqual(
+    new Set([renewal.staff_contract_id, beside.staff_contract_id]),
+  )
+  await post('batchDeleteContract', { staff_contract_id: [renewal.staff_contract_id] })
+  expect(await waiting()).toMatchObject([{ staff_contract_id: old.staff_contract_id }])
+
+  const leave = { staff_id, expect_dimission_date: '2026-03-11', salary_settlement_date: '2026-03-11' }
+  await personnel.post('desktop/hr.StaffDimission/handleDimission', { ...leave, dimission_reason: 241 })
+  house.to('2026-03-13')
+  expect(await waiting()).toEqual([])
+  await personnel.post('desktop/hr.StaffDimission/cancelDimission', { staff_id, employee_status: 53 })
+  expect(await waiting()).toMatchObject([{ staff_contract_id: old.staff_contract_id }])
 })
 
 it('tells who minds a contract 30 days before its end, until it is renewed or dealt with', async () => {

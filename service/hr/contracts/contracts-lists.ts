@@ -9,7 +9,8 @@ import type { House } from '../../house.ts'
 import { ids, orDate, orNum } from '../../input.ts'
 import { LEFT, ON_THE_JOB } from '../../people/directory.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
-import { type Contracts, ContractState, SHEET } from './contracts.ts'
+import { ContractState } from './contract-days.ts'
+import { type Contracts, PRESENT, SHEET } from './contracts.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
@@ -141,19 +142,23 @@ export function contractLists(
   const signed = post(call('list'), query, (me, { employee_status, ...wanted }) => {
     const { data, ...page } = contracts.store.list(me, {
       ...where(me, { ...wanted, employee_status }),
-      is_present: 1,
+      is_present: PRESENT,
       contract_status: HOLDS,
       employee_status: employee_status.length ? employee_status : ON_THE_JOB,
     })
     return { list: { ...page, data: rows(me, data) }, admin_user_list: senders(me), ...filters(me) }
   })
 
+  const ended = (states: Query['contract_status']) =>
+    [ContractState.expired].filter((state) => !states || [states].flat().includes(state))
   /** Every contract that was ever signed. A number of an identity card finds its owner as well. */
   function records(me: Member, wanted: Query) {
     const id_card = wanted.search_value.trim().toUpperCase()
     const holders = id_card ? employees.files.all(me, { id_card }).map(({ staff_id }) => staff_id) : []
     return {
       ...where(me, wanted),
+      // Only what has ended can have been dealt with, or wait for it.
+      ...(wanted.is_processed !== undefined && { contract_status: ended(wanted.contract_status) }),
       ...(holders.length && { search_value: '', staff_id: holders }),
     }
   }
@@ -259,7 +264,10 @@ export function contractLists(
       .prepare<[object], Counted>(
         `SELECT iif(s.depart_id, s.depart_id, @company) AS depart_id, count(*) AS employees_num, count(c.id) AS signed_num,
            count(*) - count(c.id) AS unsigned_num,
-           ifnull(sum(c.end_date BETWEEN @end_date_start AND @end_date_end), 0) AS about_to_end_num
+           sum((SELECT count(*) FROM contracts e
+                WHERE e.customer_id = s.customer_id AND e.staff_id = +s.staff_id AND +e.is_present > 0
+                  AND +e.contract_status IN (${HOLDS.join()})
+                  AND +e.end_date BETWEEN @end_date_start AND @end_date_end)) AS about_to_end_num
          FROM ${WITH_PRESENT} AND +c.contract_status IN (${HOLDS.join()})
          WHERE s.customer_id = @customer_id AND s.staff_status <> ${LEFT} GROUP BY 1`,
       )

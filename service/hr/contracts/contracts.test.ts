@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
-import { ContractState, contractStateOn } from './contracts.ts'
+import { ContractState, contractStateOn } from './contract-days.ts'
 
 const paper = (name: string) => ({
   field: 'contract_annex',

@@ -7,47 +7,24 @@ import { num, orDate, orMade, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
+import {
+  ContractState,
+  contractStateOn,
+  type Dates,
+  isOpenEnded,
+  lastDay,
+  periodOf,
+  presentOf,
+} from './contract-days.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
-/** Where a contract stands, as the dictionary 合同状态 numbers it. */
-export const ContractState = { running: 122, expired: 123, notBegun: 124 } as const
-/** Contracts for good, or until some work is done, have neither a last day nor a term. */
-export const isOpenEnded = (contract_type: number) => contract_type === 102 || contract_type === 103
-/** 实习协议 and 劳务合同 make nobody an employee. */
-export const isEmployment = (contract_type: number) => contract_type !== 104 && contract_type !== 105
+/** Those whose ends somebody has to mind. */
+export const PRESENT = [1, 2]
+const ON_AGAIN = { contract_dimission_date: '', contract_status: ContractState.running }
 
 /** Who minds a contract hears so many days ahead that it ends. */
 const TOLD_BEFORE = 30
-
-interface Dates {
-  contract_type: number
-  contract_status: number
-  start_date: string
-  end_date: string
-  contract_dimission_date: string
-  is_held?: number
-}
-/** One that was ended goes no further than it would have. */
-const lastDay = ({ end_date, contract_dimission_date: ended }: Dates) =>
-  [ended, end_date].filter(Boolean).toSorted()[0] ?? ''
-
-/** What the dates don't tell, because there is no last day or it is today, is as the department has it. */
-export function contractStateOn(contract: Dates, today: string) {
-  const last = lastDay(contract)
-  if (last && last < today) return ContractState.expired
-  if (contract.contract_status === ContractState.expired && !(last > today)) return ContractState.expired
-  if (!last && contract.is_held) return ContractState.notBegun
-  return contract.start_date > today ? ContractState.notBegun : ContractState.running
-}
-
-/** Of those that still hold, the last; or else the one that held longest, for a renewal may have ended before it began. */
-function newestOf(contracts: readonly Dates[], states: readonly number[]) {
-  const last = states.findLastIndex((state) => state !== ContractState.expired)
-  if (last >= 0) return last
-  const ends = contracts.map((contract) => lastDay(contract) || contract.start_date)
-  return ends.lastIndexOf(ends.toSorted().at(-1) ?? '')
-}
 
 /** What a sheet of contracts calls what it says of them. */
 export const SHEET = {
@@ -75,6 +52,16 @@ export const written = {
   is_expiration_reminder: orNum(),
   contract_remarks: orText(),
 }
+/** What both sides have agreed on, of one that was signed online. */
+const AGREED = [
+  'contract_no',
+  'contract_type',
+  'contract_period',
+  'start_date',
+  'end_date',
+  'customer_contract_company_id',
+  'contract_signing_date',
+] as const
 
 /**
  * What employees have signed with the companies of their employer, one record for each contract: not yet in force, in
@@ -102,11 +89,13 @@ export function openContracts(house: House, employees: Employees) {
       contract_dimission_date: orDate,
       /** 1 for one without an end that doesn't hold yet, though its first day has come. */
       is_held: orNum(),
-      /** 1 once an expired one has been dealt with. */
+      /** 1 once somebody has dealt with its end. */
+      is_settled: orNum(),
+      /** 0 while somebody has to, or will have to. */
       is_processed: orNum(),
       /** Which one it is among those of the employee, from 1. */
       num: orNum(),
-      /** 1 for the one by which it is told whether the employee has a contract: of those that still hold, the newest. */
+      /** 1 for the one by which it is told whether the employee has a contract, 2 for the newest beside it. */
       is_present: orNum(),
       /** Who entered or sent it, and who is to mind its end. */
       admin_user_id: orNum(),
@@ -202,10 +191,7 @@ export function openContracts(house: House, employees: Employees) {
         contract_staff_id: staff_id,
       })
   }
-  /** Nobody renews the contracts of who leaves. */
-  function letEnd(me: Reader, staff_id: number) {
-    for (const contract of store.all(me, { staff_id })) todos.end(me.customer_id, todoOf(contract))
-  }
+  people.returns(({ customer_id, staff_id }) => settle({ customer_id, staff_id }))
   // Somebody else minds those that he did.
   departures.ends((staff) => {
     const { staff_id, customer_id } = staff
@@ -216,7 +202,7 @@ export function openContracts(house: House, employees: Employees) {
     // Of those that nobody minds, the first who may do so is told.
     const told = todos.store.all(staff, { is_complete: 0 }).flatMap((one) => one.contract_staff_id || [])
     for (const his of [{ server_user_id: staff_id }, { staff_id: told }])
-      for (const { staff_contract_id } of store.all(staff, { ...his, is_present: 1 }))
+      for (const { staff_contract_id } of store.all(staff, { ...his, is_present: PRESENT }))
         mind(staff, staff_contract_id, next.staff_id)
   })
   function mind(me: Reader, staff_contract_id: number, server_user_id: number) {
@@ -224,29 +210,25 @@ export function openContracts(house: House, employees: Employees) {
     remind(me, store.one(me, staff_contract_id))
   }
 
-  /** Brings the contracts of an employee, and his own record, up to the day. */
-  function settle({ customer_id, staff_id }: Reader) {
+  /** Brings the contracts of an employee, and his own record, up to the day. Nobody renews those of who leaves. */
+  function settle({ customer_id, staff_id }: Reader, isGone = people.staff(staff_id)?.staff_status === LEFT) {
     const me = { customer_id, staff_id }
     const all = store.all(me, { staff_id }).toReversed()
-    const states = all.map((contract) => contractStateOn(contract, clock.today()))
-    const newest = newestOf(all, states)
+    const { present: newest, beside } = presentOf(all, clock.today())
     for (const [at, contract] of all.entries()) {
-      const isPresent = at === newest
-      const isOpen = isPresent && states[at] !== ContractState.expired && !contract.contract_dimission_date
-      const now = {
-        num: at + 1,
-        contract_status: states[at]!,
-        is_present: Number(isPresent),
-        // Nobody has to deal with the end of another one, or can have done so before it.
-        is_processed: isOpen ? 0 : isPresent ? contract.is_processed : 1,
-      }
+      const contract_status = contractStateOn(contract, clock.today())
+      const is_present = contract === newest ? 1 : contract === beside ? 2 : 0
+      // Nobody can have dealt with an end that is still to come.
+      const goesOn = contract_status !== ContractState.expired && !contract.contract_dimission_date
+      const is_settled = goesOn ? 0 : contract.is_settled
+      const is_processed = Number(!is_present || isGone || is_settled > 0)
+      const now = { num: at + 1, contract_status, is_present, is_settled, is_processed }
       if (Object.entries(now).some(([key, value]) => contract[key as keyof typeof now] !== value))
         store.change(me, { staff_contract_id: contract.staff_contract_id, ...now })
       remind(me, { ...contract, ...now })
     }
     const hasBegun = ({ start_date }: Contract) => start_date <= clock.today()
-    const known = all[newest]
-    const present = known && hasBegun(known) ? known : (all.findLast(hasBegun) ?? all[0])
+    const present = newest && hasBegun(newest) ? newest : (all.findLast(hasBegun) ?? all[0])
     // Who was deleted has no record any more.
     const employee = employees.find(me, staff_id)
     const his = {
@@ -276,19 +258,32 @@ export function openContracts(house: House, employees: Employees) {
     return left && (!end_date || end_date > left) ? { contract_dimission_date: left } : {}
   }
   function add(me: Reader, contract: New) {
-    const by = { admin_user_id: me.staff_id, server_user_id: me.staff_id }
+    // Whoever minds the end of the last one does so again.
+    const [last] = store.all(me, { staff_id: contract.staff_id, is_present: 1 })
+    const minder = people.minders(me.customer_id).find((one) => one.staff_id === last?.server_user_id)
+    const by = { admin_user_id: me.staff_id, server_user_id: minder?.staff_id ?? me.staff_id }
     const whole = { ...by, ...endOfLeaver(contract), ...contract, is_held: isHeld(contract) }
     const added = store.add(me, whole as Whole)
     settled(me, store.one(me, added.staff_contract_id))
     return added
   }
-  function change(me: Reader, changes: Parameters<typeof store.change>[1]) {
+  type Changes = Parameters<typeof store.change>[1]
+  function checkAgreed(contract: Contract, changes: Changes) {
+    const isChanged = AGREED.some((name) => (changes[name] ?? contract[name]) !== contract[name])
+    if (contract.contract_create_type && isChanged)
+      refuse(`${contract.real_name}的电子合同${contract.contract_no}已由双方签署，只能修改备注、附件和提醒`)
+  }
+  /** Whoever says of one that was ended that it holds takes its end back, unless it would be over by now anyway. */
+  const isResumed = (before: Contract, { contract_status: told, ...changes }: Changes) =>
+    before.contract_status === ContractState.expired &&
+    Boolean(told && told !== ContractState.expired) &&
+    contractStateOn({ ...before, ...changes, ...ON_AGAIN }, clock.today()) !== ContractState.expired
+  function change(me: Reader, changes: Changes) {
     const before = store.one(me, changes.staff_contract_id)
-    const { contract_dimission_date: ended } = before
-    // It goes on after all.
-    const resumed = ended && changes.contract_dimission_date === ''
+    checkAgreed(before, changes)
+    const resumed = changes.contract_dimission_date === '' || isResumed(before, changes)
     store.change(me, {
-      ...(resumed && { contract_status: ContractState.running }),
+      ...(before.contract_dimission_date && resumed && ON_AGAIN),
       ...changes,
       ...(changes.contract_status && { is_held: isHeld({ ...before, ...changes }) }),
     })
@@ -336,6 +331,20 @@ export function openContracts(house: House, employees: Employees) {
           watch({ customer_id, staff_id: contract.staff_id }, contract)
           remind({ customer_id, staff_id: 0 }, contract)
         }
+    },
+    // What somebody had dealt with stood among what follows from the days. Those signed online had no term.
+    () => {
+      for (const { customer_id } of people.companies()) {
+        const me = { customer_id, staff_id: 0 }
+        const all = store.all(me)
+        for (const { staff_contract_id, ...one } of all) {
+          const is_settled = one.is_present && one.is_processed
+          const contract_period = one.contract_create_type ? periodOf(one) : one.contract_period
+          if (is_settled || contract_period !== one.contract_period)
+            store.change(me, { staff_contract_id, is_settled, contract_period })
+        }
+        for (const staff_id of new Set(all.map((one) => one.staff_id))) settle({ customer_id, staff_id })
+      }
     },
   ])
 
@@ -386,9 +395,8 @@ export function openContracts(house: House, employees: Employees) {
     add,
     change,
     remove,
-    letEnd,
+    settle,
     mind,
-    lastDay,
     /** Those of an employee, the newest first, as his file shows them. */
     of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),
     named,

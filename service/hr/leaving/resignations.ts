@@ -7,7 +7,8 @@ import type { House } from '../../house.ts'
 import { json, num, orDate, orNum, orText } from '../../input.ts'
 import type { Duty } from '../../people/departures.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
-import { type Contracts, ContractState } from '../contracts/contracts.ts'
+import { ContractState } from '../contracts/contract-days.ts'
+import type { Contracts } from '../contracts/contracts.ts'
 import { lengthBetween } from '../dates.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
@@ -290,7 +291,7 @@ export function openResignations(
       return { staff_contract_id, contract_dimission_date }
     })
     store.change(me, { staff_dimission_id: id, contract_dimission: ended })
-    contracts.letEnd(me, staff_id)
+    contracts.settle({ ...me, staff_id }, true)
   }
 
   /** What he had signed before he left, and kept, has an end when he begins anew. */
@@ -335,6 +336,7 @@ export function openResignations(
         if (ended || (isLater && contract.contract_dimission_date === dimission_time))
           contracts.change(me, { staff_contract_id, contract_dimission_date: '' })
       }
+    contracts.settle({ ...me, staff_id })
     approvals.drop(me, staff_approval_id)
   }
 

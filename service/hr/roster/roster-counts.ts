@@ -1,7 +1,7 @@
 import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
-import { ContractState } from '../contracts/contracts.ts'
+import { ContractState } from '../contracts/contract-days.ts'
 import { addDays } from '../dates.ts'
 import { retirementAge } from '../employees/employees.ts'
 

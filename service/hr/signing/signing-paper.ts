@@ -1,7 +1,7 @@
 import { array, boolean, type InferOutput, object, string, tuple } from 'valibot'
 import { dayInWords } from '../../ground/days.ts'
 import { asText } from '../../ground/print.ts'
-import { isEmployment, isOpenEnded } from '../contracts/contracts.ts'
+import { isEmployment, isOpenEnded } from '../contracts/contract-days.ts'
 import type { KnownTemplate } from './signing-templates.ts'
 
 /** Whom a contract is between, and what was filled in. */

@@ -122,7 +122,27 @@ it('takes a contract from the template to the signatures, after which it stands 
   expect((await contracts())[0]).toMatchObject({
     contract_remarks: '原件存档',
     viewpdf_url: contract!.viewpdf_url,
+    contractPeriod: { title: '一年' },
   })
+  // One side alone changes nothing that both have signed, and is told so.
+  const { staff_contract_id } = contract!
+  const longer = { ...corrected, end_date: '2028-03-11' }
+  const type = { staff_contract_id, contract_type: 102 }
+  const made = await me.get('desktop/excel.Excel/exportSignedContractData', { contract_no })
+  const { key } = house.files.find((made.data as { url: string }).url)!
+  const [header, known] = await readLines({ name: '', type: '', bytes: await house.files.read(key) })
+  const take = async (row: string[]) =>
+    me.post('desktop/excel.Excel/batchSignedContractDimission', {}, [
+      await writeLines('签订记录', [], [{ cells: header! }, { cells: row }]),
+    ])
+  for (const refused of [
+    await me.post('desktop/hr.StaffContract/edit', longer),
+    await me.post('desktop/hr.StaffContract/batchChangeContractType', type),
+    await take(known!.map((cell) => (cell === '2027-03-11' ? '2028-03-11' : cell))),
+  ])
+    expect(refused).toMatchObject({ code: 422, msg: expect.stringContaining('已由双方签署') as string })
+  expect((await take(known!)).code).toBe(200)
+  expect((await contracts())[0]).toMatchObject({ end_date: '2027-03-11', contract_type: 101 })
 
   // Taken back, it ends; what was signed stays on record.
   await esign('deleteContractSign', { contract_sign_id })

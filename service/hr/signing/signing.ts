@@ -6,7 +6,8 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { type Contracts, ContractState, isOpenEnded } from '../contracts/contracts.ts'
+import { ContractState, isOpenEnded, periodOf } from '../contracts/contract-days.ts'
+import type { Contracts } from '../contracts/contracts.ts'
 import { addDays } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
 import { contractPaper, markupOf, paperOf } from './signing-paper.ts'
@@ -278,6 +279,7 @@ export function openSigning(
     staff_id: task.staff_id,
     contract_no: task.contract_no,
     contract_type: template.contract_type,
+    contract_period: periodOf({ start_date: task.contract_start_time, end_date: task.contract_end_time }),
     start_date: task.contract_start_time,
     end_date: task.contract_end_time,
     customer_contract_company_id: task.customer_contract_company_id,
