@@ -297,6 +297,7 @@ export type Replies = [
   None<Missing<typeof sign.fetchContractTemplateList, ContractTemplates['list']>>,
   None<Missing<typeof sign.fetchContractFillKeys, ContractTemplates['toFill']>>,
   None<Missing<typeof sign.checkEsignStaffMobile, Of<typeof signingSends>['sheet']>>,
+  None<Missing<typeof sign.checkRecipients, Of<typeof signingSends>['check']>>,
   None<Missing<typeof sign.fetchSendLogList, Of<typeof signingSends>['sendLog']>>,
   None<Missing<typeof sign.fetchErrorLogList, Of<typeof signingSends>['failed']>>,
   None<Missing<typeof sign.fetchDealSignList, Of<typeof signingList>['list']>>,

@@ -69,7 +69,7 @@ export function hr(house: House) {
   departed(house, { employees, candidates, resignations })
   handover(house, { employees, resignations })
   contractLists(house, { employees, contracts, jobChanges, resignations, known })
-  contractDeals(house, { employees, contracts })
+  contractDeals(house, { employees, contracts, known })
   staffFile(house, {
     employees,
     customFields,
@@ -92,7 +92,7 @@ export function hr(house: House) {
   entry(house, { employees, candidates, request, settings })
   registration(house, { candidates, customFields, documents })
   registrationByPhone(house, { candidates, customFields, documents, form, settings })
-  const templates = openContractTemplates(house, { employees, salaries })
+  const templates = openContractTemplates(house, { employees, known, salaries })
   const signing = openSigning(house, { employees, contracts, templates })
   signingList(house, { employees, contracts, templates, signing })
   signingSends(house, { employees, templates, signing })

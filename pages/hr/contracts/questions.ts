@@ -3,10 +3,11 @@ import { shallowRef } from 'vue'
 import type { HrLists } from '@/core/api/records.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { askFields } from '@/kit/dialogs/ask-fields.ts'
-import { choice, date, type Field, person, radio, tree, yesNo } from '@/kit/form/fields.ts'
+import { choice, date, type Field, person, radio, shown, tree, yesNo } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import { mapReply } from '@/kit/form/record.ts'
 import { type Contract, contractParts, inOrder, isOpenEnded } from '../file/contract.ts'
+import { checkSigning, namesOf } from '../signing/before-sending.ts'
 import * as api from './api.ts'
 import type { RecordsReply } from './api.ts'
 
@@ -23,7 +24,27 @@ const STARTS = [
   { value: 1, label: '按固定日期' },
   { value: 2, label: '按上份合同结束日期' },
 ]
-function askTerm(title: string, keep: string, send: (term: Term) => Promise<ServiceReply<unknown>>) {
+/** Whom it is about, which the dialog covers. */
+interface About {
+  people: string
+}
+const about = <R extends About>() => shown<R>('people', '员工')
+
+interface Party {
+  staff_id: Id
+  real_name: string
+}
+interface Signed extends Party {
+  staff_contract_id: number
+}
+const idsOf = (contracts: readonly Signed[]) => contracts.map((one) => one.staff_contract_id)
+
+function askTerm(
+  title: string,
+  keep: string,
+  parties: readonly Party[],
+  send: (term: Term) => Promise<ServiceReply<unknown>>,
+) {
   const lists = shallowRef<HrLists>()
   return askFields({
     title,
@@ -33,51 +54,62 @@ function askTerm(title: string, keep: string, send: (term: Term) => Promise<Serv
     fields() {
       const { dictionary } = hrOptions(lists.value)
       return [
-        choice<Term>('contract_type', '合同类型', dictionary('合同类型'), {
+        about<Term & About>(),
+        choice<Term & About>('contract_type', '合同类型', dictionary('合同类型'), {
           required: '请选择类型',
           changed: (term) => isOpenEnded(term) && Object.assign(term, { contract_period: '' }),
         }),
-        choice<Term>('contract_period', '合同期限', dictionary('合同期限'), {
+        choice<Term & About>('contract_period', '合同期限', dictionary('合同期限'), {
           disabled: isOpenEnded,
           check: (period, term) => (period || isOpenEnded(term) ? undefined : '请选择合同期限'),
         }),
-        radio<Term>('start_date_type', '开始日期', STARTS),
-        date<Term>('start_date', '合同开始时间', {
+        radio<Term & About>('start_date_type', '开始日期', STARTS),
+        date<Term & About>('start_date', '合同开始时间', {
           required: '请选择日期',
           when: ({ start_date_type }) => Number(start_date_type) === 1,
         }),
       ]
     },
     load: async () =>
-      mapReply(await api.fetchBatchRenewSignContractForm(), (data): Partial<Term> => {
+      mapReply(await api.fetchBatchRenewSignContractForm(), (data): Partial<Term & About> => {
         lists.value = data
-        return { start_date_type: 1 }
+        return { people: namesOf(parties), start_date_type: 1 }
       }),
-    send,
+    async send({ people: _, ...term }: Term & About) {
+      await checkSigning(parties.map(({ staff_id }) => staff_id))
+      return send(term)
+    },
     ok: '续签合同成功',
   })
 }
 const titled = (title: string, { length }: unknown[]) => (length > 1 ? `批量${title}` : title)
-export const renewContracts = (staff_contract_id: Id[]) =>
-  askTerm(titled('续签合同', staff_contract_id), `contracts.renew.${staff_contract_id.join('.')}`, (term) =>
+export function renewContracts(contracts: readonly Signed[]) {
+  const staff_contract_id = idsOf(contracts)
+  const keep = `contracts.renew.${staff_contract_id.join('.')}`
+  return askTerm(titled('续签合同', staff_contract_id), keep, contracts, (term) =>
     api.batchRenewSignContract({ ...term, staff_contract_id }),
   )
-export const signContracts = (staff_id: Id[]) =>
-  askTerm('批量续签合同', `contracts.sign.${staff_id.join('.')}`, (term) =>
+}
+export function signContracts(people: readonly Party[]) {
+  const staff_id = people.map((one) => one.staff_id)
+  return askTerm('批量续签合同', `contracts.sign.${staff_id.join('.')}`, people, (term) =>
     api.batchSignContract({ ...term, staff_id }),
   )
+}
 
-interface End {
+interface End extends About {
   contract_dimission_date: string
 }
-export const endContracts = (staff_contract_id: Id[]) =>
+export const endContracts = (contracts: readonly Signed[]) =>
   askFields({
-    title: titled('解除合同', staff_contract_id),
-    keep: `contracts.end.${staff_contract_id.join('.')}`,
+    title: titled('解除合同', idsOf(contracts)),
+    keep: `contracts.end.${idsOf(contracts).join('.')}`,
     width: 580,
     note: '此功能只修改合同记录状态，请先与员工解除合同，再进行此操作',
-    fields: [date<End>('contract_dimission_date', '解除合同时间', { required: '请选择日期' })],
-    send: (end: End) => api.batchDimissionContract({ ...end, staff_contract_id }),
+    fields: [about<End>(), date<End>('contract_dimission_date', '解除合同时间', { required: '请选择日期' })],
+    record: { people: namesOf(contracts) },
+    send: ({ contract_dimission_date }: End) =>
+      api.batchDimissionContract({ contract_dimission_date, staff_contract_id: idsOf(contracts) }),
     ok: '解除合同成功',
   })
 
@@ -113,6 +145,7 @@ function paperFields(lists: HrLists | undefined, wrongDays: string): Field<Paper
     parts.signed,
     parts.reminder,
     parts.remarks,
+    parts.ended,
   ]
 }
 /** Enters a contract for somebody who is picked first. */
@@ -138,7 +171,10 @@ export function enterContract() {
         lists.value = data
         return {}
       }),
-    send: (contract: Paper) => api.createContract(contract),
+    async send(contract: Paper) {
+      await checkSigning([contract.staff_id])
+      return api.createContract(contract)
+    },
     ok: '新增成功',
   })
 }

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { HrLists } from '@/core/api/records.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import { hold } from '@/kit/files/upload.ts'
-import { choice, date, type Field, files, isEmpty, notes, text, yesNo } from '@/kit/form/fields.ts'
+import { choice, date, type Field, files, isEmpty, notes, shown, text, yesNo } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 
 interface Titled {
@@ -26,6 +26,10 @@ export interface Contract {
   is_expiration_reminder: number | ''
   contract_remarks: string
   contract_annex: StoredFile[]
+  /** 1 signed online. */
+  contract_create_type?: number | string
+  /** The day on which it was ended before its time. */
+  contract_dimission_date?: string | null
 }
 
 export const ContractStatus = { running: 122, expired: 123, notBegun: 124 } as const
@@ -43,7 +47,9 @@ export function contractStatusFromDates(
   if (end_date! < today) return ContractStatus.expired
   return start_date > today ? ContractStatus.notBegun : ContractStatus.running
 }
+const isEnded = ({ contract_dimission_date: ended }: Contract) => !isEmpty(ended)
 function follow(contract: Contract) {
+  if (isEnded(contract)) return
   contract.contract_status = contractStatusFromDates(contract) ?? contract.contract_status
 }
 
@@ -78,7 +84,11 @@ export function contractParts<C extends Contract = Contract>(lists: HrLists | un
     }),
     signed: date<C>('contract_signing_date', '合同签订日期'),
     state: choice<C>('contract_status', '合同状态', dictionary('合同状态', 19), {
-      disabled: (contract) => contractStatusFromDates(contract) !== undefined,
+      // One that was ended goes on when somebody says so, as long as its days last.
+      disabled(contract) {
+        const told = contractStatusFromDates(contract)
+        return told !== undefined && !(isEnded(contract) && told === ContractStatus.running)
+      },
       show: ({ contractStatus }) => contractStatus?.title ?? '',
     }),
     period: choice<C>('contract_period', '合同期限', dictionary('合同期限', 18), {
@@ -87,10 +97,25 @@ export function contractParts<C extends Contract = Contract>(lists: HrLists | un
     }),
     reminder: yesNo<C>('is_expiration_reminder', '是否到期提醒'),
     remarks: notes<C>('contract_remarks', '合同备注', { placeholder: '' }),
+    ended: unseen<C>('contract_dimission_date'),
   }
 }
+/** Not asked for, but what can be changed goes by it. */
+const unseen = <C extends Contract>(key: keyof C & string) => shown<C>(key, '', { when: () => false })
+
+/** What both sides have signed online stays. */
+const AGREED = ['number', 'type', 'begin', 'end', 'company', 'signed', 'period']
+const unlessAgreed = ([part, field]: [string, Field<Contract>]): Field<Contract> =>
+  AGREED.includes(part)
+    ? {
+        ...field,
+        disabled: (contract) =>
+          Number(contract.contract_create_type) === 1 || Boolean(field.disabled?.(contract)),
+      }
+    : field
 export const contractFields = (lists: HrLists | undefined, mostFiles?: number): Field<Contract>[] => [
-  ...Object.values(contractParts(lists)),
+  ...Object.entries(contractParts(lists)).map(unlessAgreed),
+  unseen('contract_create_type'),
   files('contract_annex', '合同附件', {
     accept: 'image/*, .doc, .docx, .pdf',
     max: mostFiles,

@@ -11,8 +11,12 @@ type Page<Row> = { info: { data: Row[]; total: number } }
 
 export const fetchContractTemplateList = (query: ContractTemplateQuery) =>
   httpGet<Page<ContractTemplate> & { contract_company_list: ContractCompany[] }>(`${base}/getList`, query)
-/** With somebody, what his file knows stands in the blanks already. */
-export const fetchContractFillKeys = (query: { template_id: string; staff_id?: Id }) =>
+/** With somebody, what his file knows stands in the blanks already: as he is on the contract's first day. */
+export const fetchContractFillKeys = (query: {
+  template_id: string
+  staff_id?: Id
+  contract_start_time?: string
+}) =>
   httpGet<{
     contract_no: string
     doc_title: string
@@ -29,9 +33,20 @@ export const exportEsignUploadTemplate = (body: {
   keys: readonly ContractFillKey[]
   staff_ids: readonly Id[]
   doc_title: string
+  contract_start_time: string
 }) => httpPost<MadeFile>('/desktop/excel.Excel/exportEsignUploadTemplate', body)
 export const checkEsignStaffMobile = (form: FormData) =>
   httpPost<EsignFillSheet>('/desktop/excel.Excel/checkEsignStaffMobile', form)
+/** Somebody who is to get a contract. */
+export interface Recipient {
+  staff_id: number
+  real_name: string
+  /** Since when he has one that isn't signed by both sides yet; empty without one. */
+  began: string
+  has_id_card: Id
+}
+export const checkRecipients = (body: { staff_id: readonly Id[] }) =>
+  httpPost<Recipient[]>(`${base}/checkRecipients`, body)
 export const mutilFillKeys = (contracts: object) => httpCreate(`${base}/mutilFillKeys`, contracts)
 
 export type TasksReply = HrLists &

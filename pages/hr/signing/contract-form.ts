@@ -1,6 +1,5 @@
 import type { Id } from '@bridge'
 import { type FunctionalComponent, h } from 'vue'
-import { confirm } from '@/core/message.ts'
 import { date, type Field, own, people, person, shown, text, yesNo } from '@/kit/form/fields.ts'
 import { type OrgMember, pickOrganization } from '@/kit/organization/organization.ts'
 import { isOpenEnded } from '../file/contract.ts'
@@ -106,12 +105,6 @@ export const basicFields = (
   }),
 ]
 
-/** Names what is still blank before anybody gets it; sends nothing unless it may stay so. */
-export async function checkBlanks(names: readonly string[]) {
-  if (!names.length) return
-  const text = `${names.map((name) => `“${name}”`).join('、')}尚未填写，合同中将留空。是否仍要发起？`
-  if (!(await confirm(text, { ok: '仍要发起', cancel: '返回填写' }))) throw new DOMException('', 'AbortError')
-}
 /** The columns that somebody's contract has nothing from; name and number stand before them. */
 export const blanksIn = ({ header, list, reasons }: EsignFillSheet) =>
   header.filter(

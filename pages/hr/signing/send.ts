@@ -6,7 +6,8 @@ import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { saveReply } from '@/kit/files/save-reply.ts'
 import { batchDownloadContract, fetchContractFillKeys, mutilFillKeys } from './api.ts'
-import { batchFields, blanksIn, checkBlanks, type ContractForm } from './contract-form.ts'
+import { checkSending } from './before-sending.ts'
+import { batchFields, blanksIn, type ContractForm } from './contract-form.ts'
 import { type ContractTemplate, NO_BLANKS } from './templates.ts'
 
 /** What the window is told in which contracts are made from a template. */
@@ -71,7 +72,7 @@ export const sendContracts = (
         contract_type_name: template.contract_type_name,
       },
       async send({ sheet, contract_type_name: _, ...form }: ContractForm) {
-        await checkBlanks(sheet ? blanksIn(sheet) : [])
+        if (sheet) await checkSending(sheet.staff_ids ?? [], blanksIn(sheet))
         return mutilFillKeys({ ...form, template_id, fill_data: sheet && sheet.fill_data })
       },
       button: '发起合同',

@@ -37,6 +37,8 @@ export interface EsignFillSheet {
   list: string[][]
   /** Why a row can't be sent, beside each; empty for those that can. */
   reasons?: string[]
+  /** Who they are that can be sent one. */
+  staff_ids?: number[]
 }
 
 /** Opens a document in a window of its own, of which there is one for each. */

@@ -11,13 +11,14 @@ import { ContractState, isOpenEnded, lastDay, MONTHS } from './contract-days.ts'
 import { type Contracts, PRESENT, SHEET, written } from './contracts.ts'
 import { addDays, addMonths } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
+import type { PeopleKnown } from '../employees/people-known.ts'
 
 const AFTER_LAST = 2
 
 /** What becomes of contracts on paper: entered, renewed, changed and ended, for one employee or for many. */
 export function contractDeals(
   { service, people, options, jobs }: House,
-  { employees, contracts }: { employees: Employees; contracts: Contracts },
+  { employees, contracts, known }: { employees: Employees; contracts: Contracts; known: PeopleKnown },
 ) {
   const { db, clock } = service
   const { store } = contracts
@@ -51,13 +52,13 @@ export function contractDeals(
     start_date_type: number
     start_date: string
   }
-  /** The one in his file, where he may have moved since the last contract. Who came by himself has none there. */
-  const companyOf = (me: Member, ...known: (Pick<Contract, 'customer_contract_company_id'> | undefined)[]) =>
-    [...known, ...options.contractCompanies.all(me)]
+  /** Where he is on its first day, not where he signed the last one. Who came by himself has none in his file. */
+  const companyOf = (me: Member, ...those: (Pick<Contract, 'customer_contract_company_id'> | undefined)[]) =>
+    [...those, ...options.contractCompanies.all(me)]
       .map((one) => one?.customer_contract_company_id)
       .find(Boolean) ?? 0
   function sign(me: Member, staff_id: number, last: Contract | undefined, wanted: Term) {
-    const { real_name, employee_status, entry_time, ...file } = employees.one(me, staff_id)
+    const { real_name, employee_status, entry_time } = employees.one(me, staff_id)
     const { contract_type, start_date_type } = wanted
     if (employee_status === LEFT) refuse(`${real_name}已离职`)
     if (!contract_type) refuse('请选择类型')
@@ -78,7 +79,7 @@ export function contractDeals(
       ...{ staff_id, contract_no, contract_type, contract_period, start_date },
       end_date: months ? addMonths(start_date, months, -1) : '',
       contract_signing_date: clock.today(),
-      customer_contract_company_id: companyOf(me, file, last),
+      customer_contract_company_id: companyOf(me, known.placeOn(me, staff_id, start_date), last),
       is_expiration_reminder: 1,
     })
     employees.log.note(me, staff_id, `${last ? '续签' : '签订'}了合同${contract_no}`)

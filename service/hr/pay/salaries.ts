@@ -334,9 +334,9 @@ export function openSalaries(house: House, employees: Employees) {
     mayKnow,
     isMonthly: earnings.isMonthly,
     /** What somebody earns in a month on probation and after it, in words; empty where nobody has agreed on it. */
-    wages(me: Reader, staff_id: number) {
-      const now = earnings.on(me, staff_id)
-      const isRegular = earnings.stateOn(people.staff(staff_id)!, clock.today()) === 'regular'
+    wages(me: Reader, staff_id: number, day = clock.today()) {
+      const now = earnings.on(me, staff_id, day)
+      const isRegular = earnings.stateOn(people.staff(staff_id)!, day) === 'regular'
       return {
         probation_salary: inWords(now?.probation_item),
         regular_salary: now?.isAgreed || isRegular ? inWords(now?.regular_item) : '',

@@ -5,7 +5,7 @@ import { records } from '../../ground/records.ts'
 import { type Fault, readLines, refuseRows, tryRow, writeForm, writeSheet } from '../../ground/workbooks.ts'
 import { writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
+import { ids, json, must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { FULL_TIME, LEFT, PROBATION } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
@@ -72,8 +72,11 @@ export function signingSends(
   const blanks = array(object({ key: string(), name: string(), value: orText() }))
   post(
     'desktop/excel.Excel/exportEsignUploadTemplate',
-    { keys: blanks, staff_ids: array(num), doc_title: orText(), template_id: orText() },
-    (me, { keys, staff_ids, doc_title, template_id }) => {
+    {
+      ...{ keys: blanks, staff_ids: array(num), doc_title: orText(), template_id: orText() },
+      contract_start_time: orDate,
+    },
+    (me, { keys, staff_ids, doc_title, template_id, contract_start_time: day }) => {
       const chosen = staff_ids.map((staff_id) => employees.one(me, staff_id))
       const titles = [...PERSON, ...keys.map(({ name }) => name)]
       const template = template_id ? templates.find(me, template_id) : undefined
@@ -84,7 +87,7 @@ export function signingSends(
       )
       const blank = keys.map((one) => ({ ...one, value: usual.get(one.key) ?? '' }))
       const lines = chosen.map(({ real_name, mobile, staff_id }) => {
-        const values = templates.fillIn(me, blank, staff_id, typed).map(({ value }) => value)
+        const values = templates.fillIn(me, blank, { staff_id, day, typed }).map(({ value }) => value)
         return { cells: [real_name, mobile, ...values] }
       })
       const widths = titles.map((title) => Math.max(14, title.length * 2 + 4))
@@ -180,10 +183,22 @@ export function signingSends(
                 tryRow(faults, row, () => employees.add(me, { real_name, mobile, ...first }))
               refuseRows(faults)
             })
-          const reasons = recipients(me, fill_data).map(({ reason }) => reason)
-          return { fill_data, sign_num: reasons.filter((one) => !one).length, header, list, reasons }
+          const found = recipients(me, fill_data)
+          const staff_ids = found.flatMap(({ employee, reason }) => (reason ? [] : employee!.staff_id))
+          const reasons = found.map(({ reason }) => reason)
+          return { fill_data, sign_num: staff_ids.length, header, list, reasons, staff_ids }
         }),
   )
+
+  /** What to know of people before they are sent a contract, or sign one on paper. */
+  const check = post(`${base}/checkRecipients`, { staff_id: ids }, (me, { staff_id: those }) => {
+    const sent = new Map(signing.underWay(me, those).map((task) => [task.staff_id, task.create_time]))
+    return those.map((staff_id) => {
+      const { real_name, id_card } = employees.one(me, staff_id)
+      const began = sent.get(staff_id)?.slice(0, 10) ?? ''
+      return { staff_id, real_name, began, has_id_card: Number(Boolean(id_card)) }
+    })
+  })
 
   const sends = records(house, 'signing_sends', {
     id: 'send_log_id',
@@ -272,5 +287,5 @@ export function signingSends(
     sends.change(me, { send_log_id, remark, status: 1 }),
   )
 
-  return { sheet, sendLog, failed }
+  return { sheet, check, sendLog, failed }
 }

@@ -5,8 +5,9 @@ import { choiceTitle } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { must, num, orNum, orText, text } from '../../input.ts'
+import { must, num, orDate, orNum, orText, text } from '../../input.ts'
 import type { Employees } from '../employees/employees.ts'
+import type { PeopleKnown } from '../employees/people-known.ts'
 import type { Salaries } from '../pay/salaries.ts'
 import { openBlanks } from './signing-blanks.ts'
 import { firstTemplates } from './signing-first-templates.ts'
@@ -21,10 +22,10 @@ const COMPANY_ADDRESS = 'company_address'
 /** What a company's contracts are made from: clauses with blanks that are filled in for each employee. */
 export function openContractTemplates(
   house: House,
-  { employees, salaries }: { employees: Employees; salaries: Salaries },
+  { employees, known, salaries }: { employees: Employees; known: PeopleKnown; salaries: Salaries },
 ) {
   const { service, people, options } = house
-  const knownOf = openBlanks(employees, salaries)
+  const knownOf = openBlanks(employees, known, salaries)
 
   const store = records(house, 'contract_templates', {
     id: 'contract_template_id',
@@ -68,8 +69,12 @@ export function openContractTemplates(
     (template_id && store.all(me, { template_id })[0]) || refuse('合同模板不存在或已被删除')
 
   /** What stands in the blanks of somebody's contract: what was typed, what his file knows, or what usually does. */
-  function fillIn(me: Reader, keys: readonly Blank[], staff_id: number, typed: Record<string, string> = {}) {
-    const known = knownOf(me, staff_id)
+  function fillIn(
+    me: Reader,
+    keys: readonly Blank[],
+    { staff_id, day, typed = {} }: { staff_id: number; day?: string; typed?: Record<string, string> },
+  ) {
+    const known = knownOf(me, staff_id, day || undefined)
     return keys.map((one) => ({ ...one, value: typed[one.key] || known[one.key] || one.value }))
   }
   /** The company's own address is the same the next time, but no file has it. */
@@ -84,9 +89,10 @@ export function openContractTemplates(
     store.change(me, { contract_template_id, keys: now })
   }
 
-  /** By the second, with a few digits of its own for those that go out together. */
+  /** By the second, and counted on: many go out together, and each form has one before it is sent. */
+  let count = randomInt(10_000)
   const newNumber = () =>
-    `HT${service.clock.stamp().replace(/\D/g, '')}${String(randomInt(10_000)).padStart(4, '0')}`
+    `HT${service.clock.stamp().replace(/\D/g, '')}${String(++count % 10_000).padStart(4, '0')}`
 
   const { get } = service.for('contract_manage')
   const list = get(
@@ -110,19 +116,23 @@ export function openContractTemplates(
       return { contract_company_list, info: paged(rows, where) }
     },
   )
-  const asked = { template_id: text, staff_id: orNum() }
-  const toFill = get('desktop/esign.ContractTemplate/getFillKeys', asked, (me, { template_id, staff_id }) => {
-    const { template_name, keys, answers, initiator_auto_sign } = find(me, template_id)
-    if (!keys.length && !answers.length) refuse('当前合同未设置控件，请前往B端设置否则无法使用。')
-    return {
-      contract_no: newNumber(),
-      doc_title: template_name,
-      initiator_auto_sign: String(initiator_auto_sign),
-      /** 1 he only signs, 2 he fills in his part first. */
-      participants_in_type: answers.length ? 2 : 1,
-      keys: staff_id ? fillIn(me, keys, staff_id) : keys,
-    }
-  })
+  const asked = { template_id: text, staff_id: orNum(), contract_start_time: orDate }
+  const toFill = get(
+    'desktop/esign.ContractTemplate/getFillKeys',
+    asked,
+    (me, { template_id, staff_id, contract_start_time: day }) => {
+      const { template_name, keys, answers, initiator_auto_sign } = find(me, template_id)
+      if (!keys.length && !answers.length) refuse('当前合同未设置控件，请前往B端设置否则无法使用。')
+      return {
+        contract_no: newNumber(),
+        doc_title: template_name,
+        initiator_auto_sign: String(initiator_auto_sign),
+        /** 1 he only signs, 2 he fills in his part first. */
+        participants_in_type: answers.length ? 2 : 1,
+        keys: staff_id ? fillIn(me, keys, { staff_id, day }) : keys,
+      }
+    },
+  )
 
   return { store, find, newNumber, fillIn, remember, list, toFill }
 }

@@ -282,6 +282,12 @@ it('fills in what the file knows, for one and in the sheet for many, and remembe
   ]
   expect(valuesOf(await keysOf(chen.staff_id))).toEqual(known)
 
+  // Many go out within a second, each with a number of its own.
+  const numbers = new Set<string>()
+  for (let at = 0; at < 300; at++)
+    numbers.add((await ask<{ contract_no: string }>('getFillKeys', { template_id })).contract_no)
+  expect(numbers.size).toBe(300)
+
   const sheet = async (keys: object[]) => {
     const staff_ids = [chen.staff_id]
     const { data } = await me.post('desktop/excel.Excel/exportEsignUploadTemplate', {
@@ -295,10 +301,48 @@ it('fills in what the file knows, for one and in the sheet for many, and remembe
   const typed = usual.map((one) => (one.key === 'pay' ? { ...one, value: '9000' } : one))
   expect((await sheet(typed))[2]).toBe('9000')
 
+  // What holds on the contract's first day, not today.
+  const { people, standings } = house
+  const staff = people.staff(chen.staff_id)!
+  const post = people.posts(1001).find(({ post_id }) => post_id !== staff.post_id)!
+  const { post_id } = post
+  standings.write(staff, { from: '2026-04-01', change: { post_id }, cause: 1 }, { post_id: staff.post_id })
+  const pay = {
+    ...{ staff_id: chen.staff_id, pay_confirm_template_id: 1, change_salary_reason: 151 },
+    ...{ change_salary_date: '2026-04-01', probation_item: '[]', approval_status: 0 },
+    regular_item: JSON.stringify([{ field_id: 1, salary: 20_000 }]),
+  }
+  const { data: offered } = await me.post('desktop/approval.StaffApproval/GetStaffChangeSalaryInfo', pay)
+  const { info: paid } = offered as { info: { pay_confirm_template_id: number } }
+  const raised = await me.post('desktop/hr.StaffChangeSalary/handleChangeSalary', { ...pay, ...paid })
+  expect(raised).toMatchObject({ code: 200 })
+  const from = async (contract_start_time: string) =>
+    valuesOf(
+      (
+        await ask<{ keys: typeof usual }>('getFillKeys', {
+          ...{ template_id, contract_start_time, staff_id: chen.staff_id },
+        })
+      ).keys,
+    )
+  expect(await from('2026-03-31')).toEqual(known)
+  const [then, , earned] = await from('2026-04-01')
+  expect(then).toBe(post.post_name)
+  expect(Number(earned)).toBeGreaterThan(20_000)
+
   const keys = JSON.stringify({ company_address: '南京路1号' })
   const contract = { template_id, contract_no: 'HT1', doc_title: '劳动合同', ...dates, keys }
   expect(await esign('fillKeys', { ...contract, staff_id: chen.staff_id })).toMatchObject({ code: 200 })
   expect(valuesOf(await keysOf(house.as(4).staff_id))[3]).toBe('南京路1号')
+
+  // Whoever is about to send him another hears of this one, and whose number is missing.
+  const staff_id = [chen.staff_id, house.as(4).staff_id]
+  house.service.db
+    .prepare("UPDATE employee_files SET data = json_set(data, '$.id_card', '') WHERE staff_id = ?")
+    .run(house.as(4).staff_id)
+  expect((await esign('checkRecipients', { staff_id })).data).toMatchObject([
+    { began: '2026-03-11', has_id_card: 1 },
+    { began: '', has_id_card: 0 },
+  ])
 })
 
 it('sends a template to everybody in a sheet, and logs who could not get it and why', async () => {

@@ -124,6 +124,13 @@ export function openSigning(
     customer_id,
     staff_id: admin_user_id,
   })
+  /** Those of these people that are neither finished nor given up, the newest last. */
+  const underWay = (me: Reader, staff_id: number[]) =>
+    store
+      .all(me, { staff_id })
+      .map(asItStands)
+      .filter(({ status }) => status !== Signing.done && status !== Signing.failed)
+      .toReversed()
   const nameOf = ({ real_name, doc_title }: Task) => `${real_name}的《${doc_title}》`
 
   const companyOf = (me: Reader, id: number) => options.contractCompanies.find(me, id)?.company_name ?? ''
@@ -343,6 +350,7 @@ export function openSigning(
     one,
     owned,
     asItStands,
+    underWay,
     change,
     companyOf,
     read,
