@@ -62,6 +62,8 @@ export type JumpRequest = InferOutput<typeof jumpRequest>
 
 export const openChild = notice('window.open-child', childWindowRequest)
 export const closeAllChildren = notice('window.close-children')
+/** What they show belongs to a session that is over: none of them stays, and what is half written waits. */
+export const endChildren = notice('window.end-children')
 export const controlWindow = notice('window.control', windowControlRequest)
 export const childResult = notice('window.child-result', childWindowResult)
 export const childResultPush = push<ChildWindowResult>('window.child-result')

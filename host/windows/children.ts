@@ -6,6 +6,7 @@ import {
   closeAllChildren,
   closeOverlays,
   editing,
+  endChildren,
   openChild,
   overlay,
   writeChildWindowQuery,
@@ -137,6 +138,7 @@ function relayResult(result: ChildWindowResult) {
 export function serveChildWindows() {
   on(openChild, openChildWindow)
   on(closeAllChildren, leaveChildWindows)
+  on(endChildren, closeAllChildWindows)
   on(editing, (edited, page) => void Object.assign(childWindowOf(page) ?? {}, { edited }))
   on(childResult, relayResult)
   handle(childExists, (winId) => childWindow(winId) !== undefined)

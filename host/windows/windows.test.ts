@@ -7,6 +7,7 @@ import {
   closeOverlays,
   controlWindow,
   editing,
+  endChildren,
   jump,
   maximised,
   openChild,
@@ -221,6 +222,14 @@ describe('a child window in which something is being written', () => {
     await tell(form.webContents, editing, false)
     await tell(main.webContents, closeAllChildren)
     expect([form.destroyed, main.enabled]).toEqual([true, true])
+  })
+
+  it('goes with its session, so that the main window can be answered', async () => {
+    const form = await open({ winId: 'a' })
+    await tell(form.webContents, editing, true)
+    await tell(main.webContents, endChildren)
+    expect([form.destroyed, main.enabled]).toEqual([true, true])
+    expect(main.webContents.heard(overlay)).toEqual([true, false, false])
   })
 })
 

@@ -5,7 +5,7 @@ import type { Company, StaffRecord } from './api/records.ts'
 import { sessionDebugLog } from './diagnostics.ts'
 import { hasHost, tell } from './host.ts'
 import { secureStorage } from './storage.ts'
-import { resizeMainWindow } from './window-control.ts'
+import { endChildWindows, resizeMainWindow } from './window-control.ts'
 
 export { sessionDebugLog }
 
@@ -80,6 +80,7 @@ async function signOutAfter(why: string, reason: string, detail?: unknown) {
   } catch (error) {
     console.warn('踢下线时关闭 WebSocket 失败:', error)
   }
+  endChildWindows()
   try {
     await alert(why, {
       title: '系统通知',

@@ -6,6 +6,7 @@ import { sessionIn, switchInWords } from './http.ts'
 import { alert } from './message.ts'
 import { currentStaff, keepSession, resetKickState, sessionOf, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
+import { endChildWindows } from './window-control.ts'
 
 /** The person as the host knows him; an empty record when he is in no company. */
 export const identityOf = (staff: StaffRecord | null | undefined): SessionIdentity =>
@@ -55,6 +56,7 @@ export async function followSwitch() {
   if (following) return
   following = true
   const token = sessionToken()
+  endChildWindows()
   const words = { title: '系统通知', ok: '确认操作', mustAnswer: true }
   await alert(await GetMyCompany().then(switchInWords, switchInWords), { ...words, type: 'warning' })
   // Where another window was answered first, the host starts this one anew.

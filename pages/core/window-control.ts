@@ -1,4 +1,10 @@
-import { controlWindow, type WindowControlRequest, type WindowType } from '@bridge'
+import {
+  controlWindow,
+  endChildren,
+  readChildWindowQuery,
+  type WindowControlRequest,
+  type WindowType,
+} from '@bridge'
 import { hasHost, tell } from './host.ts'
 
 /** Minimises, closes or resizes a window; answers whether the host was asked. */
@@ -24,6 +30,11 @@ export const GIVEN_UP = 'given-up'
 export function closeChildWindow(winId: string) {
   window.dispatchEvent(new Event(GIVEN_UP))
   sendWindowControl('childWindow', 'close', { winId })
+}
+
+/** What the main window is about to say of the session must not wait behind those that were opened from it. */
+export function endChildWindows() {
+  if (hasHost() && !readChildWindowQuery(location.hash).winId) tell(endChildren)
 }
 
 export const resizeMainWindow = (width: number) => void sendWindowControl('main', 'resize', { width })

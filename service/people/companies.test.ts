@@ -50,6 +50,27 @@ it('says which company has let somebody go, and goes on with him in his other on
   expect(told.data).toMatchObject([{ title: `您已不在“${left}”` }])
 })
 
+it('lets a company correct its own number of somebody, but not how she signs in while she works elsewhere, too', async () => {
+  const house = openTestHouse()
+  const [ours, theirs] = [house.as(5), house.as(41)]
+  const someone = { real_name: '白露', mobile: '13911113333', id_card: '11010119900307002X' }
+  const hire = (by: typeof ours) => {
+    const { customer_id } = house.people.staff(by.staff_id)!
+    const { depart_id } = house.people.departments(customer_id)[0]!
+    const job = { depart_id, employee_type: 43, employee_status: 52, entry_time: '2026-03-11' }
+    return by.post('desktop/hr.Staff/add', { ...someone, ...job })
+  }
+  for (const by of [ours, theirs]) expect(await hire(by)).toMatchObject({ code: 200 })
+  const { staff_account_id } = house.people.accountByMobile(someone.mobile)!
+  const at = (customer_id: number) => house.people.staffOf(staff_account_id, customer_id)!
+  const correct = (by: typeof ours, { staff_id, depart_id }: ReturnType<typeof at>, mobile: string) =>
+    by.post('desktop/hr.Staff/edit', { ...someone, depart_id, staff_id, mobile })
+  expect(await correct(theirs, at(SECOND), '13911114444')).toMatchObject({ code: 200 })
+  expect([at(1001), at(SECOND)]).toMatchObject([{ mobile: someone.mobile }, { mobile: '13911114444' }])
+  expect(house.people.accountByMobile(someone.mobile)).toMatchObject({ staff_account_id })
+  expect(house.people.accountByMobile('13911114444')).toBeUndefined()
+})
+
 it('lets people join what is open to them and nothing else', async () => {
   const house = openTestHouse()
   const gu = house.as(7)

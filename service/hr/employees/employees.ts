@@ -245,10 +245,12 @@ export function openEmployees(house: House) {
     const given = (values: object) =>
       Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
 
-    // Somebody who also works elsewhere is not this company's to rename.
+    // Somebody who also works elsewhere is not this company's to rename, nor to sign in with another number.
+    const worksElsewhere = people
+      .companiesOf(staff_account_id)
+      .some(({ customer_id }) => customer_id !== me.customer_id)
     if (real_name && real_name !== account.real_name) {
-      if (people.companiesOf(staff_account_id).some(({ customer_id }) => customer_id !== me.customer_id))
-        refuse('该员工同时任职于其他企业，姓名不能修改')
+      if (worksElsewhere) refuse('该员工同时任职于其他企业，姓名不能修改')
       people.changeAccount(staff_account_id, { real_name })
     }
     let company_mobile: string | undefined
@@ -256,7 +258,8 @@ export function openEmployees(house: House) {
       if (!isMobile(mobile)) refuse('请输入正确的手机号')
       if (mobile !== account.mobile && isColleagues(me, mobile)) refuse('该手机号已被使用')
       // Who has signed in keeps the number that he does it with, until he cancels his account.
-      if (activated && account.mobile) company_mobile = mobile === account.mobile ? '' : mobile
+      if ((activated || worksElsewhere) && account.mobile)
+        company_mobile = mobile === account.mobile ? '' : mobile
       else {
         sessions.takeOver(mobile, staff_account_id)
         company_mobile = ''
