@@ -284,7 +284,7 @@ it('knows the past of an older state by its present rules, for nobody before his
   db.prepare("UPDATE staff SET entered = '2026-03-06' WHERE staff_id = ?").run(wang.staff_id)
   db.exec(`DROP TABLE journal_cycles; DROP TABLE journal_writers; DROP INDEX journals_for;
     ALTER TABLE journals DROP COLUMN cycle_id;
-    UPDATE schema_steps SET seen = seen - 2 WHERE module = 'journals';
+    UPDATE schema_steps SET seen = seen - 3 WHERE module = 'journals';
     DELETE FROM schema_steps WHERE module = 'journal stretches'`)
   before.close()
 

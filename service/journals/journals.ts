@@ -122,6 +122,7 @@ export class Journals {
       ALTER TABLE journals ADD COLUMN cycle_id INTEGER NOT NULL DEFAULT 0;
       CREATE INDEX journals_for ON journals (cycle_id, staff_id, release_status, create_time, release_time);`,
       () => countApart(db, 'journal_cycles'),
+      'CREATE INDEX journal_cycles_by ON journal_cycles (journal_setting_id, start)',
     ])
   }
 
