@@ -95,15 +95,29 @@ it('who is late is neither in time nor missing, and the sheet has what he wrote'
 })
 
 it('whoever becomes a writer later, or is hired, has missed nothing before', async () => {
-  const { at, change, template, house, cycles, own, newest } = await open({ skip_weekend: 0 })
-  at('20 09:00')
+  const { at, change, template, house, cycles, own, head } = await open({ skip_weekend: 0 })
+  const { people } = house
+  const { customer_id } = people.staff(head.staff_id)!
+  const parent_id = people.departments(customer_id)[0]!.depart_id
+  const depart_id = people.addDepartment({ customer_id, parent_id, depart_name: '新部门' })
+  at('19 09:00')
   const late = house.as(11)
-  await change({ written_by_staff_id: `${template.written_by_staff_id},${late.staff_id}` })
+  await change({
+    written_by_staff_id: `${template.written_by_staff_id},${late.staff_id}`,
+    written_by_depart_id_for_front_end: String(depart_id),
+  })
   expect(await own(late)).toEqual([0, 0, 0])
-  expect((await newest())[2]).toHaveLength(3)
-  expect((await cycles())[1]).toMatchObject({ time: '3月19日', answer: 2 })
+  at('20 09:00')
+  const hired = people.join(house.as(41).staff_account_id, customer_id, '2026-03-20')
+  people.changeStaff(hired, { depart_id })
   at('21 09:00')
-  expect([await own(late), (await cycles())[1]]).toMatchObject([[0, 1, 0], { answer: 3 }])
+  expect(await own(late)).toEqual([0, 2, 0])
+  expect((await cycles()).slice(0, 4).map(({ time, answer }) => [time, answer])).toEqual([
+    ['3月21日', 4],
+    ['3月20日', 4],
+    ['3月19日', 3],
+    ['3月18日', 2],
+  ])
 })
 
 it('asks those who are missing in the list, and nobody on a free day', async () => {

@@ -9,6 +9,8 @@ import type { JournalReminders } from './reminders.ts'
 import type { Statistics } from './statistics.ts'
 import type { Templates } from './templates.ts'
 
+const lastMoment = (time: string) => (time.length === 10 ? `${time} 23:59:59` : time)
+
 /** Who is late, and who isn't; and all that was written, as a workbook. */
 export function statisticsCalls(
   { service, people, files }: House,
@@ -39,10 +41,10 @@ export function statisticsCalls(
   )
   const cycle = { ...one, end_time: orText() }
   post(`${BASE}/statisticsByTimeCycleJournalId`, cycle, (me, { journal_setting_id: id, end_time }) =>
-    statistics.people(me, templates.own(me, id), end_time),
+    statistics.people(me, templates.own(me, id), lastMoment(end_time)),
   )
   get(`${BASE}/journalCycleStaffList`, cycle, (me, { journal_setting_id: id, end_time }) =>
-    statistics.people(me, templates.one(me, id), end_time),
+    statistics.people(me, templates.one(me, id), lastMoment(end_time)),
   )
   post(`${BASE}/sendFillNotification`, one, (me, { journal_setting_id: id }) => {
     const found = templates.own(me, id)
@@ -54,9 +56,8 @@ export function statisticsCalls(
     { ...one, start_time: orText(), end_time: orText(), export_type: orNum() },
     (me, { journal_setting_id: id, start_time, end_time, export_type }) => {
       const found = export_type === 2 ? templates.one(me, id) : templates.own(me, id)
-      const to = end_time.length === 10 ? `${end_time} 23:59:59` : end_time
       const reader = statistics.readerOf(me, found)
-      const rows = () => journals.writtenOn(id, { from: start_time, to }, reader)
+      const rows = () => journals.writtenOn(id, { from: start_time, to: lastMoment(end_time) }, reader)
       if (rows().next().done) refuse('暂无可导出的日志')
       return files.made(me, async () => {
         const fields = new Map(found.form.map(({ key, name }) => [key, name]))
