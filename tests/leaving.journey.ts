@@ -78,6 +78,43 @@ it('moves somebody once his old and his new head have agreed, and makes two peop
   expect(await fileOf('谢佳琪')).toMatchObject({ employee_status: 53 })
 })
 
+it('prolongs a secondment, which ends on its new day', async () => {
+  const { client, main, boss, idOf, fileOf, day } = await begin()
+  const { depart_cn: home, depart_id } = (await fileOf('韩冬阳')) as { depart_cn: string; depart_id: number }
+  const { depart_id: change_department } = (await fileOf('高若曦')) as { depart_id: number }
+  await boss.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', {
+    ...{ staff_id: idOf('韩冬阳'), abnormal_type: 385, change_department, date: day(1), end_date: day(5) },
+  })
+
+  await open(main, '异动管理')
+  await main.getByRole('button', { name: '办理异动' }).click()
+  await pickPeople(client, '韩冬阳')
+  const change = await client.window('ManageTransfer')
+  const form = change.locator('.consent-form')
+  await form.getByText('借调', { exact: true }).click()
+  // Where he works depends on the day, and what nobody has chosen goes with it.
+  const was = form.locator('.el-form-item').filter({ hasText: '原部门' })
+  const becomes = form.locator('.el-form-item').filter({ hasText: '异动后部门' })
+  await was.getByText(home).waitFor()
+  await fillDate(form, '生效日期', day(3))
+  await was.getByText('产品设计部').waitFor()
+  await becomes.getByText('产品设计部').waitFor()
+  await fillDate(form, '借调结束日期', day(10))
+  await client.screenshot(change, 'prolonged')
+  await form.getByRole('button', { name: '确定', exact: true }).click()
+  await row(main, '韩冬阳').getByText(day(10)).waitFor()
+
+  for (const [days, there] of [
+    [5, change_department],
+    [6, change_department],
+    [10, change_department],
+    [11, depart_id],
+  ] as const) {
+    await boss.post('control/clock', { to: `${day(days)} 09:00` })
+    expect(await fileOf('韩冬阳'), day(days)).toMatchObject({ depart_id: there })
+  }
+})
+
 it('hands on what somebody held who leaves, and hires him again', async () => {
   const { service, client, main, boss, idOf, fileOf, day } = await begin()
 

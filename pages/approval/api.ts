@@ -149,7 +149,7 @@ export interface StaffInfo {
   expect_to_formal_time?: string
   to_formal_time?: string
 }
-export const fetchApprovalStaffInfo = (query: { staff_id: Id; approval_type: Id }) =>
+export const fetchApprovalStaffInfo = (query: { staff_id: Id; approval_type: Id; date?: string }) =>
   httpGet<StaffInfo>(`${base}/staffInfo`, query)
 /** The punches that the person has missed. */
 export const fetchLackOfCardsList = () => httpGet<string[]>(`${base}/getLackOfCardsList`)

@@ -19,6 +19,7 @@ type Field = keyof Standing
 type Written = Pick<DatedChange<Standing>, 'from' | 'change'> & Partial<DatedChange<Standing>>
 type Whose = Pick<Staff, 'staff_id' | 'customer_id'>
 
+const after = (day: string, days = 1) => dayjs(day).add(days, 'day').format('YYYY-MM-DD')
 const fieldsOf = (change: object) => Object.keys(change) as Field[]
 const only = (values: Partial<Standing>, names: readonly Field[]) =>
   Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Standing>
@@ -68,10 +69,9 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
   }
   people.changes((staff, before) => note(staff, standingOf(before), standingOf(staff)))
   people.returns((staff, before) => {
-    const last = dayjs(staff.entry_date).subtract(1, 'day').format('YYYY-MM-DD')
     const former = { ...standingOf(before), ...changes.on(staff, staff.staff_id, before.entry_date) }
     changes.add(staff, { about: staff.staff_id, from: before.entry_date, change: former })
-    changes.end(staff, staff.staff_id, last)
+    changes.end(staff, staff.staff_id, after(staff.entry_date, -1))
   })
 
   function stands(staff: Staff, day: string, then: Partial<Standing>) {
@@ -82,6 +82,15 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
 
   return {
     of: (whose: Whose) => changes.of(whose, whose.staff_id),
+    /** Each day on which something about him became or becomes otherwise. */
+    turns: (whose: Whose) =>
+      [
+        ...new Set(
+          changes
+            .of(whose, whose.staff_id)
+            .flatMap(({ from, until }) => (until ? [from, after(until)] : from)),
+        ),
+      ].toSorted(),
     /** As far as it ever was or will be otherwise than today. */
     known: (whose: Whose, day = today()) => changes.on(whose, whose.staff_id, day),
     /** The same without what is only for a time. */

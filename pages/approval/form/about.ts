@@ -25,14 +25,15 @@ export const applicant = <R extends About>(
   return person<R>('applicant', name, { named: 'applicant_name', required: true, placeholder, ...more })
 }
 
-/** What is known of somebody, for a kind of request. */
+/** What is known of somebody, for a kind of request, and where he works on the day that it is about. */
 export const knownOf = <R extends object>(
   approval_type: ApprovalType,
   whom: (record: R) => Id | undefined,
+  dayOf: (record: R) => string | undefined = () => undefined,
 ) => ({
   of({ record }: { record: R }) {
     const staff_id = whom(record)
-    return staff_id ? { staff_id, approval_type } : undefined
+    return staff_id ? { staff_id, approval_type, date: dayOf(record) || undefined } : undefined
   },
   ask: fetchApprovalStaffInfo,
 })

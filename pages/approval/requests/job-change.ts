@@ -46,7 +46,13 @@ export const jobChange = requestForm<JobChange, { who: StaffInfo }>({
     end_date: '',
     abnormal_remarks: '',
   }),
-  asks: { who: knownOf(ApprovalType.jobChange, ({ applicant }) => applicant) },
+  asks: {
+    who: knownOf(
+      ApprovalType.jobChange,
+      ({ applicant }) => applicant,
+      ({ date }) => date,
+    ),
+  },
   fields(filling) {
     const { settings, answers } = filling
     const contract_company_list = settings.customer_contract_company_list

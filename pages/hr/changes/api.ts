@@ -16,8 +16,10 @@ export interface Workplace {
   job: { job_id: number; job_name: string } | null
   customerContractCompany: { customer_contract_company_id: number; company_name: string } | null
 }
+/** Where he works now, and from each day on which that has changed or is to. */
+export type Workplaces = Workplace & { places?: ({ from: string } & Workplace)[] }
 export type ChangeFormReply = HrLists & {
-  info: EmployeeKnown & Workplace & { staffAbnormalRecord?: { abnormal_details: string } | null }
+  info: EmployeeKnown & Workplaces & { staffAbnormalRecord?: { abnormal_details: string } | null }
   approval_switch?: { approval_move_require: number }
 }
 export const fetchHandleAbnormalForm = (query: { staff_id: Id }) =>

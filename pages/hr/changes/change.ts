@@ -13,7 +13,7 @@ import {
   yesNo,
 } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
-import type { Workplace } from './api.ts'
+import type { Workplace, Workplaces } from './api.ts'
 import { reasonsFor } from './changes.ts'
 
 const TRANSFER = 81
@@ -41,28 +41,45 @@ export interface HandleAbnormalForm {
   old_company?: undefined
 }
 
-/** The new place begins as the present one. */
-export const newChange = ({
-  department,
-  post,
-  job,
-  customerContractCompany,
-}: Workplace): Partial<HandleAbnormalForm> => ({
-  abnormal_type: TRANSFER,
+/** Where he works on the day from which a change counts, before it. */
+const placeOn = (now: Workplaces, day = ''): Workplace =>
+  (day && now.places?.findLast(({ from }) => from <= day)) || now
+
+/** The new place begins as the one that he has. */
+const asBefore = ({ department, post, job, customerContractCompany }: Workplace) => ({
   change_department: department?.depart_id ?? '',
   change_post: post?.post_id ?? '',
   change_job: job?.job_id ?? '',
   change_customer_contract_company_id: customerContractCompany?.customer_contract_company_id ?? '',
 })
+export const newChange = (now: Workplace): Partial<HandleAbnormalForm> => ({
+  abnormal_type: TRANSFER,
+  ...asBefore(now),
+})
+/** What nobody has chosen yet goes with the day; `before` is the one that was chosen until now. */
+export function followDay(change: HandleAbnormalForm, now: Workplaces, before: string) {
+  const was = asBefore(placeOn(now, before))
+  const is = asBefore(placeOn(now, change.date))
+  for (const key of Object.keys(is) as (keyof typeof is)[])
+    if (String(change[key] ?? '') === String(was[key])) change[key] = is[key]
+}
 
 const today = () => dayjs().format('YYYY-MM-DD')
 const isPast = ({ date }: HandleAbnormalForm) => date !== '' && date < today()
 const isSecondment = ({ abnormal_type }: HandleAbnormalForm) => Number(abnormal_type) === SECONDMENT
 
-export function changeFields(options: HrOptions, staff_id: Id, now: Workplace): Field<HandleAbnormalForm>[] {
+export function changeFields(
+  options: HrOptions,
+  staff_id: Id,
+  now: Workplaces,
+  dated: (change: HandleAbnormalForm) => void,
+): Field<HandleAbnormalForm>[] {
   const types: Option[] = options.dictionary('异动类型').filter(({ label }) => OFFERED.includes(label))
-  const was = (key: keyof HandleAbnormalForm, label: string, name: string | undefined) =>
-    shown<HandleAbnormalForm>(key, label, { show: () => name || '未选择' })
+  const was = (
+    key: keyof HandleAbnormalForm,
+    label: string,
+    nameOf: (place: Workplace) => string | undefined,
+  ) => shown<HandleAbnormalForm>(key, label, { show: ({ date }) => nameOf(placeOn(now, date)) || '未选择' })
   return [
     radio<HandleAbnormalForm>('abnormal_type', '异动类型', types, {
       required: '请选择异动类型',
@@ -79,19 +96,22 @@ export function changeFields(options: HrOptions, staff_id: Id, now: Workplace): 
         wide: true,
       },
     ),
-    was('old_department', '原部门', now.department?.depart_name),
+    was('old_department', '原部门', ({ department }) => department?.depart_name),
     tree('change_department', '异动后部门', options.departments, { required: '请选择异动后部门' }),
-    was('old_post', '原岗位', now.post?.post_name),
+    was('old_post', '原岗位', ({ post }) => post?.post_name),
     choice('change_post', '异动后岗位', options.posts),
-    was('old_job', '原职务', now.job?.job_name),
+    was('old_job', '原职务', ({ job }) => job?.job_name),
     choice('change_job', '异动后职务', options.jobs),
-    was('old_company', '原合同公司', now.customerContractCompany?.company_name),
+    was('old_company', '原合同公司', ({ customerContractCompany: company }) => company?.company_name),
     choice('change_customer_contract_company_id', '异动后合同公司', options.companies),
     date<HandleAbnormalForm>('date', '生效日期', {
       required: '请选择生效日期',
       placeholder: '请选择生效日期',
-      // What is past is usually in his file already.
-      changed: (change) => void (change.is_sync = isPast(change) ? 1 : 0),
+      changed(change) {
+        // What is past is usually in his file already.
+        change.is_sync = isPast(change) ? 1 : 0
+        dated(change)
+      },
     }),
     date<HandleAbnormalForm>('end_date', '借调结束日期', {
       required: '请选择借调结束日期',

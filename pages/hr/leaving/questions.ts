@@ -203,6 +203,9 @@ export const giveUpResignation = (row: Resigned) =>
       missing: '请先选择放弃离职状态',
     },
   )
+/** What others have taken over comes back as far as they have left it as it was. */
+const GIVEN_BACK =
+  '已交接的部门、权限、待处理审批等将一并交还；交接后已处理或已另行安排的事项，以及离职时撤销的申请，不会恢复'
 export const cancelDeparture = (row: Resigned) =>
   stay(
     row,
@@ -210,7 +213,7 @@ export const cancelDeparture = (row: Resigned) =>
     ({ employee_status }) => api.cancelDimission({ employee_status, staff_id: row.staff_id }),
     {
       title: '撤销离职',
-      note: '撤销离职后员工状态将恢复为在职员工；过去的人事异动记录不会修改，如需修改，请在人事异动记录中调整',
+      note: `撤销离职后员工状态将恢复为在职员工；过去的人事异动记录不会修改，如需修改，请在人事异动记录中调整。${GIVEN_BACK}`,
       ok: '撤销离职成功',
       missing: '请选择员工状态',
     },

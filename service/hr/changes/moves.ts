@@ -1,7 +1,7 @@
 import { optional } from 'valibot'
 import { ApprovalType } from '../../approval/codes.ts'
 import { consentFields, type Input } from '../../approval/requests/request.ts'
-import { refuse, say } from '../../frame.ts'
+import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { paging } from '../../ground/pages.ts'
@@ -27,7 +27,7 @@ export function moves(
     settings,
   }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: PersonnelSettings },
 ) {
-  const { service, people, options, approvals } = house
+  const { service, people, options, approvals, standings } = house
 
   function checkPresent(me: Parameters<typeof known>[0], staff_id: number) {
     const staff = about(me, staff_id)
@@ -161,35 +161,39 @@ export function moves(
     approval_move_require: settings.get(customer_id, 'approval of changes', 0),
   })
 
-  /** With a day, the place is that of the day. */
-  const handleAbnormal = get(
-    call('handleAbnormal'),
-    { staff_id: num, date: orDate },
-    (me, { staff_id, date }) => {
-      checkPresent(me, staff_id)
-      const employee = employees.one(me, staff_id)
-      const place = placeOn(me, staff_id, date)
-      const { depart_id, depart_name, post_id, post_name, job_id, job_name, ...company } = place
-      const [latest] = jobChanges.of(me, staff_id)
-      return {
-        info: {
-          staff_id,
-          real_name: employee.real_name,
-          employeeType: employee.employeeType,
-          employeeStatus: employee.employeeStatus,
-          department: depart_id ? { depart_id, depart_name } : null,
-          post: post_id ? { post_id, post_name } : null,
-          job: job_id ? { job_id, job_name } : null,
-          customerContractCompany: company.customer_contract_company_id ? company : null,
-          staffAbnormalRecord: latest
-            ? { abnormal_details: `${latest.date} ${latest.abnormal_details}` }
-            : null,
-        },
-        approval_switch: approval_switch(me.customer_id),
-        ...options.places(me),
-      }
-    },
-  )
+  function placeFor(me: Member, staff_id: number, day?: string) {
+    const { depart_id, depart_name, post_id, post_name, job_id, job_name, ...company } = placeOn(
+      me,
+      staff_id,
+      day,
+    )
+    return {
+      department: depart_id ? { depart_id, depart_name } : null,
+      post: post_id ? { post_id, post_name } : null,
+      job: job_id ? { job_id, job_name } : null,
+      customerContractCompany: company.customer_contract_company_id ? company : null,
+    }
+  }
+  const handleAbnormal = get(call('handleAbnormal'), { staff_id: num }, (me, { staff_id }) => {
+    checkPresent(me, staff_id)
+    const { real_name, employeeType, employeeStatus } = employees.one(me, staff_id)
+    const [latest] = jobChanges.of(me, staff_id)
+    return {
+      info: {
+        ...{ staff_id, real_name, employeeType, employeeStatus },
+        ...placeFor(me, staff_id),
+        /** Where he works from each day on which that changes. */
+        places: standings
+          .turns({ ...me, staff_id })
+          .map((from) => ({ from, ...placeFor(me, staff_id, from) })),
+        staffAbnormalRecord: latest
+          ? { abnormal_details: `${latest.date} ${latest.abnormal_details}` }
+          : null,
+      },
+      approval_switch: approval_switch(me.customer_id),
+      ...options.places(me),
+    }
+  })
 
   const { applicant: _, ...given } = move.fields
   post(
