@@ -1,6 +1,7 @@
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
+import { once } from './once.ts'
 
 type Reader = Pick<Member, 'customer_id'>
 
@@ -50,15 +51,17 @@ export function datedChanges<F extends object>({ service }: Pick<House, 'service
   const read = ({ change, ...row }: Row): Change => ({ ...row, change: JSON.parse(change) as Partial<F> })
   const tell = ({ customer_id }: Reader, about: number) => news.changed(customer_id, table, about)
 
-  /** The changes themselves, in the order in which they count. */
-  function of({ customer_id }: Reader, about: number): Change[] {
-    news.read(customer_id, table, about)
-    return db
+  const stored = ({ customer_id }: Reader, about: number): Change[] =>
+    db
       .prepare<[number, number], Row>(
         `SELECT ${rows} FROM ${table} WHERE customer_id = ? AND about = ? ORDER BY "from", change_id`,
       )
       .all(customer_id, about)
       .map(read)
+  /** The changes themselves, in the order in which they count. */
+  function of(me: Reader, about: number): Change[] {
+    news.read(me.customer_id, table, about)
+    return stored(me, about)
   }
 
   return {
@@ -73,12 +76,9 @@ export function datedChanges<F extends object>({ service }: Pick<House, 'service
     on: (me: Reader, about: number, day: string) => standing(of(me, about), day),
     /** The same for as many as are asked for; each is read once. */
     all(me: Reader) {
-      const known = new Map<number, Change[]>()
-      return (about: number, day: string) => {
-        const changes = known.get(about) ?? of(me, about)
-        known.set(about, changes)
-        return standing(changes, day)
-      }
+      news.read(me.customer_id, table)
+      const changesOf = once((about: number) => stored(me, about))
+      return (about: number, day: string) => standing(changesOf(about), day)
     },
     /** Takes back all that belongs to a cause, and says what that was. */
     undo(me: Reader, cause: number): Change[] {

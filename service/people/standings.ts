@@ -61,9 +61,10 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
   function note(staff: Staff, before: Partial<Standing>, now: Partial<Standing>) {
     const known = changes.on(staff, staff.staff_id, today())
     const isNew = staff.entered === today()
-    const changed = fieldsOf(now).filter((name) =>
-      name in known ? known[name] !== now[name] : !isNew && before[name] !== now[name],
-    )
+    const changed = fieldsOf(now).filter((name) => {
+      const was = name in known ? known[name] : isNew ? undefined : before[name]
+      return was !== undefined && was !== now[name]
+    })
     const from = isNew ? staff.entry_date : today()
     if (changed.length) write(staff, { from, change: only(now, changed) }, before)
   }
@@ -83,14 +84,11 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
   return {
     of: (whose: Whose) => changes.of(whose, whose.staff_id),
     /** Each day on which something about him became or becomes otherwise. */
-    turns: (whose: Whose) =>
-      [
-        ...new Set(
-          changes
-            .of(whose, whose.staff_id)
-            .flatMap(({ from, until }) => (until ? [from, after(until)] : from)),
-        ),
-      ].toSorted(),
+    turns(whose: Whose) {
+      const all = changes.of(whose, whose.staff_id)
+      const days = all.flatMap(({ from, until }) => (until ? [from, after(until)] : from))
+      return [...new Set(days)].toSorted()
+    },
     /** As far as it ever was or will be otherwise than today. */
     known: (whose: Whose, day = today()) => changes.on(whose, whose.staff_id, day),
     /** The same without what is only for a time. */
@@ -108,7 +106,7 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     write,
     note,
     undo: changes.undo,
-    forget: ({ customer_id, staff_id }: Whose) => changes.forget({ customer_id }, staff_id),
+    forget: changes.forget,
   }
 }
 export type Standings = ReturnType<typeof openStandings>

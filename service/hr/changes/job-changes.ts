@@ -1,10 +1,10 @@
 import { type InferOutput, type ObjectSchema, unknown } from 'valibot'
 import { ApprovalStatus } from '../../approval/codes.ts'
 import type { Member } from '../../frame.ts'
+import { standing } from '../../ground/dated-changes.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { standing } from '../../ground/dated-changes.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import type { Standing } from '../../people/standings.ts'
@@ -126,14 +126,18 @@ export function openJobChanges(
   const wasRefused = ({ staff_approval_id: id }: Change) =>
     approvals.store.get(id)?.approval_status === ApprovalStatus.refused
 
+  /** How he stood without it when it came, or will. */
+  function before(me: Reader, { staff_id, staff_abnormal_record_id: id, date }: Change) {
+    const all = standings.of({ ...me, staff_id })
+    const at = all.findIndex(({ cause }) => cause === id)
+    return standing(all.slice(0, Math.max(at, 0)), date)
+  }
   /** From where to where he moves. What has changed before it since it was written down has changed that as well. */
   function placesOf(me: Reader, one: Change): [was: PlaceKnown, becomes: PlaceKnown] {
     const [was, becomes] = [one.was as PlaceKnown, one.becomes as PlaceKnown]
-    const all = standings.of({ ...me, staff_id: one.staff_id })
-    const at = all.findIndex(({ cause }) => cause === one.staff_abnormal_record_id)
-    const before = { ...was, ...standing(all.slice(0, Math.max(at, 0)), one.date) }
-    if (PLACE.every((name) => before[name] === was[name])) return [was, becomes]
-    return [known.placeOf(me, before), known.placeOf(me, { ...before, ...(one.change as Partial<Place>) })]
+    const then = { ...was, ...before(me, one) }
+    if (PLACE.every((name) => then[name] === was[name])) return [was, becomes]
+    return [known.placeOf(me, then), known.placeOf(me, { ...then, ...(one.change as Partial<Place>) })]
   }
 
   /** As lists show it. */
@@ -184,14 +188,16 @@ export function openJobChanges(
     const what = one.abnormal_type === BECOMES_REGULAR ? '转正' : '人事异动'
     notices.notDone(one.by, `${one.real_name}的${what}未能按计划生效`, reason)
   }
-  function begin(me: Reader, { staff_abnormal_record_id: id, staff_id, ...one }: Change) {
-    const staff = people.staff(staff_id)!
-    // Somebody has made him a regular employee before that.
-    if (one.abnormal_type === BECOMES_REGULAR && staff.staff_status === REGULAR) return withdraw(me, id)
+  function begin(me: Reader, one: Change) {
+    const { staff_abnormal_record_id: id, staff_id, abnormal_type, shift_transfer_staff_id, end_date } = one
+    // Somebody has made him a regular employee earlier.
+    if (abnormal_type === BECOMES_REGULAR && before(me, one).employee_status === REGULAR)
+      return withdraw(me, id)
     catchUp(me, staff_id)
-    if (one.shift_transfer_staff_id && staff.staff_status !== LEFT)
-      departures.give('attendance_group_head', people.staff(staff_id)!, one.shift_transfer_staff_id)
-    if (one.end_date >= today()) due.at(addDays(one.end_date, 1), { id, customer_id: me.customer_id })
+    const staff = people.staff(staff_id)!
+    if (shift_transfer_staff_id && staff.staff_status !== LEFT)
+      departures.give('attendance_group_head', staff, shift_transfer_staff_id)
+    if (end_date >= today()) due.at(addDays(end_date, 1), { id, customer_id: me.customer_id })
   }
   function withdraw(me: Reader, id: number) {
     store.change(me, { staff_abnormal_record_id: id, state: 'off' })
@@ -199,11 +205,16 @@ export function openJobChanges(
     standings.undo(me, id)
   }
 
+  /** What he would be today if he weren't leaving or gone. */
+  function present(me: Reader, staff_id: number): EmployeeChanges {
+    const { has_left: _, ...present } = standings.known({ ...me, staff_id })
+    return present
+  }
   /** His record says what counts today. Who is leaving isn't made a regular employee, and who has left is what he was. */
   function catchUp(me: Reader, staff_id: number) {
     const now = employees.find(me, staff_id)
     if (!now || now.employee_status === LEFT) return
-    const { has_left: _, employee_status, to_formal_time, ...place } = standings.known({ ...me, staff_id })
+    const { employee_status, to_formal_time, ...place } = present(me, staff_id)
     const state = now.employee_status === LEAVING ? {} : { employee_status, to_formal_time }
     const changes = Object.entries({ ...place, ...state }).filter(
       ([name, value]) => value !== undefined && now[name as keyof typeof now] !== value,
@@ -336,11 +347,7 @@ export function openJobChanges(
       else begin(me, { ...one, by: me.staff_id })
     },
 
-    /** What he would be today if he weren't leaving or gone. */
-    present(me: Reader, staff_id: number): EmployeeChanges {
-      const { has_left: _, ...present } = standings.known({ ...me, staff_id })
-      return present
-    },
+    present,
     drop,
     /** Its request was refused or taken back. */
     undone: (staff_approval_id: number, me: Reader) =>

@@ -144,8 +144,9 @@ it('goes back to the post from before both of two promotions, whichever is revok
 })
 
 it('makes somebody regular while his resignation waits, and leaves him so when he takes it back', async () => {
-  const { people, staff_id, about, becomeRegular, ask, wayBack, to } = open()
+  const { people, staff_id, about, home, there, move, becomeRegular, changes, ask, wayBack, to } = open()
   people.changeStaff(staff_id, { staff_status: PROBATION })
+  await move(TRANSFER, '2026-03-15', { change_department: there })
   await becomeRegular('2026-03-15')
   const id = await ask('sendDimissionApproval', {
     expect_dimission_date: '2026-03-31',
@@ -153,7 +154,8 @@ it('makes somebody regular while his resignation waits, and leaves him so when h
   })
   to('2026-03-16')
   await wayBack(id)
-  expect(about().staff_status).toBe(REGULAR)
+  expect(about()).toMatchObject({ staff_status: REGULAR, depart_id: home })
+  expect((await changes()).map(({ abnormalStatus }) => abnormalStatus!.title)).toEqual(['已生效', '已生效'])
 })
 
 it('carries out what came due while somebody was leaving or gone, once he stays', async () => {
@@ -184,6 +186,7 @@ it('lets nobody attend who has left while he was lent out', async () => {
   expect([about().staff_status, people.attends(about())]).toEqual([LEFT, false])
   await comeBack()
   expect(about()).toMatchObject({ staff_status: REGULAR, depart_id: home })
+  expect(people.attends(about())).toBe(true)
 })
 
 it('has a head lead his department again when he is back from where he was moved by mistake', async () => {

@@ -155,7 +155,7 @@ export function openEmployees(house: House) {
   const log = openFileLog(house)
 
   /** What else is kept of each employee. */
-  const parts: FilePartKept[] = [log, { clear: standings.forget }]
+  const parts: FilePartKept[] = [log, { clear: (me, { staff_id }) => standings.forget(me, staff_id) }]
   /** Records about employees that are a part of their files, and are gone with them. */
   const keeps = (...further: FilePartKept[]) => void parts.push(...further)
 

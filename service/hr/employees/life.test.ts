@@ -102,6 +102,7 @@ it('has at each step of a life in the company the file that a careful clerk woul
   // He was never meant to be there, and another time he is somebody new.
   await done('Staff/delete', { staff_id: [staff_id] })
   await expect(part(1)).resolves.toBeNull()
+  expect(house.standings.of({ staff_id, customer_id: 1001 })).toEqual([])
   const anew = await done('Staff/add', { ...who, depart_id, id_card_type: 4, entry_time: '2026-07-01' })
   expect(anew.staff_id).toBe(staff_id)
   expect(await job()).toMatchObject({ work_location: '', salary_type: 0, sex: 0, marriage: 0, birth: '' })
