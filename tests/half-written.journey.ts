@@ -10,8 +10,10 @@ const button = (place: Page | Locator, name: string | RegExp) => place.getByRole
 const open = (main: Page, module: string) =>
   main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: module }).click()
 async function openMore(main: Page, module: string) {
-  await main.getByRole('button', { name: '更多' }).click()
-  await button(main, module).click()
+  const more = main.getByRole('navigation', { name: '主导航' })
+  if (!(await more.getByRole('button', { name: module }).isVisible()))
+    await more.getByRole('button', { name: '更多' }).click()
+  await more.getByRole('button', { name: module }).click()
 }
 const names = (main: Page) => main.getByPlaceholder('请输入题目')
 const texts = (fields: Locator) =>
@@ -130,20 +132,34 @@ it('waits for its writer in every form, and shows in no other', async () => {
   const service = await Service.start()
   const client = await service.client()
   let main = await client.signIn(people.personnel)
-  const start = main.url()
-  for (const [name, form] of Object.entries(forms)) {
-    await form.begin(main)
-    await form.write(main)
+  // What isn't lost when one looks elsewhere can be begun together.
+  const rounds = [
+    ['form-designer', 'template-designer', 'new-employee', 'quick-edit'],
+    ['new-todo'],
+    ['new-group'],
+  ]
+  for (const round of rounds) {
+    for (const name of round) {
+      await forms[name]!.begin(main)
+      await forms[name]!.write(main)
+      if (name === 'new-employee') await main.locator('.el-dialog__headerbtn').locator('visible=true').click()
+    }
     main = await signInElsewhere(service, client, main, people.personnel)
-    const left = await form.begin(main)
-    await expect.poll(left, { message: name }).toEqual(form.written)
-    await client.screenshot(main, `half-written-${name}`)
-    await main.evaluate((address) => history.replaceState(null, '', address), start)
-    await main.reload()
+    for (const name of round) {
+      const left = await forms[name]!.begin(main)
+      await expect.poll(left, { message: name }).toEqual(forms[name]!.written)
+      await client.screenshot(main, `half-written-${name}`)
+      if (name === 'new-employee') await main.locator('.el-dialog__headerbtn').locator('visible=true').click()
+    }
+    if (round.includes('new-todo'))
+      await button(main.getByRole('dialog', { name: '新建待办' }), '取消').click()
+    if (!round.includes('quick-edit')) continue
+    // Another person is another matter.
+    await main.getByRole('dialog', { name: '快速编辑' }).getByRole('button', { name: '取消' }).click()
+    const place = await quickEdit(main, '萧逸辰')
+    expect(await place.inputValue()).not.toBe(forms['quick-edit']!.written)
+    await main.getByRole('dialog', { name: '快速编辑' }).getByRole('button', { name: '取消' }).click()
   }
-  // Another person is another matter.
-  const place = await quickEdit(main, '萧逸辰')
-  expect(await place.inputValue()).not.toBe(forms['quick-edit']!.written)
   client.errors.splice(0)
 })
 
