@@ -81,6 +81,7 @@ export function hr(house: House) {
       history: workHistory(house, employees),
       moves: jobChanges.of,
       left: (me, staff_id) => resignations.store.all(me, { staff_id, state: 'left' }),
+      statusOf: (staff_id) => house.departures.statusOf(house.people.staff(staff_id)!),
     }),
     taxes: taxes(house, employees),
     salaries,

@@ -52,7 +52,8 @@ export function companies({ service, people, sessions }: House) {
       for (const customer_id of chosen) {
         if (!open.has(customer_id) || people.isBarred(me.staff_account_id, customer_id))
           refuse('无法加入所选企业，请联系企业管理员')
-        people.join(me.staff_account_id, customer_id, service.clock.today())
+        const staff_id = people.join(me.staff_account_id, customer_id, service.clock.today())
+        people.walksIn.tell(people.staff(staff_id)!)
       }
       return workIn(me, first, request_id)
     },

@@ -155,6 +155,8 @@ export class People {
   readonly changes = event<[staff: Staff, before: Staff]>()
   /** He begins anew, after he had left; `before` is how he was then. */
   readonly returns = event<[staff: Staff, before: Staff]>()
+  /** He has come by himself, with an invitation or the company's code. */
+  readonly walksIn = event<[staff: Staff]>()
   /** He turns out to have begun on another day than `before`. */
   readonly firstDayChanged = event<[staff: Staff, before: string]>()
   /** He leaves his company, and still works there; see `Departures`. */
@@ -264,6 +266,14 @@ export class People {
     this.#db
       .prepare<[number], Staff>(`${STAFF} WHERE s.customer_id = ? AND s.staff_status = ${LEFT}`)
       .all(customer_id)
+
+  /** Who has left, by the number on which the company called him. */
+  formerOn = (mobile: string, customer_id: number) =>
+    this.#db
+      .prepare<[number, string], Staff>(
+        `${STAFF} WHERE s.customer_id = ? AND s.staff_status = ${LEFT} AND ? IN (s.company_mobile, a.mobile)`,
+      )
+      .get(customer_id, mobile)
 
   /** Who works in any company. */
   everybody = () =>

@@ -148,6 +148,8 @@ export const fileParts = {
     work_city_cns: unseen(texts),
     native_city_cns: unseen(texts),
     city_cns: unseen(texts),
+    /** The days on which he became a regular employee when he worked here before. */
+    formerly_regular: unseen(texts),
     /** 1 for somebody who left and is not to come back. */
     is_black: unseen(orNum()),
     /** When he was asked to use the client, and to register what the department must know. */

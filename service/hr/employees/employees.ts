@@ -6,7 +6,7 @@ import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
 import { NoticeType } from '../../notices/kinds.ts'
-import { LEFT } from '../../people/directory.ts'
+import { LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../dates.ts'
@@ -19,12 +19,18 @@ import { checkNoOwner } from './people-known.ts'
 
 const blank = parse(object(storedFields), {})
 
+/** Whether a field says anything; an empty list doesn't. */
+export const isFilled = (value: unknown) => Boolean(value && String(value))
+
 /** What was settled for one time in the company, and is over with it. */
 const ENDED = {
   ...parse(object(schemasOf(fileParts.employment)), {}),
   job_id: 0,
   is_black: 0,
 }
+
+/** The choice among the lengths of probation that stands for none. */
+const NO_PROBATION = 69
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 interface FilePartKept {
@@ -69,6 +75,14 @@ function withNames(changes: EmployeeChanges): EmployeeChanges {
   return named
 }
 
+/** Who has none is a regular employee from his first day. */
+function withoutProbation(changes: EmployeeChanges, before: Employee): EmployeeChanges {
+  const { probation_type: type, employee_status: status, entry_time, to_formal_time: day = '' } = changes
+  if (type !== NO_PROBATION || (status || before.employee_status) !== PROBATION) return changes
+  const first = entry_time || before.entry_time
+  return { ...changes, employee_status: REGULAR, to_formal_time: day > first ? '' : day }
+}
+
 /**
  * The employees of a company, as its personnel department knows them: one record for each, from his first day on.
  *
@@ -76,7 +90,7 @@ function withNames(changes: EmployeeChanges): EmployeeChanges {
  *     employees.change(me, staff_id, { post_id, work_location })
  */
 export function openEmployees(house: House) {
-  const { service, people, sessions, notices, standings } = house
+  const { service, people, sessions, notices, departures, standings } = house
   const { db, clock } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
@@ -149,7 +163,11 @@ export function openEmployees(house: House) {
   }
   people.returns((staff) => {
     const [known] = files.all(staff, { staff_id: staff.staff_id })
-    if (known) files.change(staff, { ...ENDED, employee_file_id: known.employee_file_id })
+    if (!known) return
+    const { employee_file_id, formerly_regular: before, to_formal_time: day } = known
+    const formerly_regular =
+      isDay(day) && departures.statusBefore(staff) !== PROBATION ? [...before, day] : before
+    files.change(staff, { ...ENDED, formerly_regular, employee_file_id })
   })
 
   const log = openFileLog(house)
@@ -227,6 +245,10 @@ export function openEmployees(house: House) {
     )
   }
 
+  /** Somebody works here from now on, whichever way he came. `said` is what is known of him by that. */
+  const comes = event<[me: Reader, staff_id: number, said: EmployeeChanges]>()
+  people.walksIn(({ customer_id, staff_id }) => comes.tell({ customer_id, staff_id: 0 }, staff_id, {}))
+
   /** Somebody's birthday or first day is another one now. */
   const daysMove = event<[me: Reader, staff_id: number]>()
 
@@ -234,7 +256,7 @@ export function openEmployees(house: House) {
   function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)
     const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
-      withNames(changes)
+      withoutProbation(withNames(changes), before)
     if (depart_id && people.department(depart_id)?.customer_id !== me.customer_id) refuse('部门不存在')
     if (post_id && !people.posts(me.customer_id).some((post) => post.post_id === post_id))
       refuse('岗位不存在')
@@ -400,9 +422,10 @@ export function openEmployees(house: House) {
     const isBack = wasHere(staff_account_id, me.customer_id)
     const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
     // What was known of him stays where nobody says anything else.
-    const told = Object.entries({ ...employee, sex, birth }).filter(([, value]) => value && String(value))
+    const told = Object.entries({ ...employee, sex, birth }).filter(([, value]) => isFilled(value))
     follow(me, staff_id, Object.fromEntries(told))
     log.note(me, staff_id, isBack ? '办理了重新入职' : '新增了员工')
+    comes.tell(me, staff_id, employee)
     return staff_id
   }
 
@@ -433,6 +456,7 @@ export function openEmployees(house: House) {
     files,
     log,
     keeps,
+    comes,
     daysMove,
     takeIn,
     find,

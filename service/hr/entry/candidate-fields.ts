@@ -31,7 +31,7 @@ const place = {
 export const offerFields = {
   real_name: must('请输入员工姓名'),
   mobile: must('请输入手机号码'),
-  sex: orNum(1),
+  sex: orNum(),
   mailbox: orText(),
   expect_entry_date: orDate,
   ...place,

@@ -2,10 +2,12 @@ import { randomBytes } from 'node:crypto'
 import { type InferOutput, object, type ObjectEntries, type ObjectSchema, parse, unknown } from 'valibot'
 import { ApprovalStatus } from '../../approval/codes.ts'
 import { readInput, Refusal, refuse } from '../../frame.ts'
+import { dictionary } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, text } from '../../input.ts'
-import { FULL_TIME, PROBATION } from '../../people/directory.ts'
+import { FULL_TIME, PROBATION, type Staff } from '../../people/directory.ts'
+import { addDays, addMonths, daysBetween, isDay } from '../dates.ts'
 import type { Background } from '../file/background.ts'
 import {
   type Brought,
@@ -20,7 +22,7 @@ import {
 } from './candidate-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import type { Salaries } from '../pay/salaries.ts'
-import type { EmployeeChanges, Employees } from '../employees/employees.ts'
+import { type EmployeeChanges, type Employees, isFilled, toldBy } from '../employees/employees.ts'
 import { asRegistered, IdDocument } from '../employees/id-documents.ts'
 
 type Reader = Parameters<Employees['one']>[0]
@@ -62,8 +64,11 @@ export function openCandidates(
       'expect_entry_date',
     ],
     search: ['real_name', 'mobile'],
-    // Who works here already brings along what his file has.
-    show: ({ id_card_type }) => ({ id_card_type: asRegistered(id_card_type) }),
+    show: ({ id_card_type, id_card, sex }) => ({
+      // Who works here already brings along what his file has.
+      id_card_type: asRegistered(id_card_type),
+      sex: (id_card_type === IdDocument.resident && toldBy(id_card)?.sex) || sex,
+    }),
   })
   /** Education, jobs, family and training, as candidates wrote them down. */
   const brought = records(house, 'candidate_background', {
@@ -117,15 +122,32 @@ export function openCandidates(
   }
 
   function add(me: Reader, offer: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>) {
-    const one = { ...blank, ...offer, secret: randomBytes(18).toString('base64url') }
+    const { worked_as } = offer
+    const known = worked_as ? only(employees.one(me, worked_as), TOLD) : {}
+    const one = { ...blank, ...known, ...offer, secret: randomBytes(18).toString('base64url') }
     check(me, one)
-    return store.add(me, one).staff_employee_id
+    return bring(me, store.add(me, one).staff_employee_id, worked_as)
+  }
+  /** What the file of an employee knows stands in the form when he registers. */
+  function bring(me: Reader, id: number, staff_id = 0) {
+    if (staff_id)
+      for (const [part, lines] of Object.entries(background.asTold(me, staff_id)))
+        for (const line of lines) write(me, id, part as Brought, line)
+    return id
   }
 
   function change(me: Reader, id: number, changes: Partial<Candidate>) {
     const one = open(me, id)
     check(me, { ...one, ...changes }, id)
-    store.change(me, { ...changes, staff_employee_id: id })
+    amend(me, one, changes)
+  }
+  /** What personnel writes down of him. The day for which he is expected is also the one that was planned. */
+  function amend(me: Reader, one: Candidate, changes: Partial<Candidate>) {
+    const { staff_employee_id, expect_entry_date: before } = one
+    store.change(me, { ...changes, staff_employee_id })
+    const { expect_entry_date: entry_time = before } = changes
+    if (one.is_auto && entry_time && entry_time !== before)
+      begin(me, staff_employee_id, movedTo(entry_time, one))
   }
 
   /** He has registered himself. Whoever came without being expected is a candidate from then on. */
@@ -137,7 +159,8 @@ export function openCandidates(
   ) {
     if (known && known.state !== 'hired') check(me, { ...known, ...told }, known.staff_employee_id)
     const id = known?.staff_employee_id ?? add(me, told)
-    const expect_entry_date = told.expect_entry_date || known?.expect_entry_date || clock.today()
+    const planned = known?.is_auto ? known.entry_time : told.expect_entry_date
+    const expect_entry_date = planned || known?.expect_entry_date || clock.today()
     const register_status = RegistrationState.filledIn
     store.change(me, { ...told, expect_entry_date, register_status, staff_employee_id: id })
     brought.all(me, { staff_employee_id: id }).forEach((line) => strike(me, id, line.id))
@@ -147,27 +170,29 @@ export function openCandidates(
   /** Somebody who began without having been expected is asked to register as well; personnel confirms what he tells. */
   function askEmployee(me: Reader, staff_id: number, added_by: string) {
     const employee = employees.one(me, staff_id)
-    store.add(me, {
+    const [known] = store.all(me, { hired: staff_id })
+    if (known && known.register_status < RegistrationState.confirmed) return sendTo(me, known)
+    const { staff_employee_id } = store.add(me, {
       ...blank,
       ...(only(employee, Object.keys(candidateFields)) as Partial<Candidate>),
       ...{ expect_entry_date: employee.entry_time, expect_to_formal_time: employee.to_formal_time },
       ...{ state: 'hired', hired: staff_id, secret: randomBytes(18).toString('base64url'), added_by },
       ...{ is_register: 1, register_status: RegistrationState.sent },
     })
+    bring(me, staff_employee_id, staff_id)
   }
 
   /** Asks him to register; who has done so already can do it once more. */
   function invite(me: Reader, ids: number[]) {
     if (!ids.length) refuse('请先选择员工')
-    for (const id of ids) {
-      const { register_status } = open(me, id)
-      store.change(me, {
-        staff_employee_id: id,
-        is_register: 1,
-        register_status: Math.max(register_status, RegistrationState.sent),
-      })
-    }
+    for (const id of ids) sendTo(me, open(me, id))
   }
+  const sendTo = (me: Reader, { staff_employee_id, register_status }: Candidate) =>
+    store.change(me, {
+      staff_employee_id,
+      is_register: 1,
+      register_status: Math.max(register_status, RegistrationState.sent),
+    })
 
   function giveUp(me: Reader, ids: number[], give_up_reason: number, give_up_remarks: string) {
     if (!ids.length) refuse('请先选择员工')
@@ -209,11 +234,10 @@ export function openCandidates(
     const me = { customer_id, staff_id: 0 }
     const one = store.find(me, id)
     if (one?.state !== 'pending' || !one.is_auto) return
-    // He may have come on another way meanwhile.
-    const account = people.accountByMobile(one.mobile)
-    const isHe = account?.real_name === one.real_name
-    const there = isHe && people.staffOf(account.staff_account_id, customer_id)
-    hire(me, { ...one, hired: there ? there.staff_id : one.hired }, one)
+    const there = people.colleagues(customer_id).find((staff) => isHe(staff, one))
+    // His number may have been another one when he came.
+    if (there) settleIn(me, there, one, employees.one(me, there.staff_id))
+    else hire(me, one)
   }
   /** The company waits for him as before, until somebody plans his first day anew. */
   function stay({ customer_id, id }: Due, reason: string) {
@@ -257,35 +281,78 @@ export function openCandidates(
     const one = ready(me, id)
     const entry_time = entry.entry_time || one.entry_time || one.expect_entry_date || clock.today()
     const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
-    store.change(me, { ...entry, entry_time, is_auto, planned_by: me.staff_id, staff_employee_id: id })
+    store.change(me, {
+      ...{ ...entry, entry_time, is_auto, planned_by: me.staff_id, staff_employee_id: id },
+      ...(is_auto && { expect_entry_date: entry_time }),
+    })
     if (is_auto) due.at(entry_time, { customer_id: me.customer_id, id })
-    else hire(me, store.one(me, id), one)
+    else if (one.hired) confirm(me, store.one(me, id), one)
+    else hire(me, store.one(me, id))
   }
 
-  /** `before` is how it was settled until now. */
-  function hire(me: Reader, one: Candidate, before = one) {
-    const isRegistered = one.register_status === RegistrationState.filledIn
-    const changes = { ...placeOf(one), ...(isRegistered && told(one)) }
-    const staff_id =
-      one.hired ||
-      employees.add(me, { ...changes, real_name: one.real_name, mobile: one.mobile }, one.worked_as)
-    if (one.hired) employees.change(me, staff_id, changes)
+  function hire(me: Reader, one: Candidate) {
+    const { staff_employee_id, real_name, mobile } = one
+    // Nobody finds him among those who are expected any more.
+    store.change(me, { staff_employee_id, state: 'hired' })
+    const staff_id = employees.add(me, { ...fileOf(one), real_name, mobile }, one.worked_as)
     // His client is opened when everything else is settled.
-    else people.changeStaff(staff_id, { opened: 0 })
-    const { entry_time: day, probation_salary: probation, regular_salary: regular } = one
-    const isSettled = before.hired || people.isPaid(people.staff(staff_id)!)
-    // Whoever has been here for a while may earn something else by now.
-    if (!isSettled || probation !== before.probation_salary || regular !== before.regular_salary)
-      salaries.agree(me, { staff_id, day, probation, regular })
+    people.changeStaff(staff_id, { opened: 0 })
+    agreeOnPay(me, staff_id, one)
+    takeOver(me, staff_id, one)
+  }
+
+  /** Who has begun already is confirmed. `before` is how it was settled until now. */
+  function confirm(me: Reader, one: Candidate, before: Candidate) {
+    employees.change(me, one.hired, fileOf(one))
+    // He may earn something else by now.
+    if (one.probation_salary !== before.probation_salary || one.regular_salary !== before.regular_salary)
+      agreeOnPay(me, one.hired, one)
+    takeOver(me, one.hired, one)
+  }
+
+  /** Somebody for whom the company waits may come on another way, as who he is or by his number and name. */
+  const isHe = ({ staff_id, mobile, real_name }: Staff, one: Candidate) =>
+    one.worked_as === staff_id || (one.mobile === mobile && one.real_name === real_name)
+  employees.comes((me, staff_id, said) => {
+    const staff = people.staff(staff_id)!
+    const one = store.all(me, { state: 'pending' }).find((one) => isHe(staff, one))
+    if (one) settleIn(me, staff, one, said)
+  })
+  /** He works here, and not by what was planned for him: of that he gets only what nobody has said otherwise. */
+  function settleIn(me: Reader, staff: Staff, one: Candidate, said: EmployeeChanges) {
+    const { staff_id, entry_date: entry_time } = staff
+    const planned = fileOf({ ...one, ...movedTo(entry_time, one) })
+    // The kind of a document says nothing without its number.
+    const isSaid = (name: string) =>
+      isFilled(said[(name === 'id_card_type' ? 'id_card' : name) as keyof EmployeeChanges])
+    const status = said.employee_status || planned.employee_status
+    // How long he is on probation, and until when, is one answer.
+    const isKnown = status !== PROBATION || isSaid('probation_type') || isSaid('to_formal_time')
+    const rest = Object.entries(planned).filter(
+      ([name]) => !isSaid(name) && !(isKnown && ['probation_type', 'to_formal_time'].includes(name)),
+    )
+    employees.follow(me, staff_id, { ...Object.fromEntries(rest), entry_time })
+    if (!people.isPaid(staff)) agreeOnPay(me, staff_id, { ...one, entry_time })
+    takeOver(me, staff_id, { ...one, entry_time })
+    approvals.drop(me, one.staff_approval_id)
+  }
+
+  const agreeOnPay = (
+    me: Reader,
+    staff_id: number,
+    { entry_time: day, probation_salary: probation, regular_salary: regular }: Candidate,
+  ) => salaries.agree(me, { staff_id, day, probation, regular })
+
+  /** What he has told goes into his file, and nobody waits for him any more. */
+  function takeOver(me: Reader, staff_id: number, one: Candidate) {
+    const { staff_employee_id, entry_time, register_status } = one
+    const isRegistered = register_status === RegistrationState.filledIn
     if (isRegistered) {
       background.begin(me, staff_id, broughtBy(me, one))
       documents.change(me, staff_id, one.annex ?? {})
     }
     store.change(me, {
-      staff_employee_id: one.staff_employee_id,
-      state: 'hired',
-      is_auto: 0,
-      hired: staff_id,
+      ...{ staff_employee_id, entry_time, state: 'hired', is_auto: 0, hired: staff_id },
       ...(isRegistered && { register_status: RegistrationState.confirmed }),
     })
   }
@@ -339,6 +406,7 @@ export function openCandidates(
     isLocked,
     add,
     change,
+    amend,
     register,
     askEmployee,
     invite,
@@ -360,6 +428,19 @@ export function openCandidates(
 }
 export type Candidates = ReturnType<typeof openCandidates>
 export type Candidate = ReturnType<Candidates['store']['one']>
+
+/** What was settled for his first day, if that is another one now. */
+function movedTo(entry_time: string, one: Candidate): Induction {
+  const { entry_time: before, company_age_start_time: since, expect_to_formal_time: until } = one
+  const months = dictionary('试用时间').findIndex(({ id }) => id === one.probation_type)
+  const end = (day: string) => addDays(addMonths(`${day.slice(0, 7)}-01`, months), Number(day.slice(8)) - 1)
+  const isReckoned = months > 0 && isDay(before) && isDay(until)
+  return {
+    entry_time,
+    company_age_start_time: since === before ? entry_time : since,
+    expect_to_formal_time: isReckoned ? addDays(end(entry_time), daysBetween(end(before), until)) : until,
+  }
+}
 
 /** Where he works and on which terms. */
 const placeOf = (one: Candidate): EmployeeChanges => ({
@@ -385,9 +466,13 @@ const TOLD = Object.keys({
   ...{ custom: '', is_auth: 0, social_risk_info: '' },
 }) as (keyof Candidate)[]
 
-/** What he has registered of himself, for his file; what he left out changes nothing there. */
+/** All that is known of him, for his file. What he left out when he registered changes nothing there. */
+const fileOf = (one: Candidate): EmployeeChanges => ({
+  ...placeOf(one),
+  ...(one.register_status === RegistrationState.filledIn && told(one)),
+})
 function told(one: Candidate): EmployeeChanges {
-  const filled = TOLD.filter((name) => one[name] && String(one[name]))
+  const filled = TOLD.filter((name) => isFilled(one[name]))
   return {
     ...Object.fromEntries(filled.map((name) => [name, one[name]])),
     id_card_type: one.id_card_type || IdDocument.other,

@@ -5,6 +5,7 @@ import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { entryFields } from './candidate-fields.ts'
+import { codeTitle, SEXES } from '../employees/employee-fields.ts'
 import type { Candidate, Candidates } from './candidates.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
@@ -66,7 +67,7 @@ export function entryRequest(
         lines: [
           ['applicant_name', '姓名', form.applicant_name],
           ['mobile', '手机号', form.mobile],
-          ['sex', '性别', form.sex === 2 ? '女' : '男'],
+          ['sex', '性别', codeTitle(SEXES, form.sex)],
           ['depart_id', '入职部门', named.depart(form.depart_id)],
           ['post_id', '入职岗位', named.post(me, form.post_id)],
           ['job_id', '职务', named.job(me, settled?.job_id ?? 0)],

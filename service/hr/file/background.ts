@@ -211,6 +211,33 @@ export function openBackground(house: House, employees: Employees) {
   const [saveFamily, removeFamily] = ways('家庭背景', 'staff_family_id', family)
   const [saveTraining, removeTraining] = ways('培训经历', 'staff_training_id', training)
 
+  /** A line that stands there already is put right, any other is new. */
+  function put(
+    me: Reader,
+    staff_id: number,
+    [id, store]: [id: string, store: Store & { all(me: Reader, whose: { staff_id: number }): object[] }],
+    by: readonly string[],
+    line: Record<string, unknown>,
+    fresh: object = {},
+  ) {
+    const rows = store.all(me, { staff_id }) as Record<string, unknown>[]
+    const known = rows.find((one) => by.every((name) => one[name] === line[name]))
+    if (known) store.change(me, { ...line, [id]: known[id] } as never)
+    else store.add(me, { ...fresh, ...line, staff_id } as never)
+  }
+
+  const relations = dictionary('关系(家人)')
+  /** What his file knows, as he would write it down himself. */
+  const asTold = (me: Reader, staff_id: number) => ({
+    staffEducation: education.all(me, { staff_id }),
+    staffWork: jobs.all(me, { staff_id }).map((one) => ({ ...one, is_long: one.is_so_far })),
+    staffFamily: family.all(me, { staff_id }).map((one) => ({
+      ...one,
+      self_relation: relations.find(({ id }) => id === one.self_relation_id)?.title ?? '',
+    })),
+    staffTraining: training.all(me, { staff_id }),
+  })
+
   /** What somebody brings along on his first day, as he wrote it down before. */
   function begin(me: Reader, staff_id: number, told: ToldLists) {
     const known = education.all(me, { staff_id })
@@ -221,19 +248,21 @@ export function openBackground(house: House, employees: Employees) {
         if (education_type === HIGHEST)
           education.change(me, { staff_education_id, education_type: OTHER_EDUCATION })
     for (const one of told.staffEducation)
-      education.add(me, {
-        ...one,
-        staff_id,
+      put(me, staff_id, ['staff_education_id', education], ['school', 'education'], one, {
         education_type: isHigher && one.education === highest ? HIGHEST : OTHER_EDUCATION,
         full_time: 0,
       })
-    for (const one of told.staffWork) jobs.add(me, { ...noDuties, ...one, staff_id, is_so_far: one.is_long })
-    for (const one of told.staffFamily) {
-      const relations = dictionary('关系(家人)')
-      const known = relations.find(({ title }) => title === one.self_relation) ?? relations.at(-1)!
-      family.add(me, { ...one, staff_id, self_relation_id: known.id })
+    for (const one of told.staffWork) {
+      const job = { ...one, is_so_far: one.is_long }
+      put(me, staff_id, ['staff_work_id', jobs], ['work_unit', 'start_date'], job, noDuties)
     }
-    for (const one of told.staffTraining) training.add(me, { ...one, staff_id })
+    for (const one of told.staffFamily) {
+      const known = relations.find(({ title }) => title === one.self_relation) ?? relations.at(-1)!
+      const member = { ...one, self_relation_id: known.id }
+      put(me, staff_id, ['staff_family_id', family], ['full_name'], member)
+    }
+    for (const one of told.staffTraining)
+      put(me, staff_id, ['staff_training_id', training], ['training_name', 'start_date'], one)
     if (told.staffEducation.length) followEducation(me, staff_id)
   }
 
@@ -250,6 +279,7 @@ export function openBackground(house: House, employees: Employees) {
 
   return {
     begin,
+    asTold,
     studied,
     of: (me: Reader, staff_id: number) => ({
       staffWork: jobs.all(me, { staff_id }),

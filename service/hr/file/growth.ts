@@ -20,12 +20,15 @@ export function openGrowth({
   history,
   moves,
   left,
+  statusOf,
 }: {
   rewards: Rewards
   history: WorkHistory
   moves(me: Reader, staff_id: number): Move[]
   /** His times in the company that are over, the newest first. */
   left(me: Reader, staff_id: number): { entry_time: string; dimission_time: string }[]
+  /** Whether he is on probation, or a regular employee; of who has left or is to, what he was until then. */
+  statusOf(staff_id: number): number
 }) {
   return {
     moves,
@@ -34,6 +37,10 @@ export function openGrowth({
       const { staff_id, entry_time, to_formal_time, employee_status, dimission_time } = employee
       // His file tells of the last time, the one that he may be in.
       const before = left(me, staff_id).slice(employee_status === LEFT ? 1 : 0)
+      const moved = moves(me, staff_id).filter(
+        ({ abnormalType, date }) => abnormalType?.title !== '转正' || date < entry_time,
+      )
+      const isRegular = statusOf(staff_id) !== PROBATION
       const events = [
         ...history.all(me, { staff_id }).map(({ start_date, department, post }) => ({
           date: start_date,
@@ -43,10 +50,12 @@ export function openGrowth({
           date: time,
           describe: `${category_type_cn}：${[category_name, content].filter(Boolean).join('，')}`,
         })),
-        ...moves(me, staff_id)
-          .filter(({ abnormalType, date }) => abnormalType?.title !== '转正' || date < entry_time)
-          .map(({ date, abnormal_details }) => ({ date, describe: abnormal_details })),
-        { date: employee_status === PROBATION ? '' : to_formal_time, describe: '转正' },
+        ...moved.map(({ date, abnormal_details }) => ({ date, describe: abnormal_details })),
+        ...[...employee.formerly_regular, isRegular ? to_formal_time : '']
+          .filter(
+            (day) => !moved.some(({ abnormalType, date }) => abnormalType?.title === '转正' && date === day),
+          )
+          .map((date) => ({ date: String(date), describe: '转正' })),
         { date: employee_status === LEFT ? dimission_time : '', describe: '离职' },
         { date: entry_time, describe: '入职' },
         ...before.flatMap(({ entry_time, dimission_time }) => [

@@ -234,8 +234,8 @@ it('pays what was agreed on also to whoever came with the code of the company be
   const { data } = await personnel.get('desktop/hr.NonStaffApply/list')
   const [application] = (data as { list: { data: object[] } }).list.data
   await done('desktop/hr.NonStaffApply/toExamine', { ...application, apply_status: 2 })
-  expect(house.people.isPaid(house.people.staff(gu.staff_id)!)).toBe(false)
-  expect(await paid(gu.staff_id, '2026-03-20')).toEqual(Array(4).fill('8000.00'))
+  for (const day of ['2026-03-16', '2026-03-20'])
+    expect(await paid(gu.staff_id, day)).toEqual(Array(4).fill('8000.00'))
 })
 
 it('says so when a change would have no effect', async () => {

@@ -74,8 +74,7 @@ export function openEarnings(
     const turn = employees.one(staff, staff.staff_id).to_formal_time
     const today = clock.today()
     // Who is leaving isn't made a regular employee any more.
-    const isHere = staff.staff_status === PROBATION || staff.staff_status === REGULAR
-    const status = isHere ? staff.staff_status : departures.statusBefore(staff)
+    const status = departures.statusOf(staff)
     const isBefore =
       status === PROBATION ? turn <= today || day < turn : day < turn && (status !== REGULAR || turn <= today)
     return isBefore ? 'probation' : 'regular'

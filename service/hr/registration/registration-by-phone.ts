@@ -19,7 +19,7 @@ const personFields = object({
   ...{ ...person, ...card, ...social, ...contact, ...job },
   real_name: must('请填写姓名'),
   mobile: mobileNumber('请填写手机号码'),
-  sex: orNum(1),
+  sex: orNum(),
   mailbox: orText(),
   expect_entry_date: orDate,
   employee_remark: orText(),

@@ -114,8 +114,9 @@ export function registration(
       },
       (me, staff_employee_id, job) => {
         if (!job.expect_entry_date) refuse('请选择预计入职日期')
-        if (candidates.isLocked(store.one(me, staff_employee_id))) refuse('入职审批正在进行中，暂不能修改')
-        save(me, staff_employee_id, job)
+        const candidate = store.one(me, staff_employee_id)
+        if (candidates.isLocked(candidate)) refuse('入职审批正在进行中，暂不能修改')
+        candidates.amend(me, candidate, job)
       },
     ),
     2: fileChange(

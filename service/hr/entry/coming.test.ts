@@ -1,0 +1,225 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../../testing.ts'
+
+const gu = { real_name: '顾南星', mobile: '13800000007' }
+
+/** She is expected on 20 March, on probation for a month, and has an account in no company. */
+function open(who = gu) {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const [depart_id, elsewhere] = [3, 27].map((one) => house.people.staff(house.as(one).staff_id)!.depart_id)
+  async function call<T>(path: string, form: object = {}, files?: Parameters<typeof personnel.post>[2]) {
+    const reply = await personnel.post(path, form, files)
+    if (reply.code !== 200) throw new Error(`${path}: ${reply.msg}`)
+    return reply.data as T
+  }
+  const get = async <T>(path: string, query: object = {}) => (await personnel.get(path, query)).data as T
+
+  async function expected(more: object = {}) {
+    const { staff_employee_id } = await call<{ staff_employee_id: number }>('desktop/hr.StaffEmployee/add', {
+      ...{ ...who, expect_entry_date: '2026-03-20', depart_id, work_location: '三楼', ...more },
+    })
+    return staff_employee_id
+  }
+  const planned = {
+    ...{ depart_id, entry_time: '2026-03-20', company_age_start_time: '2026-03-20', salary_type: 1 },
+    ...{ probation_type: 70, expect_to_formal_time: '2026-04-20', work_location: '三楼' },
+    ...{ probation_salary: '8000', regular_salary: '10000' },
+  }
+  const plan = (staff_employee_id: number, more: object = {}) =>
+    call('desktop/hr.StaffEmployee/induction', { staff_employee_id, ...planned, ...more })
+
+  const sign = { field: 'sign', name: 'sign.png', type: 'image/png', bytes: Buffer.from('x') }
+  /** She registers on her phone, with the address of her invitation. */
+  async function register(answer: (known: Record<string, object>) => object) {
+    const { mobile } = who
+    house.service.clock.advance(120_000)
+    await call('phone/entry.Registration/code', { mobile })
+    const sent = await call<{ address: string }[]>('phone/entry.Registration/messages', {
+      mobile,
+      code: '888888',
+    })
+    const where = Object.fromEntries(new URL(sent[0]!.address).searchParams)
+    const { answers } = await call<{ answers: Record<string, object> }>(
+      'phone/entry.Registration/open',
+      where,
+    )
+    await call('phone/entry.Registration/send', { ...where, answers: answer(answers) }, [
+      sign,
+      { ...sign, field: 'diploma' },
+    ])
+  }
+
+  const awaited = async () =>
+    (await get<{ list: { data: { real_name: string }[] } }>('desktop/hr.StaffEmployee/list')).list.data.some(
+      ({ real_name }) => real_name === who.real_name,
+    )
+  const staffId = () =>
+    house.people.everybody().find(({ real_name }) => real_name === who.real_name)!.staff_id
+  async function file() {
+    const part = async (type: number) =>
+      get<{ info: Record<string, unknown>; list: { date: string; describe: string }[] }>(
+        'desktop/hr.Staff/info',
+        {
+          type,
+          staff_id: staffId(),
+        },
+      )
+    const [{ list }, { info: person }, { info: pay }, { info: papers }] = [
+      await part(0),
+      await part(2),
+      await part(4),
+      await part(6),
+    ]
+    const { probation_salary, regular_salary } = pay
+    return {
+      ...person,
+      pay: [probation_salary, regular_salary],
+      diploma: papers.diploma,
+      growth: list.map(({ date, describe }) => `${date} ${describe}`),
+    }
+  }
+  return { house, depart_id, elsewhere, call, get, expected, plan, register, awaited, staffId, file }
+}
+type Company = ReturnType<typeof open>
+
+const told = {
+  base: { real_name: gu.real_name, id_card_type: 1, id_card: '320599199604121220', birth_lunar: '1' },
+  contact: { mobile: gu.mobile, urgent_contact: '顾平', urgent_contact_number: '13700000090' },
+  education: [{ school: '东湖大学', education: 405, start_date: '2015-09-01' }],
+}
+const inFile = {
+  ...{ id_card: '320599199604121220', sex: 2, birth_lunar: 1, urgent_contact: '顾平' },
+  staffEducation: [expect.objectContaining({ school: '东湖大学' })],
+  diploma: expect.stringContaining('/storage/'),
+}
+
+const WAYS: [how: string, comes: (company: Company) => Promise<unknown>, file: object][] = [
+  [
+    'the roster',
+    ({ call, elsewhere }) =>
+      call('desktop/hr.Staff/add', {
+        ...{ ...gu, id_card_type: 4, depart_id: elsewhere, work_location: '五楼' },
+        ...{ entry_time: '2026-03-16', employee_status: 52 },
+      }),
+    { work_location: '五楼', id_card_type: 1 },
+  ],
+  [
+    'the code of the company',
+    async ({ house, get, call }) => {
+      const apply = { customer_id: 1001, real_name: gu.real_name, apply_reason: '新同事' }
+      await house.as(7).post('desktop/staff.Company/nonStaffApplyJoin', apply)
+      const { list } = await get<{ list: { data: [object] } }>('desktop/hr.NonStaffApply/list')
+      await call('desktop/hr.NonStaffApply/toExamine', { ...list.data[0], apply_status: 2 })
+    },
+    { work_location: '三楼' },
+  ],
+  [
+    'an invitation',
+    async ({ house }) => {
+      const own = house.as(7)
+      house.people.invite(own.staff_account_id, 1001)
+      await own.post('desktop/staff.Company/JoinCompany', { customer_id: [1001] })
+    },
+    { work_location: '三楼' },
+  ],
+]
+it.each(WAYS)(
+  'gives who comes before the planned day, by %s, what is still missing',
+  async (_, comes, more) => {
+    const company = open()
+    const { house, depart_id, elsewhere, awaited, file } = company
+    const id = await company.expected({ is_register: 1 })
+    await company.register(() => told)
+    await company.plan(id)
+    house.to('2026-03-16')
+    await comes(company)
+    const known = {
+      ...{
+        entry_time: '2026-03-16',
+        depart_id: more === WAYS[0]![2] ? elsewhere : depart_id,
+        ...inFile,
+        ...more,
+      },
+      ...{ employee_status: 52, probation_type: 70, to_formal_time: '2026-04-16' },
+      pay: ['8000.00', '10000.00'],
+    }
+    expect(await awaited()).toBe(false)
+    expect(await file()).toMatchObject(known)
+    house.to('2026-03-20')
+    expect(await file()).toMatchObject(known)
+  },
+)
+
+it.each([
+  ['list', 'desktop/hr.StaffEmployee/edit', {}],
+  ['record', 'desktop/hr.StaffEmployee/modify', { method: '1' }],
+])('plans the first day anew when it is changed in the %s of those to come', async (_, path, more) => {
+  const { house, expected, plan, call, get, awaited, file } = open()
+  const staff_employee_id = await expected()
+  await plan(staff_employee_id)
+  const { info } = await get<{ info: object }>('desktop/hr.StaffEmployee/edit', { staff_employee_id })
+  await call(path, { ...info, ...more, staff_employee_id, expect_entry_date: '2026-03-25' })
+  house.to('2026-03-24')
+  expect(await awaited()).toBe(true)
+  house.to('2026-03-25')
+  expect(await file()).toMatchObject({
+    ...{ entry_time: '2026-03-25', company_age_start_time: '2026-03-25', to_formal_time: '2026-04-25' },
+    pay: ['8000.00', '10000.00'],
+  })
+})
+
+it('makes a regular employee of who has no probation', async () => {
+  const { expected, plan, file } = open()
+  const more = { entry_time: '2026-03-11', probation_type: 69, employee_status: 52 }
+  await plan(await expected(), more)
+  expect(await file()).toMatchObject({ employee_status: 53, to_formal_time: '', growth: ['2026-03-11 入职'] })
+})
+
+it('takes nobody for a man of whom nobody has said so', async () => {
+  const ye = { real_name: '叶知秋', mobile: '13900000001' }
+  const { house, expected, plan, register, file, staffId } = open(ye)
+  const kinds = () => house.leaves.kindsFor(house.people.staff(staffId())!).map((kind) => kind.vacation_name)
+  const id = await expected({ is_register: 1 })
+  await plan(id, { entry_time: '2026-03-11' })
+  expect(await file()).toMatchObject({ sex: 0 })
+  expect(kinds()).toEqual(expect.arrayContaining(['产假', '陪产假']))
+  await register(() => ({
+    ...{ ...told, base: { ...told.base, ...ye }, contact: { ...told.contact, ...ye } },
+  }))
+  await plan(id, { entry_time: '2026-03-11' })
+  expect(await file()).toMatchObject({ sex: 2, staffEducation: [{}] })
+  expect(kinds()).not.toContain('陪产假')
+})
+
+it('keeps what has happened, and what is known, of somebody who comes back', async () => {
+  const { house, expected, plan, register, call, get, staffId, file } = open()
+  const id = await expected({ is_register: 1 })
+  await register(() => told)
+  await plan(id, { entry_time: '2026-03-11', expect_to_formal_time: '2026-03-31' })
+  const staff_id = staffId()
+  await call('desktop/hr.Staff/modify', {
+    ...{ method: 2, staff_id, entry_time: '2026-03-11', employee_type: 43 },
+    ...{ employee_status: 53, to_formal_time: '2026-03-11' },
+  })
+  house.to('2026-03-20')
+  await call('desktop/hr.StaffDimission/handleDimission', {
+    ...{ staff_id, expect_dimission_date: '2026-03-20', dimission_reason: 241 },
+    ...{ apply_date: '2026-03-20', salary_settlement_date: '2026-03-20' },
+  })
+  house.to('2026-04-01')
+  const { info } = await get<{ info: object }>('desktop/hr.StaffDimission/backToJob', { staff_id })
+  const back = { ...info, staff_id, entry_time: '2026-04-01', is_register: 1 }
+  await call('desktop/hr.StaffDimission/backToJob', back)
+  // The form knows what the file does, and she only puts right what is wrong.
+  await register((known) => ({ ...known, contact: { ...known.contact, urgent_contact: '顾安' } }))
+  const { staff_employee_id } = await get<{ staff_employee_id: number }>(
+    'desktop/hr.Staff/staffRelationInformation',
+    { staff_id },
+  )
+  await plan(staff_employee_id, { entry_time: '2026-04-01' })
+  expect(await file()).toMatchObject({
+    ...{ ...inFile, urgent_contact: '顾安' },
+    growth: ['2026-04-01 入职', '2026-03-20 离职', '2026-03-11 转正', '2026-03-11 入职'],
+  })
+})
