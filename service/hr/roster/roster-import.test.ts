@@ -119,6 +119,34 @@ it('takes the whole roster of one company into another, with those who left or a
   expect(total).toBe(2)
 })
 
+it('takes nobody in again by a sheet that has been taken in before, but who came back since', async () => {
+  const { house, me, upload, outcome } = open()
+  const titles = ['姓名', '手机号码', '部门', '入职日期', '离职日期']
+  const [ye, jiang] = [
+    ['叶知秋', '13900000001', '测试部', '2021/3/1', '2025/6/1'],
+    ['江晚晴', '13900000004', '测试部', '2019/5/6', ''],
+  ]
+  await upload('importStaffInfo', await book(titles, ye!, jiang!))
+  expect(await outcome()).toMatchObject({ success: 2 })
+  const before = house.people.former(1001)
+  const [name, mobile, department, first] = ye!
+  const mended = [name!, mobile!, department!, first!, '2025/6/30']
+  await upload(
+    'importStaffInfo',
+    await book(titles, ye!, jiang!, mended, [name!, mobile!, department!, '', '']),
+  )
+  const reason = '该手机号的员工已在花名册中，并于2025-06-01离职'
+  expect(await outcome()).toMatchObject({
+    success: 0,
+    fail_list: [{ reason }, { reason: '该手机号的员工已在花名册中' }, { reason }, { reason }],
+  })
+  expect(house.people.former(1001)).toEqual(before)
+  const { data } = await me.get('desktop/hr.StaffDimission/dimissionList', { search_value: name })
+  expect(data).toMatchObject({ list: { total: 1 } })
+  await upload('importStaffInfo', await book(titles, [name!, mobile!, department!, '2026/3/1', '']))
+  expect(await outcome()).toMatchObject({ success: 1 })
+})
+
 it('refuses rows that say one thing here and another there', async () => {
   const { me, upload, outcomeFor } = open()
   const titles = ['姓名', '手机号码', '部门', '证件号码', '性别', '员工状态', '入职日期', '离职日期', '星座']

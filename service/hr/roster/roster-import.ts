@@ -8,7 +8,7 @@ import { type Fault, readAll, readSheet, refuseRows, tryRow, writeForm } from '.
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, orText } from '../../input.ts'
-import { FULL_TIME, LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import { LEAVING, LEFT, REGULAR } from '../../people/directory.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
@@ -93,6 +93,7 @@ export function rosterImport(
     add: (what: string, name: string) => void,
   ) {
     checkRow(told, today())
+    checkNotFormer(me, told)
     const {
       employee_status,
       dimission_time: last,
@@ -102,13 +103,18 @@ export function rosterImport(
     const isRegular = known.to_formal_time && known.to_formal_time <= (last || today())
     const staff_id = employees.add(me, {
       ...known,
-      employee_type: known.employee_type || FULL_TIME,
-      employee_status: (!last && employee_status) || (isRegular ? REGULAR : PROBATION),
+      employee_status: (!last && employee_status) || (isRegular ? REGULAR : undefined),
       entry_time: known.entry_time || last || today(),
     })
     background.studied(me, staff_id, known)
     if (known.contract_type) contracts.add(me, contractOf(staff_id, known))
     if (last) leave(me, staff_id, last, dimission_reason)
+  }
+  /** Who has left stands in the roster as his colleagues do, unless the row says that he came once more. */
+  function checkNotFormer(me: Member, { mobile, entry_time = '' }: ToldEmployee & { mobile: string }) {
+    const former = people.formerOn(mobile, me.customer_id)
+    const gone = former && employees.find(me, former.staff_id)?.dimission_time
+    if (gone && entry_time < gone) refuse(`该手机号的员工已在花名册中，并于${gone}离职`)
   }
   /** He goes on his day, which may be past or still to come. */
   function leave(me: Member, staff_id: number, day: string, dimission_reason?: number) {
