@@ -19,6 +19,9 @@ export const toast = {
   info: say('info'),
 }
 
+/** For a window that closes once it has said something: until that could be read. */
+export const timeToRead = () => new Promise<void>((resolve) => setTimeout(resolve, 1000))
+
 export interface BoxOptions {
   title?: string
   /** Text of the button that agrees. */

@@ -31,9 +31,9 @@ it.each<[string, Partial<Induction>[], number | undefined, Partial<Induction>]>(
   ['the probation comes first', [onProbation, begins], 1, { expect_to_formal_time: '2026-06-19' }],
   [
     'there is no probation after all',
-    [begins, onProbation, { probation_type: 69 }],
+    [{ employee_status: 52 }, begins, onProbation, { probation_type: 69 }],
     undefined,
-    { expect_to_formal_time: '2026-06-20' },
+    { expect_to_formal_time: '2026-06-20', employee_status: 53 },
   ],
   [
     'nobody knows yet when he begins',

@@ -3,7 +3,7 @@ import { choice, date, type Field, notes, number, text, tree } from '@/kit/form/
 import { type HrOptions, StaffStatus } from '@/kit/form/hr-options.ts'
 import { contractCompany } from '../companies.ts'
 import { SALARY_TYPES } from '../roster/employee.ts'
-import { formalDateSteps, hasProbation, type Rules } from '../roster/formal-date.ts'
+import { endProbation, formalDateSteps, hasProbation, type Rules } from '../roster/formal-date.ts'
 
 /** What is settled when somebody begins. */
 export interface Induction {
@@ -51,7 +51,7 @@ export function inductionFields(
   return [
     date<Induction>('entry_time', '实际入职日期', { required: '请选择实际入职日期', changed: entryChanged }),
     choice('probation_type', '试用期', probations, {
-      changed: (entry) => hasProbation(entry) && propose(entry),
+      changed: (entry) => (hasProbation(entry) ? propose(entry) : endProbation(entry)),
     }),
     date<Induction>('expect_to_formal_time', '预计转正日期', {
       disabled: hasProbation,

@@ -1,4 +1,6 @@
+import type { Id } from '@bridge'
 import { Chinese_to_Arabia } from '@/core/chinese-numbers.ts'
+import { StaffStatus } from '@/kit/form/hr-options.ts'
 
 /** When the company makes people regular: 1 the day before their probation ends, 2 that day, 3 the day after. */
 export interface Rules {
@@ -39,7 +41,11 @@ export function computeFormalDate(
   return written(day)
 }
 
-interface Beginner {
+interface Status {
+  employee_status?: Id
+  employee_status1?: Id
+}
+interface Beginner extends Status {
   entry_time: string
   probation_type: number | ''
   company_age_start_time: string
@@ -68,10 +74,18 @@ export function formalDateSteps<Day extends string = 'to_formal_time'>(
       propose(employee)
     },
     probationChanged(employee: Employee) {
-      if (hasProbation(employee)) propose(employee)
-      else put(employee, '')
+      if (hasProbation(employee)) return propose(employee)
+      put(employee, '')
+      endProbation(employee)
     },
   }
+}
+/** Who is to have none is a regular employee from his first day, and the form says so. */
+export function endProbation(employee: Pick<Beginner, 'probation_type'> & Status) {
+  // Who comes back has both: what he was, and what he is to be.
+  const name = 'employee_status1' in employee ? 'employee_status1' : 'employee_status'
+  if (employee.probation_type === NO_PROBATION && Number(employee[name]) === StaffStatus.probation)
+    employee[name] = StaffStatus.regular
 }
 export const hasProbation = ({ probation_type: type }: Pick<Beginner, 'probation_type'>) =>
   Number(type) !== 0 && type !== NO_PROBATION

@@ -31,8 +31,8 @@ export interface Import {
   check?(): Promise<ServiceReply<ImportState>>
   /** While the answer is awaited, the service says how far it is. */
   isCounted?: boolean
-  /** What is said about success where nothing is counted. */
-  ok?: string
+  /** What is said about success where nothing is counted; a function may take it from the reply. */
+  ok?: string | ((reply: ServiceReply<unknown>) => string)
 }
 
 /**
