@@ -210,6 +210,42 @@ export function openJobChanges(
     const { has_left: _, ...present } = standings.known({ ...me, staff_id })
     return present
   }
+
+  /** Nothing stands in its way any more. */
+  function settle(me: Reader, id: number) {
+    const one = store.one(me, id)
+    if (one.state !== 'asked') return
+    store.change(me, { staff_abnormal_record_id: id, state: 'set', by: me.staff_id })
+    if (!one.is_sync) return
+    const { staff_id, date, end_date: until, regular_salary: regular } = one
+    salaries.agree(me, { staff_id, day: date, regular, cause: id })
+    const change = one.change as Partial<Standing>
+    const written = { from: date, until, change, cause: id }
+    standings.write(people.staff(staff_id)!, written, employees.one(me, staff_id))
+    // What is written down late counts now, whatever has changed since then.
+    if (date < today() && (!until || until >= today()))
+      standings.write(people.staff(staff_id)!, { ...written, from: today() }, {})
+    if (date <= today()) return begin(me, { ...one, by: me.staff_id })
+    due.at(date, { id, customer_id: me.customer_id })
+    // His file tells the day as well.
+    const { to_formal_time } = change
+    if (!to_formal_time) return
+    standings.write(people.staff(staff_id)!, { from: today(), change: { to_formal_time }, cause: id }, {})
+    catchUp(me, staff_id)
+  }
+  employees.formalDateMoves((me, staff_id, day) => {
+    const one = store
+      .all(me, { staff_id, abnormal_type: BECOMES_REGULAR })
+      .find((one) => statusOf(me, one) === ChangeStatus.waiting)
+    if (!one || one.date === day) return
+    const { staff_abnormal_record_id: id, change } = one
+    standings.undo(me, id)
+    salaries.undo(me, id)
+    const moved = { date: day, change: { ...(change as Partial<Standing>), to_formal_time: day } }
+    store.change(me, { ...moved, staff_abnormal_record_id: id, state: 'asked' })
+    settle(me, id)
+  })
+
   /** His record says what counts today. Who is leaving isn't made a regular employee, and who has left is what he was. */
   function catchUp(me: Reader, staff_id: number) {
     const now = employees.find(me, staff_id)
@@ -329,24 +365,7 @@ export function openJobChanges(
       return id
     },
 
-    /** Nothing stands in its way any more. */
-    settle(me: Reader, id: number) {
-      const one = store.one(me, id)
-      if (one.state !== 'asked') return
-      store.change(me, { staff_abnormal_record_id: id, state: 'set', by: me.staff_id })
-      if (!one.is_sync) return
-      const { staff_id, date, end_date: until, regular_salary: regular } = one
-      salaries.agree(me, { staff_id, day: date, regular, cause: id })
-      const change = one.change as Partial<Standing>
-      const written = { from: date, until, change, cause: id }
-      standings.write(people.staff(staff_id)!, written, employees.one(me, staff_id))
-      // What is written down late counts now, whatever has changed since then.
-      if (date < today() && (!until || until >= today()))
-        standings.write(people.staff(staff_id)!, { ...written, from: today() }, {})
-      if (date > today()) due.at(date, { id, customer_id: me.customer_id })
-      else begin(me, { ...one, by: me.staff_id })
-    },
-
+    settle,
     present,
     drop,
     /** Its request was refused or taken back. */

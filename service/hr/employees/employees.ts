@@ -251,6 +251,8 @@ export function openEmployees(house: House) {
 
   /** Somebody's birthday or first day is another one now. */
   const daysMove = event<[me: Reader, staff_id: number]>()
+  /** He is to become a regular employee on another day, or did. */
+  const formalDateMoves = event<[me: Reader, staff_id: number, day: string]>()
 
   /** His record follows what others tell, such as his contracts: nobody has touched it. */
   function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
@@ -313,6 +315,8 @@ export function openEmployees(house: House) {
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file) })
     const dated = only(given(file), ['job_id', 'customer_contract_company_id', 'to_formal_time'])
     standings.note(people.staff(staff_id)!, before, dated)
+    if (file.to_formal_time && file.to_formal_time !== before.to_formal_time)
+      formalDateMoves.tell(me, staff_id, file.to_formal_time)
     const { birth = before.birth } = file
     if (birth !== before.birth || (entry_time ?? before.entry_time) !== before.entry_time)
       daysMove.tell(me, staff_id)
@@ -458,6 +462,7 @@ export function openEmployees(house: House) {
     keeps,
     comes,
     daysMove,
+    formalDateMoves,
     takeIn,
     find,
     one,

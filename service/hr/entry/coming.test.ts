@@ -169,6 +169,32 @@ it.each([
   })
 })
 
+it('makes somebody regular on the day that his file says last, and not at all once that is revoked', async () => {
+  const { house, expected, plan, call, get, staffId, depart_id, file } = open()
+  await plan(await expected(), { entry_time: '2026-03-11', expect_to_formal_time: '2026-04-11' })
+  const staff_id = staffId()
+  const form = { staff_id, depart_id, regular_salary: '11000' }
+  const settle = (to_formal_time: string) =>
+    call('desktop/hr.StaffTurnRegular/handleInduction', { ...form, to_formal_time })
+  await settle('2026-04-01')
+  expect(await file()).toMatchObject({ employee_status: 52, to_formal_time: '2026-04-01' })
+  await call('desktop/hr.StaffTurnRegular/revoke', { staff_id })
+  expect(await file()).toMatchObject({ employee_status: 52, to_formal_time: '2026-04-11' })
+
+  await settle('2026-04-01')
+  const { info } = await get<{ info: object }>('desktop/hr.Staff/info', { type: 1, staff_id })
+  await call('desktop/hr.Staff/modify', { ...info, method: 2, to_formal_time: '2026-04-15' })
+  const later = { staff_id: [staff_id], expect_to_formal_time: '2026-04-20' }
+  await get('desktop/hr.StaffTurnRegular/batchModifyToFormalDate', later)
+  house.to('2026-04-19')
+  expect(await file()).toMatchObject({ employee_status: 52, pay: ['8000.00', '10000.00'] })
+  house.to('2026-04-20')
+  expect(await file()).toMatchObject({
+    ...{ employee_status: 53, to_formal_time: '2026-04-20', pay: ['8000.00', '11000.00'] },
+    growth: ['2026-04-20 转正', '2026-03-11 入职'],
+  })
+})
+
 it('makes a regular employee of who has no probation', async () => {
   const { expected, plan, file } = open()
   const more = { entry_time: '2026-03-11', probation_type: 69, employee_status: 52 }
