@@ -204,7 +204,8 @@ it('keeps what is being written when the last journal is brought in', async () =
 const fields = { props: ['record'], methods: { validate: () => true }, render: () => null }
 
 it('changes what went out at a set time as any other', async () => {
-  vi.mocked(api.fetchJournalDetail).mockReturnValue(reply({ form: [field('a', 1)] }))
+  const template = { form: [field('a', 1)], recipient_staff_id: '7', cc_staff_id: '9' }
+  vi.mocked(api.fetchJournalDetail).mockReturnValue(reply(template))
   const sent = { form: [field('a', 1, { value: '昨天' })], recipient: [{ staff_id: 8 }] }
   const timed = { is_release: 0, release_status: 1, reservation_release_time: '2026-03-10 18:00' }
   vi.mocked(api.journalDetail).mockReturnValue(reply({ ...sent, ...timed }))
@@ -216,7 +217,9 @@ it('changes what went out at a set time as any other', async () => {
   await flushPromises()
   await page.get('.send').trigger('click')
   await flushPromises()
-  expect(vi.mocked(api.journalEdit).mock.lastCall).toMatchObject([{ journal_id: 4 }])
+  expect(vi.mocked(api.journalEdit).mock.lastCall).toMatchObject([
+    { journal_id: 4, recipient_staff_id: '7,8', recipient_cc_staff_id: '9' },
+  ])
   expect(page.emitted('sent')).toHaveLength(1)
 })
 
