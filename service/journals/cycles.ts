@@ -53,7 +53,7 @@ function beside(first: Dayjs, by: 1 | -1, rules: CycleRules): Dayjs {
 
 /** The moment within the stretch that begins here at which its deadline, or the start of what follows it, lies. */
 function momentIn(first: Dayjs, { type, end_time_day, end_time }: CycleRules): Dayjs {
-  const [hour = 0, minute = 0] = end_time.split(':').map(Number)
+  const [hour = 0, minute = 0] = end_time.split(':').map((part) => Number(part) || 0)
   const wanted = Number(end_time_day) || 1
   const day =
     type === CycleType.weekly
