@@ -1,4 +1,4 @@
-import { array, boolean, number, object, optional, string } from 'valibot'
+import { array, boolean, type InferOutput, number, object, optional, string } from 'valibot'
 import { notice, push } from './define.ts'
 import { id, trayMessage, type TrayMessage } from './records.ts'
 
@@ -19,8 +19,16 @@ export const clearTraySession = notice(
 )
 /** Drops the records of these kinds, for nothing of the kind waits any more. */
 export const clearTrayKinds = notice('tray.clear-kinds', array(number()))
-/** A message was recalled: what a record quotes of it becomes this text. */
-export const trayRecalled = notice('tray.recalled', object({ id, content: string() }))
+const trayChat = object({
+  chat_id: id,
+  name: string(),
+  real_name: string(),
+  content: string(),
+  tray_notice_count: number(),
+})
+export type TrayChat = InferOutput<typeof trayChat>
+/** What the list of chats says of these by now. Records of them say the same, and go once nothing is unread. */
+export const trayChats = notice('tray.chats', array(trayChat))
 export const notificationClicked = push<TrayMessage>('tray.notification-clicked')
 
 export const trayList = push<TrayMessage[]>('tray.list')

@@ -92,7 +92,8 @@ it('puts a tip in the place of what was recalled, which only its writer can writ
   await she.getByRole('menuitem', { name: '撤回' }).click()
   await messages(she).getByText('你撤回了一条消息').waitFor()
   await row.getByText('"陈思雨"撤回一条消息').waitFor()
-  expect(await row.getByLabel('1条未读').count()).toBe(1)
+  // Nobody has to read it any more.
+  await expect.poll(() => row.getByLabel(/条未读/).count()).toBe(0)
   await row.click()
   await messages(he).getByText('"陈思雨"撤回了一条消息').waitFor()
   expect(await message(he, '文档发错了').count()).toBe(0)

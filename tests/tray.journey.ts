@@ -44,7 +44,9 @@ it('collects three messages in one entry, and a click on it opens the conversati
   await until('the unread messages', () => client.isShown(unread))
   await unread.getByText('未读消息 (1)').waitFor()
   const entry = unread.getByRole('button', { name: '王子轩' })
-  expect(await entry.innerText()).toMatch(/^子轩\s+3\s+王子轩\s+3条新消息$/)
+  // One was unread before: the tray says what the list says.
+  await session(main, '王子轩').getByLabel('4条未读').waitFor({ state: 'attached' })
+  expect(await entry.innerText()).toMatch(/^子轩\s+4\s+王子轩\s+4条新消息$/)
 
   // They make room for the menu, which moves the icon under the pointer.
   await icon.click({ button: 'right' })

@@ -1,4 +1,4 @@
-import { type Id, TrayKind, type TrayMessage } from '../../bridge/index.ts'
+import { type Id, type TrayChat, TrayKind, type TrayMessage } from '../../bridge/index.ts'
 
 const given = (value: unknown) => value != null && value !== ''
 const noticeKey = (record: TrayMessage) => (given(record.notice_type) ? record.notice_type : record.type)
@@ -26,8 +26,13 @@ const counted = (count: number, what: string) => ({
   content: `${count}条新的${what}消息`,
 })
 
+/** The page knows how much is unread of a chat. */
+const ofChat = <T extends Pick<TrayMessage, 'content' | 'tray_notice_count'>>(record: T): T =>
+  (record.tray_notice_count ?? 0) > 1 ? { ...record, content: `${record.tray_notice_count}条新消息` } : record
+
 function first(record: TrayMessage): TrayMessage {
   const { show_bb_type: kind, notice_base_title: base, title } = record
+  if (kind === TrayKind.chat) return ofChat({ ...record })
   if (kind === TrayKind.notice) return { ...record, ...counted(countOf(record), base || title || '通知') }
   if (kind === TrayKind.addedToGroup) return { ...record, ...counted(1, '群聊') }
   return { ...record }
@@ -38,7 +43,10 @@ const TOGETHER: Record<string, string> = { 1: '审批', 11: '日志' }
 
 /** The stored record keeps its place and its fields; only the texts that count change, and whether it flashes. */
 function again(old: TrayMessage, incoming: TrayMessage): TrayMessage {
-  const stored = { ...old, flashes: old.flashes || incoming.flashes }
+  const flashes = old.flashes || incoming.flashes
+  if (old.show_bb_type === TrayKind.chat && incoming.tray_notice_count)
+    return ofChat({ ...old, ...incoming, flashes })
+  const stored = { ...old, flashes }
   if (stored.show_bb_type === TrayKind.notice) {
     const first = stored.notice_base_title || incoming.notice_base_title || stored.title || '通知'
     const isSame = first === (incoming.notice_base_title || first)
@@ -64,17 +72,15 @@ export function handleMessageMerge(list: readonly TrayMessage[], incoming: TrayM
   return list.map((entry) => (entry.new_M_id === key ? again(entry, incoming) : entry))
 }
 
-/** A recalled message leaves no text behind; what has become a number stays one. */
-export const withRecall = (list: readonly TrayMessage[], recalled: { id: Id; content: string }) =>
-  list.map((entry) =>
-    entry.show_bb_type === TrayKind.chat && String(entry.id) === String(recalled.id)
-      ? {
-          ...entry,
-          last_msg_content: '',
-          content: /^\d+条新消息$/.test(entry.content ?? '') ? entry.content : recalled.content,
-        }
-      : entry,
-  )
+/** Records of these chats say what the list of chats says; what nobody has to read any more goes. */
+export const withChats = (list: readonly TrayMessage[], chats: readonly TrayChat[]) =>
+  list.flatMap((entry) => {
+    const chat =
+      entry.show_bb_type === TrayKind.chat &&
+      chats.find(({ chat_id }) => String(chat_id) === String(entry.chat_id))
+    if (!chat) return entry
+    return chat.tray_notice_count ? { ...entry, ...ofChat(chat), last_msg_content: '' } : []
+  })
 
 export interface TraySession {
   chat_id?: Id

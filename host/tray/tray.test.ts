@@ -10,7 +10,7 @@ import {
   stopFlash,
   trayEntryClicked,
   trayList,
-  trayRecalled,
+  trayChats,
   trayRecord,
 } from '../../bridge/index.ts'
 import { serveEdits } from '../edits.ts'
@@ -104,16 +104,33 @@ describe('the unread list', () => {
     expect(state.trayMessages).toMatchObject([{ chat_id: 1 }])
   })
 
-  it('shows nothing of a message that was recalled', async () => {
-    const messages = { show_bb_type: 1, chat_id: 1, id: 70, content: '秘密', last_msg_content: '秘密' }
+  it('says of a chat what the list says, whatever was recalled, renamed or read since', async () => {
+    const messages = {
+      show_bb_type: 1,
+      chat_id: 1,
+      content: '秘密',
+      last_msg_content: '秘密',
+      tray_notice_count: 1,
+    }
     await tell(main.webContents, trayRecord, { messages })
     await receive(2)
-    await tell(main.webContents, trayRecalled, { id: '70', content: '"李"撤回一条消息' })
-    expect(state.trayMessages).toMatchObject([{ content: '"李"撤回一条消息' }, { content: '在吗' }])
+    const listed = (content: string, tray_notice_count: number) =>
+      tell(main.webContents, trayChats, [
+        { chat_id: '1', name: '项目组', real_name: '项目组', content, tray_notice_count },
+        { chat_id: 3, name: '别人', real_name: '别人', content: '在吗', tray_notice_count: 4 },
+      ])
+    await tell(main.webContents, trayRecord, {
+      messages: { ...messages, tray_notice_count: 9 },
+    })
+    expect(state.trayMessages).toMatchObject([{ content: '9条新消息', tray_notice_count: 9 }, { chat_id: 2 }])
+    await listed('"李"撤回一条消息', 1)
+    expect(state.trayMessages).toMatchObject([
+      { name: '项目组', content: '"李"撤回一条消息', tray_notice_count: 1 },
+      { content: '在吗' },
+    ])
     expect(JSON.stringify(state.trayMessages)).not.toContain('秘密')
-    await tell(main.webContents, trayRecord, { messages })
-    await tell(main.webContents, trayRecalled, { id: 70, content: '"李"撤回一条消息' })
-    expect(state.trayMessages[0]).toMatchObject({ content: '2条新消息' })
+    await listed('', 0)
+    expect(state.trayMessages).toMatchObject([{ chat_id: 2 }])
   })
 
   it('a flash that comes before its record waits for it, unless it is called off', async () => {

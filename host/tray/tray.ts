@@ -5,8 +5,8 @@ import {
   flashAll,
   hideTrayPopup,
   stopFlash,
+  trayChats,
   trayEntryClicked,
-  trayRecalled,
   trayRecord,
 } from '../../bridge/index.ts'
 import { appendSessionDebugLog } from '../diagnostics/log.ts'
@@ -24,8 +24,8 @@ import {
   clearTrayMessages,
   clearTraySessionEntries,
   ingestTrayMessage,
-  recallTrayMessage,
   removeTrayEntry,
+  renewTrayChats,
   syncTrayState,
 } from './unread.ts'
 
@@ -81,7 +81,7 @@ export function handleTrayClick() {
 
 export function serveTray() {
   on(trayRecord, ({ messages, toast }) => ingestTrayMessage(messages, toast))
-  on(trayRecalled, recallTrayMessage)
+  on(trayChats, renewTrayChats)
   on(flashAll, () => {
     flashTaskbar()
     syncTrayState({ withAttention: true })

@@ -1,4 +1,4 @@
-import type { Id, TrayMessage } from '../../bridge/index.ts'
+import { type TrayChat, TrayKind, type TrayMessage } from '../../bridge/index.ts'
 import { state } from '../state.ts'
 import { DEFAULT_TRAY_TOOLTIP, startTrayFlash, stopTrayFlash, trayIcon } from './icon.ts'
 import { rebuildTrayContextMenu } from './menu.ts'
@@ -7,7 +7,7 @@ import {
   namesSession,
   trayMessageMatchesSession,
   type TraySession,
-  withRecall,
+  withChats,
 } from './merge.ts'
 import { showTrayToast } from './notification.ts'
 import { ensureMessageWindow, hideMessageWindow, isMessageWindowOpen, pushTrayList } from './popup.ts'
@@ -45,7 +45,11 @@ export function ingestTrayMessage(record: TrayMessage, toast = false) {
   // The popup only gets ready here; should that fail, list and flashing do without it.
   ensureMessageWindow().then(pushTrayList, () => {})
   const entry = state.trayMessages.find((candidate) => !known.includes(candidate))
-  if (toast && entry) showTrayToast(entry)
+  if (!toast || !entry) return
+  // The first that comes of a chat is told as it was said, whatever was unread before.
+  const isFirst = !known.some(({ new_M_id }) => new_M_id === entry.new_M_id)
+  const isSaid = isFirst && entry.show_bb_type === TrayKind.chat
+  showTrayToast(isSaid ? { ...entry, content: record.content } : entry)
 }
 
 /** Keeps only some entries. The last one that may flash ends the flashing. */
@@ -69,8 +73,14 @@ export function clearTrayEntriesOfKinds(kinds: readonly number[]) {
   if (state.trayMessages.some(isOne)) keepEntries((entry) => !isOne(entry))
 }
 
-export function recallTrayMessage(recalled: { id: Id; content: string }) {
-  state.trayMessages = withRecall(state.trayMessages, recalled)
+/** The list of chats has changed, whether or not the person looks at the records of them. */
+export function renewTrayChats(chats: readonly TrayChat[]) {
+  const before = state.trayMessages
+  const after = withChats(before, chats)
+  if (after.every((entry, at) => entry === before[at]) && after.length === before.length) return
+  state.trayMessages = after
+  if (!after.length) hideMessageWindow()
+  syncTrayState({ stopFlash: after.every(({ flashes }) => flashes === false) })
   pushTrayList()
 }
 

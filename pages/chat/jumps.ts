@@ -70,7 +70,7 @@ async function sessionOf({ type, id, chat_id, group_id, scrollToMessageId }: Loc
   const known = findChat(chatState.sessions, { chat_id: wanted })
   if (known) return known
   const fetched = await fetchSession(wanted, true)
-  if (fetched) putSession({ ...fetched, notices: 0 })
+  if (fetched) putSession(fetched)
   return fetched
 }
 const text = (value: unknown) => (value == null || value === '' ? undefined : String(value))

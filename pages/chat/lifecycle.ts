@@ -31,11 +31,13 @@ export function useLifecycle(
   async function hear(event: SocketEvent) {
     if (await dispatchSocketEvent(event)) count()
   }
-  watch(() => unreadTotal(chatState.sessions), count)
-  // Whoever asked the service shortly before has got the old number.
+  // An empty list that couldn't be loaded says nothing.
   watch(
-    () => chatState.reads,
-    () => count(),
+    () => {
+      const { sessions, listed, listError } = chatState
+      return sessions.length || (listed && !listError) ? unreadTotal(sessions) : undefined
+    },
+    (total) => total !== undefined && count(total),
   )
   watch(() => chatState.sessions, storeSoon)
 

@@ -48,6 +48,8 @@ export interface ChatSession {
   /** Unix seconds. */
   time: number
   notices: number
+  /** The message, or notice, up to which the unread ones are counted. */
+  counted_to?: number
   /** 1 notifications on, 0 muted. */
   notice_status: number
   notice_call_num?: number
@@ -104,10 +106,11 @@ export interface QuoteInfo {
   local_file_info?: string
 }
 
+export const CardType = { birthday: 1, welcome: 2, anniversary: 3, group: 4 } as const
+
 /** The card of a type 6 message. */
 export interface ModuleInfo {
   id: Id
-  /** 1 birthday, 2 welcome, 3 work anniversary, 4 group card. */
   type: number
   title?: string
   des?: string

@@ -1,18 +1,24 @@
 // @vitest-environment happy-dom
-import { flashAll, trayRecord } from '@bridge'
+import { flashAll, trayChats, trayRecord } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { GetMyCompany } from '@/core/api/account.ts'
-import { isBeingRead, simpleSession } from '@/chat/open.ts'
+import { isBeingRead, listedChat, simpleSession, useChat } from '@/chat/open.ts'
 import { get_user_info } from '@/core/api/people.ts'
 import { keepSession } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { fakeHost } from '@/core/testing.ts'
 import { alertMissed, alertTray } from './alerts.ts'
+import { followChats } from './chats.ts'
 import { completeTrayMessage, formatNoticeTitle, normalizeTrayMessage } from './records.ts'
 
 vi.mock('@/core/api/account.ts')
 vi.mock('@/core/api/people.ts')
-vi.mock('@/chat/open.ts', () => ({ isBeingRead: vi.fn(), simpleSession: vi.fn() }))
+const chats = vi.hoisted(() => ({ sessions: [] as unknown[] }))
+vi.mock('@/chat/open.ts', async () => {
+  const { shallowReactive } = await import('vue')
+  const shown = shallowReactive(chats)
+  return { isBeingRead: vi.fn(), listedChat: vi.fn(), simpleSession: vi.fn(), useChat: () => shown }
+})
 const reply = (data: unknown, code = 200) => ({ code, msg: '', data }) as never
 let host: ReturnType<typeof fakeHost>
 
@@ -84,6 +90,7 @@ it.each<[string, Parameters<typeof alertTray>[0], records: number, flashes: numb
     0,
     off('settings.notifications.approvalAssistant'),
   ],
+  ['a grey line of a group', { ...chat, msg: { ...chat.msg, type: 0 } }, 0, 0],
   ['a notice of an unknown company', notice({ notice_type: 1, customer_id: 4 }), 0, 0],
   ['a notice to the client itself', notice({ type: 99 }), 0, 0],
   ['a group that I made', { action: 'add_group_chat', chat_info: { add_uid: 5 } }, 0, 0],
@@ -148,4 +155,38 @@ it('lists what has come while no push could be heard, and keeps quiet about mute
     { show_bb_type: 2, notice_type: 4, title: '企业公告（维卡）', tray_notice_count: 2, flashes: true },
   ])
   expect(host.toldOf(flashAll)).toHaveLength(2)
+})
+
+const listed = (more: object) => ({ id: 70, type: 2, name: '项目组', des: '开会了', ...more }) as never
+
+it.each<[string, object, object[]]>([
+  ['more than it was told of', { notices: 15, counted_to: 9 }, [{ tray_notice_count: 15, name: '项目组' }]],
+  ['this one', { notices: 1, counted_to: 9 }, [{ tray_notice_count: 1, content: '张三：开会了' }]],
+  ['nothing, for it is read', { notices: 0, counted_to: 9 }, []],
+  ['nothing yet', { notices: 0, counted_to: 8 }, [{ tray_notice_count: 1, content: '张三：开会了' }]],
+])('counts in a chat what the list counts: %s', async (_, session, records) => {
+  vi.mocked(listedChat).mockReturnValue(listed(session))
+  await alertTray({ action: 'chat_msg', msg: { ...chat.msg, id: 9, chat_id: 70, content: '开会了' } }, 5)
+  vi.mocked(listedChat).mockReset()
+  expect(host.toldOf(trayRecord).map(({ messages }) => messages)).toMatchObject(records)
+})
+
+it('tells the tray what changes in the list, and what leaves it', () => {
+  const chat = useChat() as unknown as { sessions: unknown[] }
+  const [first, second] = [listed({ notices: 3 }), listed({ id: 71, notices: 1 })]
+  followChats()
+  chat.sessions = [first, second, listed({ id: 1, type: 0, notices: 5 })]
+  chat.sessions = [listed({ name: '新名字', notices: 2 }), second]
+  chat.sessions = [second]
+  const told = host
+    .toldOf(trayChats)
+    .map((all) => all.map((one) => [one.chat_id, one.name, one.tray_notice_count]))
+  expect(told).toEqual([
+    [
+      [70, '项目组', 3],
+      [71, '项目组', 1],
+    ],
+    [[70, '新名字', 2]],
+    [[70, '新名字', 0]],
+  ])
 })

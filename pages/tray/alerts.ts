@@ -5,6 +5,7 @@ import { type ChatSession, isBeingRead } from '@/chat/open.ts'
 import { currentCompany, currentStaff, sessionToken } from '@/core/session.ts'
 import { getAppSetting, SETTINGS_KEYS } from '@/core/settings.ts'
 import { isForClient, NoticeType, type SocketEvent } from '@/core/socket-event.ts'
+import { asListed } from './chats.ts'
 import { completeTrayMessage, formatNoticeTitle, groupOf, normalizeTrayMessage } from './records.ts'
 
 /** Which pushes reach the tray, and which of them make it flash. */
@@ -49,7 +50,8 @@ interface Alert {
 const alerts: Record<string, (event: SocketEvent, me: Id) => Alert | undefined | Promise<Alert | undefined>> =
   {
     async chat_msg({ msg = {} }, me) {
-      if (String(msg.uid) === String(me)) return
+      // Nobody has to read what a grey line says.
+      if (String(msg.uid) === String(me) || Number(msg.type) === 0) return
       return {
         source: { ...msg, ...(await groupOf(msg)) },
         kind: TrayKind.chat,
@@ -117,7 +119,8 @@ async function tellTray(
     const alert = await read()
     if (!alert) return
     const { source, kind, flash, seen } = alert
-    const messages = await completeTrayMessage(normalizeTrayMessage(source, kind))
+    const messages = asListed(await completeTrayMessage(normalizeTrayMessage(source, kind)))
+    if (!messages) return
     tell(trayRecord, {
       messages: { ...messages, flashes: flash },
       toast: flash && !seen && isOn(SETTINGS_KEYS.DESKTOP_TOAST, false),

@@ -1,5 +1,5 @@
 import { type Id, TrayKind, type TrayMessage } from '@bridge'
-import { simpleSession } from '@/chat/open.ts'
+import { listedChat, simpleSession } from '@/chat/open.ts'
 import { get_user_info } from '@/core/api/people.ts'
 import type { ServiceReply } from '@/core/http.ts'
 
@@ -66,7 +66,8 @@ const GROUP = 2
 /** What is said in a group stands under the group's name and picture, with who said it before his words. */
 export async function groupOf(message: Source): Promise<Source> {
   const { chat_id, content, last_msg_content } = message
-  const session = (chat_id ? await fetchSessionSummaryCached(chat_id as Id) : undefined) as Source | undefined
+  const session = (listedChat(chat_id as Id) ??
+    (chat_id ? await fetchSessionSummaryCached(chat_id as Id) : undefined)) as Source | undefined
   if (Number(session?.type) !== GROUP) return {}
   const { name, avatar = '', members } = session!
   const writer = firstText(message, 'name', 'real_name', 'nickname')

@@ -3,7 +3,7 @@ import { useAction } from '@/kit/action.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { toast } from '@/core/message.ts'
 import { sendGroupCard, sendMessage } from '../api.ts'
-import type { ChatMessage } from '../types.ts'
+import { CardType, type ChatMessage } from '../types.ts'
 import { copyFor, type ForwardTarget } from './targets.ts'
 
 /** The card of a group, which others can join by it. */
@@ -15,7 +15,7 @@ export interface GroupCardItem {
 /** A group's card in a message is passed on as the group's card of today. */
 const itemOf = (item: ChatMessage | GroupCardItem): ChatMessage | GroupCardItem => {
   const card = item.type === 'sendGroupCard' ? undefined : (item as ChatMessage).module_info
-  return Number(card?.type) === 4
+  return Number(card?.type) === CardType.group
     ? { type: 'sendGroupCard', group_id: card!.ext_param!.group_id as Id }
     : item
 }

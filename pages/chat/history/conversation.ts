@@ -3,13 +3,13 @@ import { getMessageList } from '../api.ts'
 import { cacheFiles, findCopies } from '../message/copies.ts'
 import { lostListeners, outbox } from '../sending/sending.ts'
 import { loadDetail } from '../sessions/detail.ts'
-import { sendOpenReadReceipt } from '../sessions/reading.ts'
+import { readPage, sendOpenReadReceipt } from '../sessions/reading.ts'
 import { findChat, type RecallRecord } from '../sessions/rules.ts'
-import { changeStored, storedAnswers, storedMessages, storePage } from '../store/cache.ts'
-import { chatState, isOpenGroup, me, openGroup, patchSession } from '../store/state.ts'
+import { changeStored, storedAfter, storedAnswers, storedMessages, storePage } from '../store/cache.ts'
+import { chatState, isOpenGroup, me, openGroup, openSession, patchSession } from '../store/state.ts'
 import { type ChatMessage, sameId } from '../types.ts'
 import { createHistory } from './history.ts'
-import { lacks, type MessagePage, rankTips, recallQuoted, receiveMessage } from './messages.ts'
+import { lacks, type MessagePage, notAfter, rankTips, recallQuoted, receiveMessage } from './messages.ts'
 import { asQuoted, asRecalled, keepRecall } from './recalls.ts'
 
 /** The messages of the open chat. */
@@ -31,6 +31,7 @@ export const history = createHistory({
     if (quote && lacks(found.list, quote)) patchSession(session, { pending_quote: recallQuoted(quote) })
     if (page === 1) {
       outbox.settle(group, askedAt)
+      readPage(group, found.list)
       if (session) void sendOpenReadReceipt(session)
     }
     return found
@@ -41,7 +42,12 @@ export const history = createHistory({
     cacheFiles(page)
   },
   connected: () => websocketManager.isConnected && !!websocketManager.state.clientId,
-  show: (conversation) => (chatState.conversation = conversation),
+  show(conversation) {
+    const isBack = chatState.conversation.away && !conversation.away && !conversation.loading
+    chatState.conversation = conversation
+    const session = openSession()
+    if (isBack && session) void sendOpenReadReceipt(session)
+  },
 })
 lostListeners.add((group) =>
   isOpenGroup(group) ? void history.refresh() : outbox.settle(group, performance.now()),
@@ -58,6 +64,13 @@ export function receive(raw: Record<string, unknown>): ChatMessage {
 export function refresh(options?: { reconnected: boolean }) {
   if (chatState.conversation.away) void loadDetail(openGroup()!)
   return history.refresh(options)
+}
+
+/** A message is older than others that came before it: the service's clock was ahead, and was put right. */
+export function putRight(message: ChatMessage) {
+  const change = (messages: readonly ChatMessage[]) => messages.map(notAfter(message))
+  if (isOpenGroup(message.group_id)) history.change(change)
+  void storedAfter(message).then((ids) => changeStored(ids, change))
 }
 
 /** Puts a tip where the recalled message stands, and takes its text from the answers to it. */

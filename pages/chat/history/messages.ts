@@ -36,6 +36,7 @@ const WIRE = [
   'revoke_expire_time',
   'is_expired',
   'request_id',
+  'rank',
 ] as const
 
 /** The service's times are seconds; some of them come as text, some in milliseconds. */
@@ -106,6 +107,12 @@ const rankOf = ({ rank, id }: Place) => rank ?? Number(id)
 export const order = (a: Place, b: Place) =>
   (a.time ?? Infinity) - (b.time ?? Infinity) || rankOf(a) - rankOf(b)
 
+/** Nothing was said after what came later: such times are of a clock that was ahead. */
+export const notAfter =
+  ({ id, time }: ChatMessage) =>
+  (message: ChatMessage): ChatMessage =>
+    message.time! > time! && rankOf(message) < Number(id) ? { ...message, time } : message
+
 /**
  * What was recalled leaves a tip with a number of its own, so its neighbours on the page tell where it
  * stands. `list` is the service's, the newest first.
@@ -113,7 +120,7 @@ export const order = (a: Place, b: Place) =>
 export function rankTips(list: readonly ChatMessage[]): ChatMessage[] {
   const ranked = [...list]
   for (let at = ranked.length - 1; at >= 0; at--) {
-    if (ranked[at]!.type !== MessageType.tip) continue
+    if (ranked[at]!.type !== MessageType.tip || ranked[at]!.rank !== undefined) continue
     const older = ranked[at + 1]
     const newer = ranked.slice(0, at).findLast(({ type }) => type !== MessageType.tip)
     const rank = older ? rankOf(older) + 0.001 : newer && rankOf(newer) - 0.5

@@ -3,7 +3,7 @@ import { openChildWindow } from '@/core/windows.ts'
 import { useAction } from '@/kit/action.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
 import { getAnniversaryWishes, getBirthdayBlessingWords, getOnboardingWishes } from '../api.ts'
-import type { ChatSession, ModuleInfo } from '../types.ts'
+import { CardType, type ChatSession, type ModuleInfo } from '../types.ts'
 
 /** Cards in a chat, and what a click on one does. */
 
@@ -15,8 +15,6 @@ export const openGroupCard = (group_id: Id) =>
     title: '',
     props: { group_id, isJoin: true },
   })
-
-export const CardType = { birthday: 1, welcome: 2, anniversary: 3, group: 4 } as const
 
 /** Somebody who is greeted. */
 export interface GreetedPerson {

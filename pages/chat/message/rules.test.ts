@@ -65,6 +65,8 @@ describe('the menu of a message', () => {
       'collect copy forward quote save',
     ],
     ['a file', { type: 3 }, 'copy forward quote save'],
+    ['the card of a group', { type: 6, module_info: { id: 1, type: 4 } }, 'copy forward quote save'],
+    ['a birthday card', { type: 6, module_info: { id: 1, type: 1 } }, 'copy quote save'],
     ['a voice message', { type: 4 }, 'copy forward quote'],
     ['one on its way', { id: undefined, send_status: 1 }, 'copy'],
     ['a refused one', { id: undefined, send_status: 2 }, 'copy discard'],

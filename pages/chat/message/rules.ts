@@ -1,6 +1,6 @@
 import { extensionOf } from '@/kit/files/file-kinds.ts'
 import { formatChatTime } from '@/core/time-label.ts'
-import { type ChatMember, type ChatMessage, MessageSendStatus, MessageType } from '../types.ts'
+import { CardType, type ChatMember, type ChatMessage, MessageSendStatus, MessageType } from '../types.ts'
 
 /** Messages further apart than this have the time between them, in seconds. */
 const MESSAGE_TIME_GAP = 300
@@ -97,7 +97,7 @@ export type MenuAction = keyof typeof menuTexts
 
 /** What can be done with a message; `now` in Unix seconds. */
 export function actionsFor(message: ChatMessage, now: number): MenuAction[] {
-  const { id, type, isMe, is_emoji, file_info, send_status, revoke_expire_time = 0 } = message
+  const { id, type, isMe, is_emoji, file_info, module_info, send_status, revoke_expire_time = 0 } = message
   // Before it is the service's, others can't get it.
   if (id === undefined) return send_status === MessageSendStatus.FAILED ? ['copy', 'discard'] : ['copy']
   // Addresses of what was sent from a client don't tell what lies there.
@@ -105,7 +105,8 @@ export function actionsFor(message: ChatMessage, now: number): MenuAction[] {
   const offered: [MenuAction, boolean][] = [
     ['collect', type === MessageType.image && isSticker],
     ['copy', true],
-    ['forward', true],
+    // What the company wishes somebody is for where it stands.
+    ['forward', type !== MessageType.card || Number(module_info?.type) === CardType.group],
     ['quote', true],
     ['recall', isMe && revoke_expire_time > now],
     ['save', type !== MessageType.text && type !== MessageType.voice],

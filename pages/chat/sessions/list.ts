@@ -6,10 +6,27 @@ import { sessions as fetchSessions, simpleSession } from '../api.ts'
 import { forgetStoredSession, storedSessions, storeSessions } from '../store/cache.ts'
 import { history } from '../history/conversation.ts'
 import { withDraft } from '../sending/drafts.ts'
-import { type ChatSession, isNotice, sameSession, sessionKey } from '../types.ts'
+import { type ChatSession, isNotice, sameSession, sessionKey, SessionType } from '../types.ts'
 import { sendOpenReadReceipt } from './reading.ts'
-import { mergeSessions, receiveSession, sortSessions, unheard } from './rules.ts'
-import { company, openSession, chatState } from '../store/state.ts'
+import {
+  type ChatRef,
+  findChat,
+  mergeSessions,
+  receiveSession,
+  type SessionChange,
+  sortSessions,
+  unheard,
+  withChanges,
+} from './rules.ts'
+import {
+  chatState,
+  company,
+  isBeingRead,
+  noting,
+  openGroup,
+  openSession,
+  patchSession,
+} from '../store/state.ts'
 
 let loading: Promise<readonly ChatSession[]> | undefined
 /** Brings the list up to date; the store answers first when nothing is shown yet. Later callers join in. */
@@ -31,17 +48,20 @@ async function load(): Promise<readonly ChatSession[]> {
   const stored = await storedSessions(company)
   if (!chatState.sessions.length) chatState.sessions = sortSessions(stored.map(withDraft))
   const asked = chatState.sessions
-  const reply = await fetchSessions().catch((error) => {
-    console.warn('获取会话列表失败:', error)
-    return { code: 0, msg: failureText(error) } as ServiceReply<never>
-  })
+  const { reply, changes } = await noting(() =>
+    fetchSessions().catch((error) => {
+      console.warn('获取会话列表失败:', error)
+      return { code: 0, msg: failureText(error) } as ServiceReply<never>
+    }),
+  )
   chatState.listError = reply.code === 200 ? '' : reply.msg || '加载失败'
   if (reply.code !== 200) return []
   const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
   const missed = chatState.listed ? unheard(fetched, chatState.sessions) : []
   chatState.sessions = mergeSessions(fetched, chatState.sessions, {
     asked,
-    open: chatState.watching ? openSession() : undefined,
+    changes,
+    open: isBeingRead(openGroup()) ? openSession() : undefined,
   })
   closeLost()
   const open = fetched.find((session) => sameSession(session, openSession()))
@@ -57,10 +77,11 @@ export const storeSoon = debounce(() => void storeSessions(chatState.sessions.sl
 
 /** One chat of the person, also when it isn't in his list. `active` puts it there for good. */
 export async function fetchSession(id: Id, active: boolean): Promise<ChatSession | undefined> {
-  const reply = await simpleSession({ id, open_active: active ? 1 : 0 }).catch((error) =>
-    console.warn('获取会话失败:', error),
+  const { reply, changes } = await noting(() =>
+    simpleSession({ id, open_active: active ? 1 : 0 }).catch((error) => console.warn('获取会话失败:', error)),
   )
-  if (reply?.code === 200 && reply.data) return receiveSession({ ...reply.data, id: reply.data.id ?? id })
+  if (reply?.code === 200 && reply.data)
+    return withChanges(receiveSession({ ...reply.data, id: reply.data.id ?? id }), changes)
 }
 
 /** Adds a session to the list as it stands now, or brings the listed one up to date. */
@@ -68,6 +89,28 @@ export function putSession(session: ChatSession) {
   const others = chatState.sessions.filter((one) => !sameSession(one, session))
   const old = chatState.sessions.find((one) => sameSession(one, session)) ?? withDraft(session)
   chatState.sessions = sortSessions([...others, { ...old, ...session }])
+}
+
+/** Chats that are being fetched: a burst of messages asks once. */
+const coming = new Map<string, Promise<void>>()
+/** Changes a chat as a push tells. One that isn't in the list yet comes into it. */
+export async function changeChat(ref: ChatRef, patch: SessionChange['patch'], since?: number) {
+  const id = ref.chat_id
+  const known = findChat(chatState.sessions, ref)
+  if (!known && !id) return
+  patchSession(known ?? { id: id!, type: SessionType.single }, patch, since)
+  if (known) return
+  const key = String(id)
+  const fetched = async () => {
+    const session = await fetchSession(key, false)
+    if (session) putSession(session)
+  }
+  if (!coming.has(key))
+    coming.set(
+      key,
+      fetched().finally(() => coming.delete(key)),
+    )
+  await coming.get(key)
 }
 
 /** What has left the list is no longer open either: it may come back with the next message. */

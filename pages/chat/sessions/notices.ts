@@ -26,5 +26,6 @@ export function withNotice(session: ChatSession, push: NoticePush): ChatSession 
     last_notice_msg: push.title || session.last_notice_msg,
     time: ms === undefined ? session.time : Math.floor(ms / 1000),
     notices: session.notices + 1,
+    counted_to: Number(push.notice_id) || session.counted_to,
   }
 }

@@ -6,11 +6,12 @@ import {
   mentions,
   mergeSessions,
   receiveSession,
+  type SessionChange,
   sortSessions,
   unheard,
   unreadTotal,
   withMessage,
-  withRecallPreview,
+  withRecall,
 } from './rules.ts'
 
 const ME = 1
@@ -75,18 +76,43 @@ describe('the list of the service', () => {
     const notice = session(5, { type: 0, notice_type: 1, notices: 2 })
     expect(mergeSessions([notice], [notice], { asked: [notice], open: notice })[0]!.notices).toBe(2)
   })
-  test('does not undo what happened while it was on its way', () => {
-    const asked = [session(1), session(2), session(3)]
-    const now = [
-      { ...asked[0]!, des: 'just now', notices: 1, time: 50 },
-      { ...asked[2]!, user_list: [] },
-      session(4),
-    ]
-    const merged = mergeSessions([session(1), session(2), session(3, { des: 'missed' })], now, { asked })
-    expect(ids(merged)).toEqual([1, 3, 4])
-    expect(merged[0]).toMatchObject({ des: 'just now', notices: 1 })
-    expect(merged[1]).toMatchObject({ des: 'missed' })
+  test('leaves out what was deleted while it was on its way, and keeps what came', () => {
+    const asked = [session(1), session(2)]
+    const merged = mergeSessions([session(1), session(2)], [session(1), session(4)], { asked })
+    expect(ids(merged)).toEqual([1, 4])
   })
+  const came = (id: number): SessionChange => ({
+    key: 'chat:1',
+    patch: (now) => withMessage(now, message({ id, content: `${id}` }), { me: ME, open: false }),
+    since: id,
+  })
+  const read: SessionChange = { key: 'chat:1', patch: { notices: 0 }, since: 51 }
+  test.each<[string, Partial<ChatSession>, SessionChange[], Partial<ChatSession>]>([
+    [
+      'counts what came after it was given',
+      { notices: 12, counted_to: 50 },
+      [came(51)],
+      { notices: 13, des: '51' },
+    ],
+    [
+      'counts nothing twice',
+      { notices: 13, counted_to: 51, des: 'last' },
+      [came(51)],
+      { notices: 13, des: 'last' },
+    ],
+    ['was read later', { notices: 3, counted_to: 50 }, [read, came(51)], { notices: 1 }],
+    ['was read before', { notices: 1, counted_to: 51 }, [read, came(51)], { notices: 1 }],
+    ['is pinned', { counted_to: 99 }, [{ key: 'chat:1', patch: { top_status: 1 } }], { top_status: 1 }],
+    [
+      'has nothing to do with others',
+      { notices: 2, counted_to: 1 },
+      [{ ...came(9), key: 'notice:1' }],
+      { notices: 2 },
+    ],
+    ['knows all if it says nothing', { notices: 2 }, [came(51)], { notices: 2 }],
+  ])('%s', (_name, fetched, changes, expected) =>
+    expect(mergeSessions([session(1, fetched)], shown, { asked: shown, changes })[0]).toMatchObject(expected),
+  )
   test('an empty one empties it', () => expect(mergeSessions([], shown, { asked: shown })).toEqual([]))
 })
 
@@ -114,14 +140,14 @@ describe('a new message', () => {
   )
 })
 
-test('a recall changes the preview and counts nothing', () => {
-  const before = session(1, { notices: 2 })
-  expect(withRecallPreview(before, { id: 5, uid: 2, nickname: '李' }, ME)).toMatchObject({
-    des: '"李"撤回一条消息',
-    notices: 2,
-    time: 10,
-  })
-  expect(withRecallPreview(before, { id: 5, uid: 1 }, ME).des).toBe('你撤回一条消息')
+test('a recall changes the preview, and brings the numbers of the service', () => {
+  const before = session(1, { notices: 2, notice_call_num: 1 })
+  const closed = { me: ME, open: false }
+  const recall = { id: 5, uid: 2, nickname: '李', notices: 1, notice_call_num: 0 }
+  const des = '"李"撤回一条消息'
+  expect(withRecall(before, recall, closed)).toMatchObject({ des, notices: 1, notice_call_num: 0, time: 10 })
+  expect(withRecall({ ...before, notices: 0 }, recall, { me: ME, open: true })).toMatchObject({ notices: 0 })
+  expect(withRecall(before, { id: 5, uid: 1 }, closed)).toMatchObject({ des: '你撤回一条消息', notices: 2 })
 })
 
 test('muted sessions stay out of the badge', () => {

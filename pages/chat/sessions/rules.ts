@@ -7,6 +7,7 @@ import {
   MessageType,
   sameId,
   sameSession,
+  type SessionKey,
   sessionKey,
 } from '../types.ts'
 
@@ -38,45 +39,54 @@ export function receiveSession(raw: Partial<ChatSession> & { id: Id }): ChatSess
 }
 
 /** What only this page knows of a session, and no list of the service brings. */
-const OWN = [
-  'draft',
-  'old_content',
-  'pending_quote',
-  'user_list',
-  'current_member_state',
-  'desp',
-  'isGroup',
-  'admin_uid',
-] as const
-
-/** What a push may have changed while the list was on its way. */
-const LIVE = ['des', 'time', 'notices', 'notice_call_num', 'top_status', 'notice_status', 'name'] as const
+const OWN = ['draft', 'old_content', 'pending_quote', 'user_list', 'desp', 'isGroup', 'admin_uid'] as const
 const pick = (session: ChatSession, keys: readonly (keyof ChatSession)[]) =>
   Object.fromEntries(keys.filter((key) => session[key] != null).map((key) => [key, session[key]]))
-const changed = (before: ChatSession | undefined, now: ChatSession) =>
-  before ? LIVE.filter((key) => before[key] !== now[key]) : LIVE
+
+/** Something that has happened to a session; with a message, or with its number `since` which it counts. */
+export interface SessionChange {
+  key: SessionKey
+  patch: Partial<ChatSession> | ((session: ChatSession) => Partial<ChatSession>)
+  since?: number
+}
+export const withChange = (session: ChatSession, { patch }: SessionChange): ChatSession => ({
+  ...session,
+  ...(typeof patch === 'function' ? patch(session) : patch),
+})
+
+/** An answer of the service with what has happened since it was given. One that doesn't say how far it counts knows all. */
+export const withChanges = (session: ChatSession, changes: readonly SessionChange[]): ChatSession =>
+  changes
+    .filter(
+      ({ key, since }) =>
+        key === sessionKey(session) && (since === undefined || since > (session.counted_to ?? Infinity)),
+    )
+    .reduce(withChange, session)
 
 /**
- * The service's list takes the place of the shown one; sessions that it no longer names are gone. What has
- * changed since it was `asked` for is newer than the answer.
+ * The service's list takes the place of the shown one; sessions that it no longer names are gone. It was `asked` for
+ * when these were shown, and `changes` have happened since.
  */
 export function mergeSessions(
   fetched: readonly ChatSession[],
   shown: readonly ChatSession[],
-  { asked, open }: { asked: readonly ChatSession[]; open?: ChatSession },
+  {
+    asked,
+    changes = [],
+    open,
+  }: { asked: readonly ChatSession[]; changes?: readonly SessionChange[]; open?: ChatSession },
 ): ChatSession[] {
-  const before = new Map(asked.map((session) => [sessionKey(session), session]))
+  const before = new Set(asked.map(sessionKey))
   const now = new Map(shown.map((session) => [sessionKey(session), session]))
   const listed = new Set(fetched.map(sessionKey))
   const added = shown.filter((one) => !listed.has(sessionKey(one)) && !before.has(sessionKey(one)))
   const merged = fetched.flatMap((session) => {
     const key = sessionKey(session)
     const old = now.get(key)
-    if (!old) return before.has(key) ? [] : session
+    if (!old && before.has(key)) return []
     return {
-      ...session,
-      ...pick(old, OWN),
-      ...pick(old, changed(before.get(key), old)),
+      ...withChanges(session, changes),
+      ...(old && pick(old, OWN)),
       // Notices stay unread until the person has dealt with them.
       ...(!isNotice(session) && sameSession(session, open) && { notices: 0, notice_call_num: 0 }),
     }
@@ -131,11 +141,18 @@ export function withMessage(
     time: message.time ?? session.time,
     notices: session.notices + (unread ? 1 : 0),
     notice_call_num: !open && mentions(message, me) ? 1 : session.notice_call_num,
+    counted_to: Number(message.id) || session.counted_to,
   }
 }
 
+/** The service's own numbers, and up to which message they go. */
+export type UnreadNumbers = Partial<Pick<ChatSession, 'notices' | 'notice_call_num' | 'counted_to'>>
+/** Numbers hold until something is said after them. */
+export const sinceNumbers = ({ counted_to }: UnreadNumbers) =>
+  counted_to === undefined ? undefined : counted_to + 1
+
 /** What `chat_msg_revoke` tells in its `other`. */
-export interface RecallRecord extends ChatRef {
+export interface RecallRecord extends ChatRef, UnreadNumbers {
   id: Id
   uid?: Id
   nickname?: string
@@ -143,12 +160,16 @@ export interface RecallRecord extends ChatRef {
   revoke_tips_msg_id?: Id
 }
 
-/** A recall changes what the list shows of the chat, and no count. */
-export const withRecallPreview = (session: ChatSession, recall: RecallRecord, me: Id): ChatSession => ({
-  ...session,
-  des: recallPreview(recall, me),
-})
-export const recallPreview = ({ uid, nickname }: RecallRecord, me: Id) =>
+/** What was recalled is no longer unread. In the open session nothing is. */
+export function withRecall(
+  session: ChatSession,
+  recall: RecallRecord,
+  { me, open }: { me: Id; open: boolean },
+): ChatSession {
+  const { notices = session.notices, notice_call_num = session.notice_call_num } = recall
+  return { ...session, des: recallPreview(recall, me), ...(!open && { notices, notice_call_num }) }
+}
+const recallPreview = ({ uid, nickname }: RecallRecord, me: Id) =>
   sameId(uid, me) ? '你撤回一条消息' : `"${nickname || '对方'}"撤回一条消息`
 
 /** Muted sessions don't count. */

@@ -125,16 +125,22 @@ export const storePage = inTurn(async (group: Id, page: readonly ChatMessage[], 
   await storeMessages(page)
 })
 
+/** Everything that is stored of a conversation since then, and perhaps some more. */
+async function storedSince(group: Id, time: number, limit = PAGE): Promise<database.StoredMessage[]> {
+  const rows = await readBefore(group, { time: EVER, id: 0 }, limit)
+  return rows.length === limit && rows.at(-1)!.time >= time ? storedSince(group, time, 2 * limit) : rows
+}
+
 /** Which stored messages answer this one: they came after it. */
 export async function storedAnswers(id: Id): Promise<Id[]> {
   const [quoted] = await ChatDatabaseAPI.getMessagesById([id])
-  for (let limit = PAGE; quoted; limit *= 2) {
-    const rows = await readBefore(quoted.group_id, { time: EVER, id: 0 }, limit)
-    if (rows.length === limit && rows.at(-1)!.time >= quoted.time) continue
-    return rows.filter((row) => sameId(rowToMessage(row).quote_info?.id, id)).map((row) => row.id)
-  }
-  return []
+  const rows = quoted ? await storedSince(quoted.group_id, quoted.time) : []
+  return rows.filter((row) => sameId(rowToMessage(row).quote_info?.id, id)).map((row) => row.id)
 }
+
+/** Stored messages that seem to have been said after this one. */
+export const storedAfter = async ({ group_id, time }: ChatMessage): Promise<Id[]> =>
+  (await storedSince(group_id, time!)).filter((row) => row.time > time!).map((row) => row.id)
 
 export const storedById = async (ids: readonly Id[]) =>
   (await ChatDatabaseAPI.getMessagesById([...ids])).map(rowToMessage)

@@ -1,74 +1,70 @@
-import { type Id, trayRecalled } from '@bridge'
-import { hasHost, tell } from '@/core/host.ts'
+import type { Id } from '@bridge'
 import type { SocketEvent } from '@/core/socket.ts'
 import { isForClient, NoticeType } from '@/core/socket-event.ts'
 import { debounce } from '@/core/timing.ts'
 import { type NoticePush, withNotice } from '../sessions/notices.ts'
 import { changeStored, storeMessages } from './cache.ts'
-import { history, recalled, receive, refresh } from '../history/conversation.ts'
+import { history, putRight, recalled, receive, refresh } from '../history/conversation.ts'
 import { withReadMarks, toIds } from '../history/messages.ts'
 import { cacheFiles } from '../message/copies.ts'
 import { isTip } from '../message/rules.ts'
-import { type ChatSession, sameId, SessionType } from '../types.ts'
+import { type ChatSession, isNotice, sameId, SessionType } from '../types.ts'
 import { loadDetail } from '../sessions/detail.ts'
-import { clearTrayOf, dropSession, fetchSession, putSession, renewSessions } from '../sessions/list.ts'
+import {
+  changeChat,
+  clearTrayOf,
+  dropSession,
+  fetchSession,
+  putSession,
+  renewSessions,
+} from '../sessions/list.ts'
 import { readMessage } from '../sessions/reading.ts'
 import {
   type ChatRef,
   findChat,
   findNotice,
   findNoticeType,
-  mentions,
   type RecallRecord,
-  recallPreview,
+  sinceNumbers,
+  type UnreadNumbers,
   withMessage,
-  withRecallPreview,
+  withRecall,
 } from '../sessions/rules.ts'
-import { chatState, company, isOpenGroup, me, openSession, patchSession } from './state.ts'
+import { chatState, company, isBeingRead, isOpenGroup, me, openSession, patchSession } from './state.ts'
 
 type Fields = Record<string, unknown>
 
 /** The peer's read marks wait a moment: the message that they are about may still be on its way. */
 const READ_AFTER = 300
 
-/** The chat that a record names. One that isn't in the list yet is fetched, with its unread messages. */
-async function listed(ref: ChatRef & Fields): Promise<{ session?: ChatSession; isNew: boolean }> {
-  const known = findChat(chatState.sessions, ref)
-  if (known || !ref.chat_id) return { session: known, isNew: false }
-  const fetched = await fetchSession(ref.chat_id, false)
-  if (!fetched) return { session: findChat(chatState.sessions, ref), isNew: false }
-  // Of a burst, each message asks; the latest answer knows them all.
-  const notices = Math.max(fetched.notices, findChat(chatState.sessions, ref)?.notices ?? 0)
-  putSession({ ...fetched, notices })
-  return { session: fetched, isNew: true }
-}
-
 async function onMessage(msg: Fields) {
   const message = receive(msg)
-  const last_msg_content = msg.last_msg_content as string | undefined
-  const open = isOpenGroup(message.group_id)
-  if (open) {
+  const { id, group_id } = message
+  const told = { ...message, last_msg_content: msg.last_msg_content as string | undefined }
+  // In an open chat that the person doesn't see, it is as new as elsewhere.
+  const open = isBeingRead(group_id)
+  const { time = 0 } = findChat(chatState.sessions, { group_id }) ?? {}
+  if (message.time! < time) putRight(message)
+  const listed = changeChat(
+    { chat_id: msg.chat_id as Id, group_id },
+    (now) => withMessage(now, told, { me, open }),
+    Number(id),
+  )
+  if (isOpenGroup(group_id)) {
     history.arrive(message)
     readMessage(message)
     // Somebody has come, gone or got another part in the group.
-    if (isTip(message)) void loadDetail(message.group_id)
+    if (isTip(message)) void loadDetail(group_id)
   }
   void storeMessages([message]).then(() => cacheFiles([message]))
-  const { session, isNew } = await listed({ chat_id: msg.chat_id as Id, group_id: message.group_id })
-  if (!session) return
-  // In an open chat that the person doesn't see, it is as new as elsewhere.
-  const seen = open && chatState.watching
-  if (!isNew)
-    patchSession(session, (now) => withMessage(now, { ...message, last_msg_content }, { me, open: seen }))
-  else if (mentions(message, me)) patchSession(session, { notice_call_num: 1 })
+  await listed
 }
 
 async function onRecall(recall: RecallRecord & Fields) {
   if (!recall.id) return
   recalled(recall)
-  if (hasHost()) tell(trayRecalled, { id: recall.id, content: recallPreview(recall, me) })
-  const { session } = await listed(recall)
-  if (session) patchSession(session, (now) => withRecallPreview(now, recall, me))
+  const open = isBeingRead(recall.group_id)
+  await changeChat(recall, (now) => withRecall(now, recall, { me, open }), sinceNumbers(recall))
 }
 
 function markPeerRead(msg: Fields) {
@@ -102,7 +98,9 @@ async function onAdded({ chat_id, id, group_id }: Fields) {
 function onMessageNotice(notice: NoticePush & Fields) {
   if (isForClient(notice) || !sameId(notice.customer_id, company)) return
   const session = findNoticeType(chatState.sessions, notice.notice_type)
-  return session ? patchSession(session, (now) => withNotice(now, notice)) : renewSessions()
+  return session
+    ? patchSession(session, (now) => withNotice(now, notice), Number(notice.notice_id) || undefined)
+    : renewSessions()
 }
 
 /** What each frame changes. Its record is named after the action, or carried by one of the common fields. */
@@ -113,7 +111,7 @@ const CHAT_SOCKET_HANDLERS: Record<string, (event: Record<string, Fields>) => un
   chat_msg_my_read: ({ msg }) => {
     const session = findChat(chatState.sessions, msg as ChatRef)
     if (!session) return
-    patchSession(session, { notices: 0, notice_call_num: 0 })
+    patchSession(session, { notices: 0, notice_call_num: 0 }, sinceNumbers(msg as UnreadNumbers))
     clearTrayOf(session)
   },
   chat_setting: ({ chat_setting }) => {
@@ -151,7 +149,7 @@ const CHAT_SOCKET_HANDLERS: Record<string, (event: Record<string, Fields>) => un
 /** The tray hears of a push on a way of its own, which may be the longer one. */
 const clearOpenTray = debounce(() => {
   const open = openSession()
-  if (open && chatState.watching) clearTrayOf(open)
+  if (open && (isNotice(open) ? chatState.watching : isBeingRead(open.group_id))) clearTrayOf(open)
 }, 100)
 
 /** Carries out a push. Says whether it changes more of the navigation's numbers than our own. */

@@ -10,7 +10,7 @@ import {
   type SessionKey,
   sessionKey,
 } from '../types.ts'
-import { sortSessions } from '../sessions/rules.ts'
+import { findChat, type SessionChange, sortSessions, withChange } from '../sessions/rules.ts'
 
 /** What chat holds. The modules of its folders change it; screens go through `useChat`. */
 export interface ChatPageState {
@@ -24,8 +24,6 @@ export interface ChatPageState {
   conversation: OpenConversation
   /** The open chat's messages that are not yet the service's. */
   waiting: readonly ChatMessage[]
-  /** Rises whenever the service has learned that a chat was read, for its own counts change with it. */
-  reads: number
   /** The person has chat before his eyes. */
   watching: boolean
 }
@@ -35,7 +33,6 @@ export const chatState = shallowReactive<ChatPageState>({
   listError: '',
   conversation: nothing,
   waiting: [],
-  reads: 0,
   watching: false,
 })
 
@@ -51,19 +48,39 @@ export function openGroup() {
   return session && !isNotice(session) ? session.group_id : undefined
 }
 export const isOpenGroup = (group: Id | null | undefined) => sameId(openGroup(), group)
-/** The person has this chat before his eyes. */
-export const isBeingRead = (group: Id | null | undefined) => chatState.watching && isOpenGroup(group)
+/** The person has this chat's newest messages before his eyes. */
+export const isBeingRead = (group: Id | null | undefined) =>
+  chatState.watching && !chatState.conversation.away && isOpenGroup(group)
+
+/** A chat as the list has it. */
+export const listedChat = (chat_id: Id | null | undefined) => findChat(chatState.sessions, { chat_id })
 
 type Named = Pick<ChatSession, 'id' | 'type'>
-type Change = Partial<ChatSession> | ((session: ChatSession) => Partial<ChatSession>)
 
-/** Changes one session in the list as it stands now; a session that has gone meanwhile stays away. */
-export function patchSession(target: Named, change: Change) {
-  const key = sessionKey(target)
-  const at = chatState.sessions.findIndex((one) => sessionKey(one) === key)
+const notes = new Set<SessionChange[]>()
+/** Asks the service for sessions, and notes what changes meanwhile: the answer may not know of it. */
+export async function noting<T>(ask: () => Promise<T>): Promise<{ reply: T; changes: SessionChange[] }> {
+  const changes: SessionChange[] = []
+  notes.add(changes)
+  try {
+    return { reply: await ask(), changes }
+  } finally {
+    notes.delete(changes)
+  }
+}
+
+/**
+ * Changes one session in the list as it stands now; a session that has gone meanwhile stays away. What changes with a
+ * message says `since` which: answers that count up to there know of it.
+ */
+export function patchSession(target: Named, patch: SessionChange['patch'], since?: number) {
+  const change = { key: sessionKey(target), patch, since }
+  for (const noted of notes) noted.push(change)
+  const at = chatState.sessions.findIndex((one) => sessionKey(one) === change.key)
   const session = chatState.sessions[at]
   if (!session) return
-  const patch = typeof change === 'function' ? change(session) : change
-  const changed = chatState.sessions.with(at, { ...session, ...patch })
-  chatState.sessions = 'time' in patch || 'top_status' in patch ? sortSessions(changed) : changed
+  const changed = withChange(session, change)
+  const isMoved = changed.time !== session.time || changed.top_status !== session.top_status
+  const all = chatState.sessions.with(at, changed)
+  chatState.sessions = isMoved ? sortSessions(all) : all
 }

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { clearTraySession, database as db, trayRecalled } from '@bridge'
+import { clearTraySession, database as db } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { Unreachable } from '@/core/comeback.ts'
 import { keepSession } from '@/core/session.ts'
@@ -95,7 +95,7 @@ beforeEach(() => {
 const settled = () => vi.advanceTimersByTimeAsync(500)
 
 it('brings stored messages up to date that are not on the screen', async () => {
-  const { host, push } = await start(summary(7), summary(8))
+  const { push } = await start(summary(7), summary(8))
   await push({ action: 'chat_msg', msg: said(1, { chat_id: 7 }) })
   await push({ action: 'chat_msg', msg: said(2, { chat_id: 7, uid: ME, read_status: 0 }) })
   await settled()
@@ -111,7 +111,6 @@ it('brings stored messages up to date that are not on the screen', async () => {
   expect(stored.get(2)!.read_status).toBe(1)
   expect(JSON.stringify(stored.get(901))).toContain('撤回了一条消息')
   expect(JSON.stringify(stored.get(901))).not.toContain('第1句')
-  expect(host.toldOf(trayRecalled)).toMatchObject([{ id: 1 }])
 })
 
 it('takes a recalled text out of the answers to it: sent, on their way and being written', async () => {
@@ -324,7 +323,9 @@ it('tells the service again what it could not hear', async () => {
 
 it('lists a chat that was not there, with what the service counts and who is called', async () => {
   const { push, listed } = await start()
-  vi.mocked(api.simpleSession).mockResolvedValue(done(summary(7, { notices: 2 })))
+  vi.mocked(api.simpleSession).mockResolvedValue(
+    done(summary(7, { notices: 1, notice_call_num: 1, counted_to: 1 })),
+  )
   await Promise.all(
     [1, 2].map((id) => push({ action: 'chat_msg', msg: said(id, { chat_id: 7, call_uids: '1' }) })),
   )
@@ -380,4 +381,76 @@ it('asks once more when something has changed while the list was on its way', as
   answers.shift()!()
   await Promise.all(all)
   expect(listed(60)!.notices).toBe(0)
+})
+
+const came = (id: number, more: object = {}) => ({
+  action: 'chat_msg',
+  msg: said(id, { chat_id: 7, ...more }),
+})
+
+it('adds to the service’s numbers only what has come since, and takes off what was recalled', async () => {
+  const { push, listed } = await start(summary(7, { counted_to: 1 }))
+  const { renewSessions } = await import('../sessions/list.ts')
+  let answer = (_session: object) => {}
+  vi.mocked(api.sessions).mockImplementation(
+    () => new Promise((give) => (answer = (more) => give(done({ data: [summary(7, more)] })))),
+  )
+  // The network was away for 12 messages; two more come while the list is being loaded.
+  const renewed = renewSessions()
+  await settled()
+  await push(came(14))
+  await push(came(15, { call_uids: '1' }))
+  expect(listed(7)!.notices).toBe(2)
+  answer({ notices: 13, counted_to: 14 })
+  await renewed
+  expect(listed(7)).toMatchObject({ notices: 14, notice_call_num: 1, des: '第15句' })
+
+  const other = { id: 15, group_id: 107, chat_id: 7, uid: 2, nickname: '李' }
+  await push({
+    action: 'chat_msg_revoke',
+    other: { ...other, notices: 13, notice_call_num: 0, counted_to: 15 },
+  })
+  expect(listed(7)).toMatchObject({ notices: 13, notice_call_num: 0 })
+})
+
+it('leaves unread what comes while somebody looks at old messages, until he goes there', async () => {
+  const { push, chat, open, listed } = await start(summary(7), summary(8))
+  vi.mocked(api.getMessageList).mockImplementation(async ({ page }) => {
+    const list = [0, 1, 2].map((at) => said(90 - 3 * page - at, { read_status: 1 }))
+    return done({ list: list as never, is_end: Number(page === 29) })
+  })
+  chat.watch(true)
+  await open(7)
+  const jump = chat.openAt(listed(7)!, 20)
+  await settled()
+  expect([await jump, chat.away]).toEqual([true, true])
+  for (const id of [101, 102, 103]) await push(came(id))
+  chat.watch(false)
+  chat.watch(true)
+  await settled()
+  expect(listed(7)!.notices).toBe(3)
+  expect(api.setRead).not.toHaveBeenCalled()
+  await open(7)
+  expect(listed(7)!.notices).toBe(0)
+  expect(api.setRead).toHaveBeenCalledTimes(1)
+})
+
+it('puts right the times of messages from a clock that was ahead', async () => {
+  const { push, chat, open } = await start(summary(7, { time: 1 }), summary(8))
+  await open(7)
+  for (const [id, time] of [
+    [1, 10],
+    [2, 3600],
+    [3, 3601],
+    [4, 20],
+  ])
+    await push(came(id!, { time }))
+  await settled()
+  expect(chat.messages.map(({ id, time }) => [id, time])).toEqual([
+    [1, 10],
+    [2, 20],
+    [3, 20],
+    [4, 20],
+  ])
+  expect([...stored.values()].map(({ time }) => time)).toEqual([10, 20, 20, 20])
 })

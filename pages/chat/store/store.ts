@@ -25,7 +25,7 @@ import {
 import { admit, enqueue, outbox, showWaiting } from '../sending/sending.ts'
 import { clearTrayOf, dropSession, loadSessions } from '../sessions/list.ts'
 import { clearUnread, sendOpenReadReceipt } from '../sessions/reading.ts'
-import { me, openSession, patchSession, chatState } from './state.ts'
+import { chatState, isBeingRead, me, openSession, patchSession } from './state.ts'
 
 /** What the input lets others do to it. The input registers itself as `chat.editor` while it is mounted. */
 export interface ChatEditor {
@@ -153,7 +153,7 @@ const chat = reactive({
   watch(watching: boolean) {
     chatState.watching = watching
     const session = openSession()
-    if (!watching || !session) return
+    if (!session || !(isNotice(session) ? watching : isBeingRead(session.group_id))) return
     clearTrayOf(session)
     if (!isNotice(session)) void sendOpenReadReceipt(session)
   },

@@ -18,7 +18,7 @@ import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { debounce } from '@/core/timing.ts'
 import { toast } from '@/core/message.ts'
-import { alertTray, openRecord, requestsDecided } from '@/tray/open.ts'
+import { alertTray, followChats, openRecord, requestsDecided } from '@/tray/open.ts'
 import { followRefusal, followSwitch, renewedStaff } from '@/core/sign-in.ts'
 import type { NavItem } from './navigation.ts'
 import { meaningOf, refreshesView } from './frames.ts'
@@ -52,11 +52,13 @@ export function useShell(refreshView: () => unknown) {
     const item = navItems.find((entry) => entry.name === name)
     if (item) item.num = Number(num) || 0
   }
+  /** Chat has told its number: it knows more than an answer that was on its way. */
+  let isListed = false
   async function countAnew() {
     try {
       const { code, data } = await fetchNoticeNum({ time: Date.now() })
       if (code !== 200) return
-      setNumber('Message', data.message_num)
+      if (!isListed) setNumber('Message', data.message_num)
       setNumber('Approval', data.approval_num)
       setNumber('AddressBook', data.book_num)
       if (!data.book_num) requestsDecided(TrayKind.friendRequest, TrayKind.groupRequest)
@@ -66,10 +68,11 @@ export function useShell(refreshView: () => unknown) {
     }
   }
   /** Modules ask for it; chat knows its own number. */
-  function getNumbers(event?: { totalUnreadCount?: number }) {
+  function getNumbers({ totalUnreadCount }: { totalUnreadCount?: number } = {}) {
     if (isSessionKicked()) return
-    if (event?.totalUnreadCount) setNumber('Message', event.totalUnreadCount)
-    else void countAnew()
+    isListed ||= totalUnreadCount !== undefined
+    if (totalUnreadCount !== undefined) setNumber('Message', totalUnreadCount)
+    if (!totalUnreadCount) void countAnew()
   }
   const countSoon = debounce(() => getNumbers(), 300)
 
@@ -141,6 +144,7 @@ export function useShell(refreshView: () => unknown) {
     websocketManager.state.reconnectListeners.delete(reconnected)
   })
 
+  followChats()
   void refreshCompanyList()
   catchUp()
   getNumbers()
