@@ -17,7 +17,9 @@ it('keeps dictionaries where screens look for them, each choice with a number of
   ]
   for (const [place, title] of places) expect(all[place]!.title).toBe(title)
   const titles = new Map<number, string>()
-  for (const { id, title } of all.flatMap(({ dictionary: choices }) =>
+  // Documents are numbered by themselves, as registrations and the tax office have them.
+  const counted = all.filter(({ title }) => title !== '证件类型')
+  for (const { id, title } of counted.flatMap(({ dictionary: choices }) =>
     choices.flatMap((one) => [one, ...(one.dictionary ?? [])]),
   ))
     expect(titles.set(id, titles.get(id) ?? title).get(id)).toBe(title)
