@@ -182,7 +182,7 @@ export class Approvals {
         lines: made.lines.map(([key, name, value]) => [naming[key] ?? name, value]),
         hours: made.hours ?? 0,
         details: { ...made.details, ...extras, ...(made.informed && { informed: made.informed }) },
-        content: form,
+        content: { ...form, ...made.agreed },
         create_time: service.clock.stamp(),
       },
       staff.real_name,

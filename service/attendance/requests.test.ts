@@ -100,6 +100,76 @@ it('changes shifts: for another, with a colleague and back, and between two own 
   expect(await on('2026-03-16')).toEqual([first, second])
 })
 
+it('brings the exchange that was asked for, whatever else has happened to the roster', async () => {
+  const date = '2026-03-16'
+  const open = async () => {
+    const house = openTestHouse()
+    const [head, dong, xiao] = [25, 26, 27].map(house.as) as [TestPerson, TestPerson, TestPerson]
+    const staff = (one: TestPerson) => house.people.staff(one.staff_id)!
+    const { turns, shifts } = house.attendance
+    const on = () => [dong, xiao].map((one) => turns.on(staff(one), date)?.shift_name)
+    const ask = async (by: TestPerson, other: TestPerson) => {
+      const form = {
+        change_type: 2,
+        change_date: date,
+        change_staff_id: other.staff_id,
+        change_reason: '有事',
+      }
+      return idOf(await by.post(call('sendChangeShift'), { applicant: by.staff_id, ...form }))
+    }
+    const plan = (one: TestPerson, shift_name: string) => {
+      const { shift_setting_id } = shifts.all(staff(one)).find((shift) => shift.shift_name === shift_name)!
+      const day = { shift_setting_id, shift_type_by_day: 1, work_day: 0 }
+      house.service.transact(() => turns.plan(one.staff_id, date, day))
+    }
+    const takeBack = async (by: TestPerson, id: number) => {
+      const { msg } = await by.post(call('revoke'), { staff_approval_id: id, remarks: '不用了' })
+      return msg === 'success' ? (await agree(head, id)).msg : msg
+    }
+    plan(dong, '晚班')
+    plan(xiao, '中班')
+    return { house, head, dong, xiao, on, ask, plan, takeBack }
+  }
+  const [before, exchanged] = [
+    ['晚班', '中班'],
+    ['中班', '晚班'],
+  ]
+
+  const both = await open()
+  const ids = [await both.ask(both.dong, both.xiao), await both.ask(both.xiao, both.dong)] as const
+  for (const id of ids) expect((await agree(both.head, id)).msg).toBe('success')
+  expect(both.on()).toEqual(exchanged)
+  // It lasts as long as one of them stands.
+  expect([await both.takeBack(both.dong, ids[0]), both.on()]).toEqual(['success', exchanged])
+  expect([await both.takeBack(both.xiao, ids[1]), both.on()]).toEqual(['success', before])
+
+  const planned = await open()
+  const id = await planned.ask(planned.dong, planned.xiao)
+  planned.plan(planned.dong, '中班')
+  planned.plan(planned.xiao, '晚班')
+  expect([(await agree(planned.head, id)).msg, planned.on()]).toEqual(['success', exchanged])
+  expect([await planned.takeBack(planned.dong, id), planned.on()]).toEqual(['success', before])
+
+  const other = await open()
+  const [late, granted] = [await other.ask(other.dong, other.xiao), await other.ask(other.dong, other.xiao)]
+  other.plan(other.xiao, '早班')
+  expect((await agree(other.head, late)).msg).toBe(
+    '萧逸辰2026-03-16的班次在申请后已调整，请拒绝该申请，由申请人重新发起',
+  )
+  expect(other.on()).toEqual(['晚班', '早班'])
+  other.plan(other.xiao, '中班')
+  await agree(other.head, granted)
+  other.plan(other.dong, '早班')
+  expect(await other.takeBack(other.dong, granted)).toBe('董晓燕2026-03-16的班次之后又有调整，无法撤销')
+
+  const gone = await open()
+  const useless = await gone.ask(gone.dong, gone.xiao)
+  gone.house.people.leave(gone.xiao.staff_id)
+  expect(gone.house.approvals.store.get(useless)).toMatchObject({ approval_status: 332 })
+  expect(gone.dong.pushed.at(-1)).toMatchObject({ notice_data: { title: '董晓燕的调换班申请' } })
+  expect(gone.on()[0]).toBe('晚班')
+})
+
 it('measures a leave by what the group of the applicant has to do', async () => {
   const house = openTestHouse()
   const [sales, shifts] = [house.as(22), house.as(26)] as [TestPerson, TestPerson]

@@ -1,4 +1,4 @@
-import { pipe, transform } from 'valibot'
+import { custom, type InferOutput, object, optional, pipe, transform } from 'valibot'
 import { ApprovalType } from '../approval/codes.ts'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
@@ -6,6 +6,7 @@ import { must, mustDate, num, orDate, orNum, realMoment } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { AttendanceType } from './groups/groups-plans.ts'
 import { openPunches } from './punches.ts'
+import type { AgreedDay } from './shifts/shifts.ts'
 
 /** Works another shift; changes with a colleague, and perhaps back; changes two of his own days. */
 export const Change = { shift: 1, colleague: 2, days: 3 } as const
@@ -69,19 +70,32 @@ export function attendanceRequests(house: House) {
     },
   )
 
+  const changeFields = {
+    applicant: num,
+    change_type: num,
+    change_staff_id: orNum(),
+    change_date: orDate,
+    back_date: orDate,
+    target_date: orDate,
+    new_shift_id: orNum(),
+    change_reason: must('请输入原因'),
+  }
+  /** The days that change with it. */
+  function daysOf(form: InferOutput<ReturnType<typeof object<typeof changeFields>>>): AgreedDay[] {
+    const { change_type, change_date, back_date, target_date, new_shift_id } = form
+    const staff = people.staff(form.applicant)!
+    if (change_type === Change.shift) return turns.toShift(staff, change_date, new_shift_id)
+    if (change_type === Change.days) return turns.exchanged([staff, change_date], [staff, target_date])
+    const other = people.staff(form.change_staff_id)!
+    return [...new Set([change_date, back_date])]
+      .filter(Boolean)
+      .flatMap((date) => turns.exchanged([staff, date], [other, date]))
+  }
   approvals.register({
     type: ApprovalType.shiftChange,
     call: 'sendChangeShift',
-    fields: {
-      applicant: num,
-      change_type: num,
-      change_staff_id: orNum(),
-      change_date: orDate,
-      back_date: orDate,
-      target_date: orDate,
-      new_shift_id: orNum(),
-      change_reason: must('请输入原因'),
-    },
+    fields: { ...changeFields, days: optional(custom<AgreedDay[]>(Array.isArray)) },
+    inner: ['days'],
     settings: (me) => ({ mode_list: settings.all(me) }),
     read(form, me) {
       const { change_type, change_date, back_date, target_date } = form
@@ -101,8 +115,10 @@ export function attendanceRequests(house: House) {
       } else if (change_type === Change.colleague) {
         const other = scheduled(me, form.change_staff_id, '请选择替换人')
         if (other.staff_id === staff.staff_id) refuse('替换人不能是申请人')
-        const both = (date: string) =>
-          `${date}（${staff.real_name}${nameOn(staff, date)}，${other.real_name}${nameOn(other, date)}）`
+        const both = (date: string) => {
+          const [mine, theirs] = [nameOn(staff, date), nameOn(other, date)]
+          return `${date}（${staff.real_name}${mine}换为${theirs}，${other.real_name}${theirs}换为${mine}）`
+        }
         lines.push(
           ['change_staff_id', '替换人', other.real_name],
           ['change_date', '换班日期', both(change_date)],
@@ -113,29 +129,22 @@ export function attendanceRequests(house: House) {
         if (!target_date) refuse('请选择目标日期')
         if (target_date === change_date) refuse('两个日期不能相同')
         if (change_date < today || target_date < today) refuse('只能选择今天及以后的日期')
-        const day = (date: string) => `${date}（${nameOn(staff, date)}）`
+        const [from, to] = [nameOn(staff, change_date), nameOn(staff, target_date)]
         lines.push(
-          ['change_date', '调班日期', day(change_date)],
-          ['target_date', '目标日期', day(target_date)],
+          ['change_date', '调班日期', `${change_date}（${from}换为${to}）`],
+          ['target_date', '目标日期', `${target_date}（${to}换为${from}）`],
         )
       }
       lines.push(['change_reason', `${CHANGES[change_type]}原因`, form.change_reason])
       const change_staff_id = change_type === Change.colleague ? form.change_staff_id : 0
       const condition = { staff_id: staff.staff_id, change_type, change_staff_id }
       const informed = change_staff_id ? [change_staff_id] : []
-      return { staff_id: staff.staff_id, condition, informed, lines }
+      return { staff_id: staff.staff_id, condition, informed, lines, agreed: { days: daysOf(form) } }
     },
     from: ({ change_date }) => change_date,
-    approved(id, form) {
-      const staff = people.staff(form.applicant)!
-      const { change_type, change_date, back_date, target_date } = form
-      if (change_type === Change.shift)
-        return turns.change(id, staff.staff_id, change_date, form.new_shift_id)
-      const other = change_type === Change.colleague ? people.staff(form.change_staff_id)! : staff
-      const swap = (mine: string, theirs: string) => turns.swap(id, [staff, mine], [other, theirs])
-      swap(change_date, change_type === Change.days ? target_date : change_date)
-      if (change_type === Change.colleague && back_date) swap(back_date, back_date)
-    },
+    // Those who asked before days were kept get what the roster says now.
+    approved: (id, form) => turns.carryOut(id, form.days ?? daysOf(form)),
+    revoking: turns.checkLast,
     undone: turns.changeBack,
   })
 

@@ -35,6 +35,8 @@ export interface RequestContent {
   details?: Record<string, unknown>
   /** Earlier approvals that belong to it. */
   related?: number[]
+  /** What was worked out for those who agree, and is carried out just so: fields of the request's own, `inner` ones. */
+  agreed?: Record<string, unknown>
 }
 
 /** What every form sends beside its own fields. */

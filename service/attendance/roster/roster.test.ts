@@ -82,11 +82,11 @@ it('shows a month with its rest, and saves days that plans and requests then go 
     undefined,
   ])
   // An approved request comes after the roster.
-  house.service.transact(() =>
-    house.attendance.turns.change(7, first.staff_id, day.date, day.shift_setting_id),
-  )
+  const { turns } = house.attendance
+  const asked = turns.toShift(house.people.staff(first.staff_id)!, day.date, day.shift_setting_id)
+  house.service.transact(() => turns.carryOut(7, asked))
   expect(cellOn(await row(), day.date).shift_name).toBe(day.shift_name)
-  house.service.transact(() => house.attendance.turns.changeBack(7))
+  house.service.transact(() => turns.changeBack(7))
   expect(cellOn(await row(), day.date).shift_name).toBe(other.shift_name)
 })
 

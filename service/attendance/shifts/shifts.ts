@@ -1,9 +1,22 @@
+import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
-import type { Staff } from '../../people/directory.ts'
+import { LEFT, type Staff } from '../../people/directory.ts'
 import { datesBetween, endOfNextMonth } from '../calendar.ts'
 import type { AttendanceGroups } from '../groups/groups.ts'
 import { AttendanceType, DayType, ROSTERS, type ScheduledDay, scheduledDay } from '../groups/groups-plans.ts'
 import type { PaintedDay } from '../lines/lines-day.ts'
+
+/** A day that people agree to change: as it is planned when they ask for it, and as it is to be. */
+export interface AgreedDay {
+  staff_id: number
+  date: string
+  was: ScheduledDay
+  becomes: ScheduledDay
+}
+/** One free day is like another. */
+const isSame = (one: ScheduledDay, other: ScheduledDay) =>
+  one.shift_setting_id === other.shift_setting_id &&
+  JSON.stringify(one.painted) === JSON.stringify(other.painted)
 
 /** Who works which shift on a day, where a company plans them. */
 export function openShifts({ service, people }: Pick<House, 'service' | 'people'>, groups: AttendanceGroups) {
@@ -28,18 +41,33 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     'ALTER TABLE changed_shifts ADD COLUMN painted TEXT',
   ])
 
-  // The last word counts, be it the roster's or an approved request's.
-  groups.changedDay = (staff_id, date) => {
-    const { painted, ...day } =
-      db
-        .prepare<[number, string], Omit<ScheduledDay, 'painted'> & { painted: string | null }>(
-          `SELECT shift_setting_id, shift_type_by_day, work_day, painted FROM changed_shifts
-           WHERE staff_id = ? AND date = ? ORDER BY changed_shift_id DESC LIMIT 1`,
-        )
-        .get(staff_id, date) ?? {}
-    if (!('work_day' in day)) return undefined
-    return painted ? { ...day, painted: JSON.parse(painted) as PaintedDay } : day
+  type ChangedDay = Omit<ScheduledDay, 'painted'> & {
+    staff_approval_id: number
+    staff_id: number
+    date: string
+    painted: string | null
   }
+  const dayOf = ({ shift_setting_id, shift_type_by_day, work_day, painted }: ChangedDay): ScheduledDay => ({
+    ...{ shift_setting_id, shift_type_by_day, work_day },
+    ...(painted && { painted: JSON.parse(painted) as PaintedDay }),
+  })
+  /** The last word counts, be it the roster's or an approved request's. */
+  const lastChange = (staff_id: number, date: string) =>
+    db
+      .prepare<[number, string], ChangedDay>(
+        'SELECT * FROM changed_shifts WHERE staff_id = ? AND date = ? ORDER BY changed_shift_id DESC LIMIT 1',
+      )
+      .get(staff_id, date)
+  groups.changedDay = (staff_id, date) => {
+    const change = lastChange(staff_id, date)
+    return change && dayOf(change)
+  }
+  const planned = (staff: Staff, date: string) => groups.plans(staff).scheduled(staff.staff_id, date)
+
+  const agreed = (staff: Staff, date: string, becomes: ScheduledDay): AgreedDay => ({
+    staff_id: staff.staff_id,
+    ...{ date, was: planned(staff, date), becomes },
+  })
 
   /** All at once: a roster has a hundred thousand days, and who has asked for leave on them is looked up each time. */
   function changed(days: readonly { staff_id: number; date: string }[]) {
@@ -100,14 +128,41 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
         .filter(({ staff_id, date }) => plans.scheduled(staff_id, date).shift_setting_id === shift_setting_id)
         .toSorted((one, other) => one.date.localeCompare(other.date))
     },
-    change: (staff_approval_id: number, staff_id: number, date: string, shift_setting_id = 0) =>
-      set(staff_approval_id, staff_id, date, scheduledDay(shift_setting_id)),
-    /** Each gets the day that the other had. */
-    swap(staff_approval_id: number, [one, mine]: [Staff, string], [other, theirs]: [Staff, string]) {
-      const planned = (staff: Staff, date: string) => groups.plans(staff).scheduled(staff.staff_id, date)
-      const [first, second] = [planned(one, mine), planned(other, theirs)]
-      set(staff_approval_id, one.staff_id, mine, second)
-      set(staff_approval_id, other.staff_id, theirs, first)
+    /** Somebody works this shift on that day. */
+    toShift: (staff: Staff, date: string, shift_setting_id: number): AgreedDay[] => [
+      agreed(staff, date, scheduledDay(shift_setting_id)),
+    ],
+    /** Each gets the day that the other has. */
+    exchanged: (one: [Staff, string], other: [Staff, string]): AgreedDay[] => [
+      agreed(...one, planned(...other)),
+      agreed(...other, planned(...one)),
+    ],
+    /** What was agreed on comes, and nothing else: refused if any of the days is another one by now. */
+    carryOut(staff_approval_id: number, days: readonly AgreedDay[]) {
+      for (const { staff_id, date, was, becomes } of days) {
+        const staff = people.staff(staff_id)!
+        if (staff.staff_status === LEFT) refuse(`${staff.real_name}已离职，无法调换班次`)
+        const now = planned(staff, date)
+        if (isSame(now, was)) continue
+        if (!isSame(now, becomes))
+          refuse(`${staff.real_name}${date}的班次在申请后已调整，请拒绝该申请，由申请人重新发起`)
+        // Somebody has put it into the roster; from now on it is there by the request, and goes with it.
+        if (lastChange(staff_id, date)?.staff_approval_id === 0) planAll([{ staff_id, date, day: was }])
+      }
+      for (const { staff_id, date, becomes } of days) write(staff_approval_id, staff_id, date, becomes)
+      changed(days)
+    },
+    /** Refuses to take back what somebody has changed since. */
+    checkLast(staff_approval_id: number) {
+      const days = db
+        .prepare<[number], ChangedDay>('SELECT * FROM changed_shifts WHERE staff_approval_id = ?')
+        .all(staff_approval_id)
+      for (const day of days) {
+        const { staff_id, date } = day
+        const staff = people.staff(staff_id)!
+        if (staff.staff_status !== LEFT && !isSame(planned(staff, date), dayOf(day)))
+          refuse(`${staff.real_name}${date}的班次之后又有调整，无法撤销`)
+      }
     },
     /** What has put a day right counts until that is undone. */
     correct: set,
