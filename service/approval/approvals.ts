@@ -1,6 +1,7 @@
 import { type ObjectEntries, optional, unknown } from 'valibot'
 import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
+import { NoticeType } from '../notices/kinds.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
 import { ApprovalStatus, ApprovalType, Origin, PlaceStatus, StepStatus } from './codes.ts'
@@ -25,6 +26,9 @@ interface OpenTo {
   steps: StoredStep[]
   there: StoredPlace[]
 }
+
+/** Granted, or still to be decided. */
+const STANDING: ApprovalStatus[] = [ApprovalStatus.running, ApprovalStatus.approved]
 
 /** Who looks at approvals or decides on them. */
 type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
@@ -95,6 +99,7 @@ export class Approvals {
 
   maySee(me: Viewer, approval: Approval): boolean {
     const { store } = this
+    const { people, notices } = this.#house
     const { staff_approval_id: id, promoter, staff_id, approval_status } = approval
     if (approval.customer_id !== me.customer_id) return false
     return (
@@ -103,7 +108,9 @@ export class Approvals {
       (staff_id === me.staff_id && approval_status === ApprovalStatus.approved) ||
       store.deciders(id).includes(me.staff_id) ||
       store.copies(id).includes(me.staff_id) ||
-      this.#house.people.may(me.staff_id, 'approval_manage') ||
+      people.may(me.staff_id, 'approval_manage') ||
+      // Who was told of it can look it up, whatever has become of it.
+      notices.hasTold(people.staff(me.staff_id)!, NoticeType.approval, id) ||
       // Who reads a request reads what was attached to it.
       store.relatedBy(id).some((other) => this.maySee(me, store.get(other)!))
     )
@@ -222,7 +229,13 @@ export class Approvals {
   }
 
   /** Lets the running flow move, keeps what comes of it, and tells everybody concerned. */
-  #go(id: number, event: Event['what'], me: Viewer, move: (steps: StoredStep[]) => FlowOutcome | void) {
+  #go(
+    id: number,
+    what: Event['what'],
+    me: Viewer,
+    move: (steps: StoredStep[]) => FlowOutcome | void,
+    why = '',
+  ) {
     const before = this.store.get(id)!
     const steps = this.store.steps(before.flow_id)
     const had = new Set(
@@ -236,9 +249,11 @@ export class Approvals {
       .flatMap((step) => step.people)
       .filter((one) => one.status === PlaceStatus.deciding && !had.has(one))
     this.#telling.tell(this.store.get(id)!, {
-      what: event,
+      what,
       by: me.staff_id,
       next: next.map((one) => one.staff_id),
+      before: before.approval_status,
+      why,
     })
   }
 
@@ -281,6 +296,7 @@ export class Approvals {
       place.approval_opinion = opinion
       return decideStep(steps, place, agrees)
     })
+    this.#house.notices.read(me, NoticeType.approval, id)
   }
 
   /** Another decides in his place. */
@@ -418,29 +434,39 @@ export class Approvals {
     }
   }
 
-  /** What was asked for has been settled in another way, so nobody has to decide on it any more. */
-  drop(me: Viewer, id: number) {
+  /**
+   * Somebody takes back what was asked for, be it granted or still to be decided. What has lost its sense by itself
+   * says `why`.
+   */
+  drop(me: Viewer, id: number, why?: string) {
     const approval = this.store.get(id)
-    if (approval?.approval_status !== ApprovalStatus.running) return
-    this.#end(id, ApprovalStatus.revoked)
-    this.#requests.get(approval.approval_type)?.undone?.(id, this.#house.people.staff(approval.promoter)!)
-    this.#go(id, 'revoked', me, (steps) => stop(steps, false))
+    if (!approval || !STANDING.includes(approval.approval_status)) return
+    const takeBack = (steps: StoredStep[]) => {
+      stop(steps)
+      this.#end(id, ApprovalStatus.revoked)
+      this.#requests.get(approval.approval_type)?.undone?.(id, this.#house.people.staff(approval.promoter)!)
+    }
+    this.#go(id, 'revoked', me, takeBack, why)
   }
 
   /** What it asked for has happened, and is to stay: nobody decides any more whether it may, or whether to take it back. */
-  settled(me: Viewer, id: number) {
+  settled(me: Viewer, id: number, why?: string) {
     const approval = this.store.get(id)
     if (approval?.approval_status !== ApprovalStatus.running) return
     const isKept = this.isRevoking(approval)
-    this.#end(id, isKept ? ApprovalStatus.approved : ApprovalStatus.revoked)
-    this.#go(id, isKept ? 'kept' : 'revoked', me, (steps) => stop(steps, isKept))
+    const close = (steps: StoredStep[]) => {
+      stop(steps, isKept)
+      this.#end(id, isKept ? ApprovalStatus.approved : ApprovalStatus.revoked)
+    }
+    this.#go(id, isKept ? 'kept' : 'revoked', me, close, why)
   }
 
   /** He is gone from that day on: what was asked for later days has no use any more. What he is owed stays to be decided. */
-  dropFrom({ staff_id, customer_id }: Viewer, day: string) {
+  dropFrom({ staff_id, customer_id, real_name }: Staff, day: string) {
     for (const { staff_approval_id, approval_type, content } of this.store.runningAbout(staff_id)) {
       const from = this.#requests.get(approval_type)?.from?.(content)
-      if (from && from >= day) this.drop({ staff_id: 0, customer_id }, staff_approval_id)
+      if (from && from >= day)
+        this.drop({ staff_id: 0, customer_id }, staff_approval_id, `${real_name}已离职`)
     }
   }
 

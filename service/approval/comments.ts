@@ -65,6 +65,15 @@ export class Comments {
       .pluck()
       .get(staff_approval_discuss_id, me.staff_id) ?? refuse('只能撤回自己的评论')
 
+  /** Who has said something there. */
+  authors = ({ staff_approval_id, flow_id }: { staff_approval_id: number; flow_id: number }) =>
+    this.#service.db
+      .prepare<[number, number], number>(
+        'SELECT DISTINCT staff_id FROM approval_comments WHERE staff_approval_id = ? AND flow_id = ?',
+      )
+      .pluck()
+      .all(staff_approval_id, flow_id)
+
   of = (me: Member, staff_approval_id: number, flow_id: number) =>
     this.#service.db
       .prepare<[number, number], Row>(

@@ -98,7 +98,8 @@ export function deciding(house: House, approvals: Approvals) {
           return file ? [{ name: name || file.file_name, path: file.file_path }] : []
         })
       const sent = { content: comment, files: kept(filelist), images: kept(file_new_list) }
-      approvals.commented(me, approval, { id: comments.add(me, approval, sent), content: comment })
+      const others = comments.authors(approval)
+      approvals.commented(me, approval, { id: comments.add(me, approval, sent), content: comment, others })
     },
   )
   service.post(

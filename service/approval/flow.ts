@@ -4,6 +4,7 @@ import { Method, PlaceStatus, StepStatus } from './codes.ts'
 export interface FlowPlace {
   staff_id: number
   status: PlaceStatus
+  approval_opinion?: string
 }
 export interface FlowStep<P extends FlowPlace = FlowPlace> {
   method: Method
@@ -12,9 +13,15 @@ export interface FlowStep<P extends FlowPlace = FlowPlace> {
 }
 export type FlowOutcome = 'running' | 'approved' | 'refused'
 
-/** Steps follow one another; lets those decide whose turn it is. A step without people passes by itself. */
+/**
+ * Steps follow one another; lets those decide whose turn it is. A step without people passes by itself, and who has
+ * agreed in the one before needn't say so again.
+ */
 export function advance(steps: FlowStep[]): FlowOutcome {
+  let agreed: FlowPlace[] = []
   for (const step of steps) {
+    const before = agreed
+    if (step.people.length) agreed = step.people.filter((one) => one.status === PlaceStatus.agreed)
     if (step.status === StepStatus.passed) continue
     if (step.status === StepStatus.refused) return 'refused'
     step.status = StepStatus.running
@@ -22,6 +29,11 @@ export function advance(steps: FlowStep[]): FlowOutcome {
     if (step.method !== Method.inTurn) waiting.forEach((one) => (one.status = PlaceStatus.deciding))
     else if (waiting[0] && !step.people.some((one) => one.status === PlaceStatus.deciding))
       waiting[0].status = PlaceStatus.deciding
+    for (const place of step.people.filter((one) => one.status === PlaceStatus.deciding)) {
+      const said = before.find((one) => one.staff_id === place.staff_id)
+      if (said)
+        return decideStep(steps, Object.assign(place, { approval_opinion: said.approval_opinion }), true)
+    }
     if (step.people.some((one) => one.status === PlaceStatus.deciding)) return 'running'
     step.status = StepStatus.passed
   }

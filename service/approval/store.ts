@@ -378,14 +378,15 @@ export class ApprovalStore {
       .all({ staff_ids: JSON.stringify(staff_ids), types: JSON.stringify(types), first, last })
       .map((one) => ({ ...one, content: JSON.parse(one.content) as Approval['content'] }))
 
-  /** What is still to be decided about somebody. */
+  /** What is still to be decided about somebody, or concerns him as well. */
   runningAbout = (staff_id: number) =>
     this.#service.db
-      .prepare<[number], number>(
-        `SELECT staff_approval_id FROM approvals WHERE staff_id = ? AND approval_status = ${ApprovalStatus.running}`,
+      .prepare<[object], number>(
+        `SELECT staff_approval_id FROM approvals WHERE approval_status = ${ApprovalStatus.running}
+           AND (staff_id = @staff_id OR @staff_id IN (SELECT value FROM json_each(details, '$.informed')))`,
       )
       .pluck()
-      .all(staff_id)
+      .all({ staff_id })
       .map((id) => this.get(id)!)
 
   /** Whether something of this type is still to be decided about somebody. */

@@ -21,7 +21,12 @@ export interface Event {
   by: number
   /** Whose turn it has become. */
   next: number[]
-  comment?: { id: number; content: string }
+  /** How the request stood until then, where that may have changed. */
+  before?: ApprovalStatus
+  /** What has ended it, when nobody has. */
+  why?: string
+  /** `others` have commented on it before. */
+  comment?: { id: number; content: string; others: number[] }
 }
 
 /** What a notice is about, as the client's list tells it apart. */
@@ -93,20 +98,26 @@ export class Telling {
       )
 
     const applicant = name(promoter)
-    const wish = flow.revokes ? `撤销${stem}的申请` : `${stem}申请`
+    // Who asks for somebody else reads whom it is about, as do all others.
+    const isOwn = approval.approval_title === `${applicant}的${stem}申请`
+    const matter = isOwn ? stem : approval.approval_title.replace(/申请$/, '')
+    const wish = flow.revokes ? `撤销${matter}的申请` : `${matter}申请`
     const forDecision = { btn_group: TO_DECIDE }
     if (event.what === 'transferred')
       send(event.next, Action.transferred, `${name(event.by)}转交给您：${approval_title}`, forDecision)
-    else if (event.next.length)
-      send(event.next, Action.decide, `${applicant}${flow.revokes ? '' : '的'}${wish}待审批`, forDecision)
+    else if (event.next.length) {
+      const asked = flow.revokes ? `${applicant}${wish}` : approval.approval_title
+      send(event.next, Action.decide, `${asked}待审批`, forDecision)
+    }
 
-    if (event.what === 'sent') send(this.#store.copies(id), Action.copy, `${applicant}的${stem}申请抄送给您`)
+    if (event.what === 'sent') send(this.#store.copies(id), Action.copy, `${approval.approval_title}抄送给您`)
     if (event.what === 'urged') send(deciding, Action.urge, `${applicant}催您处理${wish}`)
     if (event.what === 'commented')
       send(
         [
           ...new Set([
             promoter,
+            ...event.comment!.others,
             ...people.filter((one) => one.status !== PlaceStatus.waiting).map((one) => one.staff_id),
           ]),
         ],
@@ -118,19 +129,30 @@ export class Telling {
           ext_param: { approval_title, comment_user: name(event.by), audit_user: [] },
         },
       )
-    if (!running && ['agreed', 'refused', 'sent'].includes(event.what)) {
-      const isGranted = approval.approval_status === ApprovalStatus.approved
-      const result = flow.revokes
-        ? `您${wish}${isGranted ? `未通过，原${stem}仍然有效` : '已通过'}`
-        : `您的${wish}${isGranted ? '已通过' : '被拒绝'}`
-      send([promoter], Action.result, result)
-      // Whom else it concerns hears what has changed for him.
-      const { informed = [] } = approval.details as { informed?: number[] }
-      const concerned = new Set([approval.staff_id, ...informed])
-      concerned.delete(promoter)
-      if (isGranted !== Boolean(flow.revokes))
-        send([...concerned], Action.result, `与您有关的${stem}已${isGranted ? '审批通过' : '撤销'}`)
+    if (running || !event.before || event.before === approval.approval_status) return
+
+    const isGranted = approval.approval_status === ApprovalStatus.approved
+    const wasGranted = flow.revokes > 0 || event.before === ApprovalStatus.approved
+    const taker = name(event.by)
+    const ended = (what: string, granted: string) => {
+      if (event.what !== 'revoked') return `${what}${isGranted ? granted : wasGranted ? '已撤销' : '被拒绝'}`
+      return event.why ? `${event.why}，${what}已自动撤销` : `${taker}撤销了${what}`
     }
+    const ofWish = `您${wish}${isGranted ? `未通过，原${stem}仍然有效` : '已通过'}`
+    const isOnWish = flow.revokes && event.what !== 'revoked'
+    send(
+      [promoter],
+      Action.result,
+      isOnWish ? ofWish : ended(`${isOwn ? '您的' : ''}${matter}申请`, '已通过'),
+    )
+
+    // Whom else it concerns hears what has changed for him, and who was told of the request how that has ended.
+    if (isGranted && wasGranted) return
+    const { informed = [] } = approval.details as { informed?: number[] }
+    const hasEffect = isGranted || wasGranted
+    const concerned = new Set(hasEffect ? [approval.staff_id, ...informed] : informed)
+    concerned.delete(promoter)
+    send([...concerned], Action.result, ended(`与您有关的${stem}${hasEffect ? '' : '申请'}`, '已审批通过'))
   }
 
   /** Nobody reads on in a notice what its author has taken back. */
@@ -159,15 +181,16 @@ export class Telling {
     }
   }
   #outcome({ approval_status, flow_id }: Approval, flow: Flow, people: StoredPlace[]) {
+    const wasRefused = people.some((one) => one.status === PlaceStatus.refused)
     const outcome = (deal_state: number, deal_result: number, approval_complete = 1) => ({
       ...{ deal_state, deal_result, approval_complete },
     })
     const isLast = flow.flow_id === flow_id
     if (isLast && approval_status === ApprovalStatus.running) return outcome(0, 0, 0)
-    if (approval_status === ApprovalStatus.revoked) return outcome(2, 1)
+    if (approval_status === ApprovalStatus.revoked && !wasRefused) return outcome(2, 1)
     if (!flow.revokes) return outcome(1, approval_status === ApprovalStatus.refused ? 2 : 1)
     // It stays granted: somebody has refused to take it back, or the applicant has thought better of it.
-    return people.some((one) => one.status === PlaceStatus.refused) ? outcome(1, 2) : outcome(1, 0, 0)
+    return wasRefused ? outcome(1, 2) : outcome(1, 0, 0)
   }
 
   /** The notices about the request itself, and those about taking it back. */

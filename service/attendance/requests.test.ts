@@ -166,8 +166,11 @@ it('brings the exchange that was asked for, whatever else has happened to the ro
   const useless = await gone.ask(gone.dong, gone.xiao)
   gone.house.people.leave(gone.xiao.staff_id)
   expect(gone.house.approvals.store.get(useless)).toMatchObject({ approval_status: 332 })
-  expect(gone.dong.pushed.at(-1)).toMatchObject({ notice_data: { title: '董晓燕的调换班申请' } })
-  expect(gone.on()[0]).toBe('晚班')
+  expect(gone.dong.pushed.at(-1)).toMatchObject({
+    notice_data: { content: '萧逸辰已离职，您的调换班申请已自动撤销' },
+  })
+  const dong = gone.house.people.staff(gone.dong.staff_id)!
+  expect(gone.house.attendance.turns.on(dong, date)?.shift_name).toBe('晚班')
 })
 
 it('measures a leave by what the group of the applicant has to do', async () => {

@@ -185,6 +185,10 @@ export class Notices {
       )
       .all({ about, notice_type, of })
 
+  /** Whether the person was ever told of it. */
+  hasTold = (reader: Pick<Reader, 'staff_account_id'>, notice_type: NoticeType, about: number | string) =>
+    this.#about(notice_type, about, reader.staff_account_id).length > 0
+
   /** The person has seen the record, on whatever way he got there. */
   read(reader: Reader, notice_type: NoticeType, about: number | string) {
     const these = this.#about(notice_type, about, reader.staff_account_id).map((entry) => entry.notice_id)

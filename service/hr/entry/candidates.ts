@@ -197,7 +197,7 @@ export function openCandidates(
   function giveUp(me: Reader, ids: number[], give_up_reason: number, give_up_remarks: string) {
     if (!ids.length) refuse('请先选择员工')
     for (const id of ids) {
-      open(me, id)
+      const { staff_approval_id } = open(me, id)
       due.drop({ customer_id: me.customer_id, id })
       store.change(me, {
         staff_employee_id: id,
@@ -206,6 +206,7 @@ export function openCandidates(
         give_up_reason,
         give_up_remarks,
       })
+      approvals.drop(me, staff_approval_id)
     }
   }
 

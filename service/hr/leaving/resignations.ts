@@ -9,7 +9,7 @@ import type { Duty } from '../../people/departures.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { ContractState } from '../contracts/contract-days.ts'
 import type { Contracts } from '../contracts/contracts.ts'
-import { lengthBetween } from '../dates.ts'
+import { addDays, lengthBetween } from '../dates.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
@@ -204,11 +204,19 @@ export function openResignations(
     const { staff_status } = people.staff(staff_id)!
     return staff_status === PROBATION || staff_status === REGULAR ? { status_before: staff_status } : {}
   }
+  /** Who has gone on working since he asked leaves once that was decided, not before. */
+  function dayAgreed({ staff_approval_id, dimission_time }: Resignation) {
+    const asked = approvals.store.get(staff_approval_id)?.create_time.slice(0, 10)
+    const hasWorkedOn = asked && asked < today() && dimission_time >= asked && dimission_time <= today()
+    return hasWorkedOn ? addDays(today(), 1) : dimission_time
+  }
   /** Nothing stands in its way any more. */
   function settle(me: Reader, id: number) {
-    const { state, staff_id, dimission_time } = store.one(me, id)
+    const one = store.one(me, id)
+    const { state, staff_id } = one
     if (state !== 'asked') return
-    store.change(me, { staff_dimission_id: id, state: 'leaving', ...statusNow(staff_id) })
+    const dimission_time = dayAgreed(one)
+    store.change(me, { staff_dimission_id: id, state: 'leaving', dimission_time, ...statusNow(staff_id) })
     if (dimission_time > today()) employees.change(me, staff_id, { employee_status: LEAVING })
     plan(me, id)
   }
@@ -257,7 +265,7 @@ export function openResignations(
       .filter((one) => one.contract_status !== ContractState.expired && !one.contract_dimission_date)
 
   /** He leaves, whether somebody has planned it or not. */
-  function finish({ staff_id, customer_id }: Staff, day: string) {
+  function finish({ staff_id, customer_id, real_name }: Staff, day: string) {
     const me = { staff_id: 0, customer_id }
     const file = employees.one(me, staff_id)
     const open = pending(me, staff_id)
@@ -283,7 +291,7 @@ export function openResignations(
     })
     goesOn(me, id, day)
     due.drop({ id, customer_id })
-    if (open) approvals.settled(me, open.staff_approval_id)
+    if (open) approvals.settled(me, open.staff_approval_id, `${real_name}已离职`)
     const ended = runningContracts(me, staff_id).flatMap(({ staff_contract_id }) => {
       const contract_dimission_date = endOf(store.one(me, id), staff_contract_id, day)
       if (!contract_dimission_date) return []
