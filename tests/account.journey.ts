@@ -183,6 +183,28 @@ it('says in an open window that another device has switched the company, and fol
   await company.getByText(after).waitFor()
 })
 
+it('tells whom a company lets go while he has a window open there, and takes him to his other one', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.ofTwoCompanies)
+  const company = main.getByRole('button', { name: '所在企业' })
+  await company.click()
+  await client.window('Join')
+  const boss = await service.phone(people.boss)
+  const { list } = await boss.post<{ list: { data: { staff_id: number }[] } }>('desktop/hr.Staff/list', {
+    search_value: people.ofTwoCompanies,
+  })
+  const day = service.day()
+  await boss.post('desktop/hr.StaffDimission/handleDimission', {
+    ...{ ...list.data[0], dimission_reason: 241 },
+    ...{ expect_dimission_date: day, salary_settlement_date: day },
+  })
+  await client.gone('Join')
+  await main.getByText('您已不在“松涛智能科技有限公司”').waitFor()
+  await main.getByRole('button', { name: '确认操作' }).click()
+  await company.getByText('晴川文化传播有限公司').waitFor()
+})
+
 it('lets somebody without a company choose one, and then in', async () => {
   const service = await Service.start()
   const client = await service.client()

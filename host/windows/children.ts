@@ -109,8 +109,10 @@ function unlock(parent: BrowserWindow | undefined) {
   next.moveTop()
 }
 
+/** What lies over the main window's own page stays. */
+const endChildWindows = () => [...windowInstances.childWindows].forEach(({ window }) => window.close())
 export function closeAllChildWindows() {
-  for (const { window } of [...windowInstances.childWindows]) window.close()
+  endChildWindows()
   const main = mainWindow()
   main?.setEnabled(true)
   pushTo(main, overlay, false)
@@ -138,7 +140,7 @@ function relayResult(result: ChildWindowResult) {
 export function serveChildWindows() {
   on(openChild, openChildWindow)
   on(closeAllChildren, leaveChildWindows)
-  on(endChildren, closeAllChildWindows)
+  on(endChildren, endChildWindows)
   on(editing, (edited, page) => void Object.assign(childWindowOf(page) ?? {}, { edited }))
   on(childResult, relayResult)
   handle(childExists, (winId) => childWindow(winId) !== undefined)

@@ -229,7 +229,7 @@ describe('a child window in which something is being written', () => {
     await tell(form.webContents, editing, true)
     await tell(main.webContents, endChildren)
     expect([form.destroyed, main.enabled]).toEqual([true, true])
-    expect(main.webContents.heard(overlay)).toEqual([true, false, false])
+    expect(main.webContents.heard(overlay)).toEqual([true, false])
   })
 })
 

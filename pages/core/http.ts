@@ -225,6 +225,8 @@ const isRenewal = (data: unknown): data is Renewal => Boolean((data as Renewal |
 export function sessionIn(reason: unknown): Partial<SessionKeys> | undefined {
   return isRenewal(reason) ? sessionOf(reason.new_token_data) : undefined
 }
+/** He works in another company by now because that one has let him go. */
+export const hasLeft = (reason: unknown) => isRenewal(reason) && Boolean(reason.left)
 /** Why such a call failed, for the person to read. */
 export const switchInWords = (reason: unknown) =>
   isRenewal(reason) && reason.left

@@ -80,7 +80,8 @@ async function signOutAfter(why: string, reason: string, detail?: unknown) {
   } catch (error) {
     console.warn('踢下线时关闭 WebSocket 失败:', error)
   }
-  endChildWindows()
+  // Who has cancelled his account here reads the end of it where he did so.
+  if (reason !== 'account-cancelled') endChildWindows()
   try {
     await alert(why, {
       title: '系统通知',

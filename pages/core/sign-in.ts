@@ -2,7 +2,7 @@ import { companySwitched, signedIn, type SessionIdentity } from '@bridge'
 import { GetMyCompany, GetMyinfo, type SessionReply } from './api/account.ts'
 import type { SignInReply, StaffRecord } from './api/records.ts'
 import { hasHost, tell } from './host.ts'
-import { sessionIn, switchInWords } from './http.ts'
+import { hasLeft, sessionIn, switchInWords } from './http.ts'
 import { alert } from './message.ts'
 import { currentStaff, keepSession, resetKickState, sessionOf, sessionToken } from './session.ts'
 import { secureStorage } from './storage.ts'
@@ -56,9 +56,11 @@ export async function followSwitch() {
   if (following) return
   following = true
   const token = sessionToken()
-  endChildWindows()
   const words = { title: '系统通知', ok: '确认操作', mustAnswer: true }
-  await alert(await GetMyCompany().then(switchInWords, switchInWords), { ...words, type: 'warning' })
+  const why: unknown = await GetMyCompany().catch((reason: unknown) => reason)
+  // Whoever has only switched may finish what he has open, and is told there.
+  if (hasLeft(why)) endChildWindows()
+  await alert(switchInWords(why), { ...words, type: 'warning' })
   // Where another window was answered first, the host starts this one anew.
   const asked = sessionToken() === token ? GetMyCompany() : undefined
   const session = await asked?.then(() => undefined, sessionIn)

@@ -13,6 +13,7 @@ import { fetchNoticeNum } from '@/core/api/account.ts'
 import { refreshCompanyList } from '@/core/companies.ts'
 import { sessionDebugLog } from '@/core/diagnostics.ts'
 import { hear } from '@/core/host.ts'
+import { sessionIn } from '@/core/http.ts'
 import { handleKickedOut, handleLeft, isSessionKicked } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { secureStorage } from '@/core/storage.ts'
@@ -63,8 +64,8 @@ export function useShell(refreshView: () => unknown) {
       setNumber('AddressBook', data.book_num)
       if (!data.book_num) requestsDecided(TrayKind.friendRequest, TrayKind.groupRequest)
     } catch (error) {
-      // Whose session has just ended is told so anyway.
-      if (!isSessionKicked()) console.error('获取未读数失败:', error)
+      // Whose session has just ended, or goes on in another company, is told so anyway.
+      if (!isSessionKicked() && !sessionIn(error)) console.error('获取未读数失败:', error)
     }
   }
   /** Modules ask for it; chat knows its own number. */
