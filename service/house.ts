@@ -7,6 +7,7 @@ import { Approvals } from './approval/approvals.ts'
 import { Absences } from './attendance/absences.ts'
 import { type Attendance, openAttendance } from './attendance/attendance.ts'
 import { Leaves } from './attendance/leaves/leaves.ts'
+import { openTimeOff, type TimeOff } from './attendance/leaves/time-off.ts'
 import { openResults, type Results } from './attendance/results/results.ts'
 import { Service } from './frame.ts'
 import { Jobs } from './ground/jobs.ts'
@@ -48,6 +49,7 @@ export interface House {
   leaves: Leaves
   absences: Absences
   results: Results
+  timeOff: TimeOff
   approvals: Approvals
   close(): void
 }
@@ -90,6 +92,8 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
   const departures = new Departures(people, service)
   const attendance = openAttendance({ service, people, departures })
   const absences = new Absences(service)
+  const leaves = new Leaves(service, people, attendance)
+  const results = openResults({ service, people, departures, attendance, absences })
   const house: Omit<House, 'approvals'> = {
     service,
     setAside,
@@ -106,9 +110,10 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
     options: openOptions({ service, people }),
     jobs,
     attendance,
-    leaves: new Leaves(service, people, attendance),
+    leaves,
     absences,
-    results: openResults({ service, people, departures, attendance, absences }),
+    results,
+    timeOff: openTimeOff({ service, people, attendance, absences, results, leaves }),
     close() {
       jobs.stop()
       service.news.stop()

@@ -228,6 +228,16 @@ export class Approvals {
     request.approved?.(0, form, staff)
   }
 
+  /** It takes longer or shorter than when it was sent, because days are planned otherwise. `line` is the one that says so. */
+  measureAnew(id: number, hours: number, line: number, length: string) {
+    const approval = this.store.get(id)!
+    const [name, before] = approval.lines[line] ?? []
+    if (!name || before === length) return
+    this.store.change(id, { hours, lines: approval.lines.with(line, [name, length]) })
+    this.#house.service.news.changed(approval.customer_id, APPROVALS)
+    this.#telling.tellOfLength(this.store.get(id)!, `${name}由${String(before)}变为${length}`)
+  }
+
   /** Lets the running flow move, keeps what comes of it, and tells everybody concerned. */
   #go(
     id: number,

@@ -45,6 +45,9 @@ export interface Approval {
   urge_time: string
 }
 
+/** The last day of what is asked for a time. */
+const LAST_DAY = `substr(content ->> 'end_time', 1, 10)`
+
 const RECORDS = ['lines', 'details', 'content', 'init_post', 'files', 'images'] as const
 
 /** The road of a request through the company; to revoke an approved one is another. */
@@ -119,6 +122,8 @@ export class ApprovalStore {
       CREATE INDEX IF NOT EXISTS approval_relations_to ON approval_relations (related_id);`,
       'CREATE INDEX approvals_in ON approvals (create_time, promoter)',
       'CREATE INDEX approvals_about ON approvals (staff_id, approval_status)',
+      // Of all that people have asked for in years, few requests reach to the days that are asked about.
+      `CREATE INDEX approvals_until ON approvals (promoter, approval_type, ${LAST_DAY}) WHERE template_id = 0`,
     ])
     countFrom(service.db, 'approvals', 'approvals')
     countFrom(service.db, 'approval_flows', 'approval_flows')
@@ -181,6 +186,8 @@ export class ApprovalStore {
       Pick<
         Approval,
         | 'approval_status'
+        | 'hours'
+        | 'lines'
         | 'flow_id'
         | 'details'
         | 'init_post'
@@ -368,11 +375,12 @@ export class ApprovalStore {
           content: string
         }
       >(
-        `SELECT staff_approval_id, promoter, approval_type, approval_name, content FROM approvals
+        `SELECT staff_approval_id, promoter, approval_type, approval_name, content
+         FROM approvals INDEXED BY approvals_until
          WHERE promoter IN (SELECT value FROM json_each(@staff_ids))
            AND approval_type IN (SELECT value FROM json_each(@types)) AND template_id = 0
            AND approval_status IN (${ApprovalStatus.running}, ${ApprovalStatus.approved})
-           AND substr(content ->> 'start_time', 1, 10) <= @last AND substr(content ->> 'end_time', 1, 10) >= @first
+           AND substr(content ->> 'start_time', 1, 10) <= @last AND ${LAST_DAY} >= @first
          ORDER BY staff_approval_id`,
       )
       .all({ staff_ids: JSON.stringify(staff_ids), types: JSON.stringify(types), first, last })

@@ -155,6 +155,24 @@ export class Telling {
     send([...concerned], Action.result, ended(`与您有关的${stem}${hasEffect ? '' : '申请'}`, '已审批通过'))
   }
 
+  /** Whoever decides on it, or has granted it, hears how long it is by now; and so does he who asked for it. */
+  tellOfLength(approval: Approval, change: string) {
+    if (this.#quiet) return
+    this.#refresh(approval)
+    const { staff_approval_id: id, promoter, approval_title } = approval
+    const [flow] = this.#store.flows(id)
+    const heads = this.#peopleOf(flow!).filter(
+      ({ status }) => status === PlaceStatus.deciding || status === PlaceStatus.agreed,
+    )
+    this.#house.notices.send([...new Set([promoter, ...heads.map(({ staff_id }) => staff_id)])], {
+      notice_type: NoticeType.approval,
+      title: approval_title,
+      content: `排班有变，${approval_title}的${change}`,
+      about: id,
+      card: { ...this.#card(approval, flow!), ...markOf(flow!), action: Action.result, btn_group: TO_READ },
+    })
+  }
+
   /** Nobody reads on in a notice what its author has taken back. */
   withdraw(staff_approval_id: number, comment_id: number, by: number) {
     const content = `${this.#house.people.staff(by)?.real_name ?? ''}撤回了评论`

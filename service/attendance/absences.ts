@@ -47,13 +47,16 @@ export class Absences {
         .all(start_time, end_time, staff_approval_id),
     )
 
-  remove = (staff_approval_id: number) =>
-    this.#told(
-      this.#service.db
-        .prepare<[number], number>('DELETE FROM absences WHERE staff_approval_id = ? RETURNING customer_id')
-        .pluck()
-        .all(staff_approval_id),
-    )
+  /** Says what it was, if it had been granted. */
+  remove = (staff_approval_id: number) => {
+    const gone = this.#service.db
+      .prepare<[number], Absence & { customer_id: number }>(
+        'DELETE FROM absences WHERE staff_approval_id = ? RETURNING *',
+      )
+      .all(staff_approval_id)
+    this.#told(gone.map(({ customer_id }) => customer_id))
+    return gone
+  }
 
   #told = (companies: number[]) =>
     companies.forEach((customer_id) => this.#service.news.changed(customer_id, WHEREABOUTS))
@@ -65,6 +68,15 @@ export class Absences {
         'SELECT * FROM absences WHERE staff_id = ? AND end_time > ? AND start_time <= ? ORDER BY start_time',
       )
       .all(staff_id, `${first} 00:00`, `${last} 23:59`)
+
+  /** The overtime that some people may work in a time. */
+  overtime = (staff_ids: readonly number[], first: string, last = '9999') =>
+    this.#service.db
+      .prepare<[object], Absence>(
+        `SELECT * FROM absences WHERE staff_id IN (SELECT value FROM json_each(@staff_ids))
+           AND end_time > @first AND start_time <= @last || ' 24:00' AND why = '加班中'`,
+      )
+      .all({ staff_ids: JSON.stringify(staff_ids), first, last })
 
   now = (customer_id: number): ReadonlyMap<number, Away> => {
     const now = this.#service.clock.stamp().slice(0, 16)

@@ -1,3 +1,4 @@
+import { once } from '../ground/once.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { openCardRules } from './card-rules.ts'
@@ -33,7 +34,7 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'depart
 
   const { today } = house.service.clock
   const groupOf = (who: Person, date: string) => groups.plans(who).group(who.staff_id, date)
-  return {
+  const opened = {
     shifts,
     overtime,
     cards,
@@ -45,11 +46,24 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'depart
       const plans = groups.plans(who)
       return (date) => plans.on(who.staff_id, date)
     },
-    /** Who attends in no group goes by the first rule of the company. */
-    overtimeRule: (who: Person, date = today()) =>
-      overtime.find(who, groupOf(who, date)?.overtime_rule_id ?? 0) ?? overtime.all(who)[0]!,
+    /** The same for who asks for leave: a day that nobody has planned yet is a usual one until somebody does. */
+    expectedDays(who: Person): PlannedDays {
+      const plans = groups.plans(who)
+      return (date) => plans.expected(who.staff_id, date)
+    },
+    /** By which rule each day's overtime counts. Who attends in no group goes by the first one of the company. */
+    overtimeRules(me: Person) {
+      const plans = groups.plans(me)
+      const ruleOn = overtime.allOn(me)
+      const usual = once(() => overtime.all(me)[0]!.overtime_rule_id)
+      return (staff_id: number, date: string) =>
+        ruleOn(plans.group(staff_id, date)?.overtime_rule_id ?? 0, date) ?? ruleOn(usual(me), date)!
+    },
+    overtimeRule: (who: Person, date = today()) => opened.overtimeRules(who)(who.staff_id, date),
     cardRule: (who: Person, date = today()) =>
-      cards.find(who, groupOf(who, date)?.card_replacement_rule_id ?? 0) ?? cards.all(who)[0]!,
+      cards.on(who, groupOf(who, date)?.card_replacement_rule_id ?? 0, date) ??
+      cards.on(who, cards.all(who)[0]!.card_replacement_rule_id, date)!,
   }
+  return opened
 }
 export type Attendance = ReturnType<typeof openAttendance>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type Half, halfDaysBetween, halvesOf, workedBetween } from './calendar.ts'
+import { type Half, halvesByDay, halvesOf, totalOf, workedBetween } from './calendar.ts'
 import { dayBy, USUAL_PLAN } from './groups/groups-plans.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
 import type { Stretch } from './shifts/shift.ts'
@@ -22,7 +22,7 @@ it('counts working time, without nights, lunch, weekends and holidays', () => {
 
 it('counts whole and half days, and free ones where they count', () => {
   const between = (start: string, from: Half | undefined, end: string, to?: Half, natural = false) =>
-    halfDaysBetween(days, { date: start, half: from }, { date: end, half: to }, { natural }).day
+    totalOf([...halvesByDay(days, { date: start, half: from }, { date: end, half: to }, { natural })]).day
   expect([
     between('2026-03-11', undefined, '2026-03-11'),
     between('2026-03-11', 'morning', '2026-03-11', 'morning'),

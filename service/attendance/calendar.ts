@@ -7,6 +7,11 @@ export interface Duration {
   day: number
 }
 
+/** What of it belongs to one day. */
+export interface DatedDuration extends Duration {
+  date: string
+}
+
 export type Half = 'morning' | 'afternoon'
 
 const DAY_MS = 86_400_000
@@ -43,31 +48,27 @@ export const minutesWithin = (stretches: readonly Stretch[], from: number, to: n
     0,
   )
 
-/** Somebody's working time between two moments, `YYYY-MM-DD HH:mm`. */
-export function workedBetween(days: PlannedDays, start: string, end: string): Duration {
-  let hour = 0
-  let day = 0
+/** Somebody's working time between two moments, `YYYY-MM-DD HH:mm`, by the days to which it belongs. */
+export function* workedByDay(days: PlannedDays, start: string, end: string): Generator<DatedDuration> {
   // A night shift may have begun the day before.
   for (const date of datesBetween(dayBefore(start), end)) {
     const { work, minutes, days: counted } = days(date)
     if (!minutes) continue
     // Who comes and goes as he likes can be away for no more than a day's work.
     const away = Math.min(minutes, minutesWithin(work, minutesSince(date, start), minutesSince(date, end)))
-    hour += away / 60
-    day += (away / minutes) * counted
+    if (away) yield { date, hour: away / 60, day: (away / minutes) * counted }
   }
-  return { hour: rounded(hour), day: rounded(day) }
 }
+export const workedBetween = (...period: Parameters<typeof workedByDay>) =>
+  totalOf([...workedByDay(...period)])
 
 /** Whole and half days from one half of a day to another, both counted; `natural` counts free days too. */
-export function halfDaysBetween(
+export function* halvesByDay(
   days: PlannedDays,
   start: { date: string; half?: Half },
   end: { date: string; half?: Half },
   { natural = false } = {},
-): Duration {
-  let hour = 0
-  let day = 0
+): Generator<DatedDuration> {
   for (const date of datesBetween(start.date, end.date)) {
     const planned = days(date)
     if (!planned.minutes && !natural) continue
@@ -76,10 +77,17 @@ export function halfDaysBetween(
       Number(date === start.date && start.half === 'afternoon') -
       Number(date === end.date && end.half === 'morning')
     if (halves <= 0) continue
-    day += (natural ? 1 : planned.days) * (halves / 2)
-    hour += ((planned.minutes || HOURS_A_DAY * 60) / 60) * (halves / 2)
+    yield {
+      date,
+      hour: ((planned.minutes || HOURS_A_DAY * 60) / 60) * (halves / 2),
+      day: (natural ? 1 : planned.days) * (halves / 2),
+    }
   }
-  return { hour: rounded(hour), day: rounded(day) }
+}
+
+export function totalOf(parts: readonly Duration[]): Duration {
+  const sum = (of: keyof Duration) => rounded(parts.reduce((all, part) => all + part[of], 0))
+  return { hour: sum('hour'), day: sum('day') }
 }
 
 /** When the halves of somebody's day begin and end. */

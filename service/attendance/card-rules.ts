@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import { object, pipe, transform } from 'valibot'
 import { readInput, refuse } from '../frame.ts'
+import { withPast } from '../ground/dated-records.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { must, num, orNum, orText } from '../input.ts'
@@ -87,7 +88,7 @@ export function cardFault(rule: CardRule, { time, isLeaving, isFreeDay }: Missin
 
 /** How often, how far back and for what people may make up for a punch that they missed. */
 export function openCardRules(house: Pick<House, 'service' | 'people'>) {
-  const rules = records(house, 'card_replacement_rules', {
+  const kept = records(house, 'card_replacement_rules', {
     id: 'card_replacement_rule_id',
     fields: {
       card_replacement_name: must('请输入规则名称'),
@@ -109,6 +110,7 @@ export function openCardRules(house: Pick<House, 'service' | 'people'>) {
     },
     show: (rule) => ({ rule_content: cardRuleLines(rule) }),
   })
+  const rules = withPast(house, 'card_rule_changes', 'card_replacement_rule_id', kept)
   house.service.steps('card_replacement_rules', [
     () => {
       const usual = {

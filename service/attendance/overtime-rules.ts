@@ -1,5 +1,6 @@
 import { array, type InferOutput, length, object, optional, pipe } from 'valibot'
 import { readInput, refuse } from '../frame.ts'
+import { withPast } from '../ground/dated-records.ts'
 import { records } from '../ground/records.ts'
 import type { House } from '../house.ts'
 import { json, must, num, orNum, orText } from '../input.ts'
@@ -64,7 +65,7 @@ const AT_ONCE = { start_time_of_overtime: 0, before_less: 0, after_less: 0 }
 
 /** How a company counts overtime, and what it gives for it. */
 export function openOvertimeRules(house: Pick<House, 'service' | 'people'>) {
-  const rules = records(house, 'overtime_rules', {
+  const kept = records(house, 'overtime_rules', {
     id: 'overtime_rule_id',
     fields: { overtime_name: must('请填写规则名称'), value: json(overtimeValue) },
     search: ['overtime_name'],
@@ -77,6 +78,7 @@ export function openOvertimeRules(house: Pick<House, 'service' | 'people'>) {
     },
     show: ({ value }) => ({ rule_content: overtimeLines(value) }),
   })
+  const rules = withPast(house, 'overtime_rule_changes', 'overtime_rule_id', kept)
   house.service.steps('overtime_rules', [
     () => {
       const value = [1, 2, 3].map((overtime_mode) => ({

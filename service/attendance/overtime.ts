@@ -102,6 +102,13 @@ export function worthOf({ is_open, overtime_change, overtime_mode }: OvertimeDay
   return chosen in CHANGES && chosen ? chosen : refuse('请选择核算方式')
 }
 
+/** The same for who filled in a form that offers what his rule gives today: on an earlier day it may have given another. */
+export function worthOn(attendance: Attendance, staff: Staff, rule: OvertimeDay, chosen: number) {
+  const present = attendance.overtimeRule(staff).value[rule.overtime_mode - 1]!.overtime_change
+  const isOther = present !== rule.overtime_change && rule.overtime_change !== OvertimeChange.chosen
+  return worthOf(rule, isOther ? rule.overtime_change : chosen)
+}
+
 /** What the form offers, before anybody knows for which day it is. */
 export function overtimeChoices(attendance: Attendance, staff: Staff) {
   const allowed = attendance.overtimeRule(staff).value.filter((one) => one.is_allow_overtime)
@@ -117,6 +124,10 @@ export function overtimeChoices(attendance: Attendance, staff: Staff) {
   }
 }
 
+/** What somebody's rule says of overtime that begins on a date, as it was then. */
+export const overtimeDay = (attendance: Attendance, staff: Staff, date: string) =>
+  ruleOn(attendance.overtimeRule(staff, date).value, attendance.days(staff), date)
+
 /** Somebody's overtime, with the rule that it goes by: that of the day on which it begins. */
 export function overtimeOf(
   attendance: Attendance,
@@ -125,8 +136,6 @@ export function overtimeOf(
 ) {
   const isDated = start_time.length <= 10
   if (isDated ? end_time < start_time : end_time <= start_time) refuse('结束时间必须晚于开始时间')
-  const days = attendance.days(staff)
-  const date = start_time.slice(0, 10)
-  const rule = ruleOn(attendance.overtimeRule(staff, date).value, days, date)
-  return { rule, length: overtimeBetween(rule, days, start_time, end_time) }
+  const rule = overtimeDay(attendance, staff, start_time.slice(0, 10))
+  return { rule, length: overtimeBetween(rule, attendance.days(staff), start_time, end_time) }
 }

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { mustDate, orText } from '../input.ts'
@@ -109,6 +110,7 @@ export function openPunches(house: House) {
     results.clockings.remove(staff.staff_id, opens(date), opens(dayAfter(date)))
     for (const time of times.split(',').filter(Boolean))
       results.clockings.add({ staff_id: staff.staff_id, time: `${date} ${time}:00` })
+    results.changed.tell(staff.staff_id, date, date)
     const missed = missing(date, date).map(({ time }) => time)
     for (const time of missed) reminders.remind(staff.staff_id, time)
     return missed
@@ -130,17 +132,22 @@ export function openPunches(house: House) {
     return time
   })
 
+  // What was missed while another rule held can be made up for as that rule says.
   const faultOf = (staff: Staff, { time, date, isLeaving }: Miss) =>
     cardFault(
-      attendance.cardRule(staff),
+      attendance.cardRule(staff, date),
       { time, isLeaving, isFreeDay: !attendance.days(staff)(date).minutes },
       clock.today(),
     )
   /** Those for which nothing has been asked yet, the newest first. */
   function missing(staff: Staff) {
     const today = clock.today()
+    const monthAgo = dayjs(today).subtract(1, 'month').format('YYYY-MM-DD')
+    const [first] = [monthAgo, today]
+      .map((day) => reachesBackTo(attendance.cardRule(staff, day), today))
+      .toSorted()
     return of(staff)
-      .missing(reachesBackTo(attendance.cardRule(staff), today), today)
+      .missing(first!, today)
       .filter(({ time }) => !askedBy(staff.staff_id, time))
   }
 

@@ -4,7 +4,6 @@ import { NoticeType } from '../notices/kinds.ts'
 import type { Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from './calendar.ts'
 import { once } from '../ground/once.ts'
-import { Calculation, OvertimeChange } from './overtime-rules.ts'
 import { DayKind } from './results/day.ts'
 import { overtimeByDay } from './results/overtime.ts'
 import { missesOn } from './results/results.ts'
@@ -97,7 +96,7 @@ export function settleDays(
   [since, until]: readonly [string, string],
   groupDays: GroupDays,
 ) {
-  const { attendance, results, leaves } = house
+  const { attendance, results, timeOff } = house
   const companies = once((customer_id: number) => {
     const me = { customer_id, staff_id: 0 }
     return {
@@ -114,9 +113,7 @@ export function settleDays(
       return end > since && end <= until
     })
     if (!days.length) return
-    for (const { rule, worth, hours } of overtime(staff, days))
-      if (rule.calculation_method === Calculation.punched && worth === OvertimeChange.timeOff)
-        leaves.grantForOvertime(0, staff, hours * rule.overtime_change_value)
+    timeOff.note(staff, [days[0]!.date, days.at(-1)!.date], overtime(staff, days))
     for (const day of days) {
       const { date, kind } = day
       for (const { time } of missesOn(day)) reminders.remind(staff.staff_id, time)

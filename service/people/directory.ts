@@ -142,6 +142,8 @@ export class People {
   codeOf: (staff_id: number) => string = () => ''
   /** How his pay is counted, by the month, day or hour: 1, 2 or 3; from the personnel files. */
   salaryTypeOf: (staff_id: number) => number = () => 0
+  /** Since when his years in the company count; from the personnel files. */
+  serviceSince: (staff: Staff) => string = ({ entry_date }) => entry_date
   /** 1 a man, 2 a woman, 0 while nobody has said; from the personnel files. */
   sexOf: (staff: Staff) => number = ({ staff_account_id }) => this.account(staff_account_id)!.sex
   /** Whether the company wants him back on no account; from the personnel files. */

@@ -1,12 +1,11 @@
 import { type Duration, workedBetween } from '../../attendance/calendar.ts'
-import { Calculation, OvertimeChange } from '../../attendance/overtime-rules.ts'
 import {
   CHANGES,
   overtimeChoices,
   overtimeOf,
   OvertimeUnit,
   overtimeUnitOf,
-  worthOf,
+  worthOn,
 } from '../../attendance/overtime.ts'
 import { refuse } from '../../frame.ts'
 import { moment, num, orNum, orText, text } from '../../input.ts'
@@ -90,7 +89,7 @@ export function goingOut(means: RequestMeans) {
 }
 
 export function overtime(means: RequestMeans) {
-  const { leaves, absences, attendance } = means
+  const { leaves, timeOff, absences, attendance } = means
   const { checkFree } = askedTimes(means)
   return requestType({
     type: ApprovalType.overtime,
@@ -99,39 +98,36 @@ export function overtime(means: RequestMeans) {
     settings: (staff) => overtimeChoices(attendance, staff),
     read(form, staff) {
       const { rule, length } = overtimeOf(attendance, staff, form)
+      const worth = worthOn(attendance, staff, rule, form.calculate)
       checkFree(staff, wholeDays(form))
       const inDays = overtimeUnitOf(rule) === OvertimeUnit.days
       return {
         hours: length.hour,
         condition: { time: length.hour, day: length.day },
+        details: { overtime_mode: rule.overtime_mode, overtime_worth: worth },
         lines: [
           ['start_time', '开始时间', form.start_time],
           ['end_time', '结束时间', form.end_time],
-          ['calculate', '核算方式', CHANGES[worthOf(rule, form.calculate)]],
+          ['calculate', '核算方式', CHANGES[worth]],
           ['duration', inDays ? '时长(天)' : '时长(小时)', inDays ? length.day : length.hour],
           ['remarks', '加班事由', form.remarks],
         ],
       }
     },
     from: ({ start_time }) => start_time,
+    // What was agreed to counts, whatever rule has come since.
     approved(id, form, staff) {
       const { customer_id, staff_id } = staff
       absences.add(id, customer_id, { staff_id, why: '加班中', ...wholeDays(form) })
-      const { rule, length } = overtimeOf(attendance, staff, form)
-      // What counts by punches is granted without anybody asking.
-      if (
-        rule.calculation_method === Calculation.approved &&
-        worthOf(rule, form.calculate) === OvertimeChange.timeOff
-      )
-        leaves.grantForOvertime(id, staff, length.hour * rule.overtime_change_value)
+      timeOff.changed(staff, form.start_time.slice(0, 10))
     },
-    revoking(id) {
-      const taken = leaves.balances.takenFor(id)
+    revoking(id, staff) {
+      const taken = leaves.takenFor(id, staff)
       if (taken) refuse(`该加班换得的调休已使用${taken}小时，请先撤销相应的请假申请`)
     },
     undone(id, staff) {
-      absences.remove(id)
-      leaves.balances.takeBack(id, staff)
+      const [was] = absences.remove(id)
+      if (was) timeOff.changed(staff, was.start_time.slice(0, 10))
     },
   })
 }

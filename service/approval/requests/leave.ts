@@ -1,5 +1,5 @@
-import { dayBefore } from '../../attendance/calendar.ts'
-import { LeaveUnit } from '../../attendance/leaves/kinds.ts'
+import { dayBefore, type Duration } from '../../attendance/calendar.ts'
+import { type LeaveKind, LeaveUnit } from '../../attendance/leaves/kinds.ts'
 import { AFTERNOON, type LeavePeriod } from '../../attendance/leaves/leaves.ts'
 import { refuse } from '../../frame.ts'
 import { moment, num, orText, text } from '../../input.ts'
@@ -7,6 +7,9 @@ import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
 import { type RequestMeans, requestType } from './request.ts'
 import { askedTimes } from './times.ts'
+
+/** Which of its lines tells how long it is. */
+const LENGTH = 3
 
 interface LeaveForm extends LeavePeriod {
   type: number
@@ -20,6 +23,9 @@ export function leave(means: RequestMeans) {
 
   const kindOf = (staff: Staff, { type }: LeaveForm) => leaves.kind(staff.customer_id, type)!
 
+  const lengthIn = (kind: LeaveKind, { hour, day }: Duration) =>
+    kind.vacation_unit === LeaveUnit.hour ? `${hour}小时` : `${day}天`
+
   // Whose days are planned otherwise is on leave when he would have worked now, and only that is taken from his balance.
   attendance.groups.replanned((staff_ids, first, last = '9999') => {
     const asked = approvals.store.standing(staff_ids, [ApprovalType.leave], dayBefore(first), last)
@@ -29,6 +35,8 @@ export function leave(means: RequestMeans) {
       const kind = kindOf(staff, form)
       leaves.takeAnew(id, staff, kind, form)
       absences.move(id, leaves.times(staff, kind, form))
+      const length = leaves.lengthOf(staff, kind, form)
+      approvals.measureAnew(id, length.hour, LENGTH, lengthIn(kind, length))
     }
   })
 
@@ -47,18 +55,18 @@ export function leave(means: RequestMeans) {
 
     read(form, staff) {
       const kind = kindFor(staff, form.type)
-      const { hour, day } = leaves.measure(staff, kind, form)
+      const length = leaves.measure(staff, kind, form)
       checkFree(staff, { kind, ...leaves.times(staff, kind, form) })
       const half = (action: string) =>
         kind.vacation_unit !== LeaveUnit.halfDay ? '' : action === AFTERNOON ? ' 下午' : ' 上午'
       return {
-        hours: hour,
-        condition: { time: hour, day, ask_for_leve_type: form.type },
+        hours: length.hour,
+        condition: { time: length.hour, day: length.day, ask_for_leve_type: form.type },
         lines: [
           ['type', '请假类型', kind.vacation_name],
           ['start_time', '开始时间', form.start_time + half(form.start_action)],
           ['end_time', '结束时间', form.end_time + half(form.end_action)],
-          ['duration', '时长', kind.vacation_unit === LeaveUnit.hour ? `${hour}小时` : `${day}天`],
+          ['duration', '时长', lengthIn(kind, length)],
           ['remarks', '请假事由', form.remarks],
         ],
       }
@@ -73,7 +81,7 @@ export function leave(means: RequestMeans) {
         ...leaves.times(staff, kindOf(staff, form), form),
       }),
     undone(id, staff) {
-      leaves.balances.giveBack(id, staff)
+      leaves.release(id, staff)
       absences.remove(id)
     },
   })

@@ -2,20 +2,22 @@ import type { InferOutput, ObjectEntries, ObjectSchema } from 'valibot'
 import type { Absences } from '../../attendance/absences.ts'
 import type { Attendance } from '../../attendance/attendance.ts'
 import type { Leaves } from '../../attendance/leaves/leaves.ts'
+import type { TimeOff } from '../../attendance/leaves/time-off.ts'
 import type { Member, UploadedFile } from '../../frame.ts'
 import { ids, orNum, orText } from '../../input.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { ApprovalType } from '../codes.ts'
 import type { Condition } from '../kinds.ts'
-import type { ApprovalStore } from '../store.ts'
+import type { Approvals } from '../approvals.ts'
 
 /** What requests are made with and have an effect on. */
 export interface RequestMeans {
   people: People
   leaves: Leaves
+  timeOff: TimeOff
   absences: Absences
   attendance: Attendance
-  approvals: { store: ApprovalStore }
+  approvals: Pick<Approvals, 'store' | 'measureAnew'>
 }
 
 /** What a filled-in form comes to. */

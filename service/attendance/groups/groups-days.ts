@@ -11,6 +11,7 @@ import {
   type AttendancePlan,
   AttendanceType,
   dayBy,
+  DayType,
   type PlanMeans,
   type PlannedDay,
   ROSTERS,
@@ -95,6 +96,15 @@ export function plansOf(
     return painted ? paintedDay(painted) : dayBy(plan, date, means, shift_setting_id)
   }
 
+  /** The same, with a usual day where his roster has nothing yet. */
+  function expected(staff_id: number, date: string): PlannedDay {
+    const plan = group(staff_id, date)
+    const isOpen =
+      plan?.attendance_type === AttendanceType.shifts &&
+      scheduled(staff_id, date, plan).shift_type_by_day === DayType.nothing
+    return isOpen ? dayBy(USUAL_PLAN, date, means) : on(staff_id, date, plan)
+  }
+
   /** Since when he has attended there, if that was on this day, `HH:mm`, and what he had to do elsewhere until then. */
   function began(staff_id: number, date: string) {
     const here = memberOn(staff_id, date)
@@ -106,6 +116,7 @@ export function plansOf(
     group,
     groupsBetween,
     on,
+    expected,
     scheduled,
     began,
     /** The cycle that brings his next months, if he follows one. */

@@ -84,7 +84,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
 
   type Entry = NonNullable<ReturnType<typeof balances.entry>>
   function present(kind: LeaveKind, entry: Entry) {
-    const { vacation_balance_id, balance_type, hours, used, end_date, reason, can_edit } = entry
+    const { vacation_balance_id, balance_type, hours, end_date, reason, can_edit } = entry
     const common = {
       ...{ vacation_balance_id, balance_type, end_date, reason, can_edit },
       issuing_time: entry.issuing_time.slice(0, 16),
@@ -102,9 +102,9 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
         : [1, '有效']
     return {
       ...common,
-      expired: hoursInWords(kind, isOver ? hours - used : 0),
-      reduce: hoursInWords(kind, used),
-      surplus_cn: hoursInWords(kind, isOver ? 0 : hours - used),
+      expired: hoursInWords(kind, entry.expired),
+      reduce: hoursInWords(kind, entry.used),
+      surplus_cn: hoursInWords(kind, entry.left),
       status,
       status_cn,
     }
@@ -131,7 +131,6 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
     (me, { staff_id, vacation_setting_id, is_export, ...page }) => {
       const staff = colleague(me, staff_id)
       const kind = kindOf(me, vacation_setting_id)
-      // What the rules give for this year may be due only now.
       const surplus = hoursInWords(kind, balances.left(staff, kind))
       const rows = (where: typeof page) => {
         const found = balances.entries(staff, kind, where)
@@ -176,7 +175,9 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
   )
 
   function known(me: Member, vacation_balance_id: number) {
-    const entry = balances.entry(vacation_balance_id) ?? refuse('记录不存在或已被删除')
+    const entry =
+      balances.entry(vacation_balance_id, ({ customer_id }) => leaves.withBalance(customer_id)) ??
+      refuse('记录不存在或已被删除')
     const staff = colleague(me, entry.staff_id)
     service.news.read(me.customer_id, 'vacation_balances', staff.staff_id)
     return { entry, staff, kind: kindOf(me, entry.vacation_setting_id) }

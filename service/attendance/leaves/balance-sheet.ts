@@ -13,10 +13,13 @@ import type { House } from '../../house.ts'
 import { ids, num, orText } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { MOST } from './balances.ts'
-import { hoursInUnit, inUnit, type LeaveKind, unitName } from './kinds.ts'
+import { hoursInUnit, hoursInWords, inUnit, type LeaveKind, unitName } from './kinds.ts'
 
 const present = (kind: LeaveKind) => `${kind.vacation_name}现有余额（${unitName(kind)}）`
 const wanted = (kind: LeaveKind) => `${kind.vacation_name}改为（${unitName(kind)}）`
+
+/** Under which name a row holds the balance as it was when the template was made. */
+const seen = ({ vacation_setting_id }: LeaveKind) => `seen_${vacation_setting_id}`
 
 /** Where nothing is filled in, the balance stays. */
 const orAmount = pipe(
@@ -68,7 +71,10 @@ export function leaveBalanceSheet({ service, people, leaves, files, jobs }: Hous
   })
   post('desktop/excel.Excel/batchModifyBalance', {}, (me, _, [file]) => async (tell: Tell) => {
     const kinds = leaves.withBalance(me.customer_id)
-    const amounts = kinds.map((kind) => [String(kind.vacation_setting_id), wanted(kind)] as const)
+    const amounts = kinds.flatMap((kind) => [
+      [String(kind.vacation_setting_id), wanted(kind)] as const,
+      [seen(kind), present(kind)] as const,
+    ])
     const sheet = await readSheet(file, {
       staff_id: [SYSTEM_NUMBER, num],
       end_date: ['过期日期', day('过期日期'), 'may be missing'],
@@ -83,8 +89,14 @@ export function leaveBalanceSheet({ service, people, leaves, files, jobs }: Hous
         const amount = (cells as Record<string, unknown>)[vacation_setting_id] as number | undefined
         if (amount === undefined) return []
         const given = { hours: amount * hoursInUnit(kind), end_date, reason: reason || '批量修改余额' }
-        const isNew = given.hours !== balances.left(staff, kind)
-        return isNew ? [{ row, me, staff_id, vacation_setting_id, given }] : []
+        const left = balances.left(staff, kind)
+        if (given.hours === left) return []
+        // What was granted or taken since would be undone without a word.
+        if ((cells as Record<string, unknown>)[seen(kind)] !== inUnit(kind, left))
+          refuse(
+            `${staff.real_name}的${kind.vacation_name}余额已变为${hoursInWords(kind, left)}，请重新下载模板`,
+          )
+        return [{ row, me, staff_id, vacation_setting_id, given }]
       })
     })
     const changes = wishes.flat()

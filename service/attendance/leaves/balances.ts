@@ -1,14 +1,20 @@
+import dayjs from 'dayjs'
 import { type Member, refuse, type Service } from '../../frame.ts'
-import { type Paging, selectPage } from '../../ground/pages.ts'
-import type { Staff } from '../../people/directory.ts'
-import { HOURS_A_DAY, rounded } from '../calendar.ts'
+import { PEOPLE } from '../../ground/news.ts'
+import { paged, type Paging } from '../../ground/pages.ts'
+import type { People, Staff } from '../../people/directory.ts'
+import { type DatedDuration, rounded } from '../calendar.ts'
 import { hoursInWords, type LeaveKind } from './kinds.ts'
+import { type Grant, type Payment, settle, type Take } from './paying.ts'
+import { ownerOf, yearlyGrants, yearOf } from './years.ts'
 
 export const BalanceType = { addition: 1, deduction: 2 } as const
 export const BALANCE_TYPES = { 1: '增加', 2: '减少' }
 
 /** Nobody is given more at once; a slip of the keyboard is caught here. */
 export const MOST = 10_000
+/** More than anybody ever has. */
+const PLENTY = 1_000_000
 
 /** The last day of what can be used for ever. */
 const NEVER = '9999-12-31'
@@ -28,73 +34,87 @@ interface Entry {
   issued_by: number
   issuing_time: string
   start_date: string
-  /** Empty without an end. */
   end_date: string
-  /** Hours of a grant that are gone. */
-  used: number
-  /** 0 for what has ended, also of what was deducted, and for what only a request decides. */
-  can_edit: number
 }
-const ENTRY = `vacation_balance_id, staff_id, vacation_setting_id, staff_approval_id, balance_type, hours, reason, issued_by,
-  issuing_time, start_date, iif(end_date = '${NEVER}', '', end_date) AS end_date,
-  (SELECT round(IFNULL(sum(u.hours), 0), 2) FROM vacation_uses u
-     WHERE u.vacation_balance_id = b.vacation_balance_id) AS used,
-  staff_approval_id = 0 AND @today <= iif(balance_type = ${BalanceType.addition}, end_date,
-    (SELECT min(g.end_date) FROM vacation_uses u JOIN vacation_balances g USING (vacation_balance_id)
-       WHERE u.used_by = b.vacation_balance_id)) AS can_edit`
-
-interface Grant {
-  vacation_balance_id: number
-  /** Hours that are left of it. */
+/** The same with what has become of it. */
+interface SettledEntry extends Entry {
+  /** Hours of a grant that are taken, that nobody has used in time, and that are left. */
+  used: number
+  expired: number
   left: number
+  /** 0 for what has ended, also of what was deducted, and for what only overtime decides. */
+  can_edit: number
 }
 interface Given {
   hours: number
   reason: string
   end_date: string
 }
+/** Time off for overtime: how much the overtime of a day brings, and by which request, or 0. */
+export interface TimeOff {
+  date: string
+  staff_approval_id: number
+  hours: number
+}
+/** A part of a grant that can be used for longer than the rest. */
+interface Kept {
+  vacation_balance_id: number
+  hours: number
+  until: string
+}
+interface Account {
+  entries: Entry[]
+  grants: Grant[]
+  takes: Take[]
+}
+type Hours = Pick<DatedDuration, 'date'> & { hours: number }
+
+const isAddition = ({ balance_type }: Pick<Entry, 'balance_type'>) => balance_type === BalanceType.addition
+const isFromOvertime = ({ issued_by, vacation_balance_id: id }: Entry) => !issued_by && id > 0
+const sumOf = (all: readonly { hours: number }[]) => rounded(all.reduce((sum, { hours }) => sum + hours, 0))
 
 /**
  * What people have left of their leave.
  *
- * A balance is a list of grants, in working hours, each with the days on which it can be used. Requests and deductions use
- * up those that end first, and give back to the same ones when they don't come to pass.
+ * Stored is what was granted and what was taken, in working hours and by the day. Which grant pays for what is worked
+ * out each time, see `settle`: so requests can be taken back, and grants come late, without a thought of the others.
  */
 export class Balances {
   readonly #service: Service
+  readonly #people: People
 
-  constructor(service: Service) {
+  constructor(service: Service, people: People) {
     this.#service = service
+    this.#people = people
+    people.returns(({ staff_id }) => this.forget(staff_id))
   }
 
-  /** Hours that the person has left for a leave on that day. */
+  /** Hours that the person can still take on a day. */
   left(staff: Staff, kind: LeaveKind, date = this.#today) {
-    this.#service.news.read(staff.customer_id, 'vacation_balances', staff.staff_id)
-    return sumOf(this.#usable(staff, kind, date))
+    return this.#payable(staff, kind, [{ date, hours: PLENTY }])
   }
 
   /** Grants and deductions, the newest first. */
-  entries({ staff_id }: Staff, { vacation_setting_id }: LeaveKind, paging: Paging) {
-    return selectPage<Entry>(
-      this.#service.db,
-      {
-        rows: ENTRY,
-        from: 'vacation_balances b WHERE staff_id = @staff_id AND vacation_setting_id = @vacation_setting_id',
-        order: 'issuing_time DESC, vacation_balance_id DESC',
-      },
-      { staff_id, vacation_setting_id, today: this.#today },
-      paging,
-    )
+  entries(staff: Staff, kind: LeaveKind, paging: Paging) {
+    const { settled } = this.#settled(staff, kind)
+    const newest = (one: Entry, other: Entry) =>
+      other.issuing_time.localeCompare(one.issuing_time) ||
+      other.vacation_balance_id - one.vacation_balance_id
+    return paged(settled.toSorted(newest), paging)
   }
-  entry = (vacation_balance_id: number) =>
-    this.#service.db
-      .prepare<[object], Entry>(`SELECT ${ENTRY} FROM vacation_balances b WHERE vacation_balance_id = @id`)
-      .get({ id: vacation_balance_id, today: this.#today })
-
-  /** What the rules give. */
-  grant(staff: Staff, kind: LeaveKind, grant: Given & { start_date: string; staff_approval_id?: number }) {
-    this.#insert(staff, kind, { ...grant, balance_type: BalanceType.addition, issued_by: 0 })
-    this.#tell(staff)
+  entry(vacation_balance_id: number, kinds: (staff: Staff) => LeaveKind[]): SettledEntry | undefined {
+    const staff_id =
+      vacation_balance_id < 0
+        ? ownerOf(vacation_balance_id).staff_id
+        : this.#service.db
+            .prepare<[number], number>('SELECT staff_id FROM vacation_balances WHERE vacation_balance_id = ?')
+            .pluck()
+            .get(vacation_balance_id)
+    const staff = this.#people.staff(staff_id ?? 0)
+    if (!staff) return undefined
+    return kinds(staff)
+      .flatMap((kind) => this.#settled(staff, kind).settled)
+      .find((one) => one.vacation_balance_id === vacation_balance_id)
   }
 
   /** What somebody grants or deducts. */
@@ -105,31 +125,32 @@ export class Balances {
     { balance_type, ...given }: Given & { balance_type: number; start_date?: string },
   ) {
     if (!kind.set_leave_balance) refuse(`${kind.vacation_name}未设置余额规则`)
-    const isAddition = balance_type === BalanceType.addition
-    const end_date = isAddition ? this.#checkEnd(given.end_date) : ''
+    const end_date = isAddition({ balance_type }) ? this.#checkEnd(given.end_date) : ''
     const start_date = given.start_date || this.#today
     const id = this.#insert(staff, kind, { ...given, start_date, end_date, balance_type, issued_by })
-    if (!isAddition) this.use(id, staff, kind, given.hours)
+    if (!isAddition({ balance_type })) this.take(id, staff, kind, [{ date: this.#today, hours: given.hours }])
     this.#tell(staff)
   }
 
-  change(entry: Entry, staff: Staff, kind: LeaveKind, { hours, reason, end_date }: Given) {
-    const { vacation_balance_id: id, balance_type, used } = entry
+  change(entry: SettledEntry, staff: Staff, kind: LeaveKind, { hours, reason, end_date }: Given) {
+    const { vacation_balance_id: id, used } = entry
     if (!entry.can_edit) refuse('该记录不能调整')
-    if (balance_type === BalanceType.deduction) {
-      this.giveBack(id, staff)
-      this.use(id, staff, kind, hours)
-    } else if (hours < used) refuse(`已使用${hoursInWords(kind, used)}，不能少于已使用的数量`)
-    this.#service.db
-      .prepare(
-        'UPDATE vacation_balances SET hours = ?, reason = ?, end_date = ? WHERE vacation_balance_id = ?',
-      )
-      .run(
-        hours,
-        reason,
-        dayOrNever(balance_type === BalanceType.addition ? this.#checkEnd(end_date) : ''),
-        id,
-      )
+    const changed = { ...entry, hours, reason, end_date: dayOrNever('') }
+    if (isAddition(entry)) {
+      changed.end_date = dayOrNever(this.#checkEnd(end_date))
+      const { grants, takes } = this.#accountOf(staff, kind)
+      const others = grants.filter((one) => one.vacation_balance_id !== id)
+      const unpaid = (grant: Pick<Grant, 'hours' | 'end_date'>) =>
+        settle([...others, { ...grants.find((one) => !others.includes(one))!, ...grant }], takes).unpaid
+      const before = settle(grants, takes).unpaid
+      if (unpaid({ hours, end_date: NEVER }) > before)
+        refuse(`已使用${hoursInWords(kind, used)}，不能少于已使用的数量`)
+      if (unpaid(changed) > before) refuse('过期日期之后已有请假使用该余额，请选择更晚的日期')
+    } else {
+      const [{ date }] = this.giveBack(id, staff) as [Take]
+      this.take(id, staff, kind, [{ date, hours }])
+    }
+    this.#save(changed, staff, kind)
     this.#tell(staff)
   }
 
@@ -142,58 +163,131 @@ export class Balances {
     return true
   }
 
-  /** A request or deduction uses up time that is there on that day; refuses when it is too little. */
-  use(used_by: number, staff: Staff, kind: LeaveKind, hours: number, date = this.#today) {
-    const usable = this.#usable(staff, kind, date)
-    const left = sumOf(usable)
-    if (left < hours) refuse(`${kind.vacation_name}余额不足，剩余${hoursInWords(kind, left)}`)
-    const use = this.#service.db.prepare('INSERT INTO vacation_uses VALUES (?, ?, ?)')
-    let open = hours
-    for (const grant of usable) {
-      if (open <= 0) break
-      const taken = Math.min(open, grant.left)
-      use.run(used_by, grant.vacation_balance_id, taken)
-      open = rounded(open - taken)
+  /** A request or deduction takes time; refuses when there is too little for it. */
+  take(taken_by: number, staff: Staff, kind: LeaveKind, days: readonly Hours[]) {
+    const payable = this.#payable(staff, kind, days)
+    if (payable < sumOf(days)) refuse(`${kind.vacation_name}余额不足，剩余${hoursInWords(kind, payable)}`)
+    this.#write(taken_by, staff, kind, days)
+  }
+  /** What it takes has changed by itself. Nobody is asked, so there may be nothing left to pay for it. */
+  takeAnew(taken_by: number, staff: Staff, kind: LeaveKind, days: readonly Hours[]) {
+    this.giveBack(taken_by, staff)
+    this.#write(taken_by, staff, kind, days)
+  }
+  #write(taken_by: number, staff: Staff, kind: LeaveKind, days: readonly Hours[]) {
+    const add = this.#service.db.prepare('INSERT INTO vacation_takes VALUES (?, ?, ?, ?, ?)')
+    for (const { date, hours } of days)
+      add.run(taken_by, staff.staff_id, kind.vacation_setting_id, date, hours)
+    this.#tell(staff)
+  }
+
+  /** Of which kind of leave it takes; nothing where that has no balance. */
+  kindTaken = (taken_by: number) =>
+    this.#service.db
+      .prepare<[number], number>('SELECT vacation_setting_id FROM vacation_takes WHERE taken_by = ?')
+      .pluck()
+      .get(taken_by)
+
+  giveBack(taken_by: number, staff: Staff): Take[] {
+    this.#tell(staff)
+    return this.#service.db
+      .prepare<[number], Take>(
+        'DELETE FROM vacation_takes WHERE taken_by = ? RETURNING taken_by, date, hours',
+      )
+      .all(taken_by)
+  }
+  /** A request doesn't come to pass. What has ended while it was held for it can be used for another month. */
+  release(taken_by: number, staff: Staff, kind: LeaveKind) {
+    const held = this.#settled(staff, kind).payments.filter(
+      ({ grant, taken_by: by }) => by === taken_by && grant.end_date < this.#today,
+    )
+    this.giveBack(taken_by, staff)
+    const until = dayjs(this.#today).add(1, 'month').format('YYYY-MM-DD')
+    const keep = this.#service.db.prepare(
+      `INSERT INTO vacation_kept VALUES (?, ?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET hours = hours + excluded.hours`,
+    )
+    for (const { grant, hours } of held) {
+      // Something else may be paid with it now.
+      const { payments } = this.#settled(staff, kind)
+      const used = sumOf(payments.filter((one) => isSame(one.grant, grant)))
+      const free = Math.min(hours, rounded(grant.hours - used))
+      if (free <= 0) continue
+      const { staff_id } = staff
+      const whose = [grant.vacation_balance_id, staff_id, kind.vacation_setting_id] as const
+      keep.run(...whose, until, free)
+      this.#service.db
+        .prepare('UPDATE vacation_kept SET hours = hours - ? WHERE vacation_balance_id = ? AND until = ?')
+        .run(free, grant.vacation_balance_id, grant.end_date)
     }
-    this.#tell(staff)
   }
 
-  /** How many hours a request has used up. */
-  usedBy = (used_by: number) =>
-    this.#service.db
-      .prepare<[number], number>(
-        'SELECT round(IFNULL(sum(hours), 0), 2) FROM vacation_uses WHERE used_by = ?',
-      )
-      .pluck()
-      .get(used_by)!
-
-  /** It does not come to pass. */
-  giveBack(used_by: number, staff: Staff) {
-    this.#service.db.prepare('DELETE FROM vacation_uses WHERE used_by = ?').run(used_by)
-    this.#tell(staff)
+  /** How many hours of what an overtime has brought people have asked to be free, so that nothing else pays for them. */
+  takenFor(staff_approval_id: number, staff: Staff, kind: LeaveKind) {
+    const { entries, grants, takes } = this.#accountOf(staff, kind)
+    const deductions = new Set(
+      entries.filter((one) => !isAddition(one)).map((one) => one.vacation_balance_id),
+    )
+    const asked = takes.filter(({ taken_by }) => !deductions.has(taken_by))
+    const own = entries.filter((one) => one.staff_approval_id === staff_approval_id)
+    const others = grants.filter(
+      (grant) => !own.some((one) => one.vacation_balance_id === grant.vacation_balance_id),
+    )
+    return rounded(settle(others, asked).unpaid - settle(grants, asked).unpaid)
   }
 
-  /** How many hours of what was granted for overtime people have asked to be free. */
-  takenFor = (staff_approval_id: number) =>
-    this.#service.db
-      .prepare<[number], number>(
-        `SELECT round(IFNULL(sum(u.hours), 0), 2) FROM vacation_balances b
-           JOIN vacation_uses u USING (vacation_balance_id) JOIN approvals a ON a.staff_approval_id = used_by
-         WHERE b.staff_approval_id = ?`,
-      )
-      .pluck()
-      .get(staff_approval_id)!
+  /**
+   * What the overtime of some days has come to. It may be less than it was, or nothing any more; what has been taken of it
+   * stays.
+   */
+  setTimeOff(
+    staff: Staff,
+    kind: LeaveKind,
+    [first, last]: readonly [string, string],
+    brought: readonly TimeOff[],
+  ) {
+    const isOf = (one: TimeOff) => (entry: Entry) =>
+      entry.start_date === one.date && entry.staff_approval_id === one.staff_approval_id
+    const known = this.#stored(staff, kind).filter(
+      (one) => isFromOvertime(one) && one.start_date >= first && one.start_date <= last,
+    )
+    const gone = known.filter((entry) => !brought.some((one) => isOf(one)(entry)))
+    const wanted = [
+      ...brought.map((one) => ({ ...one, entry: known.find(isOf(one)) })),
+      ...gone.map((entry) => ({ ...entry, date: entry.start_date, hours: 0, entry })),
+    ]
+    for (const { date, staff_approval_id, hours, entry } of wanted) {
+      if (rounded(hours) === (entry?.hours ?? 0)) continue
+      if (entry) this.#bringDown(entry, staff, kind, rounded(hours))
+      else
+        this.#insert(staff, kind, {
+          ...{ staff_approval_id, hours: rounded(hours), reason: '加班折算调休', start_date: date },
+          // It can be taken within half a year.
+          end_date: dayjs(date > this.#today ? date : this.#today)
+            .add(6, 'month')
+            .format('YYYY-MM-DD'),
+          balance_type: BalanceType.addition,
+          issued_by: 0,
+        })
+      this.#tell(staff)
+    }
+  }
+  #bringDown(entry: Entry, staff: Staff, kind: LeaveKind, wanted: number) {
+    const { grants, takes } = this.#accountOf(staff, kind)
+    const { vacation_balance_id: id } = entry
+    const after = grants.map((one) => (one.vacation_balance_id === id ? { ...one, hours: wanted } : one))
+    const taken = Math.max(0, settle(after, takes).unpaid - settle(grants, takes).unpaid)
+    const hours = rounded(wanted + taken)
+    if (hours) this.#save({ ...entry, hours }, staff, kind)
+    else this.#service.db.prepare('DELETE FROM vacation_balances WHERE vacation_balance_id = ?').run(id)
+  }
 
-  /** The overtime for which it was granted didn't take place. What somebody has deducted of it stays so; the rest is gone. */
-  takeBack(staff_approval_id: number, staff: Staff) {
-    this.#service.db
-      .prepare(
-        `UPDATE vacation_balances SET hours = (SELECT IFNULL(sum(hours), 0) FROM vacation_uses u
-           WHERE u.vacation_balance_id = vacation_balances.vacation_balance_id)
-         WHERE staff_approval_id = ?`,
-      )
-      .run(staff_approval_id)
-    this.#tell(staff)
+  /** Who is deleted, or comes back after he had left, begins like anybody new. */
+  forget(staff_id: number) {
+    for (const table of ['vacation_kept', 'vacation_takes', 'vacation_balances'])
+      this.#service.db.prepare(`DELETE FROM ${table} WHERE staff_id = ?`).run(staff_id)
+    const staff = this.#people.staff(staff_id)
+    if (staff) this.#tell(staff)
   }
 
   get #today() {
@@ -203,66 +297,134 @@ export class Balances {
     this.#service.news.changed(customer_id, 'vacation_balances', staff_id)
   #checkEnd = (date: string) => (date && date < this.#today ? refuse('过期日期不能早于今天') : date)
 
-  #usable(staff: Staff, kind: LeaveKind, date: string): Grant[] {
-    if (kind.yearly) this.#grantYears(staff, kind)
-    return this.#service.db
-      .prepare<[number, number, string], Grant>(
-        `SELECT vacation_balance_id, round(hours - (SELECT IFNULL(sum(hours), 0) FROM vacation_uses u
-             WHERE u.vacation_balance_id = b.vacation_balance_id), 2) AS left
-         FROM vacation_balances b
-         WHERE staff_id = ? AND vacation_setting_id = ? AND ? BETWEEN start_date AND end_date
-           AND balance_type = ${BalanceType.addition} AND left > 0
-         ORDER BY end_date, vacation_balance_id`,
-      )
-      .all(staff.staff_id, kind.vacation_setting_id, date)
+  /** How much of some hours can be paid for beside all that was taken before. */
+  #payable(staff: Staff, kind: LeaveKind, days: readonly Hours[]) {
+    const dates = days.map(({ date }) => date)
+    const { grants, takes } = this.#accountOf(staff, kind, dates)
+    const more = days.map((one) => ({ ...one, taken_by: 0 }))
+    return rounded(sumOf(days) - (settle(grants, [...takes, ...more]).unpaid - settle(grants, takes).unpaid))
   }
 
-  /**
-   * Five days after the first year in the company, one more for each further year, fifteen at most. Nobody has to
-   * look at his balance for that: until it ends, last year's leave is granted as well, unless somebody was entered
-   * since. Then nobody knows what he had taken of it.
-   */
-  #grantYears(staff: Staff, kind: LeaveKind) {
+  #stored = ({ staff_id }: Staff, { vacation_setting_id }: LeaveKind) =>
+    this.#service.db
+      .prepare<[number, number], Entry>(
+        'SELECT * FROM vacation_balances WHERE staff_id = ? AND vacation_setting_id = ?',
+      )
+      .all(staff_id, vacation_setting_id)
+
+  /** All that was granted and taken; `dates` are days that are asked about as well. */
+  #accountOf(staff: Staff, kind: LeaveKind, dates: readonly string[] = []): Account {
+    const { db, news } = this.#service
+    const { staff_id, customer_id } = staff
+    const { vacation_setting_id } = kind
+    for (const name of ['vacation_balances', PEOPLE]) news.read(customer_id, name, staff_id)
+    const takes = db
+      .prepare<[number, number], Take>(
+        'SELECT taken_by, date, hours FROM vacation_takes WHERE staff_id = ? AND vacation_setting_id = ?',
+      )
+      .all(staff_id, vacation_setting_id)
+    const stored = this.#stored(staff, kind)
+    const entries = kind.yearly
+      ? [
+          ...stored.filter((one) => one.vacation_balance_id > 0),
+          ...this.#years(staff, kind, stored, [...dates, ...takes.map(({ date }) => date)]),
+        ]
+      : stored
+    const kept = db
+      .prepare<[number, number], Kept>(
+        'SELECT vacation_balance_id, hours, until FROM vacation_kept WHERE staff_id = ? AND vacation_setting_id = ?',
+      )
+      .all(staff_id, vacation_setting_id)
+    return { entries, takes, grants: entries.filter(isAddition).flatMap((one) => partsOf(one, kept)) }
+  }
+
+  /** What the years in the company bring, with what somebody has changed of it. */
+  #years(staff: Staff, kind: LeaveKind, stored: readonly Entry[], dates: readonly string[]): Entry[] {
+    const { staff_id } = staff
+    const { vacation_setting_id } = kind
+    const present = yearOf(this.#today)
+    const years = dates.map(yearOf)
+    const [first, last] = [Math.min(present, ...years) - 1, Math.max(present, ...years)]
+    return yearlyGrants(staff, this.#people.serviceSince(staff), first, last).map(({ year, ...grant }) => {
+      const change = stored.find((one) => one.vacation_balance_id === grant.vacation_balance_id)
+      return {
+        ...{ staff_id, vacation_setting_id, staff_approval_id: 0, issued_by: 0 },
+        ...{ balance_type: BalanceType.addition, issuing_time: `${grant.start_date} 00:00:00` },
+        ...grant,
+        reason: change?.reason ?? `${year}年度${kind.vacation_name}`,
+        end_date: change?.end_date ?? grant.end_date,
+        // Of a change only the difference is kept, so that both follow the file.
+        hours: Math.max(0, grant.hours + (change?.hours ?? 0)),
+      }
+    })
+  }
+
+  #settled(staff: Staff, kind: LeaveKind): { settled: SettledEntry[]; payments: Payment[] } {
+    const { entries, grants, takes } = this.#accountOf(staff, kind)
+    const { payments } = settle(grants, takes)
     const today = this.#today
-    const given = this.#service.db.prepare(
-      `SELECT 1 FROM vacation_balances
-       WHERE staff_id = ? AND vacation_setting_id = ? AND start_date = ? AND issued_by = 0`,
-    )
-    for (const year of [Number(today.slice(0, 4)) - 1, Number(today.slice(0, 4))]) {
-      const years = year - Number(staff.entry_date.slice(0, 4))
-      const start_date = `${year}-01-01`
-      const end_date = `${year + 1}-03-31`
-      const isKnown = Number(staff.entered.slice(0, 4)) <= year
-      if (!isKnown || years < 1 || years > 100 || end_date < today) continue
-      if (given.get(staff.staff_id, kind.vacation_setting_id, start_date)) continue
-      this.#insert(staff, kind, {
-        hours: Math.min(15, 4 + years) * HOURS_A_DAY,
-        reason: `${year}年度${kind.vacation_name}`,
-        issuing_time: `${start_date} 00:00:00`,
-        start_date,
-        end_date,
-        balance_type: BalanceType.addition,
-        issued_by: 0,
-      })
-    }
+    const settled = entries.map((entry) => {
+      const { vacation_balance_id: id } = entry
+      if (!isAddition(entry)) {
+        const ends = payments.filter(({ taken_by }) => taken_by === id).map(({ grant }) => grant.end_date)
+        const isOpen = ends.every((end_date) => end_date >= today)
+        return { ...entry, end_date: '', used: 0, expired: 0, left: 0, can_edit: Number(isOpen) }
+      }
+      const parts = grants.filter((one) => one.vacation_balance_id === id)
+      const leftOf = (some: readonly Grant[]) =>
+        rounded(sumOf(some) - sumOf(payments.filter(({ grant }) => some.includes(grant))))
+      const over = parts.filter(({ end_date }) => end_date < today)
+      const end_date = parts
+        .map((one) => one.end_date)
+        .toSorted()
+        .at(-1)!
+      return {
+        ...entry,
+        start_date: parts[0]!.start_date || entry.start_date,
+        end_date: end_date === NEVER ? '' : end_date,
+        used: rounded(entry.hours - leftOf(parts)),
+        expired: leftOf(over),
+        left: leftOf(parts.filter((one) => !over.includes(one))),
+        can_edit: Number(end_date >= today && !isFromOvertime(entry)),
+      }
+    })
+    // Next year's leave is there for who asks for a day of it, and no news for anybody else.
+    const isShown = (one: SettledEntry) => one.vacation_balance_id > 0 || one.start_date <= today || one.used
+    return { settled: settled.filter(isShown), payments }
+  }
+
+  #save({ vacation_balance_id: id, hours, reason, end_date }: Entry, staff: Staff, kind: LeaveKind) {
+    const { db } = this.#service
+    if (id > 0)
+      return void db
+        .prepare(
+          'UPDATE vacation_balances SET hours = ?, reason = ?, end_date = ? WHERE vacation_balance_id = ?',
+        )
+        .run(hours, reason, end_date, id)
+    const { year } = ownerOf(id)
+    const [rule] = yearlyGrants(staff, this.#people.serviceSince(staff), year, year)
+    db.prepare('DELETE FROM vacation_balances WHERE vacation_balance_id = ?').run(id)
+    const own = { balance_type: BalanceType.addition, issued_by: 0, start_date: rule!.start_date }
+    this.#insert(staff, kind, { ...own, id, reason, end_date, hours: rounded(hours - rule!.hours) })
   }
 
   #insert(
     { staff_id }: Staff,
     { vacation_setting_id }: LeaveKind,
     entry: Pick<Entry, 'hours' | 'reason' | 'start_date' | 'end_date' | 'balance_type' | 'issued_by'> & {
+      id?: number
       staff_approval_id?: number
-      issuing_time?: string
     },
   ): number {
     const { lastInsertRowid } = this.#service.db
       .prepare(
-        `INSERT INTO vacation_balances (staff_id, vacation_setting_id, staff_approval_id, balance_type, hours, reason,
-           issued_by, issuing_time, start_date, end_date)
-         VALUES (@staff_id, @vacation_setting_id, @staff_approval_id, @balance_type, @hours, @reason, @issued_by,
+        `INSERT INTO vacation_balances (vacation_balance_id, staff_id, vacation_setting_id, staff_approval_id, balance_type,
+           hours, reason, issued_by, issuing_time, start_date, end_date)
+         VALUES (@id, @staff_id, @vacation_setting_id, @staff_approval_id, @balance_type, @hours, @reason, @issued_by,
            @issuing_time, @start_date, @end_date)`,
       )
       .run({
+        id: null,
         staff_approval_id: 0,
         issuing_time: this.#service.clock.stamp(),
         ...entry,
@@ -274,4 +436,25 @@ export class Balances {
   }
 }
 
-const sumOf = (grants: Grant[]) => rounded(grants.reduce((sum, { left }) => sum + left, 0))
+/**
+ * Since when it can be used. What somebody grants by hand counts for earlier days as well, and time off for overtime from
+ * the day on which he worked, or was allowed to.
+ */
+function startOf({ issued_by, issuing_time, start_date }: Entry) {
+  const issued = issuing_time.slice(0, 10)
+  if (issued < start_date) return issued_by ? start_date : issued
+  return issued_by ? '' : start_date
+}
+/** A grant, of which some hours may be kept for longer. */
+function partsOf(entry: Entry, kept: readonly Kept[]): Grant[] {
+  const { vacation_balance_id, hours, end_date } = entry
+  const start_date = startOf(entry)
+  const longer = kept.filter((one) => one.vacation_balance_id === vacation_balance_id && one.hours > 0)
+  const grant = { vacation_balance_id, start_date }
+  return [
+    { ...grant, end_date, hours: Math.max(0, hours - sumOf(longer)) },
+    ...longer.map((one) => ({ ...grant, end_date: one.until, hours: one.hours })),
+  ]
+}
+const isSame = (one: Grant, other: Grant) =>
+  one.vacation_balance_id === other.vacation_balance_id && one.end_date === other.end_date

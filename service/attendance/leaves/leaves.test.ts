@@ -44,7 +44,10 @@ it('takes from a balance what somebody would have worked by the plan that counts
   expect(absences.between(me.staff_id, '2026-03-16', '2026-03-17')).toMatchObject([
     { start_time: '2026-03-16 08:00', end_time: '2026-03-17 16:00' },
   ])
+  // Until somebody plans it again, it is a day like any other.
   plan('16', UNPLANNED)
+  expect(left()).toBe(before - 2)
+  plan('16', scheduledDay())
   expect(left()).toBe(before - 1)
 
   // His group has no working days any more.

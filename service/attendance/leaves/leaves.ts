@@ -1,18 +1,20 @@
-import dayjs from 'dayjs'
 import { refuse, type Service } from '../../frame.ts'
 import { countFrom } from '../../numbers.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { Attendance } from '../attendance.ts'
 import {
+  type DatedDuration,
   type Duration,
   type Half,
-  halfDaysBetween,
+  halvesByDay,
   halvesOn,
   HOURS_A_DAY,
   momentAt,
-  workedBetween,
+  totalOf,
+  workedByDay,
 } from '../calendar.ts'
 import { Balances } from './balances.ts'
+import { storeTakes } from './takes-step.ts'
 import { inUnit, isInHours, type LeaveKind, LeaveUnit, UNIT_NAMES, unitName, USUAL_KINDS } from './kinds.ts'
 
 /** How the form calls the other half of a day. */
@@ -62,10 +64,11 @@ export class Leaves {
       ALTER TABLE vacation_uses RENAME COLUMN staff_approval_id TO used_by`,
       `ALTER TABLE vacation_settings ADD COLUMN paid INTEGER NOT NULL DEFAULT 1;
       UPDATE vacation_settings SET paid = 0 WHERE vacation_name = '事假'`,
+      () => storeTakes(service),
     ])
     countFrom(service.db, 'vacation_settings', 'vacation_settings')
     countFrom(service.db, 'vacation_balances', 'vacation_balances')
-    this.balances = new Balances(service)
+    this.balances = new Balances(service, people)
   }
 
   /** How often something is wrong with the person's records of a month; set by the module that keeps them. */
@@ -118,60 +121,58 @@ export class Leaves {
     const [start, end] = edgesOf(kind, period)
     const mark = ({ date, half }: Edge) => date + (half === 'afternoon' ? 'b' : 'a')
     if (mark(end) < mark(start)) refuse('结束时间不能早于开始时间')
-    const duration = this.#length(staff, kind, period)
+    const duration = this.lengthOf(staff, kind, period)
     if (!duration.hour) refuse('所选时间内没有工作时间，无需请假')
     return duration
   }
+  /** The same for one that was asked for, whatever has been planned since. */
+  lengthOf = (staff: Staff, kind: LeaveKind, period: LeavePeriod) => totalOf(this.#days(staff, kind, period))
 
   /** By what the person would have to do. */
-  #length(staff: Staff, kind: LeaveKind, period: LeavePeriod): Duration {
-    const days = this.#attendance.days(staff)
-    if (isInHours(kind)) return workedBetween(days, period.start_time, period.end_time)
+  #days(staff: Staff, kind: LeaveKind, period: LeavePeriod): DatedDuration[] {
+    const days = this.#attendance.expectedDays(staff)
+    if (isInHours(kind)) return [...workedByDay(days, period.start_time, period.end_time)]
     const [start, end] = edgesOf(kind, period)
-    return halfDaysBetween(days, start, end, { natural: kind.natural_days === 1 })
+    return [...halvesByDay(days, start, end, { natural: kind.natural_days === 1 })]
   }
+  #hours = (staff: Staff, kind: LeaveKind, period: LeavePeriod) =>
+    this.#days(staff, kind, period).map(({ date, hour, day }) => ({
+      date,
+      hours: isInHours(kind) ? hour : day * HOURS_A_DAY,
+    }))
 
   /** From when to when he is away: a day, or half of it, begins and ends with the work, and a free one at midnight. */
   times(staff: Staff, kind: LeaveKind, period: LeavePeriod) {
     if (isInHours(kind)) return { start_time: period.start_time, end_time: period.end_time }
-    const days = this.#attendance.days(staff)
+    const days = this.#attendance.expectedDays(staff)
     const [start, end] = edgesOf(kind, period)
     const at = ({ date, half }: Edge, otherwise: Half, side: 0 | 1) =>
       momentAt(date, halvesOn(days(date))[half ?? otherwise][side])
     return { start_time: at(start, 'morning', 0), end_time: at(end, 'afternoon', 1) }
   }
 
-  /** Overtime can be taken as time off within half a year. */
-  grantForOvertime(staff_approval_id: number, staff: Staff, hours: number) {
-    const kind = this.kinds(staff.customer_id).find((one) => one.from_overtime)
-    if (!kind) return
-    const start_date = this.#service.clock.today()
-    const end_date = dayjs(start_date).add(6, 'month').format('YYYY-MM-DD')
-    this.balances.grant(staff, kind, {
-      hours,
-      reason: '加班折算调休',
-      start_date,
-      end_date,
-      staff_approval_id,
-    })
-  }
-
   /** A request uses up its time as soon as it is made; refuses when the balance is too small. */
   take(staff_approval_id: number, staff: Staff, kind: LeaveKind, period: LeavePeriod) {
-    if (!kind.set_leave_balance) return
-    const hours = hoursOf(kind, this.measure(staff, kind, period))
-    this.balances.use(staff_approval_id, staff, kind, hours, period.start_time.slice(0, 10))
+    if (kind.set_leave_balance)
+      this.balances.take(staff_approval_id, staff, kind, this.#hours(staff, kind, period))
   }
 
   /** His days have been planned otherwise since. What he has to work now was free before, so there may be too little left. */
   takeAnew(staff_approval_id: number, staff: Staff, kind: LeaveKind, period: LeavePeriod) {
-    if (!kind.set_leave_balance) return
-    const { balances } = this
-    const hours = hoursOf(kind, this.#length(staff, kind, period))
-    if (hours === balances.usedBy(staff_approval_id)) return
-    const date = period.start_time.slice(0, 10)
-    balances.giveBack(staff_approval_id, staff)
-    balances.use(staff_approval_id, staff, kind, Math.min(hours, balances.left(staff, kind, date)), date)
+    if (kind.set_leave_balance)
+      this.balances.takeAnew(staff_approval_id, staff, kind, this.#hours(staff, kind, period))
+  }
+
+  /** How many hours of what an overtime has brought are in use. */
+  takenFor(staff_approval_id: number, staff: Staff) {
+    const kind = this.kinds(staff.customer_id).find((one) => one.from_overtime)
+    return kind ? this.balances.takenFor(staff_approval_id, staff, kind) : 0
+  }
+
+  /** It doesn't come to pass. */
+  release(staff_approval_id: number, staff: Staff) {
+    const kind = this.kind(staff.customer_id, this.balances.kindTaken(staff_approval_id) ?? 0)
+    if (kind) this.balances.release(staff_approval_id, staff, kind)
   }
 }
 
@@ -190,4 +191,3 @@ function edgesOf({ vacation_unit }: LeaveKind, period: LeavePeriod): [start: Edg
   }
   return [edge(period.start_time, period.start_action), edge(period.end_time, period.end_action)]
 }
-const hoursOf = (kind: LeaveKind, { hour, day }: Duration) => (isInHours(kind) ? hour : day * HOURS_A_DAY)

@@ -1,5 +1,6 @@
 import type { House } from '../../house.ts'
 import { WHEREABOUTS } from '../absences.ts'
+import { dayBefore } from '../calendar.ts'
 import type { Punch } from './slots.ts'
 
 /** How somebody punched; the numbers are on the wire. */
@@ -20,7 +21,10 @@ export interface ClockRecord extends Punch {
 }
 
 /** When people came and left. */
-export function openClockings({ service, people }: Pick<House, 'service' | 'people'>) {
+export function openClockings(
+  { service, people }: Pick<House, 'service' | 'people'>,
+  tell: (staff_id: number, first: string, last: string) => void,
+) {
   const { db, news } = service
   service.steps('clockings', [
     `CREATE TABLE clockings (
@@ -54,7 +58,11 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
     'DELETE FROM clockings WHERE staff_id = ? AND time > ? AND time <= ? AND played = 1',
   )
   // Nobody's lists move with every single punch, only with what is put in or taken out later.
-  const changed = (staff_id: number) => news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+  function changed({ staff_id, time }: Pick<ClockRecord, 'staff_id' | 'time'>) {
+    news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+    // After midnight it may belong to the day before.
+    tell(staff_id, dayBefore(time), time.slice(0, 10))
+  }
   type New = Pick<ClockRecord, 'staff_id' | 'time'> & Partial<ClockRecord>
   const complete = (punch: New) => ({
     staff_approval_id: 0,
@@ -70,7 +78,7 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
   return {
     add(punch: New) {
       add.run(complete(punch))
-      if (punch.staff_approval_id) changed(punch.staff_id)
+      if (punch.staff_approval_id) changed(punch)
     },
     /** The day since which people punch; nothing before anybody has. What is put in later may lie before it. */
     since: () => first.get() ?? '',
@@ -78,7 +86,7 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
     between: (staff_id: number, from: string, until: string) => between.all(staff_id, from, until),
     remove(staff_id: number, from: string, until: string) {
       remove.run(staff_id, from, until)
-      changed(staff_id)
+      changed({ staff_id, time: from })
     },
     /** Takes out what somebody's phone was played for after a moment, perhaps only until another. */
     forgetPlayed: (staff_id: number, after: string, until = '9999') =>
@@ -90,13 +98,14 @@ export function openClockings({ service, people }: Pick<House, 'service' | 'peop
           `DELETE FROM clockings WHERE staff_id = ? AND time >= ? AND time < ? AND played = 1 AND machine_name = ''`,
         )
         .run(staff_id, from, until)
-      if (changes) changed(staff_id)
+      if (changes) changed({ staff_id, time: from })
     },
     /** What an approved request has put in. */
     takeBack: (staff_approval_id: number) =>
       db
-        .prepare<[number], number>('DELETE FROM clockings WHERE staff_approval_id = ? RETURNING staff_id')
-        .pluck()
+        .prepare<[number], Pick<ClockRecord, 'staff_id' | 'time'>>(
+          'DELETE FROM clockings WHERE staff_approval_id = ? RETURNING staff_id, time',
+        )
         .all(staff_approval_id)
         .forEach(changed),
   }

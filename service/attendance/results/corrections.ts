@@ -43,11 +43,10 @@ function plannedBy({ day_type, shift_setting_id }: Pick<CorrectedDay, 'day_type'
 }
 
 /** Days that somebody who keeps the records has put right. */
-export function openCorrections({
-  service,
-  people,
-  attendance,
-}: Pick<House, 'service' | 'people' | 'attendance'>) {
+export function openCorrections(
+  { service, people, attendance }: Pick<House, 'service' | 'people' | 'attendance'>,
+  tell: (staff_id: number, first: string, last: string) => void,
+) {
   const { db, news } = service
   service.steps('attendance_corrections', [
     `CREATE TABLE attendance_corrections (
@@ -59,6 +58,11 @@ export function openCorrections({
     'SELECT * FROM attendance_corrections WHERE staff_id = ? AND date BETWEEN ? AND ?',
   )
 
+  function changed(staff_id: number, date: string) {
+    news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+    tell(staff_id, date, date)
+  }
+
   /** The day is as the records said before. */
   function undo(staff_id: number, date: string) {
     const id = db
@@ -69,7 +73,7 @@ export function openCorrections({
       .get(staff_id, date)
     if (!id) return false
     attendance.turns.changeBack(-id)
-    news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+    changed(staff_id, date)
     return true
   }
 
@@ -116,7 +120,7 @@ export function openCorrections({
         )
       const planned = isPlanned && plannedBy(day)
       if (planned) attendance.turns.correct(-Number(lastInsertRowid), staff_id, date, planned)
-      news.changed(people.staff(staff_id)!.customer_id, WHEREABOUTS)
+      changed(staff_id, date)
     },
   }
 }

@@ -60,6 +60,8 @@ export interface Correction {
 export interface DayFacts {
   date: string
   planned: PlannedDay
+  /** What counts for his leave on a day that nobody has planned. */
+  expected?: PlannedDay | undefined
   /** What his roster has for the day, where there is one. */
   roster?: ScheduledDay | undefined
   /** Where people come and go as they like. */
@@ -210,9 +212,14 @@ export function dayResult(facts: DayFacts): DayResult {
     minutesSince(date, start_time),
     minutesSince(date, end_time),
   ])
-  const away = awayOn(planned, facts.away, stretches)
   // Nobody has said yet that it is free.
   const isUnplanned = roster?.shift_type_by_day === DayType.nothing
+  const away =
+    isUnplanned && facts.expected
+      ? awayOn(facts.expected, facts.away, stretches).map((one) =>
+          one.why === RANKS[0] ? one : { ...one, minutes: 0, days: 0 },
+        )
+      : awayOn(planned, facts.away, stretches)
   // It is filled in step by step: years of thousands of people are too many to copy each day.
   const result: DayResult = {
     date,
@@ -237,6 +244,7 @@ export function dayResult(facts: DayFacts): DayResult {
       rested: days && result.rested,
       texts: ['旷工', ...awayTexts],
     })
+  if (isUnplanned && awayTexts.length) return Object.assign(result, { kind: DayKind.leave, texts: awayTexts })
   if (!minutes)
     return punches.length
       ? Object.assign(result, { slots: slotsOfFreeDay(date, facts.freeDayMode ?? 1, punches) })

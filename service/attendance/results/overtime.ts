@@ -1,9 +1,9 @@
 import type { Member } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
-import { dayAfter } from '../calendar.ts'
-import { once } from '../../ground/once.ts'
-import { Calculation, OvertimeChange, type OvertimeDay } from '../overtime-rules.ts'
+import type { PlannedDays } from '../attendance.ts'
+import { datesBetween, dayAfter, rounded } from '../calendar.ts'
+import { Calculation, OvertimeChange, type OvertimeDay, OvertimeMode } from '../overtime-rules.ts'
 import { countedBy, modeOn, overtimeMinutes, ruleOn } from '../overtime.ts'
 import { sum } from './report.ts'
 import type { ResultDay } from './results.ts'
@@ -11,6 +11,9 @@ import { presenceIn } from './slots.ts'
 
 /** Overtime that counts. */
 export interface Overtime {
+  date: string
+  /** The request by which it was granted, or 0. */
+  staff_approval_id: number
   hours: number
   /** On which kind of day, see `OvertimeMode`. */
   mode: number
@@ -20,19 +23,48 @@ export interface Overtime {
 }
 
 interface Approved {
+  staff_approval_id: number
   hours: number
   worth: string
   start_time: string
   end_time: string
+  /** Of what was asked for in whole days: on which kind of day. */
+  mode: number | null
 }
 
+/** What is left of what was granted: hours in which he has a shift by now are work like any other. */
+function besideWork({ hours, start_time, end_time, mode }: Approved, rule: OvertimeDay, days: PlannedDays) {
+  if (end_time.endsWith('24:00')) {
+    const dates = [...datesBetween(start_time, end_time)]
+    const free = dates.filter((date) => !days(date).minutes)
+    return mode === OvertimeMode.restDay ? rounded((hours * free.length) / dates.length) : hours
+  }
+  return Math.min(
+    hours,
+    rounded(overtimeMinutes({ ...rule, ...EVERY_MINUTE }, days, start_time, end_time) / 60),
+  )
+}
+const EVERY_MINUTE = {
+  overtime_type: 1,
+  start_time_of_overtime: 0,
+  before_less: 0,
+  after_less: 0,
+  total_less: 0,
+}
+
+/** Whether granted overtime counts only for who punched as it began and ended. */
+export const wantsPunches = ({ calculation_method, more_settings, is_clock_in_required }: OvertimeDay) =>
+  calculation_method !== Calculation.punched && Boolean(more_settings && is_clock_in_required)
+
 /** People's overtime, by the day on which it began: what was approved, or what was punched where their rule says so. */
-export function overtimeByDay({ service, attendance }: House, me: Pick<Member, 'staff_id' | 'customer_id'>) {
+export function overtimeByDay(
+  { service, attendance }: Pick<House, 'service' | 'attendance'>,
+  me: Pick<Member, 'staff_id' | 'customer_id'>,
+) {
   const plans = attendance.groups.plans(me)
-  const [usual] = attendance.overtime.all(me)
-  const ruleBy = once((id: number) => attendance.overtime.find(me, id) ?? usual!)
+  const rulesOn = attendance.overtimeRules(me)
   const approved = service.db.prepare<[number, string, string, string], Approved>(
-    `SELECT hours, content ->> 'calculate' AS worth, start_time, end_time
+    `SELECT staff_approval_id, hours, ifnull(details ->> 'overtime_worth', content ->> 'calculate') AS worth, start_time, end_time, details ->> 'overtime_mode' AS mode
      FROM absences JOIN approvals USING (staff_approval_id)
      WHERE absences.staff_id = ? AND end_time > ? AND why = '加班中' AND start_time >= ? AND start_time < ?
      ORDER BY start_time`,
@@ -43,9 +75,9 @@ export function overtimeByDay({ service, attendance }: House, me: Pick<Member, '
     const requests = approved.all(staff_id, first, first, dayAfter(last))
     const planned = (date: string) => plans.on(staff_id, date)
     return days.flatMap(({ date, punches, slots, planned: { minutes: owed } }) => {
-      const rule = ruleOn(ruleBy(plans.group(staff_id, date)?.overtime_rule_id ?? 0).value, planned, date)
+      const rule = ruleOn(rulesOn(staff_id, date).value, planned, date)
       const [came, left] = [punches[0]?.time ?? '', punches.at(-1)?.time ?? '']
-      const counted = { mode: modeOn(planned, date), rule }
+      const counted = { date, staff_approval_id: 0, mode: modeOn(planned, date), rule }
       if (rule.calculation_method === Calculation.punched) {
         // On a free day his breaks may have been punched as well.
         const stretches = owed ? [[came, left] as const] : presenceIn(slots)
@@ -62,11 +94,17 @@ export function overtimeByDay({ service, attendance }: House, me: Pick<Member, '
           ? [{ ...counted, hours: countedBy(rule, minutes).hour, worth: rule.is_open ? worth : 0 }]
           : []
       }
-      const mustPunch = rule.more_settings && rule.is_clock_in_required
       return requests
         .filter(({ start_time }) => start_time.slice(0, 10) === date)
-        .filter((one) => !mustPunch || (came && came <= `${one.start_time}:59` && left >= one.end_time))
-        .map(({ hours, worth }) => ({ ...counted, hours, worth: rule.is_open ? Number(worth) : 0 }))
+        .filter(
+          (one) => !wantsPunches(rule) || (came && came <= `${one.start_time}:59` && left >= one.end_time),
+        )
+        .map((one) => ({
+          ...counted,
+          staff_approval_id: one.staff_approval_id,
+          hours: besideWork(one, rule, planned),
+          worth: rule.is_open ? Number(one.worth) : 0,
+        }))
     })
   }
 }

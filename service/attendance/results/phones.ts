@@ -3,8 +3,10 @@ import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
+import { overtimeDay } from '../overtime.ts'
+import { wantsPunches } from './overtime.ts'
 import type { ResultDay } from './results.ts'
-import { Clocking, type Slot } from './slots.ts'
+import { Clocking, PunchStatus, type Slot } from './slots.ts'
 
 /** The same number between 0 and 1 for the same things. */
 function chance(...about: number[]) {
@@ -18,21 +20,53 @@ function chance(...about: number[]) {
 export const timeFor = (date: string, { due, clocking_type }: Pick<Slot, 'due' | 'clocking_type'>) =>
   due || `${date} ${clocking_type === Clocking.coming ? '09:30' : '18:30'}`
 
-/** Punches of a day for which somebody remembered. Most are on time; now and then one is late, or leaves early. */
-function punchesOn(staff_id: number, { date, slots }: ResultDay, forgets: (due: string) => boolean) {
+/** From when to when somebody may work overtime on a day. */
+function overtimeOn(date: string, granted: readonly { start_time: string; end_time: string }[]) {
+  const own = granted.find(({ start_time, end_time }) =>
+    end_time.endsWith('24:00')
+      ? start_time.slice(0, 10) <= date && date <= end_time
+      : start_time.startsWith(date),
+  )
+  if (!own) return undefined
+  return own.end_time.endsWith('24:00')
+    ? { from: `${date} 09:00`, to: `${date} 18:00` }
+    : { from: own.start_time, to: own.end_time }
+}
+type Overtime = NonNullable<ReturnType<typeof overtimeOn>>
+
+const onlyFor = ({ from, to }: Overtime): Slot[] =>
+  ([Clocking.coming, Clocking.leaving] as const).map((clocking_type) => ({
+    ...{ part: 1, clocking_type, due: clocking_type === Clocking.coming ? from : to },
+    ...{ status: PunchStatus.open, minutes: 0 },
+  }))
+
+/**
+ * Punches of a day for which somebody remembered. Most are on time; now and then one is late, or leaves early. Who has to
+ * punch for his overtime is there from its beginning to its end.
+ */
+function punchesOn(
+  staff_id: number,
+  { date, slots, planned: { minutes: owed } }: ResultDay,
+  overtime: Overtime | undefined,
+  forgets: (due: string) => boolean,
+) {
   const day = minutesSince('2000-01-01', `${date} 00:00`)
-  return slots.flatMap((slot) => {
+  const due = owed ? slots : overtime ? onlyFor(overtime) : []
+  return due.flatMap((slot, index) => {
     const { clocking_type, part } = slot
     if (slot.isMade) return []
     const luck = (of: number) => chance(staff_id, day, part, clocking_type, of)
     const comes = clocking_type === Clocking.coming
     const planned = timeFor(date, slot)
-    if (forgets(planned)) return []
-    const isOff = luck(1) < 0.03
+    if (owed && forgets(planned)) return []
+    const isBefore = overtime && comes && !index && overtime.from <= planned
+    const isAfter = overtime && !comes && index === due.length - 1 && overtime.to >= planned
+    const time = isBefore ? overtime.from : isAfter ? overtime.to : planned
+    const isOff = !isBefore && !isAfter && luck(1) < 0.03
     const minutes = Math.round(luck(2) * (isOff ? 40 : 14)) + (isOff ? 2 : 1)
     const away = comes === isOff ? minutes : -minutes
     const second = String(Math.floor(luck(3) * 60)).padStart(2, '0')
-    return `${momentAt(date, minutesSince(date, planned) + away)}:${second}`
+    return `${momentAt(date, minutesSince(date, time) + away)}:${second}`
   })
 }
 
@@ -46,7 +80,7 @@ const isForgotten = (staff_id: number, due: string) =>
  *     const play = openPhones(house)
  *     play(staff, '2026-03-11 10:00:00', '2026-03-11 11:00:00')
  */
-export function openPhones({ results }: House, forgets = isForgotten) {
+export function openPhones({ results, absences, attendance }: House, forgets = isForgotten) {
   const companies = once((customer_id: number) => results.of({ customer_id, staff_id: 0 }))
   return (staff: Staff, after: string, until: string) => {
     const { staff_id, customer_id } = staff
@@ -54,14 +88,17 @@ export function openPhones({ results }: House, forgets = isForgotten) {
     const yearAgo = dayjs(last).subtract(1, 'year').format('YYYY-MM-DD')
     // A night shift may still go on. Who has worked here for long is played for the days that people look at.
     const first = after > yearAgo ? dayBefore(after.slice(0, 10)) : yearAgo
+    const granted = absences.overtime([staff_id], first, last)
+    const mustPunch = (date: string) => wantsPunches(overtimeDay(attendance, staff, date))
     for (const day of companies(customer_id)(staff).between(first, last)) {
-      if (!day.planned.minutes) continue
+      const overtime = granted.length && mustPunch(day.date) ? overtimeOn(day.date, granted) : undefined
+      if (!day.planned.minutes && !overtime) continue
       const add = (time: string, machine_name = '') => {
         if (time > after && time <= until) results.clockings.add({ staff_id, time, machine_name, played: 1 })
       }
       for (const { isMade, punch } of day.slots) if (isMade && punch) add(punch.time, '系统自动打卡')
       if (day.punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)) continue
-      for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due))) add(time)
+      for (const time of punchesOn(staff_id, day, overtime, (due) => forgets(staff_id, due))) add(time)
     }
   }
 }

@@ -77,8 +77,10 @@ export function openResults(
 ) {
   const { service, departures, attendance, absences } = house
   const { clock, news } = service
-  const clockings = openClockings(house)
-  const corrections = openCorrections(house)
+  /** What is known of somebody's days has changed, from one to another: he punched otherwise, or it was put right. */
+  const changed = event<[staff_id: number, first: string, last: string]>()
+  const clockings = openClockings(house, changed.tell)
+  const corrections = openCorrections(house, changed.tell)
   /** Somebody's days are about to be looked at: whoever has something to add to them does it first. */
   const asked = event<[staff: Staff]>()
 
@@ -170,6 +172,7 @@ export function openResults(
             rules?.attendance_type === AttendanceType.shifts ? plans.scheduled(staff_id, date) : undefined,
           punches: facts.punches,
           away: facts.away,
+          expected: facts.away.length ? plans.expected(staff_id, date) : undefined,
           correction: facts.correction,
           now: facts.now,
           overtime: facts.overtime,
@@ -208,6 +211,7 @@ export function openResults(
     clockings,
     corrections,
     asked,
+    changed,
   }
 }
 export type Results = ReturnType<typeof openResults>

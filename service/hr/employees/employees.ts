@@ -90,8 +90,8 @@ function withoutProbation(changes: EmployeeChanges, before: Employee): EmployeeC
  *     employees.change(me, staff_id, { post_id, work_location })
  */
 export function openEmployees(house: House) {
-  const { service, people, sessions, notices, departures, standings } = house
-  const { db, clock } = service
+  const { service, people, sessions, notices, departures, standings, leaves } = house
+  const { db, clock, news } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
     fields: { staff_id: num, ...storedFields },
@@ -154,6 +154,12 @@ export function openEmployees(house: House) {
   people.codeOf = (staff_id) => fieldOf<string>(staff_id, 'code') ?? ''
   people.salaryTypeOf = (staff_id) => fieldOf<number>(staff_id, "data ->> 'salary_type'") ?? 0
 
+  people.serviceSince = (staff) => {
+    news.read(staff.customer_id, 'employee_files', staff.staff_id)
+    const since = fieldOf<string>(staff.staff_id, "data ->> 'company_age_start_time'") ?? ''
+    return isDay(since) ? since : staff.entry_date
+  }
+
   people.sexOf = ({ staff_id, staff_account_id }) =>
     fieldOf<number>(staff_id, 'sex') ?? people.account(staff_account_id)!.sex
 
@@ -173,7 +179,11 @@ export function openEmployees(house: House) {
   const log = openFileLog(house)
 
   /** What else is kept of each employee. */
-  const parts: FilePartKept[] = [log, { clear: (me, { staff_id }) => standings.forget(me, staff_id) }]
+  const parts: FilePartKept[] = [
+    log,
+    { clear: (me, { staff_id }) => standings.forget(me, staff_id) },
+    { clear: (_, { staff_id }) => leaves.balances.forget(staff_id) },
+  ]
   /** Records about employees that are a part of their files, and are gone with them. */
   const keeps = (...further: FilePartKept[]) => void parts.push(...further)
 

@@ -1,0 +1,53 @@
+import type { House } from '../../house.ts'
+import type { Staff } from '../../people/directory.ts'
+import { dayAfter } from '../calendar.ts'
+import { OvertimeChange } from '../overtime-rules.ts'
+import { overtimeDay } from '../overtime.ts'
+import { type Overtime, overtimeByDay, wantsPunches } from '../results/overtime.ts'
+import type { Leaves } from './leaves.ts'
+
+/**
+ * Free time for overtime: exactly what the reports count. It is settled when overtime is granted or taken back, on the
+ * morning after it, and whenever the roster or the punches of such a day change.
+ */
+export function openTimeOff(
+  house: Pick<House, 'service' | 'people' | 'attendance' | 'absences' | 'results'> & { leaves: Leaves },
+) {
+  const { service, people, attendance, absences, results, leaves } = house
+  const { today } = service.clock
+
+  /** What somebody's days have brought, from one to another. */
+  function note(staff: Staff, days: readonly [first: string, last: string], overtime: readonly Overtime[]) {
+    const kind = leaves.kinds(staff.customer_id).find((one) => one.from_overtime)
+    if (!kind) return
+    const brought = overtime
+      // What is counted by punches alone is known once the day is over.
+      .filter(({ date, staff_approval_id }) => staff_approval_id || date < today())
+      .filter(({ worth, date }) => worth === OvertimeChange.timeOff && date >= staff.entry_date)
+      .map(({ date, staff_approval_id, hours, rule }) => ({
+        ...{ date, staff_approval_id, hours: hours * rule.overtime_change_value },
+      }))
+    leaves.balances.setTimeOff(staff, kind, days, brought)
+  }
+  function settle(staff: Staff, first: string, last = first) {
+    const days = results.of(staff)(staff).between(first, last)
+    note(staff, [first, last], overtimeByDay(house, staff)(staff, days))
+  }
+
+  results.changed((staff_id, first, last) => settle(people.staff(staff_id)!, first, last))
+  attendance.groups.replanned((staff_ids, first, last) => {
+    for (const { staff_id, start_time } of absences.overtime(staff_ids, first, last))
+      settle(people.staff(staff_id)!, start_time.slice(0, 10))
+  })
+
+  return {
+    note,
+    /** Overtime was granted or taken back. On a day that is over, his phone wasn't played for it. */
+    changed(staff: Staff, date: string) {
+      if (date <= today() && wantsPunches(overtimeDay(attendance, staff, date)))
+        attendance.groups.changedSince.tell(staff.staff_id, date, dayAfter(date))
+      settle(staff, date)
+    },
+  }
+}
+export type TimeOff = ReturnType<typeof openTimeOff>
