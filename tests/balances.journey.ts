@@ -35,6 +35,12 @@ it('grants two days of leave, of which one is taken and one expires', async () =
   await button(main, '确定').click()
   const balance = main.getByText('调休 余额：')
   await balance.getByText('16小时').waitFor()
+  await main
+    .getByRole('row', { name: /项目上线/ })
+    .getByRole('button', { name: '调整' })
+    .click()
+  await until('its quantity', async () => (await main.getByLabel('数量（小时）').inputValue()) === '16')
+  await button(main, '取消').click()
 
   // He sees it in the list that he has open.
   await offered('16小时').click()

@@ -87,7 +87,7 @@ export function forms({ service, people, leaves, attendance }: House, approvals:
       }
       if (type === ApprovalType.overtime) return overtimeOf(attendance, staff, stretch).length
       if (end_time <= start_time) refuse('结束时间必须晚于开始时间')
-      return workedBetween(attendance.days(staff), start_time, end_time)
+      return workedBetween(attendance.expectedDays(staff), start_time, end_time)
     },
   )
 

@@ -46,7 +46,7 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'depart
       const plans = groups.plans(who)
       return (date) => plans.on(who.staff_id, date)
     },
-    /** The same for who asks for leave: a day that nobody has planned yet is a usual one until somebody does. */
+    /** The same for who asks to be away: a day that nobody has planned yet is a usual one until somebody does. */
     expectedDays(who: Person): PlannedDays {
       const plans = groups.plans(who)
       return (date) => plans.expected(who.staff_id, date)

@@ -59,4 +59,13 @@ it('asks for overtime by the rule of the applicant’s own group', async () => {
     applicant.post('desktop/approval.StaffApproval/senWorkovertimeApproval', { ...evening, calculate })
   expect((await ask(1)).msg).toBe('工作日加班只能计为加班费')
   expect((await ask(2)).code).toBe(200)
+
+  // Over midnight the rule of the evening counts.
+  const value = rules.one(me, overtime_rule_id).value.map((one) => ({ ...one }))
+  rules.change(me, { overtime_rule_id, value: value.with(1, { ...value[1]!, overtime_change: 1 }) })
+  const friday = { start_time: '2026-03-13 20:00', end_time: '2026-03-14 01:00', remarks: '上线' }
+  const night = (calculate: number) =>
+    applicant.post('desktop/approval.StaffApproval/senWorkovertimeApproval', { ...friday, calculate })
+  expect((await night(1)).msg).toBe('工作日加班只能计为加班费')
+  expect((await night(2)).code).toBe(200)
 })

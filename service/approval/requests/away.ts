@@ -34,7 +34,7 @@ export function goingOut(means: RequestMeans) {
   /** How long it is for somebody; refuses one that ends before it begins, or leaves nothing to do beside his leave. */
   function length({ start_time, end_time }: Period, staff: Staff) {
     if (end_time <= start_time) refuse('结束时间必须晚于开始时间')
-    const worked = (from: string, to: string) => workedBetween(attendance.days(staff), from, to)
+    const worked = (from: string, to: string) => workedBetween(attendance.expectedDays(staff), from, to)
     const all = worked(start_time, end_time)
     for (const leave of within(staff, [ApprovalType.leave], { start_time, end_time })) {
       const from = leave.start_time > start_time ? leave.start_time : start_time

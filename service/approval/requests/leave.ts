@@ -32,6 +32,8 @@ export function leave(means: RequestMeans) {
     for (const { staff_approval_id: id, promoter, content } of asked) {
       const form = content as unknown as LeaveForm
       const staff = people.staff(promoter)!
+      // That was before he came back.
+      if (form.end_time.slice(0, 10) < staff.entry_date) continue
       const kind = kindOf(staff, form)
       leaves.takeAnew(id, staff, kind, form)
       absences.move(id, leaves.times(staff, kind, form))

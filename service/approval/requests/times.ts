@@ -46,7 +46,7 @@ export function askedTimes({ approvals, attendance, leaves }: RequestMeans) {
   /** Most kinds of leave take nothing of free days: whoever is on leave then can work overtime. */
   function isWhileOnLeave(staff: Staff, { natural_days }: LeaveKind, one: Period, other: Period) {
     if (natural_days) return true
-    const days = attendance.days(staff)
+    const days = attendance.expectedDays(staff)
     const from = one.start_time > other.start_time ? one.start_time : other.start_time
     const to = one.end_time < other.end_time ? one.end_time : other.end_time
     return [...datesBetween(from, to)].some((date) => to > `${date} 00:00` && days(date).minutes > 0)

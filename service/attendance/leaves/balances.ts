@@ -63,11 +63,39 @@ interface Kept {
   until: string
 }
 interface Account {
-  entries: Entry[]
   grants: Grant[]
   takes: Take[]
+  /** What the years in the company bring; it is among the grants as well. */
+  years: Entry[]
 }
 type Hours = Pick<DatedDuration, 'date'> & { hours: number }
+
+/**
+ * Since when a grant can be used. What somebody gives by hand counts for earlier days as well, and time off for overtime from
+ * the day on which he worked, or was allowed to.
+ */
+const START = `CASE WHEN substr(issuing_time, 1, 10) >= start_date THEN iif(issued_by, '', start_date)
+  ELSE iif(issued_by, start_date, substr(issuing_time, 1, 10)) END AS start_date`
+
+/** What belongs to somebody's leave of a kind, in the order in which it is used. Lists read thousands of them. */
+function readers(db: Service['db']) {
+  const of = <T>(rows: string, order: string) =>
+    db.prepare<[staff_id: number, vacation_setting_id: number], T>(
+      `SELECT ${rows} AND staff_id = ? AND vacation_setting_id = ? ORDER BY ${order}`,
+    )
+  const inOrder = 'end_date, vacation_balance_id'
+  return {
+    grants: of<Grant>(
+      `vacation_balance_id, hours, end_date, ${START} FROM vacation_balances
+       WHERE balance_type = ${BalanceType.addition} AND vacation_balance_id > 0`,
+      inOrder,
+    ),
+    entries: of<Entry>('* FROM vacation_balances WHERE vacation_balance_id > 0', inOrder),
+    changedYears: of<Entry>('* FROM vacation_balances WHERE vacation_balance_id < 0', inOrder),
+    takes: of<Take>('taken_by, date, hours FROM vacation_takes WHERE true', 'date'),
+    kept: of<Kept>('vacation_balance_id, hours, until FROM vacation_kept WHERE hours > 0', 'until'),
+  }
+}
 
 const isAddition = ({ balance_type }: Pick<Entry, 'balance_type'>) => balance_type === BalanceType.addition
 const isFromOvertime = ({ issued_by, vacation_balance_id: id }: Entry) => !issued_by && id > 0
@@ -82,10 +110,12 @@ const sumOf = (all: readonly { hours: number }[]) => rounded(all.reduce((sum, { 
 export class Balances {
   readonly #service: Service
   readonly #people: People
+  readonly #read: ReturnType<typeof readers>
 
   constructor(service: Service, people: People) {
     this.#service = service
     this.#people = people
+    this.#read = readers(service.db)
     people.returns(({ staff_id }) => this.forget(staff_id))
   }
 
@@ -224,7 +254,9 @@ export class Balances {
 
   /** How many hours of what an overtime has brought people have asked to be free, so that nothing else pays for them. */
   takenFor(staff_approval_id: number, staff: Staff, kind: LeaveKind) {
-    const { entries, grants, takes } = this.#accountOf(staff, kind)
+    const account = this.#accountOf(staff, kind)
+    const { grants, takes } = account
+    const entries = this.#entriesOf(staff, kind, account)
     const deductions = new Set(
       entries.filter((one) => !isAddition(one)).map((one) => one.vacation_balance_id),
     )
@@ -248,9 +280,9 @@ export class Balances {
   ) {
     const isOf = (one: TimeOff) => (entry: Entry) =>
       entry.start_date === one.date && entry.staff_approval_id === one.staff_approval_id
-    const known = this.#stored(staff, kind).filter(
-      (one) => isFromOvertime(one) && one.start_date >= first && one.start_date <= last,
-    )
+    const known = this.#read.entries
+      .all(staff.staff_id, kind.vacation_setting_id)
+      .filter((one) => isFromOvertime(one) && one.start_date >= first && one.start_date <= last)
     const gone = known.filter((entry) => !brought.some((one) => isOf(one)(entry)))
     const wanted = [
       ...brought.map((one) => ({ ...one, entry: known.find(isOf(one)) })),
@@ -305,48 +337,35 @@ export class Balances {
     return rounded(sumOf(days) - (settle(grants, [...takes, ...more]).unpaid - settle(grants, takes).unpaid))
   }
 
-  #stored = ({ staff_id }: Staff, { vacation_setting_id }: LeaveKind) =>
-    this.#service.db
-      .prepare<[number, number], Entry>(
-        'SELECT * FROM vacation_balances WHERE staff_id = ? AND vacation_setting_id = ?',
-      )
-      .all(staff_id, vacation_setting_id)
-
   /** All that was granted and taken; `dates` are days that are asked about as well. */
   #accountOf(staff: Staff, kind: LeaveKind, dates: readonly string[] = []): Account {
-    const { db, news } = this.#service
     const { staff_id, customer_id } = staff
-    const { vacation_setting_id } = kind
-    for (const name of ['vacation_balances', PEOPLE]) news.read(customer_id, name, staff_id)
-    const takes = db
-      .prepare<[number, number], Take>(
-        'SELECT taken_by, date, hours FROM vacation_takes WHERE staff_id = ? AND vacation_setting_id = ?',
-      )
-      .all(staff_id, vacation_setting_id)
-    const stored = this.#stored(staff, kind)
-    const entries = kind.yearly
-      ? [
-          ...stored.filter((one) => one.vacation_balance_id > 0),
-          ...this.#years(staff, kind, stored, [...dates, ...takes.map(({ date }) => date)]),
-        ]
-      : stored
-    const kept = db
-      .prepare<[number, number], Kept>(
-        'SELECT vacation_balance_id, hours, until FROM vacation_kept WHERE staff_id = ? AND vacation_setting_id = ?',
-      )
-      .all(staff_id, vacation_setting_id)
-    return { entries, takes, grants: entries.filter(isAddition).flatMap((one) => partsOf(one, kept)) }
+    const whose = [staff_id, kind.vacation_setting_id] as const
+    this.#service.news.read(customer_id, 'vacation_balances', staff_id)
+    const takes = this.#read.takes.all(...whose)
+    const kept = this.#read.kept.all(...whose)
+    const grants = this.#read.grants.all(...whose)
+    const years = kind.yearly ? this.#years(staff, kind, [...dates, ...takes.map(({ date }) => date)]) : []
+    grants.push(...years)
+    return { takes, years, grants: kept.length ? grants.flatMap((one) => partsOf(one, kept)) : grants }
   }
+  #entriesOf = (staff: Staff, kind: LeaveKind, { years }: Account) => [
+    ...this.#read.entries.all(staff.staff_id, kind.vacation_setting_id),
+    ...years,
+  ]
 
   /** What the years in the company bring, with what somebody has changed of it. */
-  #years(staff: Staff, kind: LeaveKind, stored: readonly Entry[], dates: readonly string[]): Entry[] {
+  #years(staff: Staff, kind: LeaveKind, dates: readonly string[]): Entry[] {
     const { staff_id } = staff
     const { vacation_setting_id } = kind
+    // They follow from his first day.
+    this.#service.news.read(staff.customer_id, PEOPLE, staff_id)
+    const changes = this.#read.changedYears.all(staff_id, vacation_setting_id)
     const present = yearOf(this.#today)
     const years = dates.map(yearOf)
     const [first, last] = [Math.min(present, ...years) - 1, Math.max(present, ...years)]
     return yearlyGrants(staff, this.#people.serviceSince(staff), first, last).map(({ year, ...grant }) => {
-      const change = stored.find((one) => one.vacation_balance_id === grant.vacation_balance_id)
+      const change = changes.find((one) => one.vacation_balance_id === grant.vacation_balance_id)
       return {
         ...{ staff_id, vacation_setting_id, staff_approval_id: 0, issued_by: 0 },
         ...{ balance_type: BalanceType.addition, issuing_time: `${grant.start_date} 00:00:00` },
@@ -360,10 +379,11 @@ export class Balances {
   }
 
   #settled(staff: Staff, kind: LeaveKind): { settled: SettledEntry[]; payments: Payment[] } {
-    const { entries, grants, takes } = this.#accountOf(staff, kind)
+    const account = this.#accountOf(staff, kind)
+    const { grants, takes } = account
     const { payments } = settle(grants, takes)
     const today = this.#today
-    const settled = entries.map((entry) => {
+    const settled = this.#entriesOf(staff, kind, account).map((entry) => {
       const { vacation_balance_id: id } = entry
       if (!isAddition(entry)) {
         const ends = payments.filter(({ taken_by }) => taken_by === id).map(({ grant }) => grant.end_date)
@@ -436,24 +456,15 @@ export class Balances {
   }
 }
 
-/**
- * Since when it can be used. What somebody grants by hand counts for earlier days as well, and time off for overtime from
- * the day on which he worked, or was allowed to.
- */
-function startOf({ issued_by, issuing_time, start_date }: Entry) {
-  const issued = issuing_time.slice(0, 10)
-  if (issued < start_date) return issued_by ? start_date : issued
-  return issued_by ? '' : start_date
-}
-/** A grant, of which some hours may be kept for longer. */
-function partsOf(entry: Entry, kept: readonly Kept[]): Grant[] {
-  const { vacation_balance_id, hours, end_date } = entry
-  const start_date = startOf(entry)
-  const longer = kept.filter((one) => one.vacation_balance_id === vacation_balance_id && one.hours > 0)
-  const grant = { vacation_balance_id, start_date }
+/** A grant of which some hours can be used for longer. */
+function partsOf(
+  { vacation_balance_id, hours, start_date, end_date }: Grant,
+  kept: readonly Kept[],
+): Grant[] {
+  const longer = kept.filter((one) => one.vacation_balance_id === vacation_balance_id)
   return [
-    { ...grant, end_date, hours: Math.max(0, hours - sumOf(longer)) },
-    ...longer.map((one) => ({ ...grant, end_date: one.until, hours: one.hours })),
+    { vacation_balance_id, start_date, end_date, hours: Math.max(0, hours - sumOf(longer)) },
+    ...longer.map((one) => ({ vacation_balance_id, start_date, end_date: one.until, hours: one.hours })),
   ]
 }
 const isSame = (one: Grant, other: Grant) =>

@@ -11,7 +11,7 @@ export function storeTakes({ db }: Service) {
   db.exec(`CREATE TABLE vacation_takes (
       taken_by INTEGER NOT NULL, staff_id INTEGER NOT NULL, vacation_setting_id INTEGER NOT NULL, date TEXT NOT NULL,
       hours REAL NOT NULL, PRIMARY KEY (taken_by, date)) WITHOUT ROWID;
-    CREATE INDEX vacation_takes_of ON vacation_takes (staff_id, vacation_setting_id);
+    CREATE INDEX vacation_takes_of ON vacation_takes (staff_id, vacation_setting_id, date, hours);
     CREATE TABLE vacation_kept (
       vacation_balance_id INTEGER NOT NULL, staff_id INTEGER NOT NULL, vacation_setting_id INTEGER NOT NULL,
       until TEXT NOT NULL, hours REAL NOT NULL, PRIMARY KEY (vacation_balance_id, until)) WITHOUT ROWID;

@@ -60,7 +60,7 @@ export interface Correction {
 export interface DayFacts {
   date: string
   planned: PlannedDay
-  /** What counts for his leave on a day that nobody has planned. */
+  /** What his time away counts by on a day that nobody has planned. */
   expected?: PlannedDay | undefined
   /** What his roster has for the day, where there is one. */
   roster?: ScheduledDay | undefined
@@ -214,12 +214,7 @@ export function dayResult(facts: DayFacts): DayResult {
   ])
   // Nobody has said yet that it is free.
   const isUnplanned = roster?.shift_type_by_day === DayType.nothing
-  const away =
-    isUnplanned && facts.expected
-      ? awayOn(facts.expected, facts.away, stretches).map((one) =>
-          one.why === RANKS[0] ? one : { ...one, minutes: 0, days: 0 },
-        )
-      : awayOn(planned, facts.away, stretches)
+  const away = awayOn((isUnplanned && facts.expected) || planned, facts.away, stretches)
   // It is filled in step by step: years of thousands of people are too many to copy each day.
   const result: DayResult = {
     date,
@@ -244,7 +239,8 @@ export function dayResult(facts: DayFacts): DayResult {
       rested: days && result.rested,
       texts: ['旷工', ...awayTexts],
     })
-  if (isUnplanned && awayTexts.length) return Object.assign(result, { kind: DayKind.leave, texts: awayTexts })
+  const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]
+  if (isUnplanned && reason) return Object.assign(result, { kind: reason, texts: awayTexts })
   if (!minutes)
     return punches.length
       ? Object.assign(result, { slots: slotsOfFreeDay(date, facts.freeDayMode ?? 1, punches) })
@@ -275,7 +271,6 @@ export function dayResult(facts: DayFacts): DayResult {
   const present = asked.some(({ punch }) => punch) || (!asked.length && owed.length > 0)
   // Time away counts towards the hours of a day, but by itself.
   const whole = free ? shareOfFree(free, worked + awayFor('minutes')) : days
-  const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]
   return Object.assign(result, {
     slots,
     worked,

@@ -154,10 +154,16 @@ export function openEmployees(house: House) {
   people.codeOf = (staff_id) => fieldOf<string>(staff_id, 'code') ?? ''
   people.salaryTypeOf = (staff_id) => fieldOf<number>(staff_id, "data ->> 'salary_type'") ?? 0
 
-  people.serviceSince = (staff) => {
-    news.read(staff.customer_id, 'employee_files', staff.staff_id)
-    const since = fieldOf<string>(staff.staff_id, "data ->> 'company_age_start_time'") ?? ''
-    return isDay(since) ? since : staff.entry_date
+  const countedSince = db
+    .prepare<[object], string>(
+      `SELECT data ->> 'company_age_start_time' FROM employee_files
+       WHERE customer_id = @customer_id AND staff_id = @staff_id`,
+    )
+    .pluck()
+  people.serviceSince = ({ staff_id, customer_id, entry_date }) => {
+    news.read(customer_id, 'employee_files', staff_id)
+    const since = countedSince.get({ customer_id, staff_id }) ?? ''
+    return isDay(since) ? since : entry_date
   }
 
   people.sexOf = ({ staff_id, staff_account_id }) =>
