@@ -1,8 +1,11 @@
-import { expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import { type Induction, inductionFields, withUsual } from './entry.ts'
 
 vi.mock('../companies.ts', () => ({ contractCompany: () => ({ key: 'customer_contract_company_id' }) }))
+
+beforeAll(() => void vi.setSystemTime('2026-03-11'))
+afterAll(() => void vi.useRealTimers())
 
 const options = hrOptions({
   contract_company_list: [{ customer_contract_company_id: 8, company_name: '松涛' }],
@@ -34,6 +37,12 @@ it.each<[string, Partial<Induction>[], number | undefined, Partial<Induction>]>(
     [{ employee_status: 52 }, begins, onProbation, { probation_type: 69 }],
     undefined,
     { expect_to_formal_time: '2026-06-20', employee_status: 53 },
+  ],
+  [
+    'there is one after all',
+    [{ employee_status: 52 }, begins, { probation_type: 69 }, onProbation],
+    undefined,
+    { expect_to_formal_time: '2026-06-20', employee_status: 52 },
   ],
   [
     'nobody knows yet when he begins',

@@ -3,7 +3,7 @@ import { choice, date, type Field, notes, number, text, tree } from '@/kit/form/
 import { type HrOptions, StaffStatus } from '@/kit/form/hr-options.ts'
 import { contractCompany } from '../companies.ts'
 import { SALARY_TYPES } from '../roster/employee.ts'
-import { endProbation, formalDateSteps, hasProbation, type Rules } from '../roster/formal-date.ts'
+import { formalDateSteps, hasProbation, type Rules } from '../roster/formal-date.ts'
 
 /** What is settled when somebody begins. */
 export interface Induction {
@@ -47,11 +47,18 @@ export function inductionFields(
   { employment_rules = 2 }: Rules = {},
 ): Field<Induction>[] {
   const probations = options.dictionary('试用时间')
-  const { entryChanged, propose } = formalDateSteps(probations, { employment_rules }, 'expect_to_formal_time')
+  const { entryChanged, propose, statusChanged } = formalDateSteps(
+    probations,
+    { employment_rules },
+    'expect_to_formal_time',
+  )
   return [
     date<Induction>('entry_time', '实际入职日期', { required: '请选择实际入职日期', changed: entryChanged }),
     choice('probation_type', '试用期', probations, {
-      changed: (entry) => (hasProbation(entry) ? propose(entry) : endProbation(entry)),
+      changed(entry) {
+        if (hasProbation(entry)) propose(entry)
+        statusChanged(entry)
+      },
     }),
     date<Induction>('expect_to_formal_time', '预计转正日期', {
       disabled: hasProbation,

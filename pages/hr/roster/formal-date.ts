@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import dayjs from 'dayjs'
 import { Chinese_to_Arabia } from '@/core/chinese-numbers.ts'
 import { StaffStatus } from '@/kit/form/hr-options.ts'
 
@@ -41,14 +42,12 @@ export function computeFormalDate(
   return written(day)
 }
 
-interface Status {
-  employee_status?: Id
-  employee_status1?: Id
-}
-interface Beginner extends Status {
+interface Beginner {
   entry_time: string
   probation_type: number | ''
   company_age_start_time: string
+  employee_status?: Id
+  employee_status1?: Id
 }
 /** What a form does about the formal date when somebody's first day or probation is changed in it. */
 export function formalDateSteps<Day extends string = 'to_formal_time'>(
@@ -67,25 +66,29 @@ export function formalDateSteps<Day extends string = 'to_formal_time'>(
       computeFormalDate(employee.entry_time, probation, rules.employment_rules, rules.day_status)
     if (day) put(employee, day)
   }
+  /** Without probation he is a regular employee from his first day, and with one not before its end. */
+  function statusChanged(employee: Employee) {
+    // Who comes back has both: what he was, and what he is to be.
+    const name = 'employee_status1' in employee ? 'employee_status1' : 'employee_status'
+    const status = Number(employee[name])
+    const { probation, regular } = StaffStatus
+    const isToCome = hasProbation(employee) && employee[formalDate] > dayjs().format('YYYY-MM-DD')
+    if (status === probation && employee.probation_type === NO_PROBATION) employee[name] = regular
+    if (status === regular && isToCome) employee[name] = probation
+  }
   return {
     propose,
+    statusChanged,
     entryChanged(employee: Employee) {
       employee.company_age_start_time = employee.entry_time
       propose(employee)
     },
     probationChanged(employee: Employee) {
-      if (hasProbation(employee)) return propose(employee)
-      put(employee, '')
-      endProbation(employee)
+      if (hasProbation(employee)) propose(employee)
+      else put(employee, '')
+      statusChanged(employee)
     },
   }
-}
-/** Who is to have none is a regular employee from his first day, and the form says so. */
-export function endProbation(employee: Pick<Beginner, 'probation_type'> & Status) {
-  // Who comes back has both: what he was, and what he is to be.
-  const name = 'employee_status1' in employee ? 'employee_status1' : 'employee_status'
-  if (employee.probation_type === NO_PROBATION && Number(employee[name]) === StaffStatus.probation)
-    employee[name] = StaffStatus.regular
 }
 export const hasProbation = ({ probation_type: type }: Pick<Beginner, 'probation_type'>) =>
   Number(type) !== 0 && type !== NO_PROBATION
