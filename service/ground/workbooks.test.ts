@@ -59,6 +59,14 @@ it.each(['xlsx', 'xls'] as const)('takes what was typed into an %s as it looks',
     [formatted(0.375, 'hh:mm'), '09:00'],
     [formatted(46086, 'yyyy"年"m"月"d"日"'), '2026-03-05', '2026年3月5日'],
     [formatted(46086, 'm/d/yy'), '2026-03-05', '2026/3/5'],
+    [formatted(46086, '[DBNum1][$-804]yyyy"年"m"月"d"日"'), '2026-03-05', '2026年3月5日'],
+    [formatted(46086, '[$-F800]dddd, mmmm dd, yyyy'), '2026-03-05'],
+    [formatted(17100, '¥#,##0.00'), '17100.00', '¥17,100.00'],
+    [formatted(17100, '_ ¥* #,##0.00_ ;_ ¥* -#,##0.00_ ;_ @_ '), '17100.00', '¥17,100.00'],
+    [formatted(17100, '[$-804]#,##0元'), '17100', '17,100元'],
+    [formatted(17100, '[DBNum2][$-804]General'), '17100'],
+    [formatted(17100, 'G/通用格式'), '17100'],
+    [formatted(17100, ';;;'), '17100'],
   ]
   const cells = typed.map(([cell]) => cell)
   const titles = cells.map((_, at) => `列${at}`)
@@ -91,13 +99,16 @@ it('refuses cells that nobody can use, and names columns that nobody asked for',
 })
 
 it('writes lists of which all can be read, sorted and printed', async () => {
-  const list = [{ name: '周明远', id: '110101197905180011', born: '1979-05-18', why: `第一行\n${'很长的理由'.repeat(20)}` }] // prettier-ignore
+  const list = [{ name: '周明远', id: '110101197905180011', born: '1979-05-18', sent: '2026-03-05 09:30', pay: 1200, why: `第一行\n${'很长的理由'.repeat(20)}` }] // prettier-ignore
   const columns = [
     { title: '编号', value: () => '00021' },
     { title: '姓名', value: (one: (typeof list)[0]) => one.name },
     { title: '证件', value: (one: (typeof list)[0]) => one.id },
     { title: '生日', value: (one: (typeof list)[0]) => one.born },
     { title: '理由', value: (one: (typeof list)[0]) => one.why, width: 30 },
+    { title: '提交时间', value: (one: (typeof list)[0]) => one.sent },
+    { title: '工资', value: (one: (typeof list)[0]) => one.pay },
+    { title: '银行卡号', value: () => '' },
   ]
   const { bytes } = await writeSheet('名单', columns, list)
   const book = new Excel.Workbook()
@@ -108,6 +119,13 @@ it('writes lists of which all can be read, sorted and printed', async () => {
   expect(sheet!.getColumn(3).width).toBeGreaterThanOrEqual(18)
   const row = sheet!.getRow(2)
   expect([row.getCell(1).value, row.getCell(4).value]).toEqual(['00021', new Date('1979-05-18T00:00:00Z')])
+  expect(row.getCell(6)).toMatchObject({
+    value: new Date('2026-03-05T09:30:00Z'),
+    numFmt: 'yyyy-mm-dd hh:mm',
+  })
+  // What is typed into a text cell or below it keeps its zeros; with numbers one reckons.
+  expect([1, 7, 8].map((column) => row.getCell(column).numFmt ?? 'General')).toEqual(['@', 'General', '@'])
+  expect([1, 7, 8].map((column) => sheet!.getColumn(column).numFmt)).toEqual(['@', undefined, '@'])
   expect(row.height).toBeGreaterThanOrEqual(8 * 15)
   expect((await readLines({ name: '', type: '', bytes }))[1]![4]).toBe(list[0]!.why)
 })

@@ -23,7 +23,7 @@ interface Sheet {
   /** 0 where a column is as wide as what stands in its first lines. */
   widths: number[]
   lines: Iterable<SheetLine[]> | AsyncIterable<SheetLine[]>
-  /** People fill it in: what they type stays as it is, a long number, too. */
+  /** People fill it in: all that they type stays as it is, a day, too. */
   isForm?: boolean
   /** Of a list, its first line and so many columns stay in sight. */
   fixed?: number
@@ -331,24 +331,42 @@ function read({ read: open, SSF }: typeof Reader) {
   }
   const two = (number: number) => String(number).padStart(2, '0')
 
-  function numberIn({ v, w = '', z = 'General' }: Reader.CellObject, date1904: boolean): Read {
-    const number = v as number
+  /**
+   * How a number looks, or `plain` where the library can't tell: it knows neither Chinese numerals nor signs without
+   * quotes, and takes a bare language for dollars.
+   */
+  function seenAs({ v, w = '', z }: Reader.CellObject, plain: string, date1904: boolean) {
+    const literal = /"[^"]*"|\\.|[_*].|\[[^\]]*\]/gu
+    const format = String(z).replace(new RegExp(`${literal.source}|[^ -~]`, 'gu'), (part) =>
+      part.startsWith('[$-') ? '' : /^[^ -~]/.test(part) ? `"${part}"` : part,
+    )
+    const bare = format.replace(literal, '')
+    const isKnown = SSF.is_date(format)
+      ? /^[ymdhs0\s./:,;-]*$/i.test(bare) && !/mmm|ddd/i.test(bare)
+      : /^[0#?\s.,%;()+@$-]*$/.test(bare) && !format.includes('[DBNum')
+    if (!isKnown) return plain
+    return (format === z ? w : SSF.format(format, v, { date1904 })).trim() || plain
+  }
+  function numberIn(cell: Reader.CellObject, date1904: boolean): Read {
+    const { z = 'General' } = cell
+    const number = cell.v as number
     const isGeneral = z === 'General'
     if (!isGeneral && SSF.is_date(String(z))) {
       const { y, m, d, H, M, S } = SSF.parse_date_code(number, { date1904 }) as Record<string, number>
       const time = `${two(H!)}:${two(M!)}${S ? `:${two(S)}` : ''}`
       // A time without a day is just that.
-      if (number < 1) return { value: time, seen: w.trim() }
       const day = `${y}-${two(m!)}-${two(d!)}`
-      return { value: number % 1 ? `${day} ${time}` : day, seen: w.trim() }
+      const value = number < 1 ? time : number % 1 ? `${day} ${time}` : day
+      return { value, seen: seenAs(cell, value, date1904) }
     }
     if (Math.abs(number) >= 10 ** DIGITS)
       return { fault: `超过${DIGITS}位，末尾的数字已丢失，请将单元格设为“文本”格式后重新填写` }
     const value = plain(number)
     if (isGeneral) return value
     // 0021 is more than 21, but 1,200.50 is the same as 1200.5, and 12.35 may be less than what was typed.
-    const bare = w.replace(/[\s,¥￥$]/g, '')
-    return { value: Number(bare) === number || bare.endsWith('%') ? bare : value, seen: w.trim() }
+    const seen = seenAs(cell, value, date1904)
+    const bare = seen.replace(/[\s,¥￥$]/g, '')
+    return { value: Number(bare) === number || bare.endsWith('%') ? bare : value, seen }
   }
   function textOf(cell: Reader.CellObject | undefined, date1904: boolean): Read {
     if (cell?.v === undefined) return ''
@@ -374,6 +392,8 @@ function write({ stream }: typeof Excel) {
   const { PassThrough } = process.getBuiltinModule('node:stream')
   const parts: Uint8Array[] = []
   const out = new PassThrough().on('data', (part: Uint8Array) => parts.push(part))
+  /** The format in which a spreadsheet leaves alone what is typed: 00123, or a long number. */
+  const TEXT = '@'
   const book = new stream.xlsx.WorkbookWriter({ stream: out, useStyles: true })
   let sheet: Excel.Worksheet | undefined
   let begun: Omit<Sheet, 'lines'> | undefined
@@ -402,16 +422,32 @@ function write({ stream }: typeof Excel) {
       },
       ...(isList && { views: [{ state: 'frozen', xSplit: fixed, ySplit: 1 }] }),
     })
-    sheet.columns = fitting.map((width) => ({ width, ...(isForm && { style: { numFmt: '@' } }) }))
+    // What people type below a list or into its gaps stays as it is, too, except among numbers.
+    const isText = (at: number) =>
+      isForm || (isList && !first.some(({ cells }) => typeof cells[at] === 'number'))
+    sheet.columns = fitting.map((width, at) => ({ width, ...(isText(at) && { style: { numFmt: TEXT } }) }))
   }
 
-  function add({ cells, heading, across }: SheetLine, isList: boolean) {
+  /** Days and moments are what people look for and count. */
+  function dateIn(cell: SheetCell) {
+    const format = { 10: 'yyyy-mm-dd', 16: 'yyyy-mm-dd hh:mm', 19: 'yyyy-mm-dd hh:mm:ss' }[
+      String(cell).length
+    ]
+    if (!format || !/^[12]\d{3}-\d\d-\d\d( \d\d:\d\d(:\d\d)?)?$/.test(String(cell))) return
+    const value = new Date(`${String(cell).replace(' ', 'T')}${format.includes(' ') ? '' : 'T00:00'}Z`)
+    return Number.isNaN(value.getTime()) ? undefined : { value, numFmt: format }
+  }
+
+  function add({ cells, heading, across }: SheetLine, { isForm, fixed }: Omit<Sheet, 'lines'>) {
     // Only rich text keeps its line breaks.
     const row = sheet!.addRow(
       cells.map((cell) => (linesOf(cell).length > 1 ? { richText: [{ text: String(cell) }] } : cell)),
     )
     if (across) sheet!.mergeCells(row.number, across[0], row.number, across[1])
-    row.alignment = { wrapText: true, vertical: heading ? 'middle' : 'top' }
+    const isList = fixed !== undefined
+    // On a page, a number stands beside its label.
+    const atLeft = !isForm && !isList && ({ horizontal: 'left' } as const)
+    row.alignment = { wrapText: true, vertical: heading ? 'middle' : 'top', ...atLeft }
     const widthAt = (at: number) => {
       const [from, to] = across && at === cells.length - 1 ? across : [at + 1, at + 1]
       let width = 0
@@ -426,18 +462,13 @@ function write({ stream }: typeof Excel) {
       row.font = { bold: true, size: heading }
       row.height = heading * 2 * lines
     } else if (lines > 1) row.height = Math.min(409, lines * 15)
-    // In a list people look for days, and count them.
-    if (isList && !heading)
+    if (!heading && !isForm)
       cells.forEach((cell, at) => {
-        if (typeof cell !== 'string' || !/^[12]\d{3}-\d\d-\d\d$/.test(cell)) return
-        const day = new Date(`${cell}T00:00:00Z`)
-        if (!Number.isNaN(day.getTime()))
-          Object.assign(row.getCell(at + 1), {
-            value: day,
-            numFmt: 'yyyy-mm-dd',
-            // Not at the right, where it would touch the next column.
-            alignment: { vertical: 'top', horizontal: 'left' },
-          })
+        const date = dateIn(cell)
+        // Not at the right, where it would touch the next column.
+        if (date)
+          Object.assign(row.getCell(at + 1), date, { alignment: { vertical: 'top', horizontal: 'left' } })
+        else if (isList && cell) row.getCell(at + 1).numFmt = typeof cell === 'number' ? 'General' : TEXT
       })
     row.commit()
   }
@@ -451,7 +482,7 @@ function write({ stream }: typeof Excel) {
     }
     if ('lines' in asked) {
       if (!sheet) begin(begun!, asked.lines)
-      for (const line of asked.lines) add(line, begun!.fixed !== undefined)
+      for (const line of asked.lines) add(line, begun!)
       return
     }
     await book.commit()
