@@ -110,3 +110,25 @@ it('finds them by type and title, and marks all of a kind read', async () => {
   expect(await unread(wang, notices('List'))).toBeGreaterThan(1)
   expect(told()).toEqual([0, before! + 1])
 })
+
+it('gives who is hired later the institutions that hold for everybody, and no old notices', async () => {
+  const { house, chen, publish } = open()
+  await publish({ title: '差旅制度', kind: 'institution', is_sign_receive: 1 })
+  await publish({ title: '值班制度', kind: 'institution', range: { staff: [chen.staff_id] } })
+  await publish({ title: '体检通知' })
+  const { people } = house
+  people.join(people.addAccount({ mobile: '13800000099', real_name: '新人' }), 1001, '2026-03-09')
+  const later = house.signIn(99)
+  const [first, ...others] = (await list(later, institutions('List'))).data
+  expect(first).toMatchObject({ institution_title: '差旅制度', receive_status: 1 })
+  expect(others).not.toContainEqual(expect.objectContaining({ institution_title: '值班制度' }))
+  const { customer_institution_staff_id } = first!
+  expect(await later.post(institutions('Receive'), { customer_institution_staff_id })).toMatchObject({
+    code: 200,
+  })
+  expect(await list(later, institutions('List'))).toMatchObject({
+    total: others.length + 1,
+    data: { 0: { receive_status: 2 } },
+  })
+  expect(await list(later)).toMatchObject({ total: 0 })
+})

@@ -41,6 +41,8 @@ const counted = (column: string) =>
 const COLUMNS = `*, ${counted('read_time')} read_num, ${counted('receive_time')} receive_num`
 const MINE = 'bulletin_recipients r JOIN bulletins b USING (bulletin_id) WHERE r.staff_id = @staff_id'
 
+const EVERYBODY = '全体员工'
+
 /** Notices and institutions of companies, with a record for each person who gets one. */
 export class Bulletins {
   readonly #house: House
@@ -90,7 +92,7 @@ export class Bulletins {
         is_face_auth: 0,
         ...rest,
         customer_id,
-        range: range.all ? '全体员工' : named.join('、'),
+        range: range.all ? EVERYBODY : named.join('、'),
         attachments: JSON.stringify(attachments),
         time: time ?? service.clock.stamp(),
       })
@@ -123,6 +125,7 @@ export class Bulletins {
     { type_id, title, ...paging }: Paging & { type_id: number; title: string },
   ) {
     this.#house.service.news.read(me.customer_id, 'bulletins')
+    this.#takeIn(me)
     const found = selectPage<Received>(
       this.#house.service.db,
       {
@@ -141,6 +144,7 @@ export class Bulletins {
   latest(me: Reader, { title, page_size }: { title: string; page_size: number }) {
     // Who else has read them isn't told here.
     this.#house.service.news.read(me.customer_id, 'bulletins', me.staff_id)
+    this.#takeIn(me)
     const { data, total } = selectPage<Received>(
       this.#house.service.db,
       {
@@ -193,6 +197,17 @@ export class Bulletins {
       card: { read_status: 2, receive_status: 2, remind_status: 3, remind_status_cn: '已查收' },
     })
   }
+
+  /** Institutions stay in force: what holds for everybody holds for who came later, too. */
+  #takeIn = ({ customer_id, staff_id }: Reader) =>
+    this.#house.service.db
+      .prepare(
+        `INSERT INTO bulletin_recipients (bulletin_id, staff_id)
+         SELECT bulletin_id, @staff_id FROM bulletins b
+         WHERE customer_id = @customer_id AND kind = 'institution' AND range = '${EVERYBODY}'
+           AND NOT EXISTS (SELECT 1 FROM bulletin_recipients r WHERE r.bulletin_id = b.bulletin_id AND staff_id = @staff_id)`,
+      )
+      .run({ customer_id, staff_id })
 
   #one = (me: Reader, kind: BulletinKind, id: number) =>
     this.#house.service.db

@@ -88,6 +88,11 @@ it('leaves it to the owner who comes in, if he wants that', async () => {
   expect([await look(), (await ask()).msg]).toEqual([422, '群聊不存在或已解散'])
   expect(await look((await setting(chen, group_id)).code)).toBe(200)
   await change(chen, 'sendGroupCard', { group_id, to_uids: ids(feng) })
+  // The code on the card that he sees leads others there, too.
+  const { code } = await setting(feng, group_id)
+  expect((await house.as(26).get('desktop/mit.chat_group/getGroupSetting', { group_id, code })).code).toBe(
+    200,
+  )
   await ask()
   expect(await setting(feng, group_id)).toMatchObject({ join_state: 1, user_list: { length: 3 } })
   expect((await setting(feng, group_id)).user_list).not.toContainEqual(

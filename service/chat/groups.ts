@@ -66,6 +66,8 @@ export function groups(house: House, chats: Chats) {
       const card = {
         id: group_id,
         group_id,
+        // Whoever sees the card may hand it on.
+        code: group.code,
         name,
         des,
         tags: TAGS[group_type],
@@ -88,7 +90,6 @@ export function groups(house: House, chats: Chats) {
       }
       return {
         ...card,
-        code: group.code,
         user_list: members.map((one) => ({ ...one, admin: Number(one.uid === owner) })),
         admin_uid: owner,
         name_edit_method,

@@ -18,6 +18,8 @@ for (const { code, pcode, name } of all)
   if (/^(市辖区|县)$/.test(name) && names.get(pcode)!.endsWith('市') && pcode % 10_000 === 0)
     names.set(code, names.get(pcode)!)
 export const regionNames = (codes: number[]) => codes.map((code) => names.get(code) ?? '')
+/** As people write it: a city that is its own province stands there once. */
+export const asPlace = (names: readonly (string | number)[]) => [...new Set(names)].join('')
 
 const below = new Map<number, typeof all>()
 for (const region of all) below.set(region.pcode, [...(below.get(region.pcode) ?? []), region])

@@ -342,7 +342,7 @@ function read({ read: open, SSF }: typeof Reader) {
     )
     const bare = format.replace(literal, '')
     const isKnown = SSF.is_date(format)
-      ? /^[ymdhs0\s./:,;-]*$/i.test(bare) && !/mmm|ddd/i.test(bare)
+      ? /^[ymdhs0\s./:,;-]*$/i.test(bare) && !/mmm|ddd|午/i.test(format)
       : /^[0#?\s.,%;()+@$-]*$/.test(bare) && !format.includes('[DBNum')
     if (!isKnown) return plain
     return (format === z ? w : SSF.format(format, v, { date1904 })).trim() || plain

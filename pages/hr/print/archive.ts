@@ -82,7 +82,7 @@ export function archiveParts(archive: Archive, lists: HrLists | undefined): Shee
         ),
         narrow(
           ['户口性质', named('户口性质', archive.census_register)],
-          ['户籍城市', city.filter(Boolean).join(' '), true],
+          ['户籍城市', [...new Set(city)].filter(Boolean).join(' '), true],
         ),
         sheetRow([['户籍地址', archive.permanent_address, true]]),
       ],

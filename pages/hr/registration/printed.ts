@@ -19,7 +19,7 @@ export function archiveOf(told: Registration, options: HrOptions): Archive {
     ...(told as object as Archive),
     marriage: isSo('婚姻状况', '已婚', told.marriage),
     bred: isSo('生育状况', '已育', told.bred),
-    native_place: `${told.native_province_cn ?? ''}${told.native_city_cn ?? ''}`,
+    native_place: [...new Set([told.native_province_cn, told.native_city_cn])].join(''),
     census_register_area_cn: String(told.census_register_district_cn ?? ''),
     staffEducation: lasting(told.staffEducation),
     staffWork: lasting(told.staffWork),

@@ -63,6 +63,10 @@ it('counts a month from its days, as its workbook does', async () => {
 
   const { list, header_vacation } = await report('monthlyReport')
   const his = list.data.find(({ real_name }) => real_name === '陈思雨')!
+  // Late, gone early, without a punch, and absent: the report colours all of them.
+  const { data: days } = (await report('dayStatistics')).list
+  const { calendar } = days.find(({ real_name }) => real_name === '陈思雨')!
+  expect(calendar.slice(1, 5).map((day) => day.abnormal_type)).toEqual([6, 6, 6, 7])
   expect(his.attendance_data).toMatchObject({
     attendance: 4.25,
     attendance_actual: 5,

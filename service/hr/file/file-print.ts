@@ -1,5 +1,6 @@
 import type { House } from '../../house.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
+import { asPlace } from '../../ground/regions.ts'
 import { num } from '../../input.ts'
 import type { Background } from './background.ts'
 import type { Documents } from './documents.ts'
@@ -33,7 +34,7 @@ export function filePrint(
         id_card_type_name: documentTitle(employee.id_card_type),
         marriage: isYes(employee.marriage, 6),
         bred: isYes(employee.bred, 12),
-        native_place: employee.native_city_cns.join(''),
+        native_place: asPlace(employee.native_city_cns),
         ...{ census_register_province_cn, census_register_city_cn, census_register_area_cn },
         staffBankCard: { bank_card_no, bank_name, bank_card_deposit_bank },
         staffSocialSecurityAccount: { personal_social_security_account, personal_provident_fund_account },

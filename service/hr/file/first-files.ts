@@ -1,4 +1,5 @@
 import type { House } from '../../house.ts'
+import { asPlace } from '../../ground/regions.ts'
 import type { Staff } from '../../people/directory.ts'
 import { addDays, addMonths, yearsBetween } from '../dates.ts'
 import { checkCharacter } from '../employees/resident-id.ts'
@@ -46,7 +47,7 @@ export function firstFile({ people, options, service }: House, staff: Staff, num
   const grown = yearsBetween(birth, today) > 28
   const company = options.contractCompanies.all(staff)[0]?.customer_contract_company_id ?? 0
   const job = JOBS.find(([part]) => post_name.includes(part))?.[1] ?? '专员'
-  const home = `${[...new Set(city_cns)].join('')}${road}${number * 7 + 3}号`
+  const home = `${asPlace(city_cns)}${road}${number * 7 + 3}号`
   // Three years, three more, and then for good.
   const term = Math.floor(yearsBetween(entry, today) / 3)
   const end = ENDS[number] && addDays(today, ENDS[number])

@@ -1,4 +1,5 @@
 import type { Member } from '../../frame.ts'
+import { asPlace } from '../../ground/regions.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 import type { Salaries } from '../pay/salaries.ts'
@@ -13,7 +14,7 @@ export function openBlanks(employees: Employees, known: PeopleKnown, salaries: S
   /** As he is and earns on the contract's first day, if it is known yet. */
   return (me: Reader, staff_id: number, day?: string): Record<string, string> => {
     const { work_city_cns, work_location, current_address, permanent_address } = employees.one(me, staff_id)
-    const city = [...new Set(work_city_cns)].join('')
+    const city = asPlace(work_city_cns)
     return {
       post: known.placeOn(me, staff_id, day).post_name,
       // Some write the city down once more.

@@ -200,7 +200,10 @@ export const shiftsInCycle = ({ set_shift }: ShiftCycle) => [
 ]
 
 /** What a day of a cycle is called: by its shift, as long as that is known. */
-export const dayName = (day: CycleDayShift | WeekdayShift, shifts: readonly PlanShift[]) =>
+export const dayName = (
+  day: CycleDayShift | WeekdayShift,
+  shifts: readonly Pick<PlanShift, 'shift_setting_id' | 'shift_name'>[],
+) =>
   String(day.shift_setting_id) === '0'
     ? FREE
     : (shifts.find((one) => String(one.shift_setting_id) === String(day.shift_setting_id))?.shift_name ??
