@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import type { HouseOptions } from '../../house.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
-import { openTestHouse } from '../../testing.ts'
+import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 const [TRANSFER, PROMOTION, SECONDMENT] = [81, 82, 385]
 
@@ -218,6 +218,18 @@ it('asks the next leader up whom a department takes in whose head was moved, or 
     else await move(TRANSFER, '2026-03-11', { change_department: there })
     expect((await decide(1, staff_approval_id)).code).toBe(200)
   }
+})
+
+it('tells where somebody will work only himself and who moves people', async () => {
+  const { house, personnel, staff_id, there, move } = open()
+  await move(TRANSFER, '2026-04-01', { change_department: there })
+  const told = async (who: TestPerson) => {
+    const about = { staff_id, date: '2026-04-01' }
+    const { data } = await who.get('desktop/approval.StaffApproval/staffInfo', about)
+    return (data as { depart_cn: string }).depart_cn
+  }
+  const asked = [personnel, house.as(27), house.as(26)].map(told)
+  expect(await Promise.all(asked)).toEqual(['研发中心', '研发中心', '客户服务部'])
 })
 
 it('leaves what a request for another department does not fill in', async () => {

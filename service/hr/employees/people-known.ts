@@ -49,10 +49,11 @@ export function openPeopleKnown({ service, people, options, standings }: House, 
     ...employees.one(me, staff_id),
     ...standings.known({ ...me, staff_id }, day || undefined),
   })
-  /** What the forms show of somebody, and where he works on a day. */
+  /** What the forms show of somebody, and where he works on a day. What is planned isn't for all his colleagues to know. */
   function known(me: Reader, staff_id: number, day?: string) {
     const employee = employees.one(me, about(me, staff_id).staff_id)
-    const place = placeOf(me, onDay(me, staff_id, day))
+    const mayKnow = staff_id === me.staff_id || people.may(me.staff_id, 'transfer_employee')
+    const place = placeOf(me, onDay(me, staff_id, mayKnow ? day : undefined))
     return {
       staff_id,
       real_name: employee.real_name,
