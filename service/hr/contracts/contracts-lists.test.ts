@@ -1,5 +1,9 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import dayjs from 'dayjs'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
+import type { HouseOptions } from '../../house.ts'
 import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 type Row = Record<string, unknown> & { staff_id: number; staff_contract_id: number; real_name: string }
@@ -15,8 +19,8 @@ const call = (name: string) => `desktop/hr.StaffContract/${name}`
 const term = { contract_type: 101, contract_period: 112, start_date_type: 1, start_date: '2026-03-12' }
 
 /** Personnel, with what its three lists tell. */
-function open() {
-  const house = openTestHouse()
+function open(options: HouseOptions = {}) {
+  const house = openTestHouse(options)
   const personnel = house.as(5)
   const post = (name: string, input: object) => personnel.post(call(name), input)
   const rowsOf = ({ data }: { data: unknown }) => (data as { list: { data: Row[]; total: number } }).list
@@ -287,6 +291,35 @@ it('waits for somebody to deal with an end where who stays has no contract after
   expect(await waiting()).toEqual([])
   await personnel.post('desktop/hr.StaffDimission/cancelDimission', { staff_id, employee_status: 53 })
   expect(await waiting()).toMatchObject([{ staff_contract_id: old.staff_contract_id }])
+})
+
+it('keeps what somebody had dealt with before that was written down for itself', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-contracts-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = open({ data })
+  const { all, staff_id } = recordsOf(before, 26)
+  const [running] = (await all()) as [Row]
+  const { db } = before.house.service
+  const expired = db
+    .prepare<[], number>('SELECT id FROM contracts WHERE contract_status = 123 AND is_processed = 0')
+    .pluck()
+    .get()!
+  await before.post('processContract', { staff_contract_id: expired, is_renew: 1 })
+  db.exec(`UPDATE contracts SET data = json_remove(data, '$.is_settled');
+    UPDATE schema_steps SET seen = 3 WHERE module = 'contracts'`)
+  // Signed online, it had no term.
+  db.prepare(
+    `UPDATE contracts SET data = json_set(data, '$.contract_create_type', 1, '$.contract_period', 0) WHERE id = ?`,
+  ).run(running.staff_contract_id)
+  before.house.close()
+
+  const after = open({ data })
+  const { data: kept } = await after.house.as(5).get(call('contractSignLogList'), { is_processed: 1 })
+  expect(kept).toMatchObject({ list: { data: [{ staff_contract_id: expired }] } })
+  expect(await recordsOf(after, 26).all()).toMatchObject([
+    { staff_id, contract_period: running.contract_period, is_processed: 0 },
+  ])
+  after.house.close()
 })
 
 it('tells who minds a contract 30 days before its end, until it is renewed or dealt with', async () => {

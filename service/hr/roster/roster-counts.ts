@@ -63,12 +63,12 @@ export function rosterCounts({ service }: House) {
       .pluck()
       .all({ customer_id, today: clock.today() })
 
-  /** How many people have a contract that ends, and none after it. */
+  /** How many contracts end without another after them. */
   const expiring = (customer_id: number, from: string, to: string) =>
     db
       .prepare<[object], number>(
         `SELECT count(*) FROM contracts c JOIN staff s USING (staff_id)
-         WHERE c.customer_id = @customer_id AND c.end_date BETWEEN @from AND @to AND c.is_present = 1
+         WHERE c.customer_id = @customer_id AND c.end_date BETWEEN @from AND @to AND c.is_present > 0
            AND c.contract_status <> ${ContractState.expired} AND s.staff_status <> ${LEFT}`,
       )
       .pluck()
