@@ -171,8 +171,14 @@ describe('the session', () => {
   it('ends with a word when the same person signs in on another client', async () => {
     const service = await Service.start()
     const [here, there] = await Promise.all([service.client(), service.client()])
+    // He has gone elsewhere before the chats are there, and hears of it all the same.
+    await (await here.window('login')).context().route(/\/ChatPage-/, () => {})
     const main = await here.signIn(people.employee)
     await greets(main, '思雨')
+    await main.getByRole('button', { name: '工作台' }).click()
+    // Later, the connection would be brought back as one that was lost.
+    const isConnected = () => main.evaluate(() => window.__websocketManager?.isConnected)
+    await expect.poll(isConnected, { timeout: 20_000 }).toBe(true)
 
     const other = await there.signIn(people.employee)
     await main.getByText('您的账号已在其他设备登录？').waitFor()

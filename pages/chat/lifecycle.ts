@@ -53,7 +53,7 @@ export function useLifecycle(
     websocketManager
       .reconnect(me)
       // What came before there was a connection was not heard.
-      .then(() => (count(), renewSessions()))
+      .then(renewSessions)
       .then(missed)
       .catch((error) => console.warn('连接推送通道失败:', error))
 

@@ -13,7 +13,7 @@ declare global {
   interface Window {
     /** True from the kick until the sign-out has run: nothing connects or loads meanwhile. */
     __sessionKicked?: boolean
-    __websocketManager?: { closeWebSocket(): void }
+    __websocketManager?: { readonly isConnected?: boolean; closeWebSocket(): void }
   }
 }
 

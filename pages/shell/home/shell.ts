@@ -146,6 +146,12 @@ export function useShell(refreshView: () => unknown) {
   })
 
   followChats()
+  // Whichever module is opened first, from now on he hears what happens, and first of all that his session has ended.
+  void websocketManager
+    .reconnect()
+    // What came before there was a connection was not heard.
+    .then(() => getNumbers())
+    .catch((error) => console.warn('连接推送通道失败:', error))
   void refreshCompanyList()
   catchUp()
   getNumbers()
