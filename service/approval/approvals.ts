@@ -1,5 +1,5 @@
 import { type ObjectEntries, optional, unknown } from 'valibot'
-import { type Member, refuse } from '../frame.ts'
+import { type Member, Refusal, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
@@ -431,7 +431,14 @@ export class Approvals {
       Object.assign(place, { status: PlaceStatus.transferred, approval_opinion: why })
     this.store.saveSteps(steps)
     if (next && !takesPart) this.store.addPlaceBeside(there[0]!, next.staff_id)
-    this.#go(approval.staff_approval_id, next ? 'transferred' : 'agreed', before, advance)
+    const goOn = () => this.#go(approval.staff_approval_id, next ? 'transferred' : 'agreed', before, advance)
+    try {
+      this.#house.service.db.transaction(goOn)()
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      // Nobody else has to agree, but what was asked for can't be done any more. That keeps nobody from going.
+      this.#giveUp({ ...before, staff_id: 0 }, approval, error.msg)
+    }
     return next !== undefined && !takesPart
   }
 
@@ -519,8 +526,13 @@ export class Approvals {
       return this.#go(id, 'revoking', me, advance)
     }
     if (approval_status !== ApprovalStatus.running) refuse('该审批已结束，无法撤销')
-    if (this.isRevoking(approval)) this.settled(me, id)
-    else this.drop(me, id)
+    this.#giveUp(me, approval)
+  }
+
+  /** Nobody decides any more on what was asked for: to grant the request, or to take it back. */
+  #giveUp(me: Viewer, approval: Approval, why?: string) {
+    if (this.isRevoking(approval)) this.settled(me, approval.staff_approval_id, why)
+    else this.drop(me, approval.staff_approval_id, why)
   }
 
   commented = (me: Member, approval: Approval, comment: Event['comment']) =>

@@ -56,6 +56,9 @@ it('is taken back when personnel takes back what it brought, and whom it concern
   expect(heard(mate)).toMatch(new RegExp(`^${real_name}撤销了萧逸辰的.+申请$`))
   expect(heard(applicant)).toMatch(new RegExp(`^${real_name}撤销了与您有关的`))
   expect(await mayOpen(applicant, moved)).toBe(true)
+  const { data: notices } = await applicant.get('desktop/mit.chat/getApproveNoticeList')
+  const [card] = (notices as { list: [{ infos: object[] }] }).list
+  expect(card.infos[0]).toEqual({ field: '撤销人', value: real_name })
 
   // He stays after all: once it was granted, and before anybody has decided.
   for (const isGranted of [true, false]) {

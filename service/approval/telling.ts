@@ -138,12 +138,16 @@ export class Telling {
       if (event.what !== 'revoked') return `${what}${isGranted ? granted : wasGranted ? '已撤销' : '被拒绝'}`
       return event.why ? `${event.why}，${what}已自动撤销` : `${taker}撤销了${what}`
     }
+    // Its card says so, too.
+    const why = event.why ? { field: '撤销原因', value: event.why } : { field: '撤销人', value: taker }
+    const more = event.what === 'revoked' && { infos: [why, ...this.#card(approval, flow).infos] }
     const ofWish = `您${wish}${isGranted ? `未通过，原${stem}仍然有效` : '已通过'}`
     const isOnWish = flow.revokes && event.what !== 'revoked'
     send(
       [promoter],
       Action.result,
       isOnWish ? ofWish : ended(`${isOwn ? '您的' : ''}${matter}申请`, '已通过'),
+      { ...more },
     )
 
     // Whom else it concerns hears what has changed for him, and who was told of the request how that has ended.
@@ -152,7 +156,8 @@ export class Telling {
     const hasEffect = isGranted || wasGranted
     const concerned = new Set(hasEffect ? [approval.staff_id, ...informed] : informed)
     concerned.delete(promoter)
-    send([...concerned], Action.result, ended(`与您有关的${stem}${hasEffect ? '' : '申请'}`, '已审批通过'))
+    const theirs = `与您有关的${stem}${hasEffect ? '' : '申请'}`
+    send([...concerned], Action.result, ended(theirs, '已审批通过'), { ...more })
   }
 
   /** Whoever decides on it, or has granted it, hears how long it is by now; and so does he who asked for it. */
@@ -238,10 +243,11 @@ export class Telling {
           card: { ...card, btn_group, ...(done && !card.deal_state && { deal_state: 1 }) },
         })
         // The list of messages doesn't ask for it any more, either.
-        if (own !== PlaceStatus.deciding)
+        const asking = own === PlaceStatus.deciding ? [] : [Action.decide, Action.transferred, Action.urge]
+        for (const action of asking)
           this.#house.notices.change(NoticeType.approval, id, {
             of: staff_id,
-            where: { ...markOf(flow), action: Action.decide },
+            where: { ...markOf(flow), action },
             content: `${card.ext_param.approval_title}已处理`,
           })
       }

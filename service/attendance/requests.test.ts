@@ -153,14 +153,32 @@ it('brings the exchange that was asked for, whatever else has happened to the ro
   const other = await open()
   const [late, granted] = [await other.ask(other.dong, other.xiao), await other.ask(other.dong, other.xiao)]
   other.plan(other.xiao, '早班')
-  expect((await agree(other.head, late)).msg).toBe(
-    '萧逸辰2026-03-16的班次在申请后已调整，请拒绝该申请，由申请人重新发起',
-  )
+  expect((await agree(other.head, late)).msg).toBe('萧逸辰2026-03-16的班次在申请后已调整，不能再按申请调换')
   expect(other.on()).toEqual(['晚班', '早班'])
   other.plan(other.xiao, '中班')
   await agree(other.head, granted)
   other.plan(other.dong, '早班')
   expect(await other.takeBack(other.dong, granted)).toBe('董晓燕2026-03-16的班次之后又有调整，无法撤销')
+
+  // Whoever leaves doesn't stay for an exchange that nobody else has to agree to, and that can't come any more.
+  const stuck = await open()
+  const last = stuck.house.as(28)
+  const form = {
+    applicant: stuck.dong.staff_id,
+    change_type: 3,
+    change_date: date,
+    target_date: '2026-03-17',
+  }
+  const asked = { ...form, change_reason: '有事', approved_by: String(last.staff_id) }
+  const own = idOf(await stuck.dong.post(call('sendChangeShift'), asked))
+  await agree(stuck.head, own)
+  stuck.plan(stuck.dong, '早班')
+  stuck.house.people.leave(last.staff_id)
+  expect(stuck.dong.pushed.at(-1)).toMatchObject({
+    notice_data: {
+      content: '董晓燕2026-03-16的班次在申请后已调整，不能再按申请调换，您的调换班申请已自动撤销',
+    },
+  })
 
   const gone = await open()
   const useless = await gone.ask(gone.dong, gone.xiao)

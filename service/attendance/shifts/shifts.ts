@@ -145,7 +145,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
         const now = planned(staff, date)
         if (isSame(now, was)) continue
         if (!isSame(now, becomes))
-          refuse(`${staff.real_name}${date}的班次在申请后已调整，请拒绝该申请，由申请人重新发起`)
+          refuse(`${staff.real_name}${date}的班次在申请后已调整，不能再按申请调换`)
         // Somebody has put it into the roster; from now on it is there by the request, and goes with it.
         if (lastChange(staff_id, date)?.staff_approval_id === 0) planAll([{ staff_id, date, day: was }])
       }
