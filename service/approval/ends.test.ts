@@ -60,13 +60,20 @@ it('is taken back when personnel takes back what it brought, and whom it concern
   const [card] = (notices as { list: [{ infos: object[] }] }).list
   expect(card.infos[0]).toEqual({ field: '撤销人', value: real_name })
 
-  // He stays after all: once it was granted, and before anybody has decided.
-  for (const isGranted of [true, false]) {
+  // He stays after all: before anybody has decided, once it was granted, and when he wasn't to take that back himself.
+  for (const how of ['undecided', 'granted', 'kept']) {
     const left = await resign(applicant, applicant)
-    if (isGranted) await decide(head, left)
+    if (how !== 'undecided') await decide(head, left)
+    if (how === 'kept') {
+      await applicant.post(call('revoke'), { staff_approval_id: left, remarks: '想留下' })
+      await decide(head, left, 2)
+    }
     const stay = { staff_id: applicant.staff_id, employee_status: 53 }
     expect((await personnel.post(hr('StaffDimission/giveUpDimission'), stay)).code).toBe(200)
-    expect([status(left), heard(applicant)]).toEqual([332, `${real_name}撤销了您的离职申请`])
+    expect([status(left), applicant.pushed.at(-1)]).toMatchObject([
+      332,
+      { notice_data: { title: '萧逸辰的离职申请', content: `${real_name}撤销了您的离职申请` } },
+    ])
   }
 })
 

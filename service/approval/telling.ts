@@ -48,6 +48,21 @@ const TO_READ = [{ key: 'detail', name: '查看详情' }]
 /** What tells the notices of a wish to take a request back from those of the request itself. */
 const markOf = ({ revokes, flow_id }: Flow) => ({ revokes: revokes ? flow_id : undefined })
 
+type Send = (to: number[], action: string, content: string, more?: Record<string, unknown>) => void
+
+/** What notices call a request. Who asks for somebody else reads whom it is about, as do all others. */
+function wordsFor(approval: Approval, flow: Flow, applicant: string) {
+  const { approval_title } = approval
+  const stem = stemOf(approval)
+  const isOwn = approval_title === `${applicant}的${stem}申请`
+  const matter = isOwn ? stem : approval_title.replace(/申请$/, '')
+  return {
+    stem,
+    request: isOwn ? `您的${stem}申请` : approval_title,
+    wish: flow.revokes ? `撤销${matter}的申请` : `${matter}申请`,
+  }
+}
+
 /** Tells everybody concerned by a notice, and keeps the earlier ones up to date. */
 export class Telling {
   readonly #house: Omit<House, 'approvals'>
@@ -71,10 +86,10 @@ export class Telling {
   tell(approval: Approval, event: Event) {
     if (this.#quiet) return
     const { staff_approval_id: id, promoter } = approval
-    const stem = stemOf(approval)
-    const running = approval.approval_status === ApprovalStatus.running
     const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
-    const flow = this.#store.flows(id).at(-1)!
+    const flows = this.#store.flows(id)
+    // Who takes back what was granted asks nobody.
+    const flow = event.before === ApprovalStatus.approved ? flows[0]! : flows.at(-1)!
     // What is said once nobody decides any more is about the request itself.
     const asked = event.what === 'commented' ? this.#store.runningFlow(approval) : flow
     const { approval_title } = question(approval, asked)
@@ -84,7 +99,7 @@ export class Telling {
     // First what earlier notices show, so that the new ones come last.
     if (!['sent', 'urged', 'commented'].includes(event.what)) this.#refresh(approval)
 
-    const send = (to: number[], action: string, content: string, more: Record<string, unknown> = {}) =>
+    const send: Send = (to, action, content, more = {}) =>
       this.#house.notices.send(
         to.filter((one) => one !== event.by),
         {
@@ -98,10 +113,7 @@ export class Telling {
       )
 
     const applicant = name(promoter)
-    // Who asks for somebody else reads whom it is about, as do all others.
-    const isOwn = approval.approval_title === `${applicant}的${stem}申请`
-    const matter = isOwn ? stem : approval.approval_title.replace(/申请$/, '')
-    const wish = flow.revokes ? `撤销${matter}的申请` : `${matter}申请`
+    const { wish } = wordsFor(approval, flow, applicant)
     const forDecision = { btn_group: TO_DECIDE }
     if (event.what === 'transferred')
       send(event.next, Action.transferred, `${name(event.by)}转交给您：${approval_title}`, forDecision)
@@ -129,35 +141,39 @@ export class Telling {
           ext_param: { approval_title, comment_user: name(event.by), audit_user: [] },
         },
       )
-    if (running || !event.before || event.before === approval.approval_status) return
+    const hasEnded = event.before && event.before !== approval.approval_status
+    if (hasEnded && approval.approval_status !== ApprovalStatus.running)
+      this.#tellEnd(approval, flow, event, send)
+  }
 
+  #tellEnd(approval: Approval, flow: Flow, event: Event, send: Send) {
+    const { promoter, staff_id } = approval
+    const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
+    const { stem, wish, request } = wordsFor(approval, flow, name(promoter))
     const isGranted = approval.approval_status === ApprovalStatus.approved
     const wasGranted = flow.revokes > 0 || event.before === ApprovalStatus.approved
+    const isTakenBack = event.what === 'revoked'
     const taker = name(event.by)
     const ended = (what: string, granted: string) => {
-      if (event.what !== 'revoked') return `${what}${isGranted ? granted : wasGranted ? '已撤销' : '被拒绝'}`
+      if (!isTakenBack) return `${what}${isGranted ? granted : wasGranted ? '已撤销' : '被拒绝'}`
       return event.why ? `${event.why}，${what}已自动撤销` : `${taker}撤销了${what}`
     }
     // Its card says so, too.
     const why = event.why ? { field: '撤销原因', value: event.why } : { field: '撤销人', value: taker }
-    const more = event.what === 'revoked' && { infos: [why, ...this.#card(approval, flow).infos] }
+    const more = isTakenBack ? { infos: [why, ...this.#card(approval, flow).infos] } : {}
+
     const ofWish = `您${wish}${isGranted ? `未通过，原${stem}仍然有效` : '已通过'}`
-    const isOnWish = flow.revokes && event.what !== 'revoked'
-    send(
-      [promoter],
-      Action.result,
-      isOnWish ? ofWish : ended(`${isOwn ? '您的' : ''}${matter}申请`, '已通过'),
-      { ...more },
-    )
+    const result = flow.revokes && !isTakenBack ? ofWish : ended(request, '已通过')
+    send([promoter], Action.result, result, more)
 
     // Whom else it concerns hears what has changed for him, and who was told of the request how that has ended.
     if (isGranted && wasGranted) return
     const { informed = [] } = approval.details as { informed?: number[] }
     const hasEffect = isGranted || wasGranted
-    const concerned = new Set(hasEffect ? [approval.staff_id, ...informed] : informed)
+    const concerned = new Set(hasEffect ? [staff_id, ...informed] : informed)
     concerned.delete(promoter)
     const theirs = `与您有关的${stem}${hasEffect ? '' : '申请'}`
-    send([...concerned], Action.result, ended(theirs, '已审批通过'), { ...more })
+    send([...concerned], Action.result, ended(theirs, '已审批通过'), more)
   }
 
   /** Whoever decides on it, or has granted it, hears how long it is by now; and so does he who asked for it. */
