@@ -32,6 +32,13 @@ it('repairs missing punches, each once and three a month', async () => {
   await applicant.post(call('revoke'), { staff_approval_id: id, remarks: '当天请假' })
   await agree(head, id)
   expect(await missing()).toEqual([times[3], times[0]])
+
+  // What is stricter from today on takes nothing from the days before.
+  const { cards } = house.attendance
+  const me = house.people.staff(applicant.staff_id)!
+  const { card_replacement_rule_id } = house.attendance.cardRule(me)
+  cards.change(me, { card_replacement_rule_id, allow_card_replacement: 0, card_replacement_time: 0 })
+  expect(await missing()).toEqual([times[3], times[0]])
 })
 
 it('repairs what was missed at midnight, though the next day is free', async () => {

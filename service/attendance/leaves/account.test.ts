@@ -249,6 +249,13 @@ it('counts days that nobody has planned as usual ones until somebody does, and t
   expect((await reported(applicant)).taken('年假')).toBe(6)
   plan(20, UNPLANNED)
   expect((await reported(applicant)).taken('年假')).toBe(6)
+  const march = { title: '3月考勤确认', start: '2026-03-01', end: '2026-03-31' }
+  await applicant.post('control/attendance_summary', march)
+  const { data } = await applicant.get('desktop/staff.Message/attendanceConfirmList')
+  const { confirm_send_id } = (data as { list: { data: { confirm_send_id: number }[] } }).list.data[0]!
+  expect(
+    (await applicant.get('desktop/attendance.AttendanceConfirm/getSendInfo', { confirm_send_id })).data,
+  ).toMatchObject({ send_info: { confirm_content: { leave: 6 } } })
 })
 
 it('gives for overtime what the report counts, by the punches that the rule wants', async () => {

@@ -201,6 +201,11 @@ export class Balances {
   }
   /** What it takes has changed by itself. Nobody is asked, so there may be nothing left to pay for it. */
   takeAnew(taken_by: number, staff: Staff, kind: LeaveKind, days: readonly Hours[]) {
+    const before = this.#service.db
+      .prepare<[number], Hours>('SELECT date, hours FROM vacation_takes WHERE taken_by = ? ORDER BY date')
+      .all(taken_by)
+    // Most of those who are asked about when a group changes take what they took.
+    if (JSON.stringify(before) === JSON.stringify(days)) return
     this.giveBack(taken_by, staff)
     this.#write(taken_by, staff, kind, days)
   }
