@@ -155,22 +155,54 @@ it('comes back where the person was, after another module', async () => {
   await input(page).fill('')
 })
 
-it.each([3, 50])('leads to a message %i pages back, and shows each message once', async (back) => {
+interface Said {
+  id: number
+  read_status: number
+}
+const history = async (group_id: number, page = 1) =>
+  (await phone.get<{ list: Said[] }>('desktop/mit.chat/getMessageList', { page, group_id })).list
+
+/** Opens the long chat at a message, as the search does. */
+async function jumpBack(pages: number) {
   const group_id = groups[LONG]!
-  const { list } = await phone.get<{ list: { id: number }[] }>('desktop/mit.chat/getMessageList', {
-    page: back,
-    group_id,
-  })
-  const { id } = list[9]!
+  const { id } = (await history(group_id, pages))[9]!
   const query = new URLSearchParams({ scrollToMessageId: String(id), group_id: String(group_id) })
   await page.evaluate((address) => (location.hash = address), `#/home/message?${query}`)
   const place = async () => (await inView(page)).find((one) => one.id === id)?.top
-  const first = await until('the message', place)
+  return { place, first: await until('the message', place) }
+}
+
+it.each([3, 50])('leads to a message %i pages back, and shows each message once', async (pages) => {
+  const { place, first } = await jumpBack(pages)
   // What lies around it is loaded meanwhile.
   await page.waitForTimeout(1000)
   expect(await place()).toBe(first)
   const shown = (await inView(page)).map((one) => one.id)
   expect(shown).toEqual([...new Set(shown)].sort((a, b) => a - b))
+})
+
+it('tells of what comes while somebody looks at old messages, and takes it for read when he goes there', async () => {
+  const group_id = groups[LONG]!
+  await jumpBack(40)
+  for (const content of ['有人在吗？', '急', '算了'])
+    await phone.post('desktop/mit.chat/send', { group_id, type: 1, content })
+  const news = messages(page).getByRole('button', { name: '3条新消息' })
+  await news.waitFor()
+  await session(page, LONG).getByLabel('3条未读').waitFor()
+  await client.screenshot(page, 'reading-old-messages')
+  const marks = async () => (await history(group_id)).slice(0, 3).map((one) => one.read_status)
+  expect(await marks()).toEqual([0, 0, 0])
+
+  await news.click()
+  await messages(page).getByText('算了', { exact: true }).waitFor()
+  await expect.poll(marks).toEqual([1, 1, 1])
+  await expect
+    .poll(() =>
+      session(page, LONG)
+        .getByLabel(/条未读/)
+        .count(),
+    )
+    .toBe(0)
 })
 
 it('reads only what the person has before his eyes', async () => {
