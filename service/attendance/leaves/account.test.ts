@@ -60,7 +60,10 @@ async function balance(name: string, by = employee) {
     staff_id,
     vacation_setting_id,
   })
+  const grants = (details.data as { list: { data: { surplus_cn: string; status_cn: string }[] } }).list.data
   const left = await offered(name, by)
+  const valid = grants.filter(({ status_cn }) => status_cn === '有效')
+  expect(valid.reduce((sum, { surplus_cn }) => sum + parseFloat(surplus_cn), 0)).toBe(left)
   const column = header.findIndex((title) => title.startsWith(name))
   expect(list.data.find((row) => row.staff_id === staff_id)!.values[column]).toBe(String(left))
   expect((details.data as { info: { surplus: string } }).info.surplus).toMatch(new RegExp(`^${left}\\D`))
@@ -96,6 +99,15 @@ it('uses first what ends first, in whatever order leave is granted and taken bac
   await granted(askLeave('年假', '2027-03-29', '2027-04-01'))
   goTo('2027-04-01T10:00')
   expect(await balance('年假')).toBe(12 - 1)
+})
+
+it('lets next year’s days pay for next year when this year’s are wanted after all', async () => {
+  goTo('2026-12-14T10:00')
+  const before = await balance('年假')
+  await granted(askLeave('年假', '2027-01-11', '2027-01-12'))
+  expect(await balance('年假')).toBe(before - 2)
+  await granted(askLeave('年假', '2026-12-15', '2026-12-29'))
+  expect([before, await balance('年假')]).toEqual([11, 0])
 })
 
 it('refuses what ended before, and takes next year’s leave from next year’s days', async () => {

@@ -119,9 +119,9 @@ export class Balances {
     people.returns(({ staff_id }) => this.forget(staff_id))
   }
 
-  /** Hours that the person can still take on a day. */
+  /** Hours that the person has left on a day, of all that has begun by then: as much as his grants say together. */
   left(staff: Staff, kind: LeaveKind, date = this.#today) {
-    return this.#payable(staff, kind, [{ date, hours: PLENTY }])
+    return this.#payable(staff, kind, [{ date, hours: PLENTY }], (grant) => grant.start_date <= date)
   }
 
   /** Grants and deductions, the newest first. */
@@ -335,9 +335,10 @@ export class Balances {
   #checkEnd = (date: string) => (date && date < this.#today ? refuse('过期日期不能早于今天') : date)
 
   /** How much of some hours can be paid for beside all that was taken before. */
-  #payable(staff: Staff, kind: LeaveKind, days: readonly Hours[]) {
+  #payable(staff: Staff, kind: LeaveKind, days: readonly Hours[], counts = (_: Grant) => true) {
     const dates = days.map(({ date }) => date)
-    const { grants, takes } = this.#accountOf(staff, kind, dates)
+    const { grants: all, takes } = this.#accountOf(staff, kind, dates)
+    const grants = all.filter(counts)
     const more = days.map((one) => ({ ...one, taken_by: 0 }))
     return rounded(sumOf(days) - (settle(grants, [...takes, ...more]).unpaid - settle(grants, takes).unpaid))
   }
