@@ -207,7 +207,7 @@ export function openResignations(
   /** Who has gone on working since he asked leaves once that was decided, not before. */
   function dayAgreed({ staff_approval_id, dimission_time }: Resignation) {
     const asked = approvals.store.get(staff_approval_id)?.create_time.slice(0, 10)
-    const hasWorkedOn = asked && asked < today() && dimission_time >= asked && dimission_time <= today()
+    const hasWorkedOn = asked && asked <= dimission_time && dimission_time < today()
     return hasWorkedOn ? addDays(today(), 1) : dimission_time
   }
   /** Nothing stands in its way any more. */
