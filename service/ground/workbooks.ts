@@ -435,7 +435,9 @@ function write({ stream }: typeof Excel) {
     ]
     if (!format || !/^[12]\d{3}-\d\d-\d\d( \d\d:\d\d(:\d\d)?)?$/.test(String(cell))) return
     const value = new Date(`${String(cell).replace(' ', 'T')}${format.includes(' ') ? '' : 'T00:00'}Z`)
-    return Number.isNaN(value.getTime()) ? undefined : { value, numFmt: format }
+    // What no calendar has, such as 31 February, stays as it was written.
+    const isReal = !Number.isNaN(value.getTime()) && value.toISOString().startsWith(String(cell).slice(0, 10))
+    return isReal ? { value, numFmt: format } : undefined
   }
 
   function add({ cells, heading, across }: SheetLine, { isForm, fixed }: Omit<Sheet, 'lines'>) {
