@@ -8,7 +8,7 @@ import { type Fault, readAll, readSheet, refuseRows, tryRow, writeForm } from '.
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, orText } from '../../input.ts'
-import { LEAVING, LEFT, REGULAR } from '../../people/directory.ts'
+import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
@@ -109,6 +109,7 @@ export function rosterImport(
     background.studied(me, staff_id, known)
     if (known.contract_type) contracts.add(me, contractOf(staff_id, known))
     if (last) leave(me, staff_id, last, dimission_reason)
+    return people.staff(staff_id)!
   }
   /** Who has left stands in the roster as his colleagues do, unless the row says that he came once more. */
   function checkNotFormer(me: Member, { mobile, entry_time = '' }: ToldEmployee & { mobile: string }) {
@@ -147,9 +148,9 @@ export function rosterImport(
         }
         const fresh: [what: string, name: string][] = []
         tryRow(faults, cells.row, () => {
-          service.transact(() => take(me, told, (...one) => fresh.push(one)))
+          const { staff_status } = service.transact(() => take(me, told, (...one) => fresh.push(one)))
           if (!told.entry_time && !told.dimission_time) assumed.入职日期++
-          if (!told.employee_status && !told.to_formal_time && !told.dimission_time) assumed.员工状态++
+          if (!told.employee_status && !told.to_formal_time && staff_status === PROBATION) assumed.员工状态++
           for (const [what, name] of fresh) (added[what] ??= new Set()).add(name)
         })
         tell(refused + at + 1, total)
