@@ -60,6 +60,15 @@ it('is taken back when personnel takes back what it brought, and whom it concern
   const [card] = (notices as { list: [{ infos: object[] }] }).list
   expect(card.infos[0]).toEqual({ field: '撤销人', value: real_name })
 
+  house.people.changeStaff(applicant.staff_id, { staff_status: 52 })
+  const regular = { applicant: applicant.staff_id, to_formal_time: '2026-04-01', regular_salary: '9000' }
+  const formal = await send(applicant, 'sendFormalApproval', regular)
+  await decide(head, formal)
+  expect(status(formal)).toBe(330)
+  await personnel.post(hr('StaffTurnRegular/revoke'), { staff_id: applicant.staff_id })
+  expect([status(formal), heard(applicant)]).toEqual([332, `${real_name}撤销了您的转正申请`])
+  house.people.changeStaff(applicant.staff_id, { staff_status: 53 })
+
   // He stays after all: before anybody has decided, once it was granted, and when he wasn't to take that back himself.
   for (const how of ['undecided', 'granted', 'kept']) {
     const left = await resign(applicant, applicant)

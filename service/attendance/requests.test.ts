@@ -107,42 +107,44 @@ it('changes shifts: for another, with a colleague and back, and between two own 
   expect(await on('2026-03-16')).toEqual([first, second])
 })
 
-it('brings the exchange that was asked for, whatever else has happened to the roster', async () => {
-  const date = '2026-03-16'
-  const open = async () => {
-    const house = openTestHouse()
-    const [head, dong, xiao] = [25, 26, 27].map(house.as) as [TestPerson, TestPerson, TestPerson]
-    const staff = (one: TestPerson) => house.people.staff(one.staff_id)!
-    const { turns, shifts } = house.attendance
-    const on = () => [dong, xiao].map((one) => turns.on(staff(one), date)?.shift_name)
-    const ask = async (by: TestPerson, other: TestPerson) => {
-      const form = {
-        change_type: 2,
-        change_date: date,
-        change_staff_id: other.staff_id,
-        change_reason: '有事',
-      }
-      return idOf(await by.post(call('sendChangeShift'), { applicant: by.staff_id, ...form }))
+const date = '2026-03-16'
+/** Two colleagues with different shifts on one day, who exchange them. */
+async function exchanging() {
+  const house = openTestHouse()
+  const [head, dong, xiao] = [25, 26, 27].map(house.as) as [TestPerson, TestPerson, TestPerson]
+  const staff = (one: TestPerson) => house.people.staff(one.staff_id)!
+  const { turns, shifts } = house.attendance
+  const on = () => [dong, xiao].map((one) => turns.on(staff(one), date)?.shift_name)
+  const ask = async (by: TestPerson, other: TestPerson) => {
+    const form = {
+      change_type: 2,
+      change_date: date,
+      change_staff_id: other.staff_id,
+      change_reason: '有事',
     }
-    const plan = (one: TestPerson, shift_name: string) => {
-      const { shift_setting_id } = shifts.all(staff(one)).find((shift) => shift.shift_name === shift_name)!
-      const day = { shift_setting_id, shift_type_by_day: 1, work_day: 0 }
-      house.service.transact(() => turns.plan(one.staff_id, date, day))
-    }
-    const takeBack = async (by: TestPerson, id: number) => {
-      const { msg } = await by.post(call('revoke'), { staff_approval_id: id, remarks: '不用了' })
-      return msg === 'success' ? (await agree(head, id)).msg : msg
-    }
-    plan(dong, '晚班')
-    plan(xiao, '中班')
-    return { house, head, dong, xiao, on, ask, plan, takeBack }
+    return idOf(await by.post(call('sendChangeShift'), { applicant: by.staff_id, ...form }))
   }
+  const plan = (one: TestPerson, shift_name: string) => {
+    const { shift_setting_id } = shifts.all(staff(one)).find((shift) => shift.shift_name === shift_name)!
+    const day = { shift_setting_id, shift_type_by_day: 1, work_day: 0 }
+    house.service.transact(() => turns.plan(one.staff_id, date, day))
+  }
+  const takeBack = async (by: TestPerson, id: number) => {
+    const { msg } = await by.post(call('revoke'), { staff_approval_id: id, remarks: '不用了' })
+    return msg === 'success' ? (await agree(head, id)).msg : msg
+  }
+  plan(dong, '晚班')
+  plan(xiao, '中班')
+  return { house, head, dong, xiao, on, ask, plan, takeBack }
+}
+
+it('brings the exchange that was asked for, whatever else has happened to the roster', async () => {
   const [before, exchanged] = [
     ['晚班', '中班'],
     ['中班', '晚班'],
   ]
 
-  const both = await open()
+  const both = await exchanging()
   const ids = [await both.ask(both.dong, both.xiao), await both.ask(both.xiao, both.dong)] as const
   for (const id of ids) expect((await agree(both.head, id)).msg).toBe('success')
   expect(both.on()).toEqual(exchanged)
@@ -150,14 +152,16 @@ it('brings the exchange that was asked for, whatever else has happened to the ro
   expect([await both.takeBack(both.dong, ids[0]), both.on()]).toEqual(['success', exchanged])
   expect([await both.takeBack(both.xiao, ids[1]), both.on()]).toEqual(['success', before])
 
-  const planned = await open()
+  const planned = await exchanging()
   const id = await planned.ask(planned.dong, planned.xiao)
   planned.plan(planned.dong, '中班')
   planned.plan(planned.xiao, '晚班')
   expect([(await agree(planned.head, id)).msg, planned.on()]).toEqual(['success', exchanged])
   expect([await planned.takeBack(planned.dong, id), planned.on()]).toEqual(['success', before])
+})
 
-  const other = await open()
+it('refuses a change of shifts when something else has come in between', async () => {
+  const other = await exchanging()
   const [late, granted] = [await other.ask(other.dong, other.xiao), await other.ask(other.dong, other.xiao)]
   other.plan(other.xiao, '早班')
   expect((await agree(other.head, late)).msg).toBe('萧逸辰2026-03-16的班次在申请后已调整，不能再按申请调换')
@@ -167,8 +171,33 @@ it('brings the exchange that was asked for, whatever else has happened to the ro
   other.plan(other.dong, '早班')
   expect(await other.takeBack(other.dong, granted)).toBe('董晓燕2026-03-16的班次之后又有调整，无法撤销')
 
+  const { house, head, dong } = await exchanging()
+  const me = house.people.staff(dong.staff_id)!
+  const { shift_setting_id } = house.attendance.shifts.all(me).find((shift) => shift.is_default)!
+  const toShift = {
+    applicant: dong.staff_id,
+    change_type: 1,
+    change_date: date,
+    new_shift_id: shift_setting_id,
+  }
+  const vain = idOf(await dong.post(call('sendChangeShift'), { ...toShift, change_reason: '有事' }))
+  house.service.transact(() => house.attendance.shifts.remove(me, { shift_setting_id: [shift_setting_id] }))
+  expect((await agree(head, vain)).msg).toBe('新班次已删除，不能再按申请调换')
+})
+
+it('brings exchanges that were sent before their days were kept as the roster has them', async () => {
+  const former = await exchanging()
+  const sent = await former.ask(former.dong, former.xiao)
+  former.house.service.db
+    .prepare(`UPDATE approvals SET content = json_remove(content, '$.days') WHERE staff_approval_id = ?`)
+    .run(sent)
+  former.plan(former.dong, '早班')
+  expect([(await agree(former.head, sent)).msg, former.on()]).toEqual(['success', ['中班', '早班']])
+})
+
+it("ends an exchange that can't come any more when somebody leaves", async () => {
   // Whoever leaves doesn't stay for an exchange that nobody else has to agree to, and that can't come any more.
-  const stuck = await open()
+  const stuck = await exchanging()
   const last = stuck.house.as(28)
   const form = {
     applicant: stuck.dong.staff_id,
@@ -187,7 +216,7 @@ it('brings the exchange that was asked for, whatever else has happened to the ro
     },
   })
 
-  const gone = await open()
+  const gone = await exchanging()
   const useless = await gone.ask(gone.dong, gone.xiao)
   gone.house.people.leave(gone.xiao.staff_id)
   expect(gone.house.approvals.store.get(useless)).toMatchObject({ approval_status: 332 })
