@@ -136,3 +136,18 @@ it('asks before it writes over what a colleague has corrected meanwhile', async 
   await flushPromises()
   expect(api.adjustAttendanceAbnormal).not.toHaveBeenCalled()
 })
+
+it('takes a time that is typed beyond the end of the day, and brings it back with a word', async () => {
+  const left = { part: 1, clocking_type: 2, clocking_time: '05:00', clock_time: `${DAYS[1]} 05:00` }
+  const free = { today: { attendance_type: 3, working_day_start: '06:00' }, clocking: [left] }
+  const props = { staff_id: 1, name: '王芳', day: day(DAYS[0]!), info: free as never, outdated: '' }
+  const dialog = mount(AdjustDialog, { props, attachTo: document.body, global: { plugins: [ElementPlus] } })
+  await flushPromises()
+  const time = dialog.get<HTMLInputElement>('input[aria-label="调整时间"]')
+  await time.trigger('focus')
+  await time.setValue('07:15')
+  await time.trigger('keydown', { key: 'Enter', code: 'Enter' })
+  await flushPromises()
+  expect(toast.warning).toHaveBeenCalledWith(expect.stringContaining('已自动调整为05:59'))
+  expect(time.element.value).toBe('05:59')
+})
