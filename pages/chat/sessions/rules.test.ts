@@ -38,7 +38,13 @@ test('a chat, a conversation and a notification session with one number are thre
 })
 
 test('what nobody told of shows in the numbers of the service', () => {
-  const known = [session(1), session(2, { notices: 1 }), session(3), session(4)]
+  const known = [
+    session(1),
+    session(2, { notices: 1 }),
+    session(3),
+    session(4),
+    session(6, { counted_to: 7 }),
+  ]
   const fetched = [
     session(1, { notices: 2, time: 20 }),
     session(2, { notices: 1, time: 20 }),
@@ -46,10 +52,13 @@ test('what nobody told of shows in the numbers of the service', () => {
     session(3, { notices: 1 }),
     session(4, { time: 20 }),
     session(5, { notices: 3 }),
+    // In the second of the last that was heard.
+    session(6, { notices: 4, counted_to: 11 }),
   ]
   expect(unheard(fetched, known).map(({ id, notices }) => [id, notices])).toEqual([
     [1, 2],
     [5, 3],
+    [6, 4],
   ])
 })
 

@@ -98,9 +98,11 @@ export function mergeSessions(
 export function unheard(fetched: readonly ChatSession[], known: readonly ChatSession[]): ChatSession[] {
   const before = new Map(known.map((session) => [sessionKey(session), session]))
   return fetched.flatMap((session) => {
-    const { time = 0, notices = 0 } = before.get(sessionKey(session)) ?? {}
+    const { time = 0, notices = 0, counted_to } = before.get(sessionKey(session)) ?? {}
     const more = session.notices - notices
-    return session.time > time && more > 0 ? { ...session, notices: more } : []
+    // Much may be said within a second.
+    const isNewer = session.counted_to && counted_to ? session.counted_to > counted_to : session.time > time
+    return isNewer && more > 0 ? { ...session, notices: more } : []
   })
 }
 
