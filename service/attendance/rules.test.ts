@@ -10,7 +10,9 @@ const infoOf = ({ data }: { data: unknown }) => (data as { info: Row }).info
 const rowsOf = ({ data }: { data: unknown }) => (data as { data: Row[] }).data
 
 it('keeps the shifts of a company, and its default one for good', async () => {
-  const personnel = openTestHouse().as(5)
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const inner = house.people.departments(1001).find(({ parent_id }) => parent_id)!
   const list = async (query = {}) => rowsOf(await personnel.get(`${SHIFTS}/list`, query))
   const [usual, early] = await list()
   expect([usual, early]).toMatchObject([
@@ -20,7 +22,7 @@ it('keeps the shifts of a company, and its default one for good', async () => {
   const night = {
     shift_name: '夜班',
     shift_type: '值守',
-    depart_id: usual!.depart_id,
+    depart_id: inner.depart_id,
     values: JSON.stringify([{ work_time: '22:00', closing_type: 2, closing_time: '06:00' }]),
     open_rest_time: 1,
     rest_start_time: '01:00',
@@ -29,6 +31,7 @@ it('keeps the shifts of a company, and its default one for good', async () => {
   }
   await personnel.post(`${SHIFTS}/add`, night)
   const [added] = await list({ shift_name: '夜' })
+  expect(await list({ depart_id: inner.parent_id })).toContainEqual(added)
   const edit = async () =>
     infoOf(await personnel.get(`${SHIFTS}/edit`, { shift_setting_id: added!.shift_setting_id }))
   const loaded = await edit()

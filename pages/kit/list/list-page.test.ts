@@ -57,7 +57,7 @@ afterEach(() => {
   asked.mockClear()
 })
 
-it('keeps no tick on a row that is gone, and has none where it may not be', async () => {
+it('keeps no tick on a row that is gone or after he has done something, and has none where it may not be', async () => {
   const { list, page, ticked } = await open()
   expect(page.text()).toContain('假期')
   expect(page.text()).toContain('2天')
@@ -67,17 +67,16 @@ it('keeps no tick on a row that is gone, and has none where it may not be', asyn
   await settled()
   expect(ticked()).toEqual([1, 2])
   rows = rows.slice(1)
-  await list.reload()
+  await list.renew()
   await settled()
   expect(ticked()).toEqual([2])
-  // Whoever looks for others does nothing to the one that he has ticked before.
-  rows = rows.slice(1)
-  await list.searchFor({ name: '员工3', from: '', to: '' })
+  // It is there still, but what he ticks next is about something else.
+  await list.reload()
   await settled()
   expect(ticked()).toEqual([])
 })
 
-it('searches with what stands behind "更多" only when that is wanted', async () => {
+it('searches with what stands behind "更多" when that is wanted, by whichever button', async () => {
   const { list, page } = await open()
   const button = (name: string) => page.findAll('button').find((one) => one.text() === name)!
   await button('更多').trigger('click')
@@ -89,19 +88,26 @@ it('searches with what stands behind "更多" only when that is wanted', async (
   await page.get('[role=table]').trigger('pointerdown')
   await settled()
   expect(page.find('.more-filters').exists()).toBe(false)
-  expect(document.activeElement?.textContent).toBe('更多')
-  await button('更多').trigger('click')
+  expect(document.activeElement?.textContent).toBe('更多（1）')
+  await button('更多（1）').trigger('click')
   await settled()
   page.get<HTMLElement>('[role=table]').element.focus()
   await settled()
   expect(page.find('.more-filters').exists()).toBe(false)
-  await button('更多').trigger('click')
+  await button('更多（1）').trigger('click')
   expect(page.get<HTMLInputElement>('.more-filters input').element.value).toBe('王')
   await page.get('.more-filters form').trigger('submit')
   await settled()
   expect(asked).toHaveBeenLastCalledWith(expect.objectContaining({ name: '王', from: '', to: '' }))
   expect([page.find('.more-filters').exists(), list.shown.name]).toEqual([false, '王'])
   expect(button('更多（1）')).toBeDefined()
+
+  await button('更多（1）').trigger('click')
+  await page.get('.more-filters input').setValue('李')
+  await page.get('form.bar').trigger('submit')
+  await settled()
+  expect(asked).toHaveBeenLastCalledWith(expect.objectContaining({ name: '李' }))
+  expect(list.shown.name).toBe('李')
 })
 
 it('says of which days a filter is, and which of the two is the first', async () => {

@@ -73,8 +73,12 @@ const painted = (
 const RESTS = { shift_line_type_by_day: 2, rest_day: 1, work_day: 1 }
 
 it('saves painted hours, which attendance then goes by, and counts what is left to rest', async () => {
-  const { rows, save, works, on, planner, own } = await open()
-  const [first, second, third] = (await rows()) as [Row, Row, Row]
+  const { house, rows, save, works, on, planner, own } = await open()
+  const all = await rows()
+  const [first, second, third] = all as [Row, Row, Row]
+  const uppermost = house.people.departments(1001).filter(({ parent_id }) => !parent_id)
+  const within = { depart_ids: uppermost.map(({ depart_id }) => depart_id).join(',') }
+  expect(await rows(TOMORROW, within)).toHaveLength(all.length)
   // Three days of weekends have been.
   expect(first.rest).toEqual({ setting: 9, minus: 3, un_plan_num: 6 })
   const work = works[0]!.customer_hour_salary_work_id

@@ -2,7 +2,7 @@ import { object, optional, pipe, transform, unknown } from 'valibot'
 import { type Member, readInput, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { json, must, num, numberOf, orNum, orText } from '../../input.ts'
+import { ids, json, must, num, numberOf, orNum, orText } from '../../input.ts'
 import { shiftsInPlan } from '../groups/groups-plans.ts'
 import { planOf } from '../groups/groups-records.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
@@ -181,9 +181,10 @@ export function shiftSettingCalls({ service, people, attendance }: House) {
 
   const list = get(
     `${base}/list`,
-    { ...shifts.query, shift_name: orText() },
-    (me, { shift_name: search_value, ...query }) => {
-      const list = shifts.list(me, { ...query, search_value })
+    { ...shifts.query, shift_name: orText(), depart_id: ids },
+    (me, { shift_name: search_value, depart_id, ...query }) => {
+      const within = [...people.departmentsWithin(me.customer_id, depart_id)]
+      const list = shifts.list(me, { ...query, search_value, depart_id: within.length ? within : undefined })
       return { ...list, data: list.data.map(named(me)) }
     },
   )
