@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, Service } from './client.ts'
+import { pick } from './forms.ts'
 
 /** What a list shows when it could not be loaded, and afterwards; how what it holds is found. */
 
@@ -76,4 +77,51 @@ it('searches by time with the keyboard alone', async () => {
   await expect.poll(() => panel.evaluate((form) => form.parentElement === document.activeElement)).toBe(true)
   await main.keyboard.press('Escape')
   await panel.waitFor({ state: 'detached' })
+})
+
+it('searches with everything that was chosen, asks about whom it is, and keeps a search that somebody comes back to', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.personnel)
+  const modules = main.getByRole('navigation', { name: '主导航' })
+  await modules.getByRole('button', { name: '智能人事' }).click()
+  const rows = main.locator('.list-page .body').getByRole('row')
+  const total = async () => Number(/共 (\d+)/.exec(await main.locator('.list-page footer').innerText())?.[1])
+  await rows.first().waitFor()
+  const everybody = await total()
+
+  await main.locator('form').getByRole('button', { name: '更多', exact: true }).click()
+  const panel = main.locator('.more-filters')
+  await pick(panel, '性别', '女')
+  await client.screenshot(main, 'list-more')
+  await main.getByRole('button', { name: '搜索' }).click()
+  await expect.poll(total).toBeLessThan(everybody)
+  await main.getByRole('button', { name: '更多（1）' }).waitFor()
+
+  const ticked = main.getByText(/已选 \d+ 项/)
+  const boxes = main.getByRole('checkbox', { name: '选择' })
+  for (const at of [0, 1]) await boxes.nth(at).press('Space')
+  await ticked.waitFor()
+  await main.getByRole('button', { name: '刷新' }).last().click()
+  await ticked.waitFor({ state: 'detached' })
+  const name = (await main.locator('.list-page .body .person-cell .app-cut').nth(1).innerText()).trim()
+  await boxes.nth(1).press('Space')
+  await main.getByRole('button', { name: '更多功能' }).click()
+  await main.getByRole('menuitem', { name: '批量删除' }).click()
+  await main.getByText(`已选${name}。确定要删除员工吗？`).waitFor()
+  await client.screenshot(main, 'list-removal')
+  await main.getByRole('button', { name: '取消' }).last().click()
+
+  for (const card of ['即将离职', '即将转正']) {
+    await main.getByRole('button', { name: '花名册', exact: true }).click()
+    await main.getByText(card).click()
+    const search = main.getByPlaceholder('姓名/手机号', { exact: true }).locator('visible=true')
+    await search.fill('韩')
+    await search.press('Enter')
+    await modules.getByRole('button', { name: '消息' }).click()
+    await modules.getByRole('button', { name: '智能人事' }).click()
+    await search.waitFor()
+    await client.screenshot(main, `list-reminded-${card}`)
+    expect(await search.inputValue()).toBe('韩')
+  }
 })
