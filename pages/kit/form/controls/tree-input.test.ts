@@ -52,11 +52,17 @@ it('shows the way to what is chosen, unfolds the rest, and finds places with tho
   expect(input.emitted('update:modelValue')).toEqual([[[3, 5]]])
 })
 
-it('takes the first place that was found with Enter, not the one above it', async () => {
+it('takes the first place that was found with Enter, not the one above it, and none that only has others below it', async () => {
   takeFirstFound()
-  const { input } = await open([])
+  const { input, items } = await open([])
   await input.get('input').setValue('大区')
   await flushPromises()
   await input.get('input').trigger('keydown', { key: 'Enter' })
   expect(input.emitted('update:modelValue')).toEqual([[[5]]])
+
+  await input.setProps({ options: [{ ...place(6, '个人原因', place(7, '其他')), disabled: true }] as never })
+  await input.get('input').setValue('个人')
+  await flushPromises()
+  items()[0]!.click()
+  expect(input.emitted('update:modelValue')).toHaveLength(1)
 })
