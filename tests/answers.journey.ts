@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import ExcelJS from 'exceljs'
 import { expect, it } from 'vitest'
-import { people, type Phone, Service, until } from './client.ts'
+import { leaveBy, people, type Phone, Service, until } from './client.ts'
 import { pickPeople } from './forms.ts'
 
 const FORM = 'desktop/questionnaire.Questionnaire'
@@ -101,7 +101,7 @@ it('counts what several people answered, reminds the others, and is passed on by
   await main.mouse.move(0, 0)
   await main.getByRole('button', { name: '导出数据' }).click()
   const save = await client.window('dialog')
-  await save.getByRole('button', { name: '保存' }).click()
+  await leaveBy(save.getByRole('button', { name: '保存' }).click())
   const file = await until('the workbook', () =>
     readdirSync(client.downloads).find((name) => /^智能填表_\d+\.xlsx$/.test(name)),
   )

@@ -248,9 +248,13 @@ export class Client {
   get downloads() {
     return join(this.folder, 'downloads')
   }
-  /** Lets the client save a file where it suggests, and tells where that is. */
+  /** Lets the client save a file where it suggests. */
+  async letSave() {
+    await leaveBy((await this.window('dialog')).getByRole('button', { name: '保存' }).click())
+  }
+  /** The same, and tells where that is. */
   async save(name: string): Promise<string> {
-    await (await this.window('dialog')).getByRole('button', { name: '保存' }).click()
+    await this.letSave()
     const path = join(this.downloads, name)
     await until(name, () => existsSync(path))
     return path

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
-import { type Client, people, Service, until } from './client.ts'
+import { type Client, leaveBy, people, Service, until } from './client.ts'
 
 /** Files come whole or not at all, come once, and open with the system's program for them. */
 
@@ -165,7 +165,7 @@ it('keeps a page that was taken over from writing elsewhere and from starting pr
   // Asked to save there, the host asks the person.
   const saved = page.evaluate((url) => hostBridge.saveFile(url, 'd.txt'), `${site}/d`)
   const dialog = await client.window('dialog')
-  await dialog.getByRole('button', { name: '取消' }).click()
+  await leaveBy(dialog.getByRole('button', { name: '取消' }).click())
   expect(await saved).toMatchObject({ success: false, cancelled: true })
 
   // A program is shown in its folder instead of being started; what is no web address isn't opened at all.

@@ -52,7 +52,7 @@ it('applies every setting at once, and again after a restart', async () => {
   await dialog.getByLabel('位置').fill(folder)
   await dialog.keyboard.press('Enter')
   await client.screenshot(dialog, 'choose-folder')
-  await dialog.getByRole('button', { name: '选择' }).click()
+  await leaveBy(dialog.getByRole('button', { name: '选择' }).click())
   await main.getByText(folder).waitFor()
   await client.gone('dialog')
 
@@ -63,7 +63,7 @@ it('applies every setting at once, and again after a restart', async () => {
   await dialog.getByText('已有同名文件').waitFor()
   // A whole path counts as such.
   await dialog.getByLabel('文件名').fill(join(folder, '新图标.svg'))
-  await dialog.getByRole('button', { name: '保存' }).click()
+  await leaveBy(dialog.getByRole('button', { name: '保存' }).click())
   expect(await saved).toMatchObject({ success: true, filePath: join(folder, '新图标.svg') })
   await main.getByText('下载前询问每个文件的保存位置').click()
   expect(await save()).toMatchObject({ success: true, filePath: join(folder, '图标 (1).svg') })

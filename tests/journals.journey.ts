@@ -130,7 +130,7 @@ it('is designed, half written, gone on with, sent, read, praised and answered', 
   await head.getByText('发送填写通知').click()
   await head.getByText('操作成功').waitFor()
   await head.getByRole('button', { name: '导出结果' }).click()
-  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
+  await client.letSave()
   await head.getByText('导出成功').waitFor()
   const [file] = readdirSync(client.downloads).filter((name) => name.startsWith('项目周报'))
   const book = new ExcelJS.Workbook()

@@ -107,7 +107,7 @@ it('asks for leave with a picture, goes on after a restart, and hears that it wa
   const others = client.errors.splice(0).filter((error) => !/DISCONNECTED|Failed to fetch/.test(error))
   expect(others).toEqual([])
   await details.getByRole('button', { name: '下载' }).click()
-  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
+  await client.letSave()
   await main.getByText('文件保存成功').waitFor()
   await main.keyboard.press('Escape')
 

@@ -142,7 +142,6 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   const range = main.getByRole('dialog', { name: '导出排班' }).locator('input')
   await range.first().fill(await day.inputValue())
   await range.last().fill(tomorrow)
-  await range.last().press('Enter')
   await main.getByRole('dialog', { name: '导出排班' }).getByRole('button', { name: '确定' }).click()
   await book.xlsx.readFile(await client.save('排班表.xlsx'))
   const names = book.worksheets[0]!.getColumn(2).values.slice(2)

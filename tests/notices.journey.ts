@@ -153,7 +153,7 @@ it('confirms a month, asks about it, and saves a certificate', async () => {
   await main.getByRole('button', { name: '查看证明' }).click()
   await main.getByText('兹证明陈思雨').waitFor()
   await main.getByRole('button', { name: '下载证明' }).click()
-  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
+  await client.letSave()
   await main.getByText('文件保存成功').waitFor()
   expect(readFileSync(join(client.downloads, '证明.pdf'), 'latin1')).toMatch(/^%PDF-/)
 })

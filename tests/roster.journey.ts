@@ -64,7 +64,7 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
     await box.locator('label').click()
   await fields.getByRole('button', { name: '移到待显示字段' }).click()
   await fields.getByRole('button', { name: '导 出' }).click()
-  await (await client.window('dialog')).getByRole('button', { name: '保存' }).click()
+  await client.letSave()
   await main.getByText('文件保存成功').waitFor()
   const [file] = await until('the workbook', () =>
     readdirSync(client.downloads).filter((one) => one.endsWith('xlsx')),

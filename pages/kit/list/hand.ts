@@ -3,8 +3,8 @@ import { onBeforeUnmount, onMounted } from 'vue'
 interface Deeds {
   /** He takes the list back, which hasn't moved yet. */
   back(): void
-  /** He moves it in some other way. */
-  on(): void
+  /** He moves it in some other way, perhaps on by so many points. */
+  on(by?: number): void
 }
 
 /** After he has let go of it, the list glides on for a moment. */
@@ -31,7 +31,7 @@ export function useHand(list: () => HTMLElement, { back, on }: Deeds) {
   hear('wheel', (event) => {
     if (!isIn(event) || event.ctrlKey || !event.deltaY) return
     if (event.deltaY < 0) back()
-    else on()
+    else on(event.deltaY)
   })
 
   /** Keys that no field or button takes go to where he has last pressed. */
@@ -40,7 +40,7 @@ export function useHand(list: () => HTMLElement, { back, on }: Deeds) {
     const { key, shiftKey, target, defaultPrevented } = event
     if (defaultPrevented || !(isIn(event) || (isPressed && target === document.body))) return
     if (/^(PageUp|ArrowUp|Home)$/.test(key) || (key === ' ' && shiftKey)) back()
-    else if (/^(PageDown|ArrowDown|End| )$/.test(key)) on()
+    else if (/^(PageDown|ArrowDown|End| )$/.test(key)) on(key === 'End' ? Infinity : 0)
     else if (key === 'Tab') {
       // It may lead to a button further up.
       hold()
