@@ -15,6 +15,7 @@ import { IdDocument } from './id-documents.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
 import { only } from '../entry/candidate-fields.ts'
+import { answersWith } from '../registration/custom-fields.ts'
 import { checkNoOwner } from './people-known.ts'
 
 const blank = parse(object(storedFields), {})
@@ -270,7 +271,10 @@ export function openEmployees(house: House) {
   /** He is to become a regular employee on another day, or did. */
   const formalDateMoves = event<[me: Reader, staff_id: number, day: string]>()
 
-  /** His record follows what others tell, such as his contracts: nobody has touched it. */
+  /**
+   * His record follows what others tell, such as his contracts: nobody has touched it. Of the company's own fields, those
+   * that aren't answered stay as they are.
+   */
   function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)
     const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
@@ -305,6 +309,8 @@ export function openEmployees(house: House) {
         company_mobile = ''
       }
     }
+
+    if (file.custom !== undefined) file.custom = answersWith(before.custom, file.custom)
 
     const isLeaving = employee_status === LEFT && before.employee_status !== LEFT
     if (isLeaving) {

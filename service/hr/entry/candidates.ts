@@ -24,6 +24,7 @@ import type { Documents } from '../file/documents.ts'
 import type { Salaries } from '../pay/salaries.ts'
 import { type EmployeeChanges, type Employees, isFilled, toldBy } from '../employees/employees.ts'
 import { asRegistered, IdDocument } from '../employees/id-documents.ts'
+import { answersFilled, answersWith } from '../registration/custom-fields.ts'
 
 type Reader = Parameters<Employees['one']>[0]
 type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
@@ -332,7 +333,8 @@ export function openCandidates(
     const rest = Object.entries(planned).filter(
       ([name]) => !isSaid(name) && !(isKnown && ['probation_type', 'to_formal_time'].includes(name)),
     )
-    employees.follow(me, staff_id, { ...Object.fromEntries(rest), entry_time })
+    const custom = answersWith(planned.custom ?? '', said.custom ?? '')
+    employees.follow(me, staff_id, { ...Object.fromEntries(rest), custom, entry_time })
     if (!people.isPaid(staff)) agreeOnPay(me, staff_id, { ...one, entry_time })
     takeOver(me, staff_id, { ...one, entry_time })
     approvals.drop(me, one.staff_approval_id)
@@ -477,5 +479,6 @@ function told(one: Candidate): EmployeeChanges {
   return {
     ...Object.fromEntries(filled.map((name) => [name, one[name]])),
     id_card_type: one.id_card_type || IdDocument.other,
+    custom: answersFilled(one.custom),
   }
 }

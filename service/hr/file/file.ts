@@ -287,7 +287,7 @@ export function staffFile(
     const part = companyPart(given.method)
     if (part && given.custom !== undefined) {
       Object.assign(given, furtherIn(given.custom, part))
-      given.custom = customFields.merge(employees.one(me, given.staff_id).custom, given.custom, part)
+      given.custom = customFields.ofPart(given.custom, part)
     }
     run(me, given.staff_id, given, sent)
   })

@@ -101,13 +101,9 @@ export function openCustomFields(house: House) {
       return parts
     },
     /** Forms send the answers of all parts, but change those of their own alone. */
-    merge(stored: string, given: string, part: FilePart) {
-      if (given === stored) return stored
-      const others = answersIn(stored).filter(({ l }) => l !== part)
+    ofPart: (given: string, part: FilePart) =>
       // The others that look like them have their own place in the record.
-      const own = answersIn(given).filter(({ k, l }) => l === part && Number(k))
-      return JSON.stringify([...others, ...own])
-    },
+      JSON.stringify(answersIn(given).filter(({ k, l }) => l === part && Number(k))),
     /** An answer as workbooks have it, the other way round. */
     read(field: ReturnType<typeof all>[0], text: string): Answer {
       const chosen = field.t === 'checkbox' ? text.split('、') : [text]
@@ -131,3 +127,15 @@ export function answersIn(custom: string): Answer[] {
     return []
   }
 }
+
+/** Each answer takes the place of the one that was given before; whatever else was answered stays. */
+export function answersWith(stored: string, given: string): string {
+  const told = new Map(answersIn(given).map((one) => [String(one.k), one]))
+  if (!told.size) return stored
+  const known = answersIn(stored).filter(({ k }) => !told.has(String(k)))
+  return JSON.stringify([...known, ...told.values()])
+}
+
+/** Those that say something. */
+export const answersFilled = (custom: string) =>
+  JSON.stringify(answersIn(custom).filter(({ v = '' }) => [v].flat().join('')))

@@ -14,7 +14,7 @@ import {
   registrationFields,
 } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
-import type { CustomFields, FilePart } from './custom-fields.ts'
+import { answersWith, type CustomFields, type FilePart } from './custom-fields.ts'
 import { DOCUMENTS, type Documents } from '../file/documents.ts'
 import { documentTitle } from '../employees/id-documents.ts'
 import { changesByMethod, type FileChange, fileChange } from '../file/file-change.ts'
@@ -157,7 +157,7 @@ export function registration(
     const part = companyParts[given.method]
     if (part && typeof given.custom === 'string') {
       Object.assign(given, furtherIn(given.custom, part))
-      given.custom = customFields.merge(stored, given.custom, part)
+      given.custom = answersWith(stored, customFields.ofPart(given.custom, part))
     }
     run(me, given.staff_employee_id, given, sent)
     return say('保存成功')
