@@ -158,7 +158,8 @@ export function attendanceConfirmations(house: House) {
     const { is_set_feedback, title, end } = summaries.one(me, confirm_id)
     if (!is_set_feedback) refuse('该考勤不接受反馈')
     questions.add(me, question)
-    const heads = attendance.groups.plans(me).group(me.staff_id, end)?.attendance_head ?? []
+    const { groups } = attendance
+    const heads = groups.heads(me, groups.plans(me).group(me.staff_id, end)?.attendance_group_id)
     tellHeads(house, heads, '考勤反馈', `${me.real_name}对“${title}”有疑问：${question.content}`)
     return say('反馈成功')
   })

@@ -97,3 +97,45 @@ it('gives free time for overtime that is counted by punches', async () => {
   jobs.catchUp()
   expect(leaves.balances.left(me, kind)).toBe(before + 3)
 })
+
+it('tells of a group whoever leads it by now', async () => {
+  const house = openTestHouse({ control: true })
+  const [boss, personnel, heir, employee] = [house.as(1), house.as(5), house.as(30), house.as(3)]
+  const me = house.people.staff(employee.staff_id)!
+  const { groups } = house.attendance
+  const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
+  const scope = { staff: [], leftOut: [] }
+  groups.save(me, { ...group, lack_clock_remind: 1 }, scope, '2026-03-11', attendance_group_id)
+  const newest = async (person: TestPerson) => {
+    const { data } = await person.get('desktop/platform.MessageReminder/notifyList')
+    return (data as { list: { data: { title: string; content: string }[] } }).list.data[0]
+  }
+  const { data } = await employee.get('desktop/staff.Message/attendanceConfirmList')
+  const [{ confirm_send_id }] = (data as { list: { data: [{ confirm_send_id: number }] } }).list.data
+  const ask = (content: string) =>
+    employee.post('desktop/attendance.AttendanceConfirm/feedback', { confirm_send_id, content })
+
+  house.to('2026-03-12')
+  const leave = {
+    ...{ staff_id: personnel.staff_id, expect_dimission_date: '2026-03-12', dimission_reason: 241 },
+    ...{ apply_date: '2026-03-12', salary_settlement_date: '2026-03-31', inherit_staff_id: heir.staff_id },
+  }
+  expect((await boss.post('desktop/hr.StaffDimission/handleDimission', leave)).code).toBe(200)
+  await ask('5日已打卡')
+  expect(await newest(heir)).toMatchObject({ title: '考勤反馈' })
+  // The day before was still that of the former head.
+  house.service.clock.set(Date.parse('2026-03-12T10:00:00'))
+  house.jobs.catchUp()
+  expect(await newest(heir)).toMatchObject({
+    title: '考勤结果',
+    content: expect.stringMatching(/^2026年3月11日/) as string,
+  })
+
+  // Nobody has taken over from him.
+  house.people.leave(heir.staff_id)
+  await ask('6日也已打卡')
+  expect(await newest(house.as(31))).toMatchObject({
+    content: expect.stringContaining('6日也已打卡') as string,
+  })
+  house.close()
+})

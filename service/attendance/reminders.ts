@@ -121,11 +121,11 @@ export function settleDays(
       // Where the service was off for long, older days are no news.
       const isNew = date >= dayBefore(dayBefore(until))
       if (!isNew || !group?.lack_clock_remind || !day.planned.minutes) continue
-      const { attendance_group_name: name, attendance_head: heads } = group
+      const { attendance_group_id, attendance_group_name: name } = group
       const faulty = FAULTS.map(() => [])
-      const noted = (groupDays[`${group.attendance_group_id} ${date}`] ??= {
+      const noted = (groupDays[`${attendance_group_id} ${date}`] ??= {
         name,
-        heads,
+        heads: attendance.groups.heads(staff, attendance_group_id),
         date,
         due: 0,
         faulty,

@@ -1,9 +1,18 @@
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import type { GroupRecords } from './groups-records.ts'
+import type { GroupRules } from './groups-rules.ts'
 
 /** Somebody else leads the groups of who leaves. */
-export function passOnGroups({ departures }: Pick<House, 'departures'>, groups: GroupRecords) {
+export function passOnGroups(
+  { departures }: Pick<House, 'departures'>,
+  groups: GroupRecords,
+  rules: GroupRules,
+) {
+  function lead(staff: Staff, attendance_group_id: number, attendance_head: number[]) {
+    groups.change(staff, { attendance_group_id, attendance_head })
+    rules.patch(attendance_group_id, { attendance_head })
+  }
   const ledBy = (staff: Staff) =>
     groups.all(staff).filter(({ attendance_head }) => attendance_head.includes(staff.staff_id))
   const setHeads = (staff: Staff, heir?: number) =>
@@ -13,7 +22,7 @@ export function passOnGroups({ departures }: Pick<House, 'departures'>, groups: 
       )
       // Without any heir the last one stays until somebody names another.
       if (!after.length) return []
-      groups.change(staff, { attendance_group_id, attendance_head: after })
+      lead(staff, attendance_group_id, after)
       return { attendance_group_id, before, after }
     })
   departures.duty('attendance_group_head', {
@@ -23,7 +32,7 @@ export function passOnGroups({ departures }: Pick<House, 'departures'>, groups: 
     back(staff, passed) {
       for (const { attendance_group_id, before: attendance_head, after } of passed)
         if (groups.find(staff, attendance_group_id)?.attendance_head.join() === after.join())
-          groups.change(staff, { attendance_group_id, attendance_head })
+          lead(staff, attendance_group_id, attendance_head)
     },
   })
 }

@@ -32,15 +32,15 @@ export function openGroupRules({ service }: Pick<House, 'service'>) {
         JSON.stringify(group),
       )
     },
-    /** What people may do who have no shift on a day, from today on; the rest of the rules stays. */
-    setUnplanned: (attendance_group_id: number, no_rostering_clock_in_rules: string) =>
+    /** A part of the rules is otherwise from today on, also in what is to count later; the rest of them stays. */
+    patch: (attendance_group_id: number, part: object) =>
       void db
         .prepare(
-          `UPDATE attendance_rules SET data = json_set(data, '$.attendance_value.no_rostering_clock_in_rules', ?)
+          `UPDATE attendance_rules SET data = json_patch(data, ?)
            WHERE attendance_group_id = ? AND from_date >= (
              SELECT MAX(from_date) FROM attendance_rules WHERE attendance_group_id = ? AND from_date <= ?)`,
         )
-        .run(no_rostering_clock_in_rules, attendance_group_id, attendance_group_id, clock.today()),
+        .run(JSON.stringify(part), attendance_group_id, attendance_group_id, clock.today()),
   }
 }
 export type GroupRules = ReturnType<typeof openGroupRules>

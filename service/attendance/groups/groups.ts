@@ -47,12 +47,17 @@ export function openAttendanceGroups(
     // What a cycle was that its group doesn't have any more, for the months that it had filled.
     `CREATE TABLE former_cycles (
        shift_cycle_id INTEGER PRIMARY KEY, attendance_group_id INTEGER NOT NULL, data TEXT NOT NULL)`,
+    // Whoever took a group over from somebody who left was its head in the list of groups only.
+    `UPDATE attendance_rules AS r SET data = json_set(data, '$.attendance_head',
+       (SELECT json(data -> '$.attendance_head') FROM attendance_groups WHERE id = attendance_group_id))
+     WHERE attendance_group_id IN (SELECT id FROM attendance_groups) AND from_date =
+       (SELECT max(from_date) FROM attendance_rules WHERE attendance_group_id = r.attendance_group_id)`,
   ])
   const rules = openGroupRules(house)
   const memberships = openMemberships(house)
   const cycles = openCycles(house, events)
   followMoves(house, groups, memberships, events)
-  passOnGroups(house, groups)
+  passOnGroups(house, groups, rules)
 
   /** Newcomers of a department join one group at most: the last that wanted them. */
   function takeNewcomers(me: Company, attendance_group_id: number, departs: readonly number[]) {
@@ -132,7 +137,18 @@ export function openAttendanceGroups(
         attendance_group_id,
         attendance_value: { ...plan, no_rostering_clock_in_rules },
       })
-      rules.setUnplanned(attendance_group_id, no_rostering_clock_in_rules)
+      rules.patch(attendance_group_id, { attendance_value: { no_rostering_clock_in_rules } })
+    },
+    /** Who looks after its people by now, whoever did it then; where nobody is left, the personnel department does. */
+    heads({ customer_id }: Pick<Company, 'customer_id'>, attendance_group_id = 0) {
+      const heads = rules.on(attendance_group_id, clock.today())?.group.attendance_head ?? []
+      const present = heads.filter((staff_id) => people.may(staff_id))
+      return present.length
+        ? present
+        : people
+            .minders(customer_id)
+            .slice(0, 1)
+            .map(({ staff_id }) => staff_id)
     },
     /** Which groups go by a rule, as its editor gets it. */
     suited(me: Company, kind: 'overtime_rule_id' | 'card_replacement_rule_id', id: number) {
