@@ -516,7 +516,7 @@ export class People {
     if (change.role) this.#news.changed(staff.customer_id, RIGHTS, staff_id)
     this.changes.tell(staff, before)
     if (!isBack && staff.entry_date !== entry_date) this.firstDayChanged.tell(staff, entry_date)
-    if (staff.depart_id === from) return
+    if (staff.depart_id === from && !isBack) return
     // Until there is a new head, the next leader up decides about those who stay.
     if (this.department(from)?.head_staff_id === staff_id) {
       this.setHead(from, 0)

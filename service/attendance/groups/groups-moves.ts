@@ -20,7 +20,8 @@ export function followMoves(
     const all = groups.all({ staff_id, customer_id })
     const departs = departsOf(people, customer_id)
     const here = newcomerAt({ departs: departs(depart_id) }, all)
-    if (here.depart_id === newcomerAt({ departs: departs(from_depart_id) }, all).depart_id) return
+    if (from_depart_id && here.depart_id === newcomerAt({ departs: departs(from_depart_id) }, all).depart_id)
+      return
     if (!here.attendance_group_id) {
       if (last?.attendance_group_id) memberships.leave(staff_id, today(), last.attendance_group_id)
       return

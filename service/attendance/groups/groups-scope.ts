@@ -19,13 +19,14 @@ export interface MemberPlace {
   departs: readonly number[]
 }
 
-/** A department with those above it. */
+/** A department with those above it. Who is in none yet, 0, stands below the company itself. */
 export function departsOf(people: People, customer_id: number) {
-  const above = new Map(people.departments(customer_id).map((one) => [one.depart_id, one.parent_id]))
+  const all = people.departments(customer_id)
+  const above = new Map(all.map((one) => [one.depart_id, one.parent_id]))
   const upFrom = once((depart_id: number): number[] =>
     above.has(depart_id) ? [depart_id, ...upFrom(above.get(depart_id)!)] : [],
   )
-  return upFrom
+  return (depart_id: number) => upFrom(depart_id || (all[0]?.depart_id ?? 0))
 }
 /** Where everybody of a company works. */
 export function placesIn(people: People, customer_id: number): MemberPlace[] {

@@ -134,6 +134,28 @@ it('lets newcomers of a department join its group, unless they attend by themsel
   expect([await belongs(3), await belongs(16)]).toEqual([0, 1])
 })
 
+it('lets who has no department yet attend where the company itself does, also when he comes back', async () => {
+  const { house, personnel, form, groupOf } = open()
+  const { people, service } = house
+  const { staff_account_id } = house.as(7)
+  const join = () => service.transact(() => people.join(staff_account_id, 1001, service.clock.today()))
+  const staff_id = join()
+  people.changeAccount(staff_account_id, { customer_id: 1001 })
+  expect(groupOf(7)).toBe(HQ)
+  const saved = await form(HQ)
+  const again = { auto_join_depart_ids: saved.join_attendance_depart, effect_type: 1 }
+  await ok(personnel.post(call('edit'), { ...saved, ...again }))
+  expect(groupOf(7)).toBe(HQ)
+
+  people.leave(staff_id)
+  house.to(TOMORROW)
+  expect(join()).toBe(staff_id)
+  people.changeAccount(staff_account_id, { customer_id: 1001 })
+  expect(groupOf(7, TOMORROW)).toBe(HQ)
+  people.changeStaff(staff_id, { depart_id: people.staff(house.as(22).staff_id)!.depart_id })
+  expect(groupOf(7, TOMORROW)).toBe(SALES)
+})
+
 it('says whom a department brings, and who attends elsewhere', async () => {
   const { house, personnel, row } = open()
   const id = (ending: number) => house.as(ending).staff_id
