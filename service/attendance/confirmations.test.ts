@@ -136,3 +136,27 @@ it('reminds of a missed punch, and shows there what became of the request for it
   await head.post(approval('approvalAction'), { ...(leave.data as object), type: 1 })
   expect(await reminder()).toMatchObject(settled)
 })
+
+it('reminds of a missed punch until the day is in order, also when another one is due in its place', async () => {
+  const house = openTestHouse({ control: true })
+  const [head, applicant] = [house.as(2), house.as(3)]
+  await applicant.post('control/punches', { date: '2026-03-09', times: '09:00' })
+  const reminder = () => newest(applicant, 'desktop/platform.MessageReminder/notifyList')
+  const granted = async (call: string, form: object) => {
+    const { data } = await applicant.post(approval(call), { remarks: '有事', ...form })
+    await head.post(approval('approvalAction'), { ...(data as object), type: 1 })
+  }
+  const { vacation_setting_id: type } = house.leaves
+    .kinds(1001)
+    .find((kind) => kind.vacation_name === '年假')!
+  const afternoon = { start_time: '2026-03-09', end_time: '2026-03-09', start_action: '2', end_action: '2' }
+  await granted('senAskForLeaveApproval', { ...afternoon, type })
+  // "处理异常" asks for that one.
+  expect(await reminder()).toMatchObject({
+    ...{ processing_status: 1, processing_status_cn: '待处理', day: '20260309', attendance_time: '12:00' },
+    content: '您在2026年3月9日 12:00缺卡，请及时处理',
+  })
+  await granted('senRepairApproval', { repair_time: '2026-03-09 12:00:00' })
+  expect(await reminder()).toMatchObject({ processing_status: 2, processing_status_cn: '已处理' })
+  house.close()
+})

@@ -2,7 +2,7 @@ import { dayInWords } from '../ground/days.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import type { Staff } from '../people/directory.ts'
-import { dayAfter, dayBefore } from './calendar.ts'
+import { dayAfter, dayBefore, minutesSince } from './calendar.ts'
 import { once } from '../ground/once.ts'
 import { DayKind } from './results/day.ts'
 import { overtimeByDay } from './results/overtime.ts'
@@ -16,36 +16,53 @@ export function openPunchReminders(
   { notices, people, results }: Pick<House, 'notices' | 'people' | 'results'>,
   askedBy: (staff_id: number, time: string) => number,
 ) {
-  function isMissing(staff_id: number, time: string) {
+  const told = (time: string) => ({
+    content: `您在${dayInWords(time)} ${time.slice(11, 16)}缺卡，请及时处理`,
+    card: { day: time.slice(0, 10).replaceAll('-', ''), attendance_time: time.slice(11, 16) },
+  })
+  /**
+   * What is still missing of that for which he was reminded: the punch itself, or what is due in its place since he was
+   * allowed to be away for a part of the day.
+   */
+  function missingFor(staff_id: number, time: string) {
     const staff = people.staff(staff_id)!
+    const { missing, opens } = results.of(staff)(staff)
     // A night shift ends on the next day.
-    const missing = results.of(staff)(staff).missing(dayBefore(time), time.slice(0, 10))
-    return missing.some((one) => one.time === time)
+    const date = time >= opens(time.slice(0, 10)) ? time.slice(0, 10) : dayBefore(time)
+    const distance = (other: string) => Math.abs(minutesSince(date, other) - minutesSince(date, time))
+    return missing(date, date)
+      .map((one) => one.time)
+      .filter(
+        (one) =>
+          one === time || !notices.hasTold(staff, NoticeType.attendanceException, `${staff_id} ${one}`),
+      )
+      .toSorted((one, other) => distance(one) - distance(other))[0]
   }
   notices.views.set(NoticeType.attendanceException, (about) => {
     const [who, ...moment] = String(about).split(' ')
     // What tells heads of a day is about no punch.
     if (!who) return {}
     const [staff_id, time] = [Number(who), moment.join(' ')]
-    const asked = askedBy(staff_id, time)
-    const [processing_status, processing_status_cn] = !isMissing(staff_id, time)
+    const missing = missingFor(staff_id, time)
+    const asked = askedBy(staff_id, missing ?? time)
+    const [processing_status, processing_status_cn] = !missing
       ? [2, '已处理']
       : asked
         ? [2, '处理中']
         : [1, '待处理']
-    return { processing_status, processing_status_cn, staff_approval_id: asked, approval_id: asked }
+    const { content, card } = told(missing ?? time)
+    const state = { processing_status, processing_status_cn, staff_approval_id: asked, approval_id: asked }
+    return { content, ...card, ...state }
   })
 
   return {
-    remind(staff_id: number, time: string) {
+    remind: (staff_id: number, time: string) =>
       notices.send(staff_id, {
+        ...told(time),
         notice_type: NoticeType.attendanceException,
         title: '考勤异常提醒',
-        content: `您在${dayInWords(time)} ${time.slice(11, 16)}缺卡，请及时处理`,
         about: `${staff_id} ${time}`,
-        card: { day: time.slice(0, 10).replaceAll('-', ''), attendance_time: time.slice(11, 16) },
-      })
-    },
+      }),
   }
 }
 export type PunchReminders = ReturnType<typeof openPunchReminders>
