@@ -91,6 +91,38 @@ it('brings everybody his figures and his pay slip at the end of each month, in e
   expect(paid.data.map((one) => one.title)).toEqual(['2026年4月工资条', '2026年3月工资条'])
 })
 
+it('asks only who attended in a month to confirm it, wherever he is by now', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const colleague = house.people.staff(house.as(4).staff_id)!
+  const { depart_id } = colleague
+  const offer = { real_name: '江晚晴', mobile: '13800000099', expect_entry_date: '2026-04-01' }
+  const { data } = await personnel.post('desktop/hr.StaffEmployee/add', offer)
+  const entry = { ...(data as object), entry_time: '2026-04-01', depart_id }
+  expect((await personnel.post('desktop/hr.StaffEmployee/induction', entry)).code).toBe(200)
+  const asked = (ending: number) => {
+    const { staff_account_id } = house.people.accountByMobile(String(13_800_000_000 + ending))!
+    const paging = { page: 1, page_size: 9, limit: 9 }
+    const reader = { staff_account_id, customer_id: 1001 }
+    const { data } = house.notices.page(reader, NoticeType.attendanceConfirmation, paging)
+    return data.map((one) => one.title)
+  }
+
+  house.to('2026-04-01')
+  const { attendance_group_id, ...group } = house.attendance.groups
+    .plans(colleague)
+    .group(colleague.staff_id, '2026-04-01')!
+  const scope = { staff: [], leftOut: [colleague.staff_id] }
+  house.attendance.groups.save(colleague, group, scope, '2026-04-01', attendance_group_id)
+  house.to('2026-04-02')
+  expect(asked(4)[0]).toBe('2026年3月考勤确认')
+  expect(asked(99)).toEqual([])
+  house.to('2026-05-02')
+  expect(asked(4)[0]).toBe('2026年3月考勤确认')
+  expect(asked(99)).toEqual(['2026年4月考勤确认'])
+  house.close()
+})
+
 it('reminds of a missed punch, and shows there what became of the request for it', async () => {
   const house = openTestHouse({ control: true })
   const [head, applicant] = [house.as(2), house.as(3)]

@@ -116,10 +116,12 @@ export function attendanceConfirmations(house: House) {
     }
   }
 
-  /** Each month's end brings his figures to everybody who is in a group. */
+  /** Each month's end brings his figures to everybody who has attended in it. */
   const asking = jobs.later('attendance to confirm', (about: { staff_id: number; confirm_id: number }) => {
     const staff = people.staff(about.staff_id)!
-    if (people.attends(staff)) ask(staff, about.confirm_id)
+    const { start, end } = summaries.one(staff, about.confirm_id)
+    const days = results.of(staff)(staff).between(start, end)
+    if (days.some(({ why }) => !why)) ask(staff, about.confirm_id)
   })
   const planMonths = jobs.monthly('month to confirm', () => {
     for (const { customer_id } of people.companies()) {
