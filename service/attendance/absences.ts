@@ -1,4 +1,5 @@
 import type { Service } from '../frame.ts'
+import { event } from '../ground/events.ts'
 import type { Away } from '../people/directory.ts'
 
 interface Absence {
@@ -8,12 +9,16 @@ interface Absence {
   end_time: string
 }
 
+type Stored = Absence & { customer_id: number }
+
 /** The kind of record that people's days are to open windows: where they were, and what was put right later. */
 export const WHEREABOUTS = 'whereabouts'
 
 /** Who is away, and until when, as far as it has been approved. Times are `YYYY-MM-DD HH:mm`. */
 export class Absences {
   readonly #service: Service
+  /** Somebody is away between two moments, or isn't any more. */
+  readonly changed = event<[absence: Absence]>()
 
   constructor(service: Service) {
     this.#service = service
@@ -33,33 +38,34 @@ export class Absences {
          VALUES (@staff_approval_id, @customer_id, @staff_id, @why, @start_time, @end_time)`,
       )
       .run({ ...absence, staff_approval_id, customer_id })
-    this.#service.news.changed(customer_id, WHEREABOUTS)
+    this.#tell([{ ...absence, customer_id }])
   }
 
   /** It lasts from another time to another, if it has been granted. */
   move = (staff_approval_id: number, { start_time, end_time }: Pick<Absence, 'start_time' | 'end_time'>) =>
-    this.#told(
+    this.#tell(
       this.#service.db
-        .prepare<[string, string, number], number>(
-          'UPDATE absences SET start_time = ?, end_time = ? WHERE staff_approval_id = ? RETURNING customer_id',
+        .prepare<[string, string, number], Stored>(
+          'UPDATE absences SET start_time = ?, end_time = ? WHERE staff_approval_id = ? RETURNING *',
         )
-        .pluck()
         .all(start_time, end_time, staff_approval_id),
     )
 
   /** Says what it was, if it had been granted. */
   remove = (staff_approval_id: number) => {
     const gone = this.#service.db
-      .prepare<[number], Absence & { customer_id: number }>(
-        'DELETE FROM absences WHERE staff_approval_id = ? RETURNING *',
-      )
+      .prepare<[number], Stored>('DELETE FROM absences WHERE staff_approval_id = ? RETURNING *')
       .all(staff_approval_id)
-    this.#told(gone.map(({ customer_id }) => customer_id))
+    this.#tell(gone)
     return gone
   }
 
-  #told = (companies: number[]) =>
-    companies.forEach((customer_id) => this.#service.news.changed(customer_id, WHEREABOUTS))
+  #tell(changed: readonly Stored[]) {
+    for (const absence of changed) {
+      this.#service.news.changed(absence.customer_id, WHEREABOUTS)
+      this.changed.tell(absence)
+    }
+  }
 
   /** Somebody's, as far as they touch these days. */
   between = (staff_id: number, first: string, last: string) =>

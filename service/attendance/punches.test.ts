@@ -3,6 +3,7 @@ import { openHouse } from '../house.ts'
 import { modules } from '../modules.ts'
 import { openTestHouse } from '../testing.ts'
 import { scheduledDay } from './groups/groups-plans.ts'
+import { PUNCH_STATUS_NAMES } from './results/slots.ts'
 
 const LEFT = '2026-03-13'
 const BEGAN = '2026-03-16'
@@ -144,5 +145,50 @@ it('punches nothing more for somebody whose day has become free', () => {
   expect(came).toHaveLength(1)
   attendance.turns.plan(me.staff_id, '2026-03-12', scheduledDay())
   expect(at('17:00')).toEqual(came)
+  house.close()
+})
+
+it('has people come and go as was granted, also when that was later than the hour at which it begins', async () => {
+  const house = openTestHouse()
+  const [applicant, head] = [house.as(3), house.as(2)]
+  const me = house.people.staff(applicant.staff_id)!
+  const to = (time: string) => {
+    house.service.clock.set(Date.parse(`2026-03-${time}:00`))
+    house.jobs.catchUp()
+  }
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  const decide = (form: unknown) => head.post(call('approvalAction'), { ...(form as object), type: 1 })
+  async function out(from: string, until: string) {
+    const form = { start_time: `2026-03-${from}`, end_time: `2026-03-${until}`, remarks: '拜访客户' }
+    const { data } = await applicant.post(call('sendOutApproval'), form)
+    expect((await decide(data)).code).toBe(200)
+    return data as object
+  }
+  /** He hasn't been away after all. */
+  async function takeBack(request: object) {
+    await applicant.post(call('revoke'), { ...request, remarks: '行程取消' })
+    expect((await decide(request)).code).toBe(200)
+  }
+  const day = (date: number) =>
+    house.results
+      .of(me)(me)
+      .between(`2026-03-${date}`, `2026-03-${date}`)
+      .flatMap(({ slots }) => slots.map((slot) => slot.due.slice(11) + PUNCH_STATUS_NAMES[slot.status]))
+
+  to('12T15:40')
+  const afternoon = await out('12 15:00', '12 18:00')
+  to('13T10:30')
+  expect(day(12)).toEqual(['09:00正常', '15:00正常'])
+  await takeBack(afternoon)
+  expect(day(12)).toEqual(['09:00正常', '18:00正常'])
+  const all = await out('12 09:00', '12 18:00')
+  expect(day(12)).toEqual([])
+  await takeBack(all)
+  expect(day(12)).toEqual(['09:00正常', '18:00正常'])
+
+  // What he had forgotten doesn't come back with it.
+  house.service.db.exec("DELETE FROM clockings WHERE time LIKE '2026-03-12 18:%'")
+  await out('12 09:00', '12 12:00')
+  expect(day(12)).toEqual(['13:00正常', '18:00缺卡'])
   house.close()
 })

@@ -3,7 +3,7 @@ import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from './calendar.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
-import { openPhones } from './results/phones.ts'
+import { openPhones, playAround } from './results/phones.ts'
 
 const HOUR = 3_600_000
 /** When people are reminded of what they missed the day before. */
@@ -27,7 +27,7 @@ interface Round {
  * is brought up to now.
  */
 export function openRounds(house: House, reminders: PunchReminders) {
-  const { service, people, attendance, results, jobs } = house
+  const { service, people, attendance, absences, results, jobs } = house
   const { db, clock, transact } = service
   service.steps('attendance rounds', [
     // Until when somebody's phone was played.
@@ -60,6 +60,14 @@ export function openRounds(house: House, reminders: PunchReminders) {
   results.asked((staff) => {
     const played = playedUntil(staff.staff_id)
     if (played && played < clock.stamp(clock.now() - HOUR)) transact(() => bringingUp()(staff, played))
+  })
+  // Overtime is played for the whole day, see `openTimeOff`.
+  absences.changed(({ staff_id, why, ...period }) => {
+    const [played, now] = [playedUntil(staff_id), clock.stamp()]
+    if (!played || why === '加班中' || period.start_time > now) return
+    const staff = people.staff(staff_id)!
+    bringingUp()(staff, played)
+    playAround(house, staff, period, now)
   })
   attendance.groups.changedSince((staff_id, date, before) => {
     const staff = people.staff(staff_id)!

@@ -6,6 +6,7 @@ import { once } from '../../ground/once.ts'
 import { overtimeDay } from '../overtime.ts'
 import { wantsPunches } from './overtime.ts'
 import type { ResultDay } from './results.ts'
+import { stretchOf } from '../shifts/shift.ts'
 import { Clocking, PunchStatus, type Slot } from './slots.ts'
 
 /** The same number between 0 and 1 for the same things. */
@@ -73,6 +74,10 @@ function punchesOn(
 const isForgotten = (staff_id: number, due: string) =>
   chance(staff_id, minutesSince('2000-01-01', due)) < 0.02
 
+/** Whether somebody has punched himself on a day, so that his phone is left to him. */
+const isHis = ({ punches }: ResultDay) =>
+  punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)
+
 /**
  * Nobody here carries a phone to punch with, so the service plays them: whoever worked there on a day and hasn't punched
  * himself comes and leaves as most people do.
@@ -97,8 +102,39 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
         if (time > after && time <= until) results.clockings.add({ staff_id, time, machine_name, played: 1 })
       }
       for (const { isMade, punch } of day.slots) if (isMade && punch) add(punch.time, '系统自动打卡')
-      if (day.punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)) continue
+      if (isHis(day)) continue
       for (const time of punchesOn(staff_id, day, overtime, (due) => forgets(staff_id, due))) add(time)
     }
+  }
+}
+
+/**
+ * Somebody was allowed to be away for a time, or isn't any more, after his phone had been played for it until `now`: he
+ * comes and leaves as if that had been known.
+ */
+export function playAround(
+  { results }: Pick<House, 'results'>,
+  staff: Staff,
+  { start_time, end_time }: { start_time: string; end_time: string },
+  now: string,
+) {
+  const { clockings } = results
+  const { staff_id } = staff
+  const last = end_time < now ? end_time : now
+  for (const day of results.of(staff)(staff).between(dayBefore(start_time), last.slice(0, 10))) {
+    const { date, slots, planned, punches, isCorrected } = day
+    if (!planned.shift || isCorrected || isHis(day)) continue
+    const stretches = planned.shift.values.map(stretchOf)
+    const repaired = new Set(punches.filter(({ played }) => !played).map((one) => one.clocking_id))
+    const others = slots.filter(({ part, clocking_type, punch }) => {
+      const usual = momentAt(date, stretches[part - 1]![clocking_type - 1]!)
+      return usual < start_time || usual > end_time || (punch && repaired.has(punch.clocking_id))
+    })
+    const kept = new Set(others.map(({ due }) => due))
+    for (const { due, punch, isMade } of slots)
+      if (punch && !isMade && !kept.has(due))
+        clockings.forgetPlayed(staff_id, punch.time.slice(0, 16), punch.time)
+    for (const time of punchesOn(staff_id, day, undefined, (due) => kept.has(due)))
+      if (time <= now) clockings.add({ staff_id, time, played: 1 })
   }
 }
