@@ -74,9 +74,13 @@ export function openCycles(
     },
     /** A group has another plan than before. */
     replace(attendance_group_id: number, before: AttendancePlan, after: AttendancePlan) {
-      const kept = new Set(cyclesOf(after).map((one) => one.shift_cycle_id))
-      for (const cycle of cyclesOf(before))
-        if (!kept.has(cycle.shift_cycle_id)) drop(cycle, attendance_group_id)
+      const kept = new Map(cyclesOf(after).map((one) => [one.shift_cycle_id, one]))
+      for (const cycle of cyclesOf(before)) {
+        const now = kept.get(cycle.shift_cycle_id)
+        if (now)
+          now.fills_until = now.is_auto_monthly ? '' : cycle.fills_until || endOfNextMonth(clock.today())
+        else drop(cycle, attendance_group_id)
+      }
     },
     /** Whose months may still be filled with a shift by a cycle that is gone. */
     formerlyFilledWith: (shift_setting_id: number) =>

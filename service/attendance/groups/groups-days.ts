@@ -85,7 +85,9 @@ export function plansOf(
     // Days that are painted begin empty.
     const gone = shift_line ? [] : formerCycles(memberOn(staff_id, date)!.attendance_group_id)
     const cycle = shift_cycle.find(isHis) ?? gone.find(isHis)
-    return cycle ? scheduledDay(shiftInCycle(cycle, from_date, date, means)) : UNPLANNED
+    return cycle && (!cycle.fills_until || date <= cycle.fills_until)
+      ? scheduledDay(shiftInCycle(cycle, from_date, date, means))
+      : UNPLANNED
   }
   function on(
     staff_id: number,

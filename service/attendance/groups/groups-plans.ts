@@ -70,6 +70,8 @@ const cycle = object({
   legal_holidays_auto_rest: box('1'),
   is_overwrite: orNum(),
   is_auto_monthly: orNum(),
+  /** The last day that it fills, since it doesn't go on by itself any more. */
+  fills_until: orText(),
 })
 export type ShiftCycle = InferOutput<typeof cycle>
 

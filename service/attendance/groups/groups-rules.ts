@@ -1,10 +1,44 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { House } from '../../house.ts'
 import { history } from './groups-history.ts'
 import type { AttendancePlan } from './groups-plans.ts'
-import type { GroupRecord } from './groups-records.ts'
+import { groupFields, type GroupRecord } from './groups-records.ts'
 
 /** A group with its plan. */
 export type PlannedGroup = GroupRecord & AttendancePlan & { attendance_group_id: number }
+
+/** What tells the entries of a list apart: days of a week, dates, cycles, or simply numbers. */
+function keyOf(entry: unknown) {
+  const { weekday, date, shift_cycle_id } = Object(entry) as Record<string, unknown>
+  return weekday ?? date ?? shift_cycle_id ?? entry
+}
+/** A list as it is at another time, with what has come, gone or changed from `before` to `after`. */
+function listAt(then: unknown[], before: unknown[], after: unknown[]) {
+  const inList = (list: unknown[], entry: unknown) => list.find((one) => keyOf(one) === keyOf(entry))
+  const kept = after.flatMap((entry) =>
+    isDeepStrictEqual(entry, inList(before, entry)) ? (inList(then, entry) ?? []) : [entry],
+  )
+  return [...kept, ...then.filter((entry) => ![before, after].some((list) => inList(list, entry)))]
+}
+/** The same for those fields of a record that were changed. */
+function recordAt(then: object, before: object, after: object, names = Object.keys(after)) {
+  const valueAt = (name: string) => {
+    const [value, was, is] = [then, before, after].map((one) => (one as Record<string, unknown>)[name])
+    if (isDeepStrictEqual(was, is)) return value
+    return Array.isArray(value) && Array.isArray(was) && Array.isArray(is) ? listAt(value, was, is) : is
+  }
+  return { ...then, ...Object.fromEntries(names.map((name) => [name, valueAt(name)])) }
+}
+/** Of a plan only what was changed, too, unless it is one of another type. */
+function groupAt(then: PlannedGroup, before: PlannedGroup, after: PlannedGroup) {
+  const group = recordAt(then, before, after, Object.keys(groupFields))
+  if (before.attendance_type !== after.attendance_type) return group as PlannedGroup
+  const attendance_value =
+    then.attendance_type === after.attendance_type
+      ? recordAt(then.attendance_value, before.attendance_value, after.attendance_value)
+      : then.attendance_value
+  return { ...group, attendance_value } as PlannedGroup
+}
 
 /** By which rules each group works, and since when. */
 export function openGroupRules({ service }: Pick<House, 'service'>) {
@@ -17,20 +51,25 @@ export function openGroupRules({ service }: Pick<House, 'service'>) {
       .all(attendance_group_id)
       .map(({ from_date, data }) => ({ from_date, group: JSON.parse(data) as PlannedGroup }))
 
+  const { on, all } = history(of)
+  const set = (group: PlannedGroup, from_date: string) =>
+    void db
+      .prepare('INSERT OR REPLACE INTO attendance_rules VALUES (?, ?, ?)')
+      .run(group.attendance_group_id, from_date, JSON.stringify(group))
+
   return {
-    ...history(of),
-    /** From that date on the group is like this, whatever was to count later. */
-    set(group: PlannedGroup, from_date: string) {
-      const { attendance_group_id } = group
-      db.prepare('DELETE FROM attendance_rules WHERE attendance_group_id = ? AND from_date >= ?').run(
-        attendance_group_id,
-        from_date,
-      )
-      db.prepare('INSERT INTO attendance_rules VALUES (?, ?, ?)').run(
-        attendance_group_id,
-        from_date,
-        JSON.stringify(group),
-      )
+    on,
+    all,
+    /** It is like this from its first day on. */
+    set,
+    /** What was changed in a group counts from that date on; what is to change on a later one still does so then. */
+    change(before: PlannedGroup, after: PlannedGroup, from_date: string) {
+      const { attendance_group_id } = after
+      const coming = of(attendance_group_id).filter((one) => one.from_date > from_date)
+      const now = { from_date, group: on(attendance_group_id, from_date)?.group ?? before }
+      const [last, ...earlier] = [...coming, now] as [typeof now]
+      set(after, last.from_date)
+      for (const { from_date, group } of earlier) set(groupAt(group, before, after), from_date)
     },
     /** A part of the rules is otherwise from today on, also in what is to count later; the rest of them stays. */
     patch: (attendance_group_id: number, part: object) =>

@@ -220,3 +220,38 @@ it('leaves days that are over as they were when a shift changes', () => {
   begin('10:00')
   expect(begins('2026-03-10', TODAY, TOMORROW)).toEqual([9, 8.5, 10])
 })
+
+it('changes now what was changed now, and tomorrow what was to change then', async () => {
+  const { house, personnel, form, on, groupOf } = open()
+  let name = HQ
+  const shifts = house.attendance.shifts.all(house.people.staff(personnel.staff_id)!)
+  const id = (name: string) => shifts.find((one) => one.shift_name === name)!.shift_setting_id
+  const save = async (effect_type: 1 | 2, changes: object) =>
+    ok(personnel.post(call('edit'), { ...(await form(name)), effect_type, ...changes }))
+  /** The plan with another shift on a day of the week. */
+  async function withShift(chosen: string, shift: string) {
+    const { attendance_value: plan } = (await form(name)) as unknown as {
+      attendance_value: { weekday: { weekday: string }[] }
+    }
+    const weekday = plan.weekday.map((day) =>
+      day.weekday === chosen ? { ...day, shift_setting_id: id(shift) } : day,
+    )
+    return { attendance_value: JSON.stringify({ ...plan, weekday }) }
+  }
+  /** On this Wednesday and Thursday, and a week later. */
+  const begin = () =>
+    [TODAY, '2026-03-12', '2026-03-18', '2026-03-19'].map((date) => on(3, date).work[0]![0] / 60)
+
+  await save(2, await withShift('3', '早班'))
+  expect(begin()).toEqual([9, 9, 8, 9])
+  await save(2, { join_attendance_personnel: house.as(22).staff_id })
+  await save(1, { attendance_group_name: '总部' })
+  name = '总部'
+  expect([groupOf(3), begin()]).toEqual([name, [9, 9, 8, 9]])
+  expect([groupOf(22), groupOf(22, TOMORROW)]).toEqual([SALES, name])
+  // Another day of the same week, and then the one that was to wait.
+  await save(1, await withShift('4', '中班'))
+  expect(begin()).toEqual([9, 12, 8, 12])
+  await save(1, await withShift('3', '晚班'))
+  expect(begin()).toEqual([16, 12, 16, 12])
+})

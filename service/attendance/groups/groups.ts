@@ -75,8 +75,11 @@ export function openAttendanceGroups(
   function takeIn(me: Company, attendance_group_id: number, scope: GroupScope, from_date: string) {
     const before = memberships.members(me)
     const meant = attendants(scope, placesIn(people, me.customer_id))
-    for (const [staff_id, depart_id] of meant)
-      memberships.attend(staff_id, from_date, attendance_group_id, depart_id)
+    for (const [staff_id, depart_id] of meant) {
+      const there = before.get(staff_id)
+      if (there?.attendance_group_id !== attendance_group_id || there.depart_id !== depart_id)
+        memberships.attend(staff_id, from_date, attendance_group_id, depart_id)
+    }
     const gone = [...before.values()]
       .filter((one) => one.attendance_group_id === attendance_group_id && !meant.has(one.staff_id))
       .map(({ staff_id }) => staff_id)
@@ -110,13 +113,18 @@ export function openAttendanceGroups(
       if (!departs.length && !scope.staff.length) refuse('请选择参与考勤人员')
       const plan = planOf(changed)
       cycles.number(plan)
-      const group = { ...changed, ...plan }
+      const group = { ...changed, ...plan, attendance_group_id: known }
       if (known) {
-        cycles.replace(known, planOf(groups.one(me, known)), plan)
-        groups.change(me, { ...group, attendance_group_id: known })
+        const stored = groups.one(me, known)
+        const before = { ...stored, ...planOf(stored) }
+        cycles.replace(known, before, plan)
+        groups.change(me, group)
+        rules.change(before, group, from_date)
+      } else {
+        Object.assign(group, groups.add(me, group))
+        rules.set(group, from_date)
       }
-      const attendance_group_id = known || groups.add(me, group).attendance_group_id
-      rules.set({ ...group, attendance_group_id }, from_date)
+      const { attendance_group_id } = group
       takeNewcomers(me, attendance_group_id, group.auto_join_depart_ids)
       takeIn(me, attendance_group_id, { departs, exempt, ...scope }, from_date)
       return { attendance_group_id }

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { readLines, writeLines } from '../../ground/workbooks.ts'
 import { openTestHouse } from '../../testing.ts'
+import type { ShiftGroupPlan } from '../groups/groups-plans.ts'
 import type { ScheduleCell } from './roster.ts'
 
 const call = (name: string) => `desktop/customer.CustomerShiftRecord/${name}`
@@ -43,6 +44,16 @@ async function open() {
     load,
     first,
     shift,
+    /** The group gets another plan. */
+    replan(change: (plan: ShiftGroupPlan) => Partial<ShiftGroupPlan>) {
+      const { groups } = house.attendance
+      const group = groups.one(me, own.attendance_group_id)
+      const plan = group.attendance_value as ShiftGroupPlan
+      const changed = { ...group, attendance_value: { ...plan, ...change(plan) } }
+      house.service.transact(() =>
+        groups.save(me, changed, { staff: [], leftOut: [] }, undefined, own.attendance_group_id),
+      )
+    },
     row: async (month?: string) =>
       (await load(month)).shift_list.data.find((row) => row.staff_id === first.staff_id)!,
     save: (...cells: object[]) => planner.post(call('edit'), { ...own, shift_list: JSON.stringify(cells) }),
@@ -162,33 +173,37 @@ it('fills month after month from a cycle until that is ended', async () => {
   expect(new Set((await row('202605')).shift_list.map((cell) => cell.shift_name))).toEqual(new Set(['']))
 })
 
+it('stops filling months after the next when a cycle does not go on by itself any more', async () => {
+  const { first, row, replan } = await open()
+  const goOn = (is_auto_monthly: number) =>
+    replan(({ shift_cycle }) => ({ shift_cycle: shift_cycle.map((one) => ({ ...one, is_auto_monthly })) }))
+  const months = async () => Promise.all(['202603', '202604', '202605'].map((month) => row(month)))
+  const [march, april, may] = await months()
+  goOn(0)
+  const ended = await months()
+  expect(ended.map(({ cycle_name }) => cycle_name)).toEqual(['', '', ''])
+  expect(ended.slice(0, 2).map(({ shift_list }) => shift_list)).toEqual([
+    march!.shift_list,
+    april!.shift_list,
+  ])
+  expect(new Set(ended[2]!.shift_list.map((cell) => cell.shift_name))).toEqual(new Set(['']))
+  goOn(1)
+  expect([first.cycle_name, await months()]).toEqual([march!.cycle_name, [march, april, may]])
+})
+
 it('keeps what a deleted cycle has filled, and the shifts that people are still to work', async () => {
-  const { planner, own, house, first, load, row, save } = await open()
-  const { groups } = house.attendance
-  const me = house.people.staff(planner.staff_id)!
+  const { planner, first, load, row, save, replan } = await open()
   const shift_setting_id = cellOn(first, '2026-03-12').shift_setting_id
-  const group = groups.one(me, own.attendance_group_id)
-  const plan = group.attendance_value as { shift_setting_ids: string; shift_cycle: object[] }
   const months = async () => Promise.all(['202603', '202604', '202605'].map((month) => row(month)))
   const [march, april] = await months()
   // Neither the shift nor any cycle is left to the group.
-  const attendance_value = {
-    ...plan,
+  replan(({ shift_setting_ids }) => ({
     shift_cycle: [],
-    shift_setting_ids: plan.shift_setting_ids
+    shift_setting_ids: shift_setting_ids
       .split(',')
       .filter((one) => one !== String(shift_setting_id))
       .join(),
-  }
-  house.service.transact(() =>
-    groups.save(
-      me,
-      { ...group, attendance_value },
-      { staff: [], leftOut: [] },
-      undefined,
-      group.attendance_group_id,
-    ),
-  )
+  }))
   const [now, next, later] = await months()
   expect([now!.cycle_name, now!.shift_list, next!.shift_list]).toEqual([
     '',

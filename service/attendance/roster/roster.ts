@@ -160,7 +160,9 @@ export function rosters({ service, people, attendance, absences }: House) {
         .filter((date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id)
         .map((date) => ({ date, day: plans.scheduled(staff_id, date) }))
       if (!staff || !days.length) return []
-      const cycle = plan.shift_cycle.find((one) => one.shift_cycle_id === plans.cycle(staff_id))
+      const cycle = plan.shift_cycle.find(
+        (one) => one.is_auto_monthly && one.shift_cycle_id === plans.cycle(staff_id),
+      )
       const isPresent = staff.staff_status !== LEFT && plans.attends(staff_id)
       return [{ staff, days, cycle, isPresent }]
     }
