@@ -7,6 +7,7 @@ import { make, show } from '/page.js'
  *
  *     const draft = draftIn(element('answers'), read)
  *     await draft.begin(`form ${id} ${staff_id}`, stored, draw)
+ *     draft.began() // what was stored, as `read` tells it
  *     await draft.forget() // once it has been sent
  *
  * Where a browser keeps nothing, forms work as well, as long as they are open.
@@ -48,11 +49,12 @@ export function draftIn(form, read) {
       const changes = kept((store) => JSON.parse(store.getItem(key)))
       const isAsked = Object.keys(began).length > 0
       if (changes && isAsked && (isKnown || isBack || (await isHis()))) {
-        draw(laidOver(answers, changes))
+        draw(laidOver(answers, changes, began))
         for (const input of form.querySelectorAll('input')) if (isPicture(input)) await putBack(input)
       } else if (changes) await forget()
       isOn = true
     },
+    began: () => began,
     forget,
   }
 }
@@ -60,19 +62,30 @@ export function draftIn(form, read) {
 const isPicture = ({ type, name }) => type === 'file' && Boolean(name)
 const isRecord = (value) => value?.constructor === Object
 
-/** What is another value than it was; records field by field. */
+const hasLines = (value) => Array.isArray(value) && value.some(isRecord)
+/** The lines of a list by their numbers, so that each goes its own way. */
+const byNumber = (lines) =>
+  Object.fromEntries(lines.map((line, at) => [`line ${line.id ?? `new ${at}`}`, line]))
+
+/** What is another value than it was, records field by field and lists line by line; a line that is gone is `false`. */
 const changesIn = (now, before) =>
   Object.fromEntries(
-    Object.entries(now).flatMap(([name, value]) => {
-      const was = before[name]
+    Object.keys({ ...before, ...now }).flatMap((name) => {
+      const [value = false, was] = [now[name], before[name]]
       if (JSON.stringify(value) === JSON.stringify(was)) return []
+      if (hasLines(value) || hasLines(was)) return [[name, changesIn(byNumber(value), byNumber(was))]]
       return [[name, isRecord(value) && isRecord(was) ? changesIn(value, was) : value]]
     }),
   )
-function laidOver(answers, changes) {
+/** The changes on top of what is stored by now; of its lists, `began` has the lines as forms read them. */
+function laidOver(answers, changes, began) {
+  if (Array.isArray(began) && isRecord(changes))
+    return Object.values(laidOver(byNumber(began), changes)).filter(Boolean)
   if (!isRecord(answers) || !isRecord(changes)) return changes ?? answers
   const names = Object.keys({ ...answers, ...changes })
-  return Object.fromEntries(names.map((name) => [name, laidOver(answers[name], changes[name])]))
+  return Object.fromEntries(
+    names.map((name) => [name, laidOver(answers[name], changes[name], began?.[name])]),
+  )
 }
 
 /** Whoever holds the phone may be another one than who has begun. */

@@ -47,7 +47,8 @@ function partOf({ title, list, fields }, answers, about) {
   const lines = new Set()
   const more = make('button', { type: 'button', textContent: `添加${title}` })
   function add(answer) {
-    const line = card(fields, answer, about)
+    // A line that is known keeps its number.
+    const line = { ...card(fields, answer, about), known: answer.id ? { id: answer.id } : {} }
     const remove = make('button', { type: 'button', className: 'link', textContent: '删除' })
     remove.addEventListener('click', () => {
       lines.delete(line)
@@ -67,18 +68,19 @@ function partOf({ title, list, fields }, answers, about) {
   const filled = () => [...lines].filter(({ read }) => isFilled(read()))
   return {
     part,
-    read: () => filled().map(({ read }) => read()),
+    read: () => filled().map(({ read, known }) => ({ ...read(), ...known })),
     find: (line, field) => filled()[line]?.find(field),
   }
 }
 
 /**
  * Parts of somebody's file, to fill in below each other. `find` is the question that a refusal is about, and `body` what is
- * sent: the answers, and the pictures by their fields.
+ * sent: the answers with those that stood there before, so that only what he has changed is written, and the pictures by
+ * their fields.
  *
  *     const form = partsIn(element('asked'))
  *     form.draw(parts, answers, { regions })
- *     await handIn('…', form.body(), token)
+ *     await handIn('…', form.body(draft.began()), token)
  */
 export function partsIn(box) {
   let drawn = {}
@@ -97,9 +99,10 @@ export function partsIn(box) {
       )
     },
     find: ({ part, line, field } = {}) => drawn[part]?.find(line, field),
-    body() {
+    body(began) {
       const body = new FormData()
       body.set('answers', JSON.stringify(read()))
+      body.set('began', JSON.stringify(began))
       for (const { name, files } of box.querySelectorAll('input[type=file]'))
         if (files[0]) body.set(name, files[0])
       return body

@@ -54,7 +54,7 @@ async function drawInvitation(token, { staff_id }) {
     event.preventDefault()
     void act(async () => {
       try {
-        await handIn('site/archives/handIn', file.body(), token)
+        await handIn('site/archives/handIn', file.body(fileDraft.began()), token)
       } catch (error) {
         // Personnel may ask for something else since the page was opened.
         if (error.data?.field && !file.find(error.data)) await drawInvitation(token, { staff_id })

@@ -20,6 +20,8 @@ interface KeptFile {
   name: string
   type: string
   size: number
+  /** When it came, in seconds. */
+  stored: number
 }
 
 /** Why a posted file was not taken, as an HTTP status. */
@@ -134,7 +136,7 @@ export class Files {
 
   get = (key: string) =>
     this.#service.db
-      .prepare<[string], KeptFile>('SELECT key, name, type, size FROM files WHERE key = ?')
+      .prepare<[string], KeptFile>('SELECT key, name, type, size, stored FROM files WHERE key = ?')
       .get(key)
 
   read = (key: string) => readFile(this.#path(key))
@@ -159,7 +161,7 @@ export class Files {
     return join(this.folder, this.nameOnDisk(key))
   }
 
-  #record({ key, name, type, size }: KeptFile, account: number) {
+  #record({ key, name, type, size }: Omit<KeptFile, 'stored'>, account: number) {
     this.#service.db
       .prepare(
         'INSERT INTO files (key, name, type, size, staff_account_id, stored) VALUES (?, ?, ?, ?, ?, ?)',

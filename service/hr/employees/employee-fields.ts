@@ -38,6 +38,11 @@ const choice = field([], orNum())
 const place = field('region', texts)
 /** Yes, no, or nothing while nobody has said. */
 const perhaps = field([], orText())
+/** The same as a number. */
+export const ifSaid = pipe(
+  orText(),
+  transform((answer): number | '' => (answer === '' ? '' : Number(answer === '1'))),
+)
 /** Follows from others, or nobody fills it in by itself. */
 const unseen = <S extends GenericSchema>(schema: S) => field('text', schema)('')
 
@@ -136,7 +141,7 @@ export const fileParts = {
     school: text('毕业院校'),
     education_major: text('专业'),
     education_type: choice('学历情况', '学历情况'),
-    education_full_time: choice('是否全日制', YES_NO),
+    education_full_time: { ...choice('是否全日制', YES_NO), schema: ifSaid },
     contract_no: text('现合同编号'),
     contract_type: choice('现合同类型', '合同类型'),
     contract_period: choice('现合同期限', '合同期限'),

@@ -1,4 +1,5 @@
 import {
+  array,
   type InferOutput,
   nullish,
   object,
@@ -111,6 +112,8 @@ export const candidateFields = {
   custom: orMade,
   /** His documents as stored files, by what they are. */
   annex: nullish(json(record(string(), string())), {}),
+  /** The names of what he has told, or personnel put right: the rest of somebody who has a file is known from there. */
+  wrote: nullish(array(string())),
   sign: orText(),
   sign_date: orDate,
   /** Whether somebody vouches for who he is, and who. */
@@ -194,3 +197,9 @@ export type ToldLists = {
 /** The named fields of a record. */
 export const only = (record: object, names: readonly string[]): Record<string, unknown> =>
   Object.fromEntries(Object.entries(record).filter(([name]) => names.includes(name)))
+
+/** The names of what has another value than before, as people read it: a number is its digits, and nothing is empty. */
+export const changedIn = (now: object, before: object) =>
+  Object.entries(now).flatMap(([name, value]) =>
+    String(value ?? '') === String((before as Record<string, unknown>)[name] ?? '') ? [] : name,
+  )

@@ -1,30 +1,29 @@
 import { randomBytes } from 'node:crypto'
-import { type InferOutput, object, type ObjectEntries, type ObjectSchema, parse, unknown } from 'valibot'
+import { type InferOutput, object, type ObjectSchema, parse } from 'valibot'
 import { ApprovalStatus } from '../../approval/codes.ts'
-import { readInput, Refusal, refuse } from '../../frame.ts'
+import { Refusal, refuse } from '../../frame.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { num, text } from '../../input.ts'
-import { FULL_TIME, PROBATION, type Staff } from '../../people/directory.ts'
+import { PROBATION, type Staff } from '../../people/directory.ts'
 import { addDays, addMonths, daysBetween, isDay } from '../dates.ts'
 import type { Background } from '../file/background.ts'
+import type { ToldLine } from '../registration/answers.ts'
+import { openBrought } from './brought.ts'
 import {
-  type Brought,
-  broughtFields,
   candidateFields,
+  changedIn,
   type entryFields,
-  type offerFields,
+  offerFields,
   only,
-  registrationFields,
   RegistrationState,
-  type ToldLists,
 } from './candidate-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import type { Salaries } from '../pay/salaries.ts'
 import { type EmployeeChanges, type Employees, isFilled, toldBy } from '../employees/employees.ts'
 import { asRegistered, IdDocument } from '../employees/id-documents.ts'
-import { answersFilled, answersWith } from '../registration/custom-fields.ts'
+import { answersWith } from '../registration/custom-fields.ts'
+import { fileOf, HIS, isSigned, namesOfOwn, own, placeOf, words } from './told.ts'
 
 type Reader = Parameters<Employees['one']>[0]
 type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
@@ -71,13 +70,7 @@ export function openCandidates(
       sex: (id_card_type === IdDocument.resident && toldBy(id_card)?.sex) || sex,
     }),
   })
-  /** Education, jobs, family and training, as candidates wrote them down. */
-  const brought = records(house, 'candidate_background', {
-    id: 'id',
-    fields: { staff_employee_id: num, part: text, row: unknown() },
-    by: ['staff_employee_id'],
-    order: 'create_time',
-  })
+  const brought = openBrought(house, background)
   type Candidate = ReturnType<typeof store.one>
   employees.keeps({
     clear(me, { staff_id: hired }) {
@@ -124,17 +117,10 @@ export function openCandidates(
 
   function add(me: Reader, offer: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>) {
     const { worked_as } = offer
-    const known = worked_as ? only(employees.one(me, worked_as), TOLD) : {}
-    const one = { ...blank, ...known, ...offer, secret: randomBytes(18).toString('base64url') }
+    const wrote = worked_as ? changedIn(words(offer), words(employees.one(me, worked_as))) : []
+    const one = { ...blank, ...offer, wrote, secret: randomBytes(18).toString('base64url') }
     check(me, one)
-    return bring(me, store.add(me, one).staff_employee_id, worked_as)
-  }
-  /** What the file of an employee knows stands in the form when he registers. */
-  function bring(me: Reader, id: number, staff_id = 0) {
-    if (staff_id)
-      for (const [part, lines] of Object.entries(background.asTold(me, staff_id)))
-        for (const line of lines) write(me, id, part as Brought, line)
-    return id
+    return store.add(me, one).staff_employee_id
   }
 
   function change(me: Reader, id: number, changes: Partial<Candidate>) {
@@ -145,17 +131,24 @@ export function openCandidates(
   /** What personnel writes down of him. The day for which he is expected is also the one that was planned. */
   function amend(me: Reader, one: Candidate, changes: Partial<Candidate>) {
     const { staff_employee_id, expect_entry_date: before } = one
-    store.change(me, { ...changes, staff_employee_id })
+    correct(me, staff_employee_id, changes)
     const { expect_entry_date: entry_time = before } = changes
     if (one.is_auto && entry_time && entry_time !== before)
       begin(me, staff_employee_id, movedTo(entry_time, one))
   }
 
-  /** He has registered himself. Whoever came without being expected is a candidate from then on. */
+  /** Personnel writes down something else than stands there. */
+  function correct(me: Reader, id: number, changes: Partial<Candidate>) {
+    const one = store.one(me, id)
+    const wrote = changedIn(words(changes), words(asNow(me, one)))
+    store.change(me, { ...changes, wrote: [...namesOfOwn(one), ...wrote], staff_employee_id: id })
+  }
+
+  /** He has registered himself, and changed what `wrote` names. Whoever came without being expected is a candidate from then on. */
   function register(
     me: Reader,
     known: Candidate | undefined,
-    lines: [Brought, object][],
+    { wrote, lines }: { wrote: string[]; lines: ToldLine[] },
     told: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>,
   ) {
     if (known && known.state !== 'hired') check(me, { ...known, ...told }, known.staff_employee_id)
@@ -163,9 +156,9 @@ export function openCandidates(
     const planned = known?.is_auto ? known.entry_time : told.expect_entry_date
     const expect_entry_date = planned || known?.expect_entry_date || clock.today()
     const register_status = RegistrationState.filledIn
-    store.change(me, { ...told, expect_entry_date, register_status, staff_employee_id: id })
-    brought.all(me, { staff_employee_id: id }).forEach((line) => strike(me, id, line.id))
-    for (const [part, line] of lines) write(me, id, part, line)
+    const own = [...(known ? namesOfOwn(known) : []), ...wrote]
+    store.change(me, { ...told, wrote: own, expect_entry_date, register_status, staff_employee_id: id })
+    brought.sign(me, store.one(me, id), lines)
   }
 
   /** Somebody who began without having been expected is asked to register as well; personnel confirms what he tells. */
@@ -173,14 +166,13 @@ export function openCandidates(
     const employee = employees.one(me, staff_id)
     const [known] = store.all(me, { hired: staff_id })
     if (known && known.register_status < RegistrationState.confirmed) return sendTo(me, known)
-    const { staff_employee_id } = store.add(me, {
+    store.add(me, {
       ...blank,
-      ...(only(employee, Object.keys(candidateFields)) as Partial<Candidate>),
+      ...(only(employee, Object.keys(offerFields)) as Partial<Candidate>),
       ...{ expect_entry_date: employee.entry_time, expect_to_formal_time: employee.to_formal_time },
       ...{ state: 'hired', hired: staff_id, secret: randomBytes(18).toString('base64url'), added_by },
-      ...{ is_register: 1, register_status: RegistrationState.sent },
+      ...{ is_register: 1, register_status: RegistrationState.sent, wrote: [] },
     })
-    bring(me, staff_employee_id, staff_id)
   }
 
   /** Asks him to register; who has done so already can do it once more. */
@@ -223,7 +215,7 @@ export function openCandidates(
 
   function remove(me: Reader, id: number) {
     if (store.one(me, id).state !== 'given up') refuse('只能删除已放弃入职的人员')
-    brought.all(me, { staff_employee_id: id }).forEach((row) => brought.remove(me, { id: [row.id] }))
+    brought.clear(me, { staff_employee_id: id })
     store.remove(me, { staff_employee_id: [id] })
   }
 
@@ -280,7 +272,7 @@ export function openCandidates(
    * confirmed with it and goes into his file, also when he has been an employee for a while.
    */
   function begin(me: Reader, id: number, entry: Induction) {
-    const one = ready(me, id)
+    const one = asNow(me, ready(me, id))
     const entry_time = entry.entry_time || one.entry_time || one.expect_entry_date || clock.today()
     const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
     store.change(me, {
@@ -288,7 +280,7 @@ export function openCandidates(
       ...(is_auto && { expect_entry_date: entry_time }),
     })
     if (is_auto) due.at(entry_time, { customer_id: me.customer_id, id })
-    else if (one.hired) confirm(me, store.one(me, id), one)
+    else if (one.hired) confirm(me, { ...one, ...entry, entry_time }, one)
     else hire(me, store.one(me, id))
   }
 
@@ -299,6 +291,8 @@ export function openCandidates(
     const staff_id = employees.add(me, { ...fileOf(one), real_name, mobile }, one.worked_as)
     // His client is opened when everything else is settled.
     people.changeStaff(staff_id, { opened: 0 })
+    // What he has emptied isn't known of him any more.
+    if (one.worked_as) employees.follow(me, staff_id, own(one))
     agreeOnPay(me, staff_id, one)
     takeOver(me, staff_id, one)
   }
@@ -323,7 +317,7 @@ export function openCandidates(
   /** He works here, and not by what was planned for him: of that he gets only what nobody has said otherwise. */
   function settleIn(me: Reader, staff: Staff, one: Candidate, said: EmployeeChanges) {
     const { staff_id, entry_date: entry_time } = staff
-    const planned = fileOf({ ...one, ...movedTo(entry_time, one) })
+    const { real_name: _, mobile: __, ...planned } = fileOf({ ...one, ...movedTo(entry_time, one) })
     // The kind of a document says nothing without its number.
     const isSaid = (name: string) =>
       isFilled(said[(name === 'id_card_type' ? 'id_card' : name) as keyof EmployeeChanges])
@@ -351,8 +345,8 @@ export function openCandidates(
     const { staff_employee_id, entry_time, register_status } = one
     const isRegistered = register_status === RegistrationState.filledIn
     if (isRegistered) {
-      background.begin(me, staff_id, broughtBy(me, one))
-      documents.change(me, staff_id, one.annex ?? {})
+      background.begin(me, staff_id, brought.signed(me, one))
+      documents.bring(me, staff_id, one.annex ?? {})
     }
     store.change(me, {
       ...{ staff_employee_id, entry_time, state: 'hired', is_auto: 0, hired: staff_id },
@@ -360,51 +354,40 @@ export function openCandidates(
     })
   }
 
-  const broughtBy = (me: Reader, { staff_employee_id }: Pick<Candidate, 'staff_employee_id'>) => {
-    const rows = brought.all(me, { staff_employee_id })
-    const of = <P extends Brought>(part: P) =>
-      rows.filter((one) => one.part === part).map(({ id, row }) => ({ ...(row as ToldLists[P][number]), id }))
+  /** Who has a file is known by it, but for what is written down here. */
+  function known(me: Reader, one: Candidate): Candidate {
+    const employee = one.hired || one.worked_as ? employees.find(me, one.hired || one.worked_as) : undefined
+    if (!employee) return one
+    const { custom, ...told } = own(one)
     return {
-      staffEducation: of('staffEducation'),
-      staffWork: of('staffWork'),
-      staffFamily: of('staffFamily'),
-      staffTraining: of('staffTraining'),
+      ...{ ...one, ...only(employee, HIS), ...told, custom: answersWith(employee.custom, custom) },
+      id_card_type: asRegistered(told.id_card_type ?? employee.id_card_type),
     }
   }
-
-  /** Who has come already may work elsewhere by now, and on other terms. */
+  /**
+   * Who has come already may work elsewhere by now, and on other terms. What he has signed stays as it was, until then
+   * he is as his file has him.
+   */
   function asNow(me: Reader, one: Candidate): Candidate {
+    const person = isSigned(one) ? one : known(me, one)
     const employee = one.hired ? employees.find(me, one.hired) : undefined
-    if (!employee) return one
+    if (!employee) return person
     const place = Object.keys(placeOf(one)).filter((name) => name in one && name in employee)
     const { to_formal_time: expect_to_formal_time } = employee
-    return { ...one, ...only(employee, place), expect_to_formal_time }
-  }
-
-  /** A line of one of his lists, a new one or another text for one that is there. */
-  function write(me: Reader, staff_employee_id: number, part: Brought, row: object, id = 0) {
-    const told = readInput(object<ObjectEntries>(broughtFields[part]), row)
-    // What lasts has no end, whatever was written there before.
-    const record = { staff_employee_id, part, row: Number(told.is_long) ? { ...told, end_date: '' } : told }
-    if (!id) return brought.add(me, record)
-    ownRow(me, staff_employee_id, id)
-    brought.change(me, { ...record, id })
-  }
-  const ownRow = (me: Reader, staff_employee_id: number, id: number) =>
-    brought.one(me, id).staff_employee_id === staff_employee_id || refuse('记录不存在或已被删除')
-  function strike(me: Reader, staff_employee_id: number, id: number) {
-    ownRow(me, staff_employee_id, id)
-    brought.remove(me, { id: [id] })
+    return { ...person, ...only(employee, place), expect_to_formal_time }
   }
 
   return {
     store,
+    brought,
+    known,
     asNow,
-    write,
-    strike,
+    /** What he has brought with him, as far as he has signed it, otherwise as it is known. */
+    broughtBy: (me: Reader, one: Candidate) =>
+      isSigned(one) ? brought.signed(me, one) : brought.present(me, one),
+    correct,
     objection,
     checkMobile,
-    broughtBy,
     approvalOf,
     isLocked,
     add,
@@ -442,43 +425,5 @@ function movedTo(entry_time: string, one: Candidate): Induction {
     entry_time,
     company_age_start_time: since === before ? entry_time : since,
     expect_to_formal_time: isReckoned ? addDays(end(entry_time), daysBetween(end(before), until)) : until,
-  }
-}
-
-/** Where he works and on which terms. */
-const placeOf = (one: Candidate): EmployeeChanges => ({
-  depart_id: one.depart_id || undefined,
-  post_id: one.post_id || undefined,
-  job_id: one.job_id,
-  employee_type: one.employee_type || FULL_TIME,
-  employee_status: one.employee_status || PROBATION,
-  entry_time: one.entry_time,
-  customer_contract_company_id: one.customer_contract_company_id,
-  salary_type: one.salary_type,
-  work_location: one.work_location,
-  probation_type: one.probation_type,
-  to_formal_time: one.expect_to_formal_time,
-  company_age_start_time: one.company_age_start_time || one.entry_time,
-  sex: one.sex,
-  mailbox: one.mailbox,
-})
-
-const { person, card, social, contact, job } = registrationFields
-const TOLD = Object.keys({
-  ...{ ...person, ...card, ...social, ...contact, ...job },
-  ...{ custom: '', is_auth: 0, social_risk_info: '' },
-}) as (keyof Candidate)[]
-
-/** All that is known of him, for his file. What he left out when he registered changes nothing there. */
-const fileOf = (one: Candidate): EmployeeChanges => ({
-  ...placeOf(one),
-  ...(one.register_status === RegistrationState.filledIn && told(one)),
-})
-function told(one: Candidate): EmployeeChanges {
-  const filled = TOLD.filter((name) => isFilled(one[name]))
-  return {
-    ...Object.fromEntries(filled.map((name) => [name, one[name]])),
-    id_card_type: one.id_card_type || IdDocument.other,
-    custom: answersFilled(one.custom),
   }
 }

@@ -120,6 +120,7 @@ export function firstCandidates({ service, people, options }: House, candidates:
     register_status: RegistrationState.filledIn,
   })
   for (const [part, rows] of Object.entries(BROUGHT))
-    for (const row of rows) candidates.write(me, registered, part as Brought, row)
+    for (const row of rows)
+      candidates.brought.write(me, candidates.store.one(me, registered), part as Brought, row)
   candidates.giveUp(me, [givenUp], 432, '期望薪资高于岗位预算')
 }

@@ -4,8 +4,9 @@ import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, num, orDate, orMade, orNum, orText } from '../../input.ts'
-import type { ToldLists } from '../entry/candidate-fields.ts'
-import type { EmployeeChanges, Employees } from '../employees/employees.ts'
+import { changedIn, only, type ToldLists } from '../entry/candidate-fields.ts'
+import { type EmployeeChanges, type Employees, isFilled } from '../employees/employees.ts'
+import { codeTitle, ifSaid, YES_NO } from '../employees/employee-fields.ts'
 import { type FileChange, fileChange } from './file-change.ts'
 import { logged } from './file-log.ts'
 import { firstBackground } from './first-background.ts'
@@ -20,6 +21,15 @@ const inOrder = ({ start_date, end_date }: { start_date: string; end_date: strin
 const HIGHEST = 37
 const OTHER_EDUCATION = 38
 const noDuties = { duty: '', achievements: '', skill: '', honor: '' }
+
+/** The line that he was shown when he wrote it, and the names of what he has changed there. */
+interface Origin {
+  of?: number
+  wrote?: string[]
+}
+type Told = { [part in keyof ToldLists]: (ToldLists[part][0] & Origin)[] }
+/** What he is asked for otherwise than files have it. */
+const INSTEAD: Record<string, string> = { is_long: 'is_so_far', self_relation: 'self_relation_id' }
 
 interface Store {
   fields: ObjectEntries
@@ -66,7 +76,7 @@ export function openBackground(house: House, employees: Employees) {
       major: orText(),
       education: orNum(),
       scholar: orNum(),
-      full_time: orNum(),
+      full_time: ifSaid,
       remarks: orText(),
     },
     by: ['staff_id'],
@@ -76,7 +86,7 @@ export function openBackground(house: House, employees: Employees) {
       education_type_cn: choiceTitle('学历情况', education_type),
       education_cn: choiceTitle('学历', education),
       scholar_cn: choiceTitle('学位', scholar),
-      full_time_cn: full_time ? '是' : '否',
+      full_time_cn: codeTitle(YES_NO, full_time),
     }),
   })
   const family = records(house, 'family_members', {
@@ -166,20 +176,39 @@ export function openBackground(house: House, employees: Employees) {
        SELECT customer_id, create_time, update_time, data FROM certificates
        WHERE data ->> 'cert_name' IS NOT NULL ORDER BY id;
      DELETE FROM certificates WHERE data ->> 'cert_name' IS NOT NULL`,
+    // Nobody has studied in his spare time who hasn't said where.
+    `UPDATE employee_files SET data = json_set(data, '$.education_full_time', '')
+     WHERE data ->> 'education_full_time' = 0 AND data ->> 'school' = ''`,
   ])
 
-  /** Lists show the highest degree of each employee. */
-  function followEducation(me: Reader, staff_id: number) {
+  /** What lists show of an employee's education, by what stands among his schools. */
+  function highest(me: Reader, staff_id: number) {
     const known = education.all(me, { staff_id })
-    const highest =
+    const one =
       known.find((one) => one.education_type === HIGHEST) ??
       known.toSorted((a, b) => b.education - a.education)[0]
+    return {
+      education: one?.education ?? 0,
+      school: one?.school ?? '',
+      education_major: one?.major ?? '',
+      education_type: one?.education_type ?? 0,
+      education_full_time: one?.full_time ?? '',
+    }
+  }
+  /** Changes his schools. His file follows in what is another there now; a higher degree that he told of by itself stays. */
+  function studying(me: Reader, staff_id: number, change: () => void) {
+    const before = highest(me, staff_id)
+    change()
+    const { education: level } = employees.one(me, staff_id)
+    const said = level === before.education ? 0 : level
+    const [school, ...others] = education.all(me, { staff_id })
+    if (said && school && !school.education && !others.length)
+      education.change(me, { staff_education_id: school.staff_education_id, education: said })
+    const now = highest(me, staff_id)
+    const changed = only(now, changedIn(now, before))
     employees.follow(me, staff_id, {
-      education: highest?.education ?? 0,
-      school: highest?.school ?? '',
-      education_major: highest?.major ?? '',
-      education_type: highest?.education_type ?? 0,
-      education_full_time: highest?.full_time ?? 0,
+      ...changed,
+      education: 'education' in changed ? Math.max(said, now.education) : level,
     })
   }
 
@@ -188,70 +217,73 @@ export function openBackground(house: House, employees: Employees) {
     title: string,
     id: string,
     store: Store,
-    then?: typeof followEducation,
+    during: typeof studying = (_, __, change) => change(),
   ): [save: FileChange, remove: FileChange] {
     const own = (me: Reader, staff_id: number, number: number) =>
       store.one(me, number).staff_id === staff_id || refuse('记录不存在或已被删除')
     const kept = logged(employees.log, title, id, store)
     return [
       fileChange({ ...store.fields, [id]: orNum() }, (me, staff_id, { [id]: known, ...record }) => {
-        if (known && own(me, staff_id, known as number)) kept.change(me, { ...record, [id]: known } as never)
-        else kept.add(me, { ...record, staff_id } as never)
-        then?.(me, staff_id)
+        during(me, staff_id, () => {
+          if (known && own(me, staff_id, known as number))
+            kept.change(me, { ...record, [id]: known } as never)
+          else kept.add(me, { ...record, staff_id } as never)
+        })
       }),
       fileChange({ [id]: num }, (me, staff_id, { [id]: known }) => {
         own(me, staff_id, known!)
-        kept.remove(me, { [id]: [known] } as never)
-        then?.(me, staff_id)
+        during(me, staff_id, () => kept.remove(me, { [id]: [known] } as never))
       }),
     ]
   }
   const [saveJob, removeJob] = ways('工作经历', 'staff_work_id', jobs)
-  const [saveEducation, removeEducation] = ways('教育经历', 'staff_education_id', education, followEducation)
+  const [saveEducation, removeEducation] = ways('教育经历', 'staff_education_id', education, studying)
   const [saveFamily, removeFamily] = ways('家庭背景', 'staff_family_id', family)
   const [saveTraining, removeTraining] = ways('培训经历', 'staff_training_id', training)
 
-  /** A line that stands there already is put right, any other is new. */
+  /** A line that stands there already is put right in what he says of it, any other is new. */
   function put(
     me: Reader,
     staff_id: number,
     [id, store]: [id: string, store: Store & { all(me: Reader, whose: { staff_id: number }): object[] }],
-    by: readonly string[],
-    line: Record<string, unknown>,
+    [name, also = '']: readonly string[],
+    { of, wrote = [], ...line }: Record<string, unknown> & Origin,
     fresh: object = {},
   ) {
+    if (of && !wrote.length) return
     const rows = store.all(me, { staff_id }) as Record<string, unknown>[]
-    const known = rows.find((one) => by.every((name) => one[name] === line[name]))
-    if (known) store.change(me, { ...line, [id]: known[id] } as never)
+    const shown = rows.find((one) => one[id] === of)
+    const isSame = (one: Record<string, unknown>) =>
+      one[name!] === line[name!] &&
+      (one[also] === line[also] || !isFilled(one[also]) || !isFilled(line[also]))
+    const known = shown ?? rows.find(isSame)
+    // What has come to an end doesn't last any more.
+    const said = Object.keys(line).filter(
+      (one) => isFilled(line[one]) || (one === 'is_so_far' && line.end_date),
+    )
+    const names = shown ? wrote.flatMap((one) => [one, INSTEAD[one] ?? one]) : said
+    if (known) store.change(me, { ...only(line, names), [id]: known[id] } as never)
     else store.add(me, { ...fresh, ...line, staff_id } as never)
   }
 
   const relations = dictionary('关系(家人)')
   /** What his file knows, as he would write it down himself. */
   const asTold = (me: Reader, staff_id: number) => ({
-    staffEducation: education.all(me, { staff_id }),
-    staffWork: jobs.all(me, { staff_id }).map((one) => ({ ...one, is_long: one.is_so_far })),
+    staffEducation: education.all(me, { staff_id }).map((one) => ({ ...one, id: one.staff_education_id })),
+    staffWork: jobs
+      .all(me, { staff_id })
+      .map((one) => ({ ...one, id: one.staff_work_id, is_long: one.is_so_far })),
     staffFamily: family.all(me, { staff_id }).map((one) => ({
       ...one,
+      id: one.staff_family_id,
       self_relation: relations.find(({ id }) => id === one.self_relation_id)?.title ?? '',
     })),
-    staffTraining: training.all(me, { staff_id }),
+    staffTraining: training.all(me, { staff_id }).map((one) => ({ ...one, id: one.staff_training_id })),
   })
 
   /** What somebody brings along on his first day, as he wrote it down before. */
-  function begin(me: Reader, staff_id: number, told: ToldLists) {
-    const known = education.all(me, { staff_id })
-    const highest = Math.max(...told.staffEducation.map((one) => one.education))
-    const isHigher = known.every((one) => one.education < highest)
-    if (isHigher)
-      for (const { education_type, staff_education_id } of known)
-        if (education_type === HIGHEST)
-          education.change(me, { staff_education_id, education_type: OTHER_EDUCATION })
-    for (const one of told.staffEducation)
-      put(me, staff_id, ['staff_education_id', education], ['school', 'education'], one, {
-        education_type: isHigher && one.education === highest ? HIGHEST : OTHER_EDUCATION,
-        full_time: 0,
-      })
+  function begin(me: Reader, staff_id: number, told: Told) {
+    if (told.staffEducation.length) studying(me, staff_id, () => study(me, staff_id, told.staffEducation))
     for (const one of told.staffWork) {
       const job = { ...one, is_so_far: one.is_long }
       put(me, staff_id, ['staff_work_id', jobs], ['work_unit', 'start_date'], job, noDuties)
@@ -262,8 +294,28 @@ export function openBackground(house: House, employees: Employees) {
       put(me, staff_id, ['staff_family_id', family], ['full_name'], member)
     }
     for (const one of told.staffTraining)
-      put(me, staff_id, ['staff_training_id', training], ['training_name', 'start_date'], one)
-    if (told.staffEducation.length) followEducation(me, staff_id)
+      put(me, staff_id, ['staff_training_id', training], ['training_name', 'start_date'], { ...one })
+  }
+  function study(me: Reader, staff_id: number, told: Told['staffEducation']) {
+    const known = education.all(me, { staff_id })
+    const highest = Math.max(...told.map((one) => one.education))
+    const isHigher = known.every((one) => one.education < highest)
+    if (isHigher)
+      for (const { education_type, staff_education_id } of known)
+        if (education_type === HIGHEST)
+          education.change(me, { staff_education_id, education_type: OTHER_EDUCATION })
+    for (const one of told)
+      put(
+        me,
+        staff_id,
+        ['staff_education_id', education],
+        ['school', 'education'],
+        { ...one },
+        {
+          education_type: isHigher && one.education === highest ? HIGHEST : OTHER_EDUCATION,
+          full_time: '',
+        },
+      )
   }
 
   /** His highest degree, where a list knows no more of it than his file does. */
@@ -272,7 +324,7 @@ export function openBackground(house: House, employees: Employees) {
     if (!school || education.all(me, { staff_id }).some((one) => one.school === school)) return
     education.add(me, {
       ...{ staff_id, school, education: level ?? 0, major: education_major ?? '', scholar: 0 },
-      ...{ education_type: education_type || HIGHEST, full_time: education_full_time ?? 0 },
+      ...{ education_type: education_type || HIGHEST, full_time: education_full_time ?? '' },
       ...{ start_date: '', end_date: '', remarks: '', custom: '' },
     })
   }

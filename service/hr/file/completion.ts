@@ -1,4 +1,4 @@
-import { object, type ObjectEntries, record, string, unknown } from 'valibot'
+import { object, type ObjectEntries, optional, record, string, unknown } from 'valibot'
 import { readInput, refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
 import { regions } from '../../ground/regions.ts'
@@ -6,9 +6,10 @@ import type { House } from '../../house.ts'
 import { json, must, orNum, orText } from '../../input.ts'
 import { NoticeType } from '../../notices/kinds.ts'
 import { peopleToSignInAs } from '../../people/seed.ts'
-import { type Brought, broughtFields, type ToldLists } from '../entry/candidate-fields.ts'
-import { employeeFields } from '../employees/employee-fields.ts'
+import { type Brought, broughtFields, only, type ToldLists } from '../entry/candidate-fields.ts'
+import { employeeFields, schemasOf } from '../employees/employee-fields.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
+import { asRegistered, IdDocument } from '../employees/id-documents.ts'
 import { readAnswers } from '../registration/answers.ts'
 import type { RegistrationForm } from '../registration/registration-form.ts'
 import type { Background } from './background.ts'
@@ -83,7 +84,8 @@ export function fileCompletion(
   service.post('site/archives/asked', {}, (me) => {
     const list = waiting(me)
     if (!list.length) return { list }
-    const employee = employees.one(me, me.staff_id) as Record<string, unknown>
+    const file = employees.one(me, me.staff_id)
+    const employee: Record<string, unknown> = { ...file, id_card_type: asRegistered(file.id_card_type) }
     const papers = documents.of(me, me.staff_id) as Record<string, string>
     const known = background.of(me, me.staff_id)
     return {
@@ -101,31 +103,31 @@ export function fileCompletion(
       })),
     }
   })
+  const told = json(record(string(), unknown()))
   service.post(
     'site/archives/handIn',
-    { answers: json(record(string(), unknown())), call_number: orText() },
-    (me, { answers }, sent) => {
+    { answers: told, began: optional(told, {}), call_number: orText() },
+    (me, { answers, began }, sent) => {
       const wishes = waiting(me)
       if (!wishes.length) refuse('没有待完善的内容')
       const parts = asked(me)
       const pictures = documents.keep(sent, me.staff_account_id)
-      const { flat, lines } = readAnswers(parts, answers, {
+      const { flat, wrote, lines } = readAnswers(parts, answers, {
+        began,
         pictures: { ...documents.of(me, me.staff_id), ...pictures },
         today: service.clock.today(),
       })
-      const told = (list: Brought) =>
+      const linesOf = (list: Brought) =>
         lines
-          .filter(([own]) => own === list)
-          .map(([, line]) => readInput(object<ObjectEntries>(broughtFields[list]), { ...line, custom: '' }))
+          .filter((one) => one.list === list)
+          .map(({ line }) => readInput(object<ObjectEntries>(broughtFields[list]), { ...line, custom: '' }))
       const brought = Object.fromEntries(
-        Object.keys(broughtFields).map((list) => [list, told(list as Brought)]),
+        Object.keys(broughtFields).map((list) => [list, linesOf(list as Brought)]),
       )
-      const fields = Object.fromEntries(
-        Object.keys(flat).flatMap((name) =>
-          name in employeeFields ? [[name, employeeFields[name as keyof typeof employeeFields].schema]] : [],
-        ),
-      )
-      employees.change(me, me.staff_id, readInput(object(fields), flat) as EmployeeChanges)
+      const fields = only(schemasOf(employeeFields), wrote) as ObjectEntries
+      const changes = readInput(object(fields), flat) as EmployeeChanges
+      if ('id_card_type' in changes) changes.id_card_type ||= IdDocument.other
+      employees.change(me, me.staff_id, changes)
       background.begin(me, me.staff_id, brought as unknown as ToldLists)
       if (Object.keys(pictures).length) documents.change(me, me.staff_id, pictures)
       employees.log.note(

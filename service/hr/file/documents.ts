@@ -42,6 +42,13 @@ export function openDocuments(house: House, employees: Employees) {
     if (known) store.change(me, { ...given, staff_annex_id: known.staff_annex_id })
     else store.add(me, { ...each(() => ''), ...given, staff_id })
   }
+  /** Puts in those that came later than what is there; empty places take any. */
+  function bring(me: Reader, staff_id: number, given: Partial<Record<Document, string>>) {
+    const [known] = store.all(me, { staff_id })
+    const came = (key = '') => files.get(key)?.stored ?? 0
+    const newer = Object.entries(given).filter(([kind, key]) => came(key) >= came(known?.[kind as Document]))
+    change(me, staff_id, Object.fromEntries(newer))
+  }
   /** Their full addresses; empty where one is missing. */
   function of(me: Reader, staff_id: number) {
     const [known] = store.all(me, { staff_id })
@@ -81,6 +88,6 @@ export function openDocuments(house: House, employees: Employees) {
       },
     )
 
-  return { change, keep, of, upload }
+  return { change, bring, keep, of, upload }
 }
 export type Documents = ReturnType<typeof openDocuments>

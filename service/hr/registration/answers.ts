@@ -1,36 +1,51 @@
 import { refuse } from '../../frame.ts'
-import { type Brought, only } from '../entry/candidate-fields.ts'
-import { faultsIn } from './faults.ts'
+import { faultsIn } from '../employees/faults.ts'
+import { type Brought, changedIn, only } from '../entry/candidate-fields.ts'
 import type { RegistrationForm } from './registration-form.ts'
 
 export type Answers = Record<string, unknown>
+/** A line of a list. What he was shown has a number, and may have said something else. */
+export interface ToldLine {
+  list: Brought
+  line: Answers
+  id: number
+  before: Answers
+}
 
 /**
- * What somebody has filled in, as far as it is asked: fields of his own, and the lines of lists. A refusal says which field
- * it is about. `pictures` are those that are there, by their fields.
+ * What somebody has filled in, as far as it is asked: fields of his own, and the lines of lists. `wrote` are the names of
+ * those that are other ones than they were when he `began`. All of it has to be right; a refusal says which field it is
+ * about. `pictures` are those that are there, by their fields.
  */
 export function readAnswers(
   parts: ReturnType<RegistrationForm['of']>,
   answers: Answers,
-  { pictures, today }: { pictures: Record<string, string>; today: string },
+  { began = {}, pictures, today }: { began?: Answers; pictures: Record<string, string>; today: string },
 ) {
   const flat: Answers = {}
-  const lines: [Brought, Answers][] = []
+  const wrote: string[] = []
+  const lines: ToldLine[] = []
   for (const { part, list, fields } of parts) {
-    const told = [answers[part] ?? (list ? [] : {})].flat() as Answers[]
-    told.forEach((answer, line) => {
+    const linesOf = (given: Answers) => [given[part] ?? (list ? [] : {})].flat() as Answers[]
+    const asked = (answer: Answers) => trimmed(only(answer, fields.map(({ f }) => f))) // prettier-ignore
+    linesOf(answers).forEach((answer, line) => {
       const stop = (field: string, why: string) => refuse(why, 422, { part, line, field })
       const valueOf = ({ f, kind }: (typeof fields)[number]) => (kind === 'picture' ? pictures[f] : answer[f])
       const missing = fields.find((field) => field.r && String(valueOf(field) ?? '').trim() === '')
       if (missing) stop(missing.f, `请填写${missing.n}`)
-      const taken = trimmed(only(answer, fields.map(({ f }) => f))) // prettier-ignore
+      const taken = asked(answer)
       const [fault] = Object.entries(faultsIn(taken, today))
       if (fault) stop(...fault)
-      if (list) lines.push([list, taken])
-      else Object.assign(flat, taken)
+      const id = Number(answer.id) || 0
+      const before = asked(linesOf(began).find((one) => !list || (id && Number(one.id) === id)) ?? {})
+      if (list) lines.push({ list, line: taken, id, before })
+      else {
+        Object.assign(flat, taken)
+        wrote.push(...changedIn(taken, before))
+      }
     })
   }
-  return { flat, lines }
+  return { flat, wrote, lines }
 }
 
 const trimmed = (answers: Answers): Answers =>

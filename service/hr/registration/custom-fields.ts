@@ -139,3 +139,7 @@ export function answersWith(stored: string, given: string): string {
 /** Those that say something. */
 export const answersFilled = (custom: string) =>
   JSON.stringify(answersIn(custom).filter(({ v = '' }) => [v].flat().join('')))
+
+/** As forms ask for them, each by a name of its own. */
+export const ownAnswers = (custom: string) =>
+  Object.fromEntries(answersIn(custom).map(({ k, v }) => [`custom_${k}`, v]))

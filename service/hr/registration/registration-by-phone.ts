@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { object, record, string, unknown } from 'valibot'
+import { object, optional, record, string, unknown } from 'valibot'
 import { type Member, readInput, refuse, say } from '../../frame.ts'
 import { regionNames, regions } from '../../ground/regions.ts'
 import { mobileNumber, writtenMobile } from '../../ground/written.ts'
@@ -7,9 +7,9 @@ import type { House } from '../../house.ts'
 import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { only, registrationFields, RegistrationState } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
-import { answersIn, type CustomFields } from './custom-fields.ts'
+import { answersWith, type CustomFields, ownAnswers } from './custom-fields.ts'
 import type { Documents } from '../file/documents.ts'
-import { faultsIn } from './faults.ts'
+import { faultsIn } from '../employees/faults.ts'
 import { type Answers, readAnswers } from './answers.ts'
 import type { RegistrationForm } from './registration-form.ts'
 import type { PersonnelSettings } from '../settings.ts'
@@ -106,22 +106,22 @@ export function registrationByPhone(
   })
 
   /** What is known of him already, by the parts of the form. */
-  const answersOf = (me: Reader, one: Candidate) =>
-    Object.fromEntries(
+  function answersOf(me: Reader, one: Candidate) {
+    const person = candidates.known(me, one)
+    const brought = candidates.brought.present(me, one)
+    return Object.fromEntries(
       form.of(me).map(({ part, list, fields }) => {
         const answersIn = (answers: Answers, custom: string) =>
-          only({ ...answers, ...ownAnswers(custom) }, fields.map(({ f }) => f)) // prettier-ignore
-        const lines = list && candidates.broughtBy(me, one)[list]
+          only({ ...answers, ...ownAnswers(custom) }, ['id', ...fields.map(({ f }) => f)])
         return [
           part,
-          lines
-            ? lines.map((line) => answersIn(line, line.custom))
-            : answersIn({ ...one, ...one.annex }, one.custom),
+          list
+            ? brought[list].map((line) => answersIn(line, line.custom))
+            : answersIn({ ...person, ...one.annex }, person.custom),
         ]
       }),
     )
-  const ownAnswers = (custom: string) =>
-    Object.fromEntries(answersIn(custom).map(({ k, v }) => [`custom_${k}`, v]))
+  }
   /** His answers to the company's own fields of some parts, as files keep them. */
   const customOf = (me: Reader, answers: Answers) =>
     JSON.stringify(
@@ -131,21 +131,26 @@ export function registrationByPhone(
       }),
     )
 
-  function read(me: Reader, one: Candidate | undefined, answers: Answers, pictures: Record<string, string>) {
+  function read(
+    me: Reader,
+    one: Candidate | undefined,
+    { answers, ...given }: { answers: Answers; began: Answers; pictures: Record<string, string> },
+  ) {
     const parts = form.of(me, Boolean(one))
-    const { flat, lines } = readAnswers(parts, answers, { pictures, today: service.clock.today() })
-    const kept = lines.map(([list, line]): (typeof lines)[number] => [
-      list,
-      { ...line, custom: customOf(me, line) },
-    ])
-    return { flat, lines: kept }
+    const { lines, ...told } = readAnswers(parts, answers, { ...given, today: service.clock.today() })
+    const kept = (line: Answers) => ({ ...line, custom: customOf(me, line) })
+    return {
+      ...told,
+      lines: lines.map((one) => ({ ...one, line: kept(one.line), before: kept(one.before) })),
+    }
   }
 
   /** At a poster anybody can say who he is: he is the one who is expected if he knows what is known of him. */
   function expected(me: Reader, { real_name, mobile, id_card }: Answers) {
     const one = candidates.awaited(me, writtenMobile(String(mobile)))
-    const isHe = one?.real_name === real_name && (!one?.id_card || one.id_card === id_card)
-    return isHe ? one : undefined
+    if (!one || one.real_name !== real_name) return undefined
+    const { id_card: known } = candidates.known(me, one)
+    return !known || known === id_card ? one : undefined
   }
 
   /** Who asks hears of nobody else's affairs; personnel hears once a day what speaks against him. */
@@ -168,31 +173,38 @@ export function registrationByPhone(
   service.open(
     'POST',
     'phone/entry.Registration/send',
-    { ...where, voucher: orNum(), answers: told, call_number: orText() },
-    (_, { answers, voucher, ...given }, sent) => {
+    { ...where, voucher: orNum(), answers: told, began: optional(told, {}), call_number: orText() },
+    (_, { answers, began, voucher, ...given }, sent) => {
       const { me, one: invited, depart_id } = find(given)
       const pictures = documents.keep(sent, 0)
-      const { flat, lines } = read(me, invited, answers, { ...invited?.annex, ...pictures })
+      const all = { ...invited?.annex, ...pictures }
+      const { flat, wrote, lines } = read(me, invited, { answers, began, pictures: all })
       const signature = sent.find(({ field }) => field === 'sign') ?? refuse('请签名', 422, { field: 'sign' })
       const one = invited ?? expected(me, flat)
       // The form of a poster begins empty, so what he leaves out there isn't taken back.
       const filled = Object.entries(flat).filter(([, value]) => invited || String(value ?? ''))
-      const person = readInput(personFields, { ...one, ...Object.fromEntries(filled) })
+      const known = one && candidates.known(me, one)
+      const person = readInput(personFields, { ...known, ...Object.fromEntries(filled) })
       const candidate = { ...one, ...person } as Candidate
       const why = one?.state !== 'hired' && candidates.objection(me, candidate, one?.staff_employee_id)
       if (why) return turnAway(me, candidate, why)
-      candidates.register(me, one, lines, {
-        ...person,
-        native_city_cns: regionNames(person.native_city_ids.map(Number)),
-        city_cns: regionNames(person.city_ids.map(Number)),
-        depart_id: one?.depart_id || depart_id,
-        custom: customOf(me, flat),
-        annex: { ...one?.annex, ...pictures },
-        sign: files.keep('documents', signature, 0).path,
-        sign_date: service.clock.today(),
-        // Whoever plays the phone also plays those who vouch for people.
-        ...(voucher && { is_auth: 1, auth_type: voucher }),
-      })
+      candidates.register(
+        me,
+        one,
+        { lines, wrote: [...wrote, ...(voucher ? ['is_auth'] : [])] },
+        {
+          ...person,
+          native_city_cns: regionNames(person.native_city_ids.map(Number)),
+          city_cns: regionNames(person.city_ids.map(Number)),
+          depart_id: one?.depart_id || depart_id,
+          custom: answersWith(known?.custom ?? '', customOf(me, flat)),
+          annex: { ...one?.annex, ...pictures },
+          sign: files.keep('documents', signature, 0).path,
+          sign_date: service.clock.today(),
+          // Whoever plays the phone also plays those who vouch for people.
+          ...(voucher && { is_auth: 1, auth_type: voucher }),
+        },
+      )
       return say('提交成功')
     },
   )

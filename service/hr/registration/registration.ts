@@ -18,7 +18,7 @@ import { answersWith, type CustomFields, type FilePart } from './custom-fields.t
 import { DOCUMENTS, type Documents } from '../file/documents.ts'
 import { documentTitle } from '../employees/id-documents.ts'
 import { changesByMethod, type FileChange, fileChange } from '../file/file-change.ts'
-import { refuseFaults } from './faults.ts'
+import { refuseFaults } from '../employees/faults.ts'
 
 const LISTS: Brought[] = ['staffEducation', 'staffWork', 'staffFamily', 'staffTraining']
 
@@ -65,7 +65,7 @@ export function registration(
         Object.keys(DOCUMENTS).map((name) => [name, address(one.annex?.[name] ?? '')]),
       ),
       sign: address(one.sign),
-      ...candidates.broughtBy(me, one),
+      ...candidates.broughtBy(me, candidate),
       customConfigField: [...furtherEntries(one, askedFields), ...customFields.all(me)],
     }
   }
@@ -81,8 +81,7 @@ export function registration(
 
   // Each part of the record is saved by itself.
   const custom = optional(orMade)
-  const save = (me: Member, staff_employee_id: number, changes: Partial<Candidate>) =>
-    store.change(me, { ...changes, staff_employee_id })
+  const save = candidates.correct
   const companyParts: Record<number, FilePart> = {
     1: 'post',
     2: 'base',
@@ -96,11 +95,11 @@ export function registration(
       (me, staff_employee_id, { id, isNew, ...row }) => {
         refuseFaults(row, service.clock.today())
         const isNewLine = isNew === true || isNew === 'true'
-        candidates.write(me, staff_employee_id, part, row, isNewLine ? 0 : id)
+        candidates.brought.write(me, store.one(me, staff_employee_id), part, row, isNewLine ? 0 : id)
       },
     )
   const strike = fileChange({ id: num }, (me, staff_employee_id, { id }) =>
-    candidates.strike(me, staff_employee_id, id),
+    candidates.brought.strike(me, store.one(me, staff_employee_id), id),
   )
   const changes: Record<number, FileChange> = {
     1: fileChange(

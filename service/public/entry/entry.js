@@ -42,7 +42,7 @@ async function open() {
 }
 
 async function send() {
-  const body = form.body()
+  const body = form.body(draft.began())
   for (const [name, value] of Object.entries({ ...where, voucher: voucher ?? '' })) body.set(name, value)
   const sign = signature.read()
   if (sign) body.set('sign', await (await fetch(sign)).blob(), 'sign.png')

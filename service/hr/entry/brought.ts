@@ -1,0 +1,108 @@
+import { array, object, type ObjectEntries, optional, string, unknown } from 'valibot'
+import { readInput, refuse } from '../../frame.ts'
+import { records } from '../../ground/records.ts'
+import type { House } from '../../house.ts'
+import { num, orNum, text } from '../../input.ts'
+import type { Employees } from '../employees/employees.ts'
+import type { Background } from '../file/background.ts'
+import type { ToldLine } from '../registration/answers.ts'
+import { type Brought, broughtFields, changedIn, only, type ToldLists } from './candidate-fields.ts'
+
+type Reader = Parameters<Employees['one']>[0]
+/** Who registers, with the employee that he is or was. */
+interface Whose {
+  staff_employee_id: number
+  hired: number
+  worked_as: number
+}
+type Lists<L> = { [part in Brought]: (ToldLists[part][0] & L)[] }
+
+const each = <L>(lines: (part: Brought) => object[]) =>
+  Object.fromEntries(Object.keys(broughtFields).map((part) => [part, lines(part as Brought)])) as Lists<L>
+
+function read(part: Brought, row: object) {
+  const told = readInput(object<ObjectEntries>(broughtFields[part]), row)
+  // What lasts has no end, whatever was written there before.
+  return Number(told.is_long) ? { ...told, end_date: '' } : told
+}
+
+/**
+ * Education, jobs, family and training, as people write them down when they register. Who has a file is shown the lines
+ * that stand there; of these, only what he changes is his own word.
+ */
+export function openBrought(house: House, background: Background) {
+  const store = records(house, 'candidate_background', {
+    id: 'id',
+    fields: {
+      ...{ staff_employee_id: num, part: text, row: unknown() },
+      /** The line of his file that it is about, and the names of what has been changed in it. */
+      ...{ of: orNum(), wrote: optional(array(string()), []) },
+    },
+    by: ['staff_employee_id'],
+    order: 'create_time',
+  })
+  const rows = (me: Reader, { staff_employee_id }: Pick<Whose, 'staff_employee_id'>) =>
+    store.all(me, { staff_employee_id })
+  const inFile = (me: Reader, { hired, worked_as }: Whose) =>
+    hired || worked_as ? background.asTold(me, hired || worked_as) : undefined
+
+  /** As he has signed them. */
+  function signed(me: Reader, one: Pick<Whose, 'staff_employee_id'>) {
+    const own = rows(me, one)
+    return each<{ id: number; of: number; wrote: string[] }>((part) =>
+      own
+        .filter((line) => line.part === part)
+        .map(({ id, row, of, wrote }) => ({ ...(row as object), id, of, wrote })),
+    )
+  }
+
+  /** As they are known by now. */
+  function present(me: Reader, one: Whose): Lists<{ id: number }> {
+    const [own, file] = [signed(me, one), inFile(me, one)]
+    if (!file) return own
+    return each((part) => {
+      const changed = (id: number) => own[part].find(({ of }) => of === id)
+      return [
+        ...file[part].map((line) => ({
+          ...line,
+          ...only(changed(line.id) ?? {}, changed(line.id)?.wrote ?? []),
+        })),
+        ...own[part].filter(({ of }) => !of),
+      ]
+    })
+  }
+
+  /** A new line, or another text for one that he was shown; `before` is what it said there, if it may have changed since. */
+  function write(me: Reader, one: Whose, part: Brought, row: object, id = 0, before: object = {}): number {
+    const mine = id ? rows(me, one).find((line) => line.id === id || line.of === id) : undefined
+    const known = mine ? mine.row : id && inFile(me, one)?.[part].find((line) => line.id === id)
+    if (id && !known) refuse('记录不存在或已被删除')
+    const line = read(part, { ...(known as object), ...row })
+    const wrote = changedIn(line, read(part, { ...(known as object), ...before }))
+    const record = {
+      ...{ staff_employee_id: one.staff_employee_id, part, row: line, of: mine?.of ?? id },
+      wrote: [...new Set([...(mine?.wrote ?? []), ...wrote])],
+    }
+    if (!mine) return store.add(me, record).id
+    store.change(me, { ...record, id: mine.id })
+    return mine.id
+  }
+
+  /** His lists from now on. What he has left out is no longer among them, and stays in his file. */
+  function sign(me: Reader, one: Whose, told: ToldLine[]) {
+    const known = Object.values(present(me, one)).flatMap((lines) => lines.map(({ id }) => id))
+    const kept = told.flatMap(({ list, line, id, before }) => {
+      if (known.includes(id)) return write(me, one, list, line, id, before)
+      // Somebody else has taken it away meanwhile.
+      return id && !changedIn(line, before).length ? [] : write(me, one, list, line)
+    })
+    for (const { id } of rows(me, one)) if (!kept.includes(id)) store.remove(me, { id: [id] })
+  }
+
+  function strike(me: Reader, one: Whose, id: number) {
+    if (!rows(me, one).some((line) => line.id === id)) refuse('记录不存在或已被删除')
+    store.remove(me, { id: [id] })
+  }
+
+  return { signed, present, write, sign, strike, clear: store.clear }
+}

@@ -1,0 +1,74 @@
+import { FULL_TIME, PROBATION } from '../../people/directory.ts'
+import { type EmployeeChanges, isFilled } from '../employees/employees.ts'
+import { IdDocument } from '../employees/id-documents.ts'
+import { answersFilled, answersIn, ownAnswers } from '../registration/custom-fields.ts'
+import { only, registrationFields, RegistrationState } from './candidate-fields.ts'
+import type { Candidate } from './candidates.ts'
+
+// What is written down of somebody who is to come, and what of it goes into his file.
+
+/** Where he works and on which terms. */
+export const placeOf = (one: Candidate): EmployeeChanges => ({
+  depart_id: one.depart_id || undefined,
+  post_id: one.post_id || undefined,
+  job_id: one.job_id,
+  employee_type: one.employee_type || FULL_TIME,
+  employee_status: one.employee_status || PROBATION,
+  entry_time: one.entry_time,
+  customer_contract_company_id: one.customer_contract_company_id,
+  salary_type: one.salary_type,
+  work_location: one.work_location,
+  probation_type: one.probation_type,
+  to_formal_time: one.expect_to_formal_time,
+  company_age_start_time: one.company_age_start_time || one.entry_time,
+})
+
+const { person, card, social, contact, job } = registrationFields
+const TOLD = Object.keys({
+  ...{ ...person, ...card, ...social, ...contact, ...job },
+  ...{ custom: '', is_auth: 0, social_risk_info: '' },
+}) as (keyof Candidate)[]
+
+/** What is told here and stands in files, too. */
+export const HIS = ['real_name', 'mobile', 'sex', 'mailbox', ...TOLD] as const
+export const isSigned = ({ register_status }: Candidate) => register_status >= RegistrationState.filledIn
+
+/** All of it by its names, with the company's own fields one by one. */
+export const words = (one: { custom?: string }) => ({
+  ...only(one, HIS),
+  ...ownAnswers(one.custom ?? ''),
+  custom: '',
+})
+
+/** Of those who registered before the names were kept, all counts that they have filled in. */
+export const namesOfOwn = (one: Candidate): string[] =>
+  one.wrote ??
+  (isSigned(one) ? Object.entries(words(one)).flatMap(([name, value]) => (isFilled(value) ? name : [])) : [])
+
+/** What is his own word here, or personnel's. */
+export function own(one: Candidate): EmployeeChanges & { custom: string } {
+  const names = namesOfOwn(one)
+  const { id_card_type, ...told } = only(one, HIS.filter((name) => names.includes(name))) as EmployeeChanges // prettier-ignore
+  return {
+    ...told,
+    ...(told.id_card && { sex: one.sex }),
+    ...(id_card_type !== undefined && { id_card_type: id_card_type || IdDocument.other }),
+    custom: JSON.stringify(answersIn(one.custom).filter(({ k }) => names.includes(`custom_${k}`))),
+  }
+}
+
+/** What goes into his file: of somebody who has one only what is new, otherwise all that is known of him. */
+export const fileOf = (one: Candidate): EmployeeChanges => ({
+  ...placeOf(one),
+  ...(one.hired || one.worked_as
+    ? own(one)
+    : { sex: one.sex, mailbox: one.mailbox, ...(isSigned(one) && told(one)) }),
+})
+function told(one: Candidate): EmployeeChanges {
+  const filled = TOLD.filter((name) => isFilled(one[name]))
+  return {
+    ...Object.fromEntries(filled.map((name) => [name, one[name]])),
+    id_card_type: one.id_card_type || IdDocument.other,
+    custom: answersFilled(one.custom),
+  }
+}
