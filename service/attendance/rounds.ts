@@ -3,7 +3,7 @@ import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from './calendar.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
-import { openPhones, playAround } from './results/phones.ts'
+import { openPhones, playAnew, playAround } from './results/phones.ts'
 
 const HOUR = 3_600_000
 /** When people are reminded of what they missed the day before. */
@@ -73,10 +73,8 @@ export function openRounds(house: House, reminders: PunchReminders) {
     const staff = people.staff(staff_id)!
     const now = clock.stamp()
     bringingUp()(staff, playedUntil(staff_id) ?? now)
-    const midnight = `${date} 00:00:00`
     const end = before && before < clock.today() ? `${results.of(staff)(staff).opens(before)}:00` : now
-    results.clockings.forgetPlayed(staff_id, midnight, end)
-    openPhones(house)(staff, midnight, end)
+    playAnew(house, staff, date, end)
   })
 
   const rounds = jobs.later('attendance', goRound, { within: HOUR })

@@ -59,16 +59,17 @@ it('punches for the day that runs, at a place of the group', async () => {
 })
 
 it('keeps that somebody came, when he punches himself only as he leaves', async () => {
-  const { house, clock, today, punch } = open()
+  const { house, me, clock, today, punch } = open()
   clock('12T18:20:00')
   house.jobs.catchUp()
   const { punches } = (await today()) as { punches: string[] }
   expect(punches).toHaveLength(2)
   await punch()
-  expect(await today()).toMatchObject({
-    punches: [punches[0], '18:20'],
-    slots: [{ time: punches[0] }, { time: '18:20' }],
-  })
+  const both = { punches: [punches[0], '18:20'], slots: [{ time: punches[0] }, { time: '18:20' }] }
+  expect(await today()).toMatchObject(both)
+  // Also when something about that day turns out otherwise.
+  house.attendance.groups.changedSince.tell(me.staff_id, '2026-03-12')
+  expect(await today()).toMatchObject(both)
   house.close()
 })
 

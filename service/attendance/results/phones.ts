@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
-import { dayBefore, minutesSince, momentAt } from '../calendar.ts'
+import { dayAfter, dayBefore, minutesSince, momentAt } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
 import { overtimeDay } from '../overtime.ts'
 import { wantsPunches } from './overtime.ts'
@@ -106,6 +106,19 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
       for (const time of punchesOn(staff_id, day, overtime, (due) => forgets(staff_id, due))) add(time)
     }
   }
+}
+
+/** What somebody had to do turns out otherwise from one day until `end`: his phone is played anew, but for days that are his. */
+export function playAnew(house: House, staff: Staff, first: string, end: string) {
+  const { staff_id } = staff
+  const { between, opens } = house.results.of(staff)(staff)
+  const yearAgo = dayjs(end).subtract(1, 'year').format('YYYY-MM-DD')
+  for (const day of between(first > yearAgo ? first : yearAgo, end.slice(0, 10)))
+    if (!isHis(day)) {
+      const closes = opens(dayAfter(day.date))
+      house.results.clockings.forgetPlayed(staff_id, opens(day.date), closes < end ? closes : end)
+    }
+  openPhones(house)(staff, opens(first), end)
 }
 
 /**
