@@ -22,7 +22,7 @@ export type PlannedDays = (date: string) => PlannedDay
  *     house.attendance.days(staff)('2026-03-11').minutes // 480
  *     house.attendance.overtimeRule(staff, '2026-03-11').value
  */
-export function openAttendance(house: Pick<House, 'service' | 'people' | 'departures'>) {
+export function openAttendance(house: Pick<House, 'service' | 'people' | 'standings' | 'departures'>) {
   const shifts = openShiftSettings(house)
   const overtime = openOvertimeRules(house)
   const cards = openCardRules(house)

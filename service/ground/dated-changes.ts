@@ -63,6 +63,11 @@ export function datedChanges<F extends object>({ service }: Pick<House, 'service
     news.read(me.customer_id, table, about)
     return stored(me, about)
   }
+  /** The same for as many as are asked for; each is read once. */
+  function each(me: Reader) {
+    news.read(me.customer_id, table)
+    return once((about: number) => stored(me, about))
+  }
 
   return {
     of,
@@ -74,11 +79,21 @@ export function datedChanges<F extends object>({ service }: Pick<House, 'service
     },
     /** How things stand on a day; without the fields of which nothing is known. */
     on: (me: Reader, about: number, day: string) => standing(of(me, about), day),
-    /** The same for as many as are asked for; each is read once. */
+    each,
+    /** How things stand on a day, for as many as are asked for. */
     all(me: Reader) {
-      news.read(me.customer_id, table)
-      const changesOf = once((about: number) => stored(me, about))
+      const changesOf = each(me)
       return (about: number, day: string) => standing(changesOf(about), day)
+    },
+    /** About whom or what something is still to change after a day. */
+    ahead({ customer_id }: Reader, day: string) {
+      news.read(customer_id, table)
+      return db
+        .prepare<[object], number>(
+          `SELECT DISTINCT about FROM ${table} WHERE customer_id = @customer_id AND ("from" > @day OR until >= @day)`,
+        )
+        .pluck()
+        .all({ customer_id, day })
     },
     /** Takes back all that belongs to a cause, and says what that was. */
     undo(me: Reader, cause: number): Change[] {

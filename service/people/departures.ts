@@ -39,6 +39,8 @@ export class Departures {
   readonly #duties = new Map<Duty, Rules<unknown>>()
   /** `day` is the first one on which he doesn't work there any more: today, or an earlier one that is written down late. */
   readonly ends = event<[staff: Staff, day: string]>()
+  /** He hasn't left after all, and has been there since that day. */
+  readonly undone = event<[staff: Staff, day: string]>()
   /** Who takes over which duty, by `staff_id`; set by those who keep the resignations. */
   heirs: (staff: Staff) => Partial<Record<Duty, number>> = () => ({})
   /** The first day on which he isn't there any more, if anybody has written it down; set by the same. */
@@ -155,10 +157,11 @@ export class Departures {
     }
   }
 
-  /** His departure is taken back, and with it what others have taken over and not changed since. */
-  takeBack(staff: Staff) {
+  /** His departure on that day is taken back, and with it what others have taken over and not changed since. */
+  takeBack(staff: Staff, day: string) {
     for (const { duty, passed } of this.#passedFrom(staff.staff_id).toReversed())
       this.#duties.get(duty)!.back(staff, JSON.parse(passed))
+    this.undone.tell(staff, day)
   }
   #passedFrom = (staff_id: number) =>
     this.#db

@@ -21,6 +21,9 @@ type Whose = Pick<Staff, 'staff_id' | 'customer_id'>
 
 const after = (day: string, days = 1) => dayjs(day).add(days, 'day').format('YYYY-MM-DD')
 const fieldsOf = (change: object) => Object.keys(change) as Field[]
+/** Each day on which something becomes otherwise. */
+const turnsIn = (all: readonly DatedChange<Standing>[]) =>
+  [...new Set(all.flatMap(({ from, until }) => (until ? [from, after(until)] : from)))].toSorted()
 const only = (values: Partial<Standing>, names: readonly Field[]) =>
   Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Standing>
 
@@ -75,19 +78,41 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     changes.end(staff, staff.staff_id, after(staff.entry_date, -1))
   })
 
-  function stands(staff: Staff, day: string, then: Partial<Standing>) {
-    const isGone = then.has_left ?? staff.staff_status === LEFT
-    const hasBegun = day >= staff.entry_date || 'depart_id' in then
-    return hasBegun && !isGone ? { ...staff, ...then } : undefined
+  /** All that is known of somebody's days, by his changes. */
+  function courseOf(staff: Staff, his: readonly DatedChange<Standing>[]) {
+    const known = (day: string) => standing(his, day)
+    return {
+      turns: () => turnsIn(his),
+      known,
+      on(day: string) {
+        const then = known(day)
+        const isGone =
+          then.has_left ?? (staff.staff_status === LEFT && !his.some(({ change }) => change.has_left))
+        const hasBegun = day >= staff.entry_date || 'depart_id' in then
+        return hasBegun && !isGone ? { ...staff, ...then } : undefined
+      },
+    }
+  }
+  /** The same for as many people as are asked for. */
+  function courses(me: Pick<Staff, 'customer_id'>) {
+    const changesOf = changes.each(me)
+    return (staff: Staff) => courseOf(staff, changesOf(staff.staff_id))
   }
 
   return {
     of: (whose: Whose) => changes.of(whose, whose.staff_id),
-    /** Each day on which something about him became or becomes otherwise. */
-    turns(whose: Whose) {
-      const all = changes.of(whose, whose.staff_id)
-      const days = all.flatMap(({ from, until }) => (until ? [from, after(until)] : from))
-      return [...new Set(days)].toSorted()
+    turns: (whose: Whose) => turnsIn(changes.of(whose, whose.staff_id)),
+    /** Who is to come, move or go after today, by `staff_id`. */
+    ahead: (me: Pick<Staff, 'customer_id'>) => changes.ahead(me, today()),
+    courses,
+    /** Since when he has been in his department. */
+    placedSince(staff: Staff) {
+      const his = changes.of(staff, staff.staff_id)
+      const turns = turnsIn(his).filter((day) => day <= today())
+      const elsewhere = turns.findLastIndex(
+        (day) => (standing(his, day).depart_id ?? staff.depart_id) !== staff.depart_id,
+      )
+      return elsewhere < 0 ? staff.entry_date : (turns[elsewhere + 1] ?? today())
     },
     /** As far as it ever was or will be otherwise than today. */
     known: (whose: Whose, day = today()) => changes.on(whose, whose.staff_id, day),
@@ -97,11 +122,11 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
         changes.of(whose, whose.staff_id).filter(({ until }) => !until),
         day,
       ),
-    on: (staff: Staff, day: string) => stands(staff, day, changes.on(staff, staff.staff_id, day)),
+    on: (staff: Staff, day: string) => courseOf(staff, changes.of(staff, staff.staff_id)).on(day),
     /** The same for as many as are asked for. */
     all(me: Pick<Staff, 'customer_id'>) {
-      const then = changes.all(me)
-      return (staff: Staff, day: string) => stands(staff, day, then(staff.staff_id, day))
+      const course = courses(me)
+      return (staff: Staff, day: string) => course(staff).on(day)
     },
     write,
     note,

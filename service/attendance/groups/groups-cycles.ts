@@ -1,22 +1,39 @@
 import type { House } from '../../house.ts'
 import { dayAfter, endOfNextMonth } from '../calendar.ts'
 import type { GroupEvents } from './groups-events.ts'
-import { history } from './groups-history.ts'
-import { cyclesOf, type AttendancePlan, ROSTERS, type ShiftCycle } from './groups-plans.ts'
+import { once } from '../../ground/once.ts'
+import { type AttendancePlan, cyclesOf, firstDayAnew, ROSTERS, type ShiftCycle } from './groups-plans.ts'
 
-/** Who follows which cycle of his group, and since when; 0 stands for none. */
+/** Which cycle somebody follows in a group, and since when. */
+export interface Followed {
+  attendance_group_id: number
+  from_date: string
+  /** 0 for none. */
+  shift_cycle_id: number
+  /** When its first day was, or would have been. */
+  first_date: string
+}
+
+/** Who follows which cycle in each of the groups in which he ever attends. */
 export function openCycles(
   { service, people }: Pick<House, 'service' | 'people'>,
   { replanned }: GroupEvents,
 ) {
   const { db, clock, news } = service
-  const { on, all } = history((staff_id) =>
+  /** The newest first. */
+  const of = (staff_id: number) =>
     db
-      .prepare<[number], { shift_cycle_id: number; from_date: string }>(
-        'SELECT shift_cycle_id, from_date FROM followed_cycles WHERE staff_id = ? ORDER BY from_date DESC',
+      .prepare<[number], Followed>(
+        `SELECT attendance_group_id, from_date, shift_cycle_id, first_date
+         FROM followed_cycles WHERE staff_id = ? ORDER BY from_date DESC`,
       )
-      .all(staff_id),
-  )
+      .all(staff_id)
+  /** Which one holds on a day; without one, which will once the last change counts. */
+  const held =
+    (his: typeof of) =>
+    (staff_id: number, attendance_group_id: number, date = '9999') =>
+      his(staff_id).find((one) => one.attendance_group_id === attendance_group_id && one.from_date <= date)
+  const on = held(of)
   /** Everybody who has ever followed one. */
   const followersOf = (shift_cycle_id: number) =>
     db
@@ -33,18 +50,27 @@ export function openCycles(
       .all({ attendance_group_id })
       .map((data) => JSON.parse(data) as ShiftCycle)
 
-  /** From a date on somebody's shifts follow it. */
-  function follow(staff_id: number, shift_cycle_id: number, from_date: string) {
-    db.prepare('DELETE FROM followed_cycles WHERE staff_id = ? AND from_date >= ?').run(staff_id, from_date)
-    db.prepare('INSERT INTO followed_cycles VALUES (?, ?, ?)').run(staff_id, from_date, shift_cycle_id)
+  const write = (staff_id: number, followed: Followed) =>
+    db
+      .prepare(
+        `INSERT OR REPLACE INTO followed_cycles (staff_id, attendance_group_id, from_date, shift_cycle_id, first_date)
+         VALUES (@staff_id, @attendance_group_id, @from_date, @shift_cycle_id, @first_date)`,
+      )
+      .run({ ...followed, staff_id })
+  /** From a date on somebody's shifts in that group follow it. */
+  function follow(staff_id: number, attendance_group_id: number, shift_cycle_id: number, from_date: string) {
+    db.prepare(
+      'DELETE FROM followed_cycles WHERE staff_id = ? AND attendance_group_id = ? AND from_date >= ?',
+    ).run(staff_id, attendance_group_id, from_date)
+    write(staff_id, { attendance_group_id, from_date, shift_cycle_id, first_date: from_date })
     news.changed(people.staff(staff_id)!.customer_id, ROSTERS)
     replanned.tell([staff_id], from_date)
   }
-  /** He doesn't follow his cycle any more. What it has filled of this month and the next stays. */
-  function unfollow(staff_id: number) {
-    const began = on(staff_id)?.from_date ?? ''
+  /** He doesn't follow his cycle there any more. What it has filled of this month and the next stays. */
+  function unfollow(staff_id: number, attendance_group_id: number) {
+    const began = on(staff_id, attendance_group_id)?.from_date ?? ''
     const after = dayAfter(endOfNextMonth(clock.today()))
-    follow(staff_id, 0, began > after ? began : after)
+    follow(staff_id, attendance_group_id, 0, began > after ? began : after)
   }
 
   /** Whoever follows it keeps the months that it has filled. */
@@ -56,12 +82,24 @@ export function openCycles(
       JSON.stringify(cycle),
     )
     for (const staff_id of followersOf(shift_cycle_id))
-      if (on(staff_id)?.shift_cycle_id === shift_cycle_id) unfollow(staff_id)
+      if (on(staff_id, attendance_group_id)?.shift_cycle_id === shift_cycle_id)
+        unfollow(staff_id, attendance_group_id)
+  }
+  /** It has more or fewer days from a date on: whoever follows it goes on where he is. */
+  function resize(before: ShiftCycle, after: ShiftCycle, attendance_group_id: number, from_date: string) {
+    for (const staff_id of followersOf(before.shift_cycle_id)) {
+      const now = on(staff_id, attendance_group_id, from_date)
+      if (now?.shift_cycle_id === before.shift_cycle_id)
+        write(staff_id, {
+          ...now,
+          from_date,
+          first_date: firstDayAnew(before, after, now.first_date, from_date),
+        })
+    }
   }
 
   return {
-    on,
-    all,
+    all: () => held(once(of)),
     former,
     follow,
     unfollow,
@@ -72,14 +110,18 @@ export function openCycles(
           db.prepare('INSERT INTO shift_cycles DEFAULT VALUES').run().lastInsertRowid,
         )
     },
-    /** A group has another plan than before. */
-    replace(attendance_group_id: number, before: AttendancePlan, after: AttendancePlan) {
+    /** A group has another plan than before, from a date on. */
+    replace(attendance_group_id: number, before: AttendancePlan, after: AttendancePlan, from_date: string) {
       const kept = new Map(cyclesOf(after).map((one) => [one.shift_cycle_id, one]))
       for (const cycle of cyclesOf(before)) {
         const now = kept.get(cycle.shift_cycle_id)
-        if (now)
-          now.fills_until = now.is_auto_monthly ? '' : cycle.fills_until || endOfNextMonth(clock.today())
-        else drop(cycle, attendance_group_id)
+        if (!now) {
+          drop(cycle, attendance_group_id)
+          continue
+        }
+        now.fills_until = now.is_auto_monthly ? '' : cycle.fills_until || endOfNextMonth(clock.today())
+        if (now.set_shift.length !== cycle.set_shift.length)
+          resize(cycle, now, attendance_group_id, from_date)
       }
     },
     /** Whose months may still be filled with a shift by a cycle that is gone. */

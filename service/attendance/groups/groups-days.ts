@@ -6,9 +6,8 @@ import { publicHolidays } from '../holidays.ts'
 import { paintedDay } from '../lines/lines-day.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
 import type { Cycles } from './groups-cycles.ts'
-import type { Memberships } from './groups-memberships.ts'
+import { type Memberships, membershipOn } from './groups-memberships.ts'
 import {
-  type AttendancePlan,
   AttendanceType,
   dayBy,
   DayType,
@@ -29,8 +28,8 @@ interface Means {
   memberships: Memberships
   rules: GroupRules
   cycles: Cycles
-  /** What was planned or changed for somebody's day by itself. */
-  changedDay(staff_id: number, date: string): ScheduledDay | undefined
+  /** What was planned or changed for somebody's day by itself, in a group. */
+  changedDay(staff_id: number, date: string, attendance_group_id: number): ScheduledDay | undefined
 }
 
 /**
@@ -53,7 +52,8 @@ export function plansOf(
   }
   news.read(me.customer_id, 'attendance_groups')
   news.read(me.customer_id, ROSTERS)
-  const memberOn = memberships.all()
+  const lifeOf = memberships.lives(me)
+  const memberOn = (staff_id: number, date: string) => membershipOn(lifeOf(staff_id), date)
   const ruleOn = rules.all()
   const cycleOn = cycles.all()
   const formerCycles = once(cycles.former)
@@ -65,37 +65,30 @@ export function plansOf(
     groupBy(memberOn(staff_id, date)?.attendance_group_id, date)
   /** The groups in which he attended on any day from one to another, the last one first. */
   const groupsBetween = (staff_id: number, start: string, end: string) =>
-    memberships
-      .between(staff_id, start, end)
+    lifeOf(staff_id)
+      .filter(({ from_date }, index, his) => from_date <= end && (his[index - 1]?.from_date ?? '9') > start)
       .flatMap(({ attendance_group_id }) => groupBy(attendance_group_id, end) ?? [])
 
   /** By the cycle that he follows, unless that day was planned or changed by itself. */
-  function scheduled(
-    staff_id: number,
-    date: string,
-    plan: AttendancePlan = group(staff_id, date) ?? USUAL_PLAN,
-  ) {
-    if (plan.attendance_type !== AttendanceType.shifts) return UNPLANNED
-    const changed = changedDay(staff_id, date)
+  function scheduled(staff_id: number, date: string, plan = group(staff_id, date)) {
+    if (plan?.attendance_type !== AttendanceType.shifts) return UNPLANNED
+    const { attendance_group_id } = plan
+    const changed = changedDay(staff_id, date, attendance_group_id)
     if (changed) return changed
-    const { shift_cycle_id = 0, from_date = '' } = cycleOn(staff_id, date) ?? {}
+    const { shift_cycle_id = 0, first_date = '' } = cycleOn(staff_id, attendance_group_id, date) ?? {}
     if (!shift_cycle_id) return UNPLANNED
     const isHis = (cycle: ShiftCycle) => cycle.shift_cycle_id === shift_cycle_id
     const { shift_cycle, shift_line } = plan.attendance_value
     // Days that are painted begin empty.
-    const gone = shift_line ? [] : formerCycles(memberOn(staff_id, date)!.attendance_group_id)
+    const gone = shift_line ? [] : formerCycles(attendance_group_id)
     const cycle = shift_cycle.find(isHis) ?? gone.find(isHis)
     return cycle && (!cycle.fills_until || date <= cycle.fills_until)
-      ? scheduledDay(shiftInCycle(cycle, from_date, date, means))
+      ? scheduledDay(shiftInCycle(cycle, first_date, date, means))
       : UNPLANNED
   }
-  function on(
-    staff_id: number,
-    date: string,
-    plan: AttendancePlan = group(staff_id, date) ?? USUAL_PLAN,
-  ): PlannedDay {
+  function on(staff_id: number, date: string, plan = group(staff_id, date)): PlannedDay {
     const { painted, shift_setting_id } = scheduled(staff_id, date, plan)
-    return painted ? paintedDay(painted) : dayBy(plan, date, means, shift_setting_id)
+    return painted ? paintedDay(painted) : dayBy(plan ?? USUAL_PLAN, date, means, shift_setting_id)
   }
 
   /** The same, with a usual day where his roster has nothing yet. */
@@ -121,9 +114,8 @@ export function plansOf(
     expected,
     scheduled,
     began,
-    /** The cycle that brings his next months, if he follows one. */
-    cycle: (staff_id: number) => cycleOn(staff_id)?.shift_cycle_id ?? 0,
-    /** Whether he attends anywhere once the last change counts. */
-    attends: (staff_id: number) => Boolean(memberOn(staff_id)?.attendance_group_id),
+    /** The cycle that brings his next months in a group, if he follows one. */
+    cycle: (staff_id: number, attendance_group_id: number) =>
+      cycleOn(staff_id, attendance_group_id)?.shift_cycle_id ?? 0,
   }
 }

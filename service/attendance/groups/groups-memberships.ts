@@ -1,51 +1,127 @@
 import type { Member } from '../../frame.ts'
 import { PEOPLE } from '../../ground/news.ts'
+import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
-import { LEFT } from '../../people/directory.ts'
-import { history } from './groups-history.ts'
+import { LEFT, type Staff } from '../../people/directory.ts'
+import type { GroupRecords } from './groups-records.ts'
+import { type AttendedPlace, attendsAt, departsOf, NOWHERE } from './groups-scope.ts'
 
-/** Since when somebody attends in a group, and through which of its departments; 0 stands for none. */
-export interface Membership {
-  staff_id: number
+/** Since when somebody attends there. */
+export interface Membership extends AttendedPlace {
   from_date: string
   /** `HH:mm`, if he attended nowhere until then on that day. */
   from_time: string
-  attendance_group_id: number
-  depart_id: number
 }
+type Company = Pick<Member, 'staff_id' | 'customer_id'>
 
-/** Who attends in which group, and since when. A person attends in one at most. */
-export function openMemberships({ service }: Pick<House, 'service'>) {
+/**
+ * Who attends in which group, and since when; in one at most. Stored is what was decided. Who is to come, move or go is
+ * laid over that, and where he comes to he attends as was last decided about him there:
+ *
+ *     const lifeOf = memberships.lives(me)
+ *     membershipOn(lifeOf(staff_id), '2026-04-10')?.attendance_group_id
+ */
+export function openMemberships(
+  { service, people, standings }: Pick<House, 'service' | 'people' | 'standings'>,
+  groups: GroupRecords,
+) {
   const { db, clock, news } = service
-  const of = (staff_id: number) =>
+  /** What was decided about him, the newest first. */
+  const decided = (staff_id: number) =>
     db
       .prepare<[number], Membership>(
-        'SELECT * FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC',
+        `SELECT from_date, from_time, attendance_group_id, depart_id
+         FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC`,
       )
       .all(staff_id)
-  const { on, all } = history(of)
-
-  const join = (one: Membership) =>
+  const join = (staff_id: number, one: Membership) =>
     db
       .prepare(
         `INSERT OR REPLACE INTO attendance_members (staff_id, from_date, from_time, attendance_group_id, depart_id)
          VALUES (@staff_id, @from_date, @from_time, @attendance_group_id, @depart_id)`,
       )
-      .run(one)
+      .run({ ...one, staff_id })
+
+  /** Where people attend who come to a department, by what was decided about them until then. */
+  function comers(me: Company) {
+    const all = groups.all(me)
+    const departs = departsOf(people, me.customer_id)
+    return ({ staff_id, entry_date }: Staff, depart_id: number, before: readonly Membership[]) => {
+      // Who has been here before begins anew.
+      const first = before.findIndex(({ from_date }) => from_date <= entry_date)
+      const since = first < 0 ? before : before.slice(0, first + 1)
+      return attendsAt({ staff_id, departs: departs(depart_id) }, all, since)
+    }
+  }
+
+  /** Where each of a company attended, attends and will, the last first. */
+  function lives(me: Company) {
+    const courseOf = standings.courses(me)
+    let arrive: ReturnType<typeof comers> | undefined
+    const today = clock.today()
+
+    return once((staff_id: number): readonly Membership[] => {
+      const his = decided(staff_id)
+      const staff = people.staff(staff_id)
+      if (!staff) return his
+      const { known, on, ...course } = courseOf(staff)
+      const turns = course.turns()
+      const isToCome = staff.entry_date > today
+      if (!turns.length && !isToCome) return his
+
+      const placeOn = (day: string): AttendedPlace => {
+        const before = his.filter(({ from_date }) => from_date <= day)
+        // What is over was decided on its day.
+        if (day < today) return (!known(day).has_left && before[0]) || NOWHERE
+        const then = on(day)
+        if (!then) return NOWHERE
+        if (then.depart_id === staff.depart_id) return before[0] ?? NOWHERE
+        arrive ??= comers(me)
+        return arrive(staff, then.depart_id, before)
+      }
+      const days = [
+        ...his.map(({ from_date }) => from_date),
+        ...turns,
+        ...(isToCome ? [staff.entry_date] : []),
+      ]
+      const life: Membership[] = []
+      for (const from_date of [...new Set(days)].toSorted()) {
+        const { attendance_group_id, depart_id } = placeOn(from_date)
+        const last = life[0] ?? NOWHERE
+        if (attendance_group_id === last.attendance_group_id && depart_id === last.depart_id) continue
+        const from_time = his.find((one) => one.from_date === from_date)?.from_time ?? ''
+        life.unshift({ from_date, from_time, attendance_group_id, depart_id })
+      }
+      return life
+    })
+  }
+
+  /** From that date on he attends there, whatever was planned before. */
+  function attend(staff_id: number, from_date: string, { attendance_group_id, depart_id }: AttendedPlace) {
+    const begun = decided(staff_id).find(
+      (one) => one.from_date === from_date && one.attendance_group_id === attendance_group_id,
+    )
+    db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date >= ?').run(
+      staff_id,
+      from_date,
+    )
+    const [before = NOWHERE] = decided(staff_id)
+    const isSame = before.attendance_group_id === attendance_group_id
+    if (isSame && before.depart_id === depart_id) return
+    const isNew = attendance_group_id && !isSame && from_date === clock.today()
+    const from_time = isNew ? (begun?.from_time ?? clock.stamp().slice(11, 16)) : ''
+    join(staff_id, { from_date, from_time, attendance_group_id, depart_id })
+  }
 
   return {
-    on,
-    all,
-    /** Where he attended on any day from one to another, the last one first. */
-    between: (staff_id: number, start: string, end: string) =>
-      of(staff_id).filter(
-        ({ from_date }, index, his) => from_date <= end && (his[index - 1]?.from_date ?? '9') > start,
-      ),
-    /** Who attends where in a company once the last change counts. */
+    decided,
+    comers,
+    lives,
+    /** Who was taken into a group of a company, once the last decision counts; those who are lent out are in the other one. */
     members({ customer_id }: Pick<Member, 'customer_id'>) {
       news.read(customer_id, PEOPLE)
       const present = db
-        .prepare<[number], Membership>(
+        .prepare<[number], Membership & { staff_id: number }>(
           `SELECT m.* FROM staff s CROSS JOIN attendance_members m USING (staff_id)
            WHERE customer_id = ? AND staff_status <> ${LEFT} AND attendance_group_id > 0
              AND from_date = (SELECT max(from_date) FROM attendance_members WHERE staff_id = s.staff_id)
@@ -54,47 +130,45 @@ export function openMemberships({ service }: Pick<House, 'service'>) {
         .all(customer_id)
       return new Map(present.map((one) => [one.staff_id, one]))
     },
-    /** Everybody who has ever attended there. */
-    everIn: (attendance_group_id: number) =>
-      db
+    /** Who may attend there on some day: whoever ever has, and who is to come or move. */
+    candidates(me: Company, attendance_group_id: number) {
+      const known = db
         .prepare<[number], number>(
-          'SELECT DISTINCT staff_id FROM attendance_members WHERE attendance_group_id = ? ORDER BY staff_id',
+          'SELECT DISTINCT staff_id FROM attendance_members WHERE attendance_group_id = ?',
         )
         .pluck()
-        .all(attendance_group_id),
-
-    /** From that date on he attends there, whatever was planned before. */
-    attend(staff_id: number, from_date: string, attendance_group_id: number, depart_id: number) {
-      const begun = of(staff_id).find(
-        (one) => one.from_date === from_date && one.attendance_group_id === attendance_group_id,
-      )
-      db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date >= ?').run(
-        staff_id,
-        from_date,
-      )
-      const before = on(staff_id)
-      if (before?.attendance_group_id === attendance_group_id && before.depart_id === depart_id) return
-      const isNew = from_date === clock.today() && before?.attendance_group_id !== attendance_group_id
-      const from_time = isNew ? (begun?.from_time ?? clock.stamp().slice(11, 16)) : ''
-      join({ staff_id, from_date, from_time, attendance_group_id, depart_id })
+        .all(attendance_group_id)
+      return [...new Set([...known, ...standings.ahead(me)])].toSorted((one, other) => one - other)
     },
+
+    attend,
     /** From that date on he doesn't attend there; where he hasn't begun yet, he stays where he is. */
-    leave(staff_id: number, from_date: string, attendance_group_id: number) {
+    leave(staff_id: number, from_date: string, attendance_group_id: number, depart_id = 0) {
       db.prepare(
         'DELETE FROM attendance_members WHERE staff_id = ? AND from_date > ? AND attendance_group_id = ?',
       ).run(staff_id, clock.today(), attendance_group_id)
-      if (on(staff_id)?.attendance_group_id === attendance_group_id)
-        join({ staff_id, from_date, from_time: '', attendance_group_id: 0, depart_id: 0 })
+      const { attendance_group_id: there } = decided(staff_id)[0] ?? NOWHERE
+      if (!there || there === attendance_group_id)
+        join(staff_id, { from_date, from_time: '', attendance_group_id: 0, depart_id })
+    },
+    /** He has left, and when is soon known nowhere else. */
+    keepFormer(me: Company, staff_id: number) {
+      const [last] = lives(me)(staff_id)
+      if (last && !last.attendance_group_id) attend(staff_id, last.from_date, NOWHERE)
     },
     /** He has attended there since an earlier day, whatever was known of the days between. */
-    extend(membership: Membership, from_date: string) {
+    extend(staff_id: number, membership: Membership, from_date: string) {
       db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date BETWEEN ? AND ?').run(
-        membership.staff_id,
+        staff_id,
         from_date,
         membership.from_date,
       )
-      join({ ...membership, from_date, from_time: '' })
+      join(staff_id, { ...membership, from_date, from_time: '' })
     },
   }
 }
 export type Memberships = ReturnType<typeof openMemberships>
+
+/** Where he attends on a day, of all where he does. */
+export const membershipOn = (life: readonly Membership[], day: string) =>
+  life.find(({ from_date }) => from_date <= day)

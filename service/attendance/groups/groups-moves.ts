@@ -1,48 +1,53 @@
 import type { House } from '../../house.ts'
+import { LEFT, type Staff } from '../../people/directory.ts'
 import type { GroupEvents } from './groups-events.ts'
 import type { Memberships } from './groups-memberships.ts'
-import type { GroupRecords } from './groups-records.ts'
-import { departsOf, newcomerAt } from './groups-scope.ts'
+import { NOWHERE } from './groups-scope.ts'
 
 /** Whoever comes, moves or leaves attends from then on where the people there do. */
 export function followMoves(
-  { service, people, departures }: Pick<House, 'service' | 'people' | 'departures'>,
-  groups: GroupRecords,
+  { service, people, departures, standings }: Pick<House, 'service' | 'people' | 'departures' | 'standings'>,
   memberships: Memberships,
   { replanned, changedSince }: GroupEvents,
 ) {
   const { today } = service.clock
+  const changed = (staff_id: number, day: string) => {
+    if (day < today()) changedSince.tell(staff_id, day)
+  }
 
-  people.moves(({ staff_id, customer_id, depart_id }, from_depart_id, began) => {
-    const last = memberships.on(staff_id)
-    // Who attends by himself goes on doing so.
-    if (last?.attendance_group_id && !last.depart_id) return
-    const all = groups.all({ staff_id, customer_id })
-    const departs = departsOf(people, customer_id)
-    const here = newcomerAt({ departs: departs(depart_id) }, all)
-    if (from_depart_id && here.depart_id === newcomerAt({ departs: departs(from_depart_id) }, all).depart_id)
-      return
-    if (!here.attendance_group_id) {
-      if (last?.attendance_group_id) memberships.leave(staff_id, today(), last.attendance_group_id)
-      return
-    }
-    // His first day may have been written down late. Who never really left has attended until now.
-    const isLate = began && began < today() && (last?.from_date ?? '') <= began
-    memberships.attend(staff_id, isLate ? began : today(), here.attendance_group_id, here.depart_id)
-    replanned.tell([staff_id], today())
-    if (isLate) changedSince.tell(staff_id, began)
-  })
+  function place(staff: Staff) {
+    const { staff_id, depart_id } = staff
+    const decided = memberships.decided(staff_id)
+    const now = decided.find(({ from_date }) => from_date <= today())
+    const here = memberships.comers(staff)(staff, depart_id, decided)
+    const { attendance_group_id, depart_id: through } = decided[0] ?? NOWHERE
+    if (here.attendance_group_id === attendance_group_id && here.depart_id === through) return
+    // It may have been written down late, but nothing that was decided since then is undone.
+    const [since] = [standings.placedSince(staff), now?.from_date ?? ''].toSorted().toReversed()
+    const from = since! < today() ? since! : today()
+    memberships.attend(staff_id, from, here)
+    replanned.tell([staff_id], from)
+    changed(staff_id, from)
+  }
+  people.moves(place)
 
   people.firstDayChanged(({ staff_id, entry_date }, before) => {
-    const first = memberships.on(staff_id, before)
+    const first = memberships.decided(staff_id).find(({ from_date }) => from_date <= before)
     // Where he attended on the day that was thought his first, he has attended since he began.
-    if (first?.attendance_group_id && entry_date < first.from_date) memberships.extend(first, entry_date)
+    if (first?.attendance_group_id && entry_date < first.from_date)
+      memberships.extend(staff_id, first, entry_date)
     const [since, until] = [entry_date, before].toSorted() as [string, string]
     if (since < today()) changedSince.tell(staff_id, since, until)
   })
 
-  departures.ends(({ staff_id }, day) => {
-    if (memberships.on(staff_id)?.attendance_group_id) memberships.attend(staff_id, day, 0, 0)
-    if (day < today()) changedSince.tell(staff_id, day)
+  // Nothing is decided about who leaves: he isn't there any more, unless that is taken back.
+  people.changes((staff, before) => {
+    if (staff.staff_status === LEFT && before.staff_status !== LEFT)
+      changed(staff.staff_id, departures.dayOf(staff) || today())
+  })
+  departures.undone(({ staff_id }, day) => changed(staff_id, day))
+  people.returns((staff) => {
+    memberships.attend(staff.staff_id, staff.entry_date, NOWHERE)
+    place(staff)
   })
 }

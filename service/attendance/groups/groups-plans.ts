@@ -238,6 +238,15 @@ function freeDay(plan: FreeHoursPlan, date: string, means: PlanMeans): PlannedDa
   return { work: [[begins, begins + DAY]], minutes: (converts ? plan.working_hours : 8) * 60, days: 1 }
 }
 
+/** The how manieth day of a cycle a date is, from 0 on, if its first one was on `start`. */
+const placeIn = ({ set_shift }: ShiftCycle, start: string, date: string) =>
+  (dayNumber(date) - dayNumber(start)) % set_shift.length
+/** When a cycle must have begun for who goes on in it on a date where he was, though it had another length `before`. */
+export const firstDayAnew = (before: ShiftCycle, after: ShiftCycle, start: string, date: string) =>
+  new Date(Date.parse(date) - (placeIn(before, start, date) % after.set_shift.length) * DAY_MS)
+    .toISOString()
+    .slice(0, 10)
+
 /** The shift that a cycle brings on a date, 0 for a free day. It begins with its first day on `start`. */
 export function shiftInCycle(cycle: ShiftCycle, start: string, date: string, means: PlanMeans): number {
   const weekday = weekdayBy(date, cycle.legal_holidays_auto_rest, means)
@@ -246,7 +255,7 @@ export function shiftInCycle(cycle: ShiftCycle, start: string, date: string, mea
   const day =
     cycle_type === ShiftCycleType.week
       ? set_shift.find((one) => one.weekday === weekday)
-      : set_shift[(dayNumber(date) - dayNumber(start)) % set_shift.length]
+      : set_shift[placeIn(cycle, start, date)]
   return Number(day?.shift_setting_id)
 }
 

@@ -64,12 +64,43 @@ interface Joining {
   join_attendance_depart: readonly number[]
   /** Those of its departments whose newcomers join by themselves. */
   auto_join_depart_ids: readonly number[]
+  no_join_attendance_personnel: readonly number[]
 }
 
-/** What becomes of somebody who is new at a place: the nearest department that any group has decides. */
-export function newcomerAt({ departs }: Pick<MemberPlace, 'departs'>, groups: readonly Joining[]) {
-  const depart_id =
-    departs.find((one) => groups.some((group) => group.join_attendance_depart.includes(one))) ?? 0
-  const group = groups.find((one) => one.auto_join_depart_ids.includes(depart_id))
-  return { depart_id, attendance_group_id: group?.attendance_group_id ?? 0 }
+/** In which group somebody attends, 0 for none. */
+export interface AttendedPlace {
+  attendance_group_id: number
+  /** Through which of its departments, 0 for who attends by himself; without a group, the one in which he needn't. */
+  depart_id: number
+}
+export const NOWHERE: AttendedPlace = { attendance_group_id: 0, depart_id: 0 }
+
+/** The nearest of somebody's departments that any group has; 0 if there is none. */
+export const nearestIn = ({ departs }: Pick<MemberPlace, 'departs'>, groups: readonly Joining[]) =>
+  departs.find((one) => groups.some((group) => group.join_attendance_depart.includes(one))) ?? 0
+
+/**
+ * Where somebody attends who comes to a place: as was last decided about him there, else like everybody who is new. What
+ * was `decided` has the newest first.
+ */
+export function attendsAt(
+  place: MemberPlace,
+  groups: readonly Joining[],
+  decided: readonly AttendedPlace[],
+): AttendedPlace {
+  const groupOf = ({ attendance_group_id: id }: AttendedPlace) =>
+    groups.find((one) => one.attendance_group_id === id)
+  const [last = NOWHERE] = decided
+  // Who attends by himself goes on doing so.
+  if (!last.depart_id && groupOf(last)) return last
+  const depart_id = nearestIn(place, groups)
+  const known = decided.find(
+    (one) =>
+      one.depart_id === depart_id &&
+      (!one.attendance_group_id || groupOf(one)?.join_attendance_depart.includes(depart_id)),
+  )
+  const group =
+    depart_id && known ? groupOf(known) : groups.find((one) => one.auto_join_depart_ids.includes(depart_id))
+  if (group?.no_join_attendance_personnel.includes(place.staff_id)) return NOWHERE
+  return { attendance_group_id: group?.attendance_group_id ?? 0, depart_id }
 }

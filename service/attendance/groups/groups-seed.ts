@@ -84,7 +84,12 @@ export function seedGroups(
     let turn = 0
     for (const [staff_id, member] of groups.members(me))
       if (member.attendance_group_id === attendance_group_id)
-        groups.follow(staff_id, shift_cycle[turn++ % shift_cycle.length]!.shift_cycle_id, FIRST_DAY)
+        groups.follow(
+          staff_id,
+          attendance_group_id,
+          shift_cycle[turn++ % shift_cycle.length]!.shift_cycle_id,
+          FIRST_DAY,
+        )
   }
 
   /** Where nobody had said how people punch, all of them could with their phones. */

@@ -10,7 +10,7 @@ import { followMoves } from './groups-moves.ts'
 import type { ScheduledDay, ShiftGroupPlan } from './groups-plans.ts'
 import { type GroupRecord, openGroupRecords, planOf } from './groups-records.ts'
 import { openGroupRules } from './groups-rules.ts'
-import { attendants, type GroupScope, placesIn } from './groups-scope.ts'
+import { attendants, type GroupScope, nearestIn, placesIn } from './groups-scope.ts'
 
 type Company = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -19,7 +19,7 @@ type Company = Pick<Member, 'staff_id' | 'customer_id'>
  * on, and the days before it keep what was true on them.
  */
 export function openAttendanceGroups(
-  house: Pick<House, 'service' | 'people' | 'departures'>,
+  house: Pick<House, 'service' | 'people' | 'standings' | 'departures'>,
   shifts: ShiftSettings,
 ) {
   const { service, people } = house
@@ -52,11 +52,41 @@ export function openAttendanceGroups(
        (SELECT json(data -> '$.attendance_head') FROM attendance_groups WHERE id = attendance_group_id))
      WHERE attendance_group_id IN (SELECT id FROM attendance_groups) AND from_date =
        (SELECT max(from_date) FROM attendance_rules WHERE attendance_group_id = r.attendance_group_id)`,
+    // Each group has its own plan for somebody: it was that of the group in which he attended when he began to follow.
+    `CREATE TABLE cycles_followed (
+       staff_id INTEGER NOT NULL, attendance_group_id INTEGER NOT NULL, from_date TEXT NOT NULL,
+       shift_cycle_id INTEGER NOT NULL, first_date TEXT NOT NULL,
+       PRIMARY KEY (staff_id, attendance_group_id, from_date)) WITHOUT ROWID;
+     INSERT INTO cycles_followed
+       SELECT staff_id, ifnull((SELECT attendance_group_id FROM attendance_members m
+           WHERE m.staff_id = f.staff_id AND m.from_date <= f.begun ORDER BY m.from_date DESC LIMIT 1), 0),
+         from_date, shift_cycle_id, from_date
+       FROM (SELECT *, ifnull((SELECT max(from_date) FROM followed_cycles b
+           WHERE b.staff_id = a.staff_id AND b.from_date <= a.from_date AND b.shift_cycle_id > 0), from_date) AS begun
+         FROM followed_cycles a) f;
+     DROP TABLE followed_cycles;
+     ALTER TABLE cycles_followed RENAME TO followed_cycles`,
   ])
   const rules = openGroupRules(house)
-  const memberships = openMemberships(house)
+  const memberships = openMemberships(house, groups)
   const cycles = openCycles(house, events)
-  followMoves(house, groups, memberships, events)
+  followMoves(house, memberships, events)
+  service.steps('attendance_members', [
+    // Who attended nowhere had been left out where he works, though nobody had written down where that was.
+    () => {
+      for (const { customer_id } of people.companies()) {
+        const me = { customer_id, staff_id: 0 }
+        const [all, members] = [groups.all(me), memberships.members(me)]
+        const isExempt = (staff_id: number) =>
+          all.some((group) => group.no_join_attendance_personnel.includes(staff_id))
+        for (const place of placesIn(people, customer_id)) {
+          const depart_id = nearestIn(place, all)
+          if (depart_id && !members.has(place.staff_id) && !isExempt(place.staff_id))
+            memberships.leave(place.staff_id, clock.today(), 0, depart_id)
+        }
+      }
+    },
+  ])
   passOnGroups(house, groups, rules)
 
   /** Newcomers of a department join one group at most: the last that wanted them. */
@@ -74,30 +104,40 @@ export function openAttendanceGroups(
   /** Who is meant leaves the group that he was in; whom it doesn't mean any more is in none. */
   function takeIn(me: Company, attendance_group_id: number, scope: GroupScope, from_date: string) {
     const before = memberships.members(me)
-    const meant = attendants(scope, placesIn(people, me.customer_id))
+    const everybody = placesIn(people, me.customer_id)
+    const meant = attendants(scope, everybody)
     for (const [staff_id, depart_id] of meant) {
       const there = before.get(staff_id)
       if (there?.attendance_group_id !== attendance_group_id || there.depart_id !== depart_id)
-        memberships.attend(staff_id, from_date, attendance_group_id, depart_id)
+        memberships.attend(staff_id, from_date, { attendance_group_id, depart_id })
     }
-    const gone = [...before.values()]
-      .filter((one) => one.attendance_group_id === attendance_group_id && !meant.has(one.staff_id))
-      .map(({ staff_id }) => staff_id)
-    for (const staff_id of gone) memberships.leave(staff_id, from_date, attendance_group_id)
-    events.replanned.tell([...meant.keys(), ...gone], from_date)
+    const leftOut = new Set(scope.leftOut)
+    const gone = everybody.filter(({ staff_id }) => {
+      const there = before.get(staff_id)?.attendance_group_id
+      return !meant.has(staff_id) && (there ? there === attendance_group_id : leftOut.has(staff_id))
+    })
+    const all = groups.all(me)
+    for (const place of gone) {
+      // Who needn't attend at all is in the list of his group.
+      const depart_id = scope.exempt.includes(place.staff_id) ? 0 : nearestIn(place, all)
+      memberships.leave(place.staff_id, from_date, attendance_group_id, depart_id)
+    }
+    events.replanned.tell([...meant.keys(), ...gone.map(({ staff_id }) => staff_id)], from_date)
   }
 
   const opened = {
     one: groups.one,
     all: groups.all,
     members: memberships.members,
-    everIn: memberships.everIn,
+    candidates: memberships.candidates,
+    keepFormer: memberships.keepFormer,
     follow: cycles.follow,
     unfollow: cycles.unfollow,
     formerlyFilledWith: cycles.formerlyFilledWith,
     ...events,
     /** What was planned or changed for somebody's day by itself; set by who keeps that. */
-    changedDay: (_staff_id: number, _date: string): ScheduledDay | undefined => undefined,
+    changedDay: (_staff_id: number, _date: string, _attendance_group_id: number): ScheduledDay | undefined =>
+      undefined,
     plans: (me: Company) =>
       plansOf(me, service, { shifts, memberships, rules, cycles, changedDay: opened.changedDay }),
 
@@ -117,7 +157,7 @@ export function openAttendanceGroups(
       if (known) {
         const stored = groups.one(me, known)
         const before = { ...stored, ...planOf(stored) }
-        cycles.replace(known, before, plan)
+        cycles.replace(known, before, plan, from_date)
         groups.change(me, group)
         rules.change(before, group, from_date)
       } else {

@@ -104,7 +104,7 @@ export function openLines(house: House) {
     painted(me, attendance_group_id)
     const plans = groups.plans(me)
     return groups
-      .everIn(attendance_group_id)
+      .candidates(me, attendance_group_id)
       .filter((staff_id) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id)
       .flatMap((staff_id) => people.staff(staff_id) ?? [])
   }

@@ -20,7 +20,7 @@ import { holidaysIn, publicHolidays } from '../holidays.ts'
 import { timesIn } from '../lines/lines-day.ts'
 import { checkSeen, isEdited, seenStateOf } from './roster-edits.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
-import { LEFT, type Staff } from '../../people/directory.ts'
+import type { Staff } from '../../people/directory.ts'
 
 /** Who plans. */
 export type Planner = Pick<Member, 'staff_id' | 'customer_id'>
@@ -48,9 +48,9 @@ export interface ScheduleCell extends ScheduledDay {
 export interface PlannedMonth {
   staff: Staff
   days: { date: string; day: ScheduledDay }[]
-  /** The one that he follows, if the group still has it. */
+  /** The one that he follows there, if the group still has it. */
   cycle: ShiftCycle | undefined
-  /** Whether he still attends anywhere. */
+  /** Whether he attends anywhere from today on. */
   isPresent: boolean
 }
 
@@ -108,7 +108,7 @@ function describe({ painted, ...day }: ScheduledDay, shift: Shift | undefined) {
 const restIn = (cells: readonly ScheduleCell[]) => cells.reduce((sum, { rest_day }) => sum + rest_day, 0)
 
 /** What the people of a group work in a month, day by day. */
-export function rosters({ service, people, attendance, absences }: House) {
+export function rosters({ service, people, standings, attendance, absences }: House) {
   const { groups, shifts, turns } = attendance
   const { today } = service.clock
 
@@ -151,6 +151,7 @@ export function rosters({ service, people, attendance, absences }: House) {
     const { plan } = planned(me, attendance_group_id)
     const known = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
     const plans = groups.plans(me)
+    const staffOn = standings.all(me)
     const now = today()
     for (const kind of [DAY, PEOPLE, WHEREABOUTS]) service.news.read(me.customer_id, kind)
 
@@ -160,10 +161,9 @@ export function rosters({ service, people, attendance, absences }: House) {
         .filter((date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id)
         .map((date) => ({ date, day: plans.scheduled(staff_id, date) }))
       if (!staff || !days.length) return []
-      const cycle = plan.shift_cycle.find(
-        (one) => one.is_auto_monthly && one.shift_cycle_id === plans.cycle(staff_id),
-      )
-      const isPresent = staff.staff_status !== LEFT && plans.attends(staff_id)
+      const followed = plans.cycle(staff_id, attendance_group_id)
+      const cycle = plan.shift_cycle.find((one) => one.is_auto_monthly && one.shift_cycle_id === followed)
+      const isPresent = plans.groupsBetween(staff_id, now, '9999').length > 0
       return [{ staff, days, cycle, isPresent }]
     }
 
@@ -171,10 +171,9 @@ export function rosters({ service, people, attendance, absences }: House) {
       const { staff_id } = staff
       const [first, last] = [days[0]!.date, days.at(-1)!.date]
       const away = absences.between(staff_id, first, last).filter(({ why }) => why === LEAVE)
-      const hasLeft =
-        staff.staff_status === LEFT && !plans.groupsBetween(staff_id, dayAfter(last), '9999-12-31').length
+      const leaves = !staffOn(staff, dayAfter(last))
       const shift_list = days.map(({ date, day }): ScheduleCell => {
-        const leaves = away.filter(
+        const asked = away.filter(
           (one) => one.start_time <= `${date} 23:59` && one.end_time > `${date} 00:00`,
         )
         return {
@@ -182,12 +181,12 @@ export function rosters({ service, people, attendance, absences }: House) {
           date,
           allow_change: Number(date >= now),
           ...describe(day, known.get(day.shift_setting_id)),
-          is_approval: Number(leaves.length > 0),
-          approval_detail: leaves.map(({ why, start_time, end_time }) => ({
+          is_approval: Number(asked.length > 0),
+          approval_detail: asked.map(({ why, start_time, end_time }) => ({
             name: why.replace('中', ''),
             value: `${start_time} 至 ${end_time}`,
           })),
-          tag_type: date === staff.entry_date ? Tag.entry : hasLeft && date === last ? Tag.leaving : Tag.none,
+          tag_type: date === staff.entry_date ? Tag.entry : leaves && date === last ? Tag.leaving : Tag.none,
           seen: seenStateOf(day),
         }
       })
@@ -206,7 +205,7 @@ export function rosters({ service, people, attendance, absences }: House) {
       }
     }
 
-    const everybody = async () => (await bitByBit(groups.everIn(attendance_group_id), one)).flat()
+    const everybody = async () => (await bitByBit(groups.candidates(me, attendance_group_id), one)).flat()
     /** What a day reads as in a workbook. */
     const nameOf = (day: ScheduledDay) => describe(day, known.get(day.shift_setting_id)).shift_name
     return { everybody, row, nameOf }
@@ -251,31 +250,32 @@ export function rosters({ service, people, attendance, absences }: House) {
     if (!cycle?.is_auto_monthly) return refuse('排班周期无有效班次，请重新选择')
     if (start_date < today()) refuse('排班开始日期不能早于今天')
     const plans = groups.plans(me)
+    const isHere = (staff_id: number, date: string) =>
+      plans.group(staff_id, date)?.attendance_group_id === attendance_group_id
     for (const staff_id of staff_ids) {
-      if (plans.group(staff_id, start_date)?.attendance_group_id !== attendance_group_id)
+      if (!isHere(staff_id, start_date))
         refuse(`${people.staff(staff_id)?.real_name ?? ''}在${monthDay(start_date)}不属于该考勤组，无法排班`)
       const overwrites = cycle.is_overwrite === 1
       if (!overwrites)
         // What another cycle has brought this month stays, too.
         turns.planAll(
           datesOf(monthKey(start_date))
-            .filter((date) => date >= start_date && !groups.changedDay(staff_id, date))
+            .filter((date) => date >= start_date && isHere(staff_id, date))
+            .filter((date) => !groups.changedDay(staff_id, date, attendance_group_id))
             .map((date) => ({ staff_id, date, day: plans.scheduled(staff_id, date) }))
             .filter(({ day }) => day.shift_type_by_day !== DayType.nothing),
         )
-      turns.clear(staff_id, start_date, overwrites)
-      groups.follow(staff_id, shift_cycle_id, start_date)
+      turns.clear(staff_id, attendance_group_id, start_date, overwrites)
+      groups.follow(staff_id, attendance_group_id, shift_cycle_id, start_date)
     }
   }
 
   /** This month and the next stay as they are filled; those after them are planned by hand again. */
   function end(me: Member, attendance_group_id: number, staff_id: number, shift_cycle_id: number) {
     planned(me, attendance_group_id)
-    const plans = groups.plans(me)
-    if (plans.group(staff_id, today())?.attendance_group_id !== attendance_group_id)
-      refuse('该员工不属于该考勤组')
-    if (!shift_cycle_id || plans.cycle(staff_id) !== shift_cycle_id) refuse('该员工的自动排班已关闭')
-    groups.unfollow(staff_id)
+    if (!shift_cycle_id || groups.plans(me).cycle(staff_id, attendance_group_id) !== shift_cycle_id)
+      refuse('该员工的自动排班已关闭')
+    groups.unfollow(staff_id, attendance_group_id)
   }
 
   return { planned, header, monthOf, save, begin, end }

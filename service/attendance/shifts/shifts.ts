@@ -13,6 +13,11 @@ export interface AgreedDay {
   was: ScheduledDay
   becomes: ScheduledDay
 }
+interface DayOfRoster {
+  staff_id: number
+  date: string
+  day: ScheduledDay
+}
 /** One free day is like another. */
 const isSame = (one: ScheduledDay, other: ScheduledDay) =>
   one.shift_setting_id === other.shift_setting_id &&
@@ -39,6 +44,10 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
      ALTER TABLE changed_shifts ADD COLUMN work_day INTEGER NOT NULL DEFAULT 0;
      UPDATE changed_shifts SET shift_type_by_day = ${DayType.shift} WHERE shift_setting_id > 0`,
     'ALTER TABLE changed_shifts ADD COLUMN painted TEXT',
+    // They belong to the plan of the group in which he attended then.
+    `ALTER TABLE changed_shifts ADD COLUMN attendance_group_id INTEGER NOT NULL DEFAULT 0;
+     UPDATE changed_shifts SET attendance_group_id = ifnull((SELECT attendance_group_id FROM attendance_members m
+       WHERE m.staff_id = changed_shifts.staff_id AND from_date <= date ORDER BY from_date DESC LIMIT 1), 0)`,
   ])
 
   type ChangedDay = Omit<ScheduledDay, 'painted'> & {
@@ -52,14 +61,15 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     ...(painted && { painted: JSON.parse(painted) as PaintedDay }),
   })
   /** The last word counts, be it the roster's or an approved request's. */
-  const lastChange = (staff_id: number, date: string) =>
+  const lastChange = (staff_id: number, date: string, attendance_group_id: number) =>
     db
-      .prepare<[number, string], ChangedDay>(
-        'SELECT * FROM changed_shifts WHERE staff_id = ? AND date = ? ORDER BY changed_shift_id DESC LIMIT 1',
+      .prepare<[number, string, number], ChangedDay>(
+        `SELECT * FROM changed_shifts WHERE staff_id = ? AND date = ? AND attendance_group_id = ?
+         ORDER BY changed_shift_id DESC LIMIT 1`,
       )
-      .get(staff_id, date)
-  groups.changedDay = (staff_id, date) => {
-    const change = lastChange(staff_id, date)
+      .get(staff_id, date, attendance_group_id)
+  groups.changedDay = (...day) => {
+    const change = lastChange(...day)
     return change && dayOf(change)
   }
   const planned = (staff: Staff, date: string) => groups.plans(staff).scheduled(staff.staff_id, date)
@@ -77,33 +87,32 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     const dates = days.map(({ date }) => date).toSorted()
     groups.replanned.tell([...new Set(days.map(({ staff_id }) => staff_id))], dates[0]!, dates.at(-1))
   }
-  function write(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
-    db.prepare(
-      `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, shift_setting_id, shift_type_by_day, work_day, painted)
-       VALUES (@staff_approval_id, @staff_id, @date, @shift_setting_id, @shift_type_by_day, @work_day, @painted)`,
-    ).run({
-      ...day,
-      painted: day.painted ? JSON.stringify(day.painted) : null,
-      staff_approval_id,
-      staff_id,
-      date,
-    })
-  }
-  function set(staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) {
-    write(staff_approval_id, staff_id, date, day)
-    changed([{ staff_id, date }])
-  }
-  /** Sets days of the roster. */
-  function planAll(days: readonly { staff_id: number; date: string; day: ScheduledDay }[]) {
-    const forget = db.prepare<[number, string]>(
-      'DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = ? AND date = ?',
+  /** Sets days in the groups in which people attend then: by the roster, which has one word for each, or by a request. */
+  function write(staff_approval_id: number, days: readonly DayOfRoster[]) {
+    const [one] = days
+    if (!one) return
+    const plans = groups.plans(people.staff(one.staff_id)!)
+    const replace = db.prepare(
+      `DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = @staff_id AND date = @date
+         AND attendance_group_id = @attendance_group_id`,
+    )
+    const add = db.prepare(
+      `INSERT INTO changed_shifts (staff_approval_id, staff_id, date, attendance_group_id, shift_setting_id,
+         shift_type_by_day, work_day, painted)
+       VALUES (@staff_approval_id, @staff_id, @date, @attendance_group_id, @shift_setting_id,
+         @shift_type_by_day, @work_day, @painted)`,
     )
     for (const { staff_id, date, day } of days) {
-      forget.run(staff_id, date)
-      write(0, staff_id, date, day)
+      const { attendance_group_id = 0 } = plans.group(staff_id, date) ?? {}
+      const where = { staff_id, date, attendance_group_id }
+      if (!staff_approval_id) replace.run(where)
+      const painted = day.painted ? JSON.stringify(day.painted) : null
+      add.run({ ...day, ...where, painted, staff_approval_id })
     }
     changed(days)
   }
+  /** Sets days of the roster. */
+  const planAll = (days: readonly DayOfRoster[]) => write(0, days)
 
   return {
     isScheduled: (staff: Staff) =>
@@ -144,13 +153,16 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
         if (staff.staff_status === LEFT) refuse(`${staff.real_name}已离职，无法调换班次`)
         const now = planned(staff, date)
         if (isSame(now, was)) continue
-        if (!isSame(now, becomes))
-          refuse(`${staff.real_name}${date}的班次在申请后已调整，不能再按申请调换`)
+        if (!isSame(now, becomes)) refuse(`${staff.real_name}${date}的班次在申请后已调整，不能再按申请调换`)
         // Somebody has put it into the roster; from now on it is there by the request, and goes with it.
-        if (lastChange(staff_id, date)?.staff_approval_id === 0) planAll([{ staff_id, date, day: was }])
+        const { attendance_group_id = 0 } = groups.plans(staff).group(staff_id, date) ?? {}
+        if (lastChange(staff_id, date, attendance_group_id)?.staff_approval_id === 0)
+          planAll([{ staff_id, date, day: was }])
       }
-      for (const { staff_id, date, becomes } of days) write(staff_approval_id, staff_id, date, becomes)
-      changed(days)
+      write(
+        staff_approval_id,
+        days.map(({ becomes, ...day }) => ({ ...day, day: becomes })),
+      )
     },
     /** Refuses to take back what somebody has changed since. */
     checkLast(staff_approval_id: number) {
@@ -165,7 +177,8 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
       }
     },
     /** What has put a day right counts until that is undone. */
-    correct: set,
+    correct: (staff_approval_id: number, staff_id: number, date: string, day: ScheduledDay) =>
+      write(staff_approval_id, [{ staff_id, date, day }]),
     changeBack(staff_approval_id: number) {
       const days = db
         .prepare<[number], { staff_id: number; date: string }>(
@@ -176,14 +189,14 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     },
     planAll,
     plan: (staff_id: number, date: string, day: ScheduledDay) => planAll([{ staff_id, date, day }]),
-    /** From a date on the roster has nothing of its own any more: neither empty days nor, with `all`, any others. */
-    clear: (staff_id: number, from_date: string, all: boolean) =>
+    /** From a date on a group's roster has nothing of its own any more: neither empty days nor, with `all`, any others. */
+    clear: (staff_id: number, attendance_group_id: number, from_date: string, all: boolean) =>
       void db
         .prepare(
-          `DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = ? AND date >= ?
-           AND (? OR shift_type_by_day = ${DayType.nothing})`,
+          `DELETE FROM changed_shifts WHERE staff_approval_id = 0 AND staff_id = ? AND attendance_group_id = ?
+             AND date >= ? AND (? OR shift_type_by_day = ${DayType.nothing})`,
         )
-        .run(staff_id, from_date, Number(all)),
+        .run(staff_id, attendance_group_id, from_date, Number(all)),
   }
 }
 export type Shifts = ReturnType<typeof openShifts>

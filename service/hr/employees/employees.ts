@@ -91,7 +91,7 @@ function withoutProbation(changes: EmployeeChanges, before: Employee): EmployeeC
  *     employees.change(me, staff_id, { post_id, work_location })
  */
 export function openEmployees(house: House) {
-  const { service, people, sessions, notices, departures, standings, leaves } = house
+  const { service, people, sessions, notices, departures, standings, attendance, leaves } = house
   const { db, clock, news } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
@@ -188,6 +188,8 @@ export function openEmployees(house: House) {
   /** What else is kept of each employee. */
   const parts: FilePartKept[] = [
     log,
+    // Where he attended is still to be read there.
+    { clear: (me, { staff_id }) => attendance.groups.keepFormer(me, staff_id) },
     { clear: (me, { staff_id }) => standings.forget(me, staff_id) },
     { clear: (_, { staff_id }) => leaves.balances.forget(staff_id) },
   ]

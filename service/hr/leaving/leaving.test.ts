@@ -19,11 +19,7 @@ function open() {
   }
   /** Everything that a resignation may change. */
   const all = (staff_id: number) => [
-    house.service.db
-      .prepare(
-        'SELECT attendance_group_id FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC',
-      )
-      .get(staff_id),
+    house.attendance.groups.plans(people(house, 5)).group(staff_id, house.service.clock.today()),
     house.people.staff(staff_id),
     house.people.departments(1001),
     house.service.db
@@ -102,14 +98,10 @@ it('ends the contract of who leaves and hands on what he held, each part to its 
     .pluck()
     .all(head.staff_id)
   expect(JSON.parse(contract!)).toMatchObject({ contract_dimission_date: '2026-03-31' })
-  const groupOf = (staff_id: number) =>
-    house.service.db
-      .prepare<[number], number>(
-        'SELECT attendance_group_id FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC',
-      )
-      .pluck()
-      .get(staff_id)
-  expect([groupOf(head.staff_id), groupOf(department.staff_id)]).toEqual([0, expect.any(Number)])
+  const { group } = house.attendance.groups.plans(head)
+  expect(
+    [head, department].map(({ staff_id }) => group(staff_id, '2026-03-20')?.attendance_group_name),
+  ).toEqual([undefined, '总部考勤组'])
   // He can sign in, and is asked which company he wants to join.
   expect((await house.signIn(25).get('desktop/staff.MyInfo/noticeNum')).msg).toContain('请先加入企业')
 })

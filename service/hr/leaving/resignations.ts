@@ -335,7 +335,7 @@ export function openResignations(
       ...(state === 'left' && { dimission_reason: 0, is_black: 0 }),
     }
     if (employees.files.all(me, { staff_id }).length) employees.change(me, staff_id, back)
-    if (state === 'left') departures.takeBack(people.staff(staff_id)!)
+    if (state === 'left') departures.takeBack(people.staff(staff_id)!, dimission_time)
     if (state === 'left')
       for (const { staff_contract_id, ...contract } of contracts.of(me, staff_id)) {
         const ended = contract_dimission?.some((one) => one.staff_contract_id === staff_contract_id)
