@@ -1,0 +1,226 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../../testing.ts'
+import type { ScheduleCell } from '../roster/roster.ts'
+import { AttendanceType, ShiftCycleType, type ShiftCycle, type ShiftGroupPlan } from './groups-plans.ts'
+
+const [MARCH, APRIL, MAY] = ['202603', '202604', '202605']
+const call = (name: string) => `desktop/customer.CustomerShiftRecord/${name}`
+
+interface Row {
+  staff_id: number
+  cycle_name: string
+  shift_list: ScheduleCell[]
+}
+interface Month {
+  shift_list: { data: Row[] }
+  shift_statistics: { shift_statistics: number[] }[]
+  customer_staff_infos: { staff_id: number }[]
+}
+
+/** Two groups that plan in shifts: those who answer customers, and now also sales. */
+function open() {
+  const house = openTestHouse()
+  const { people, service, attendance } = house
+  const { groups } = attendance
+  const personnel = house.as(5)
+  const me = people.staff(personnel.staff_id)!
+  const named = (name: string) => groups.all(me).find((one) => one.attendance_group_name === name)!
+  const [answering, sales, office] = ['客服排班组', '销售考勤组', '总部考勤组'].map(
+    (name) => named(name).attendance_group_id,
+  ) as [number, number, number]
+  async function done(path: string, form: object) {
+    const { code, msg } = await personnel.post(path, form)
+    expect([code, msg]).toEqual([200, expect.any(String)])
+  }
+  /** Saves a group with other fields, or for others. */
+  const change = (id: number, fields: object, leftOut: number[] = []) =>
+    service.transact(() => {
+      const { attendance_group_id, ...group } = groups.one(me, id)
+      return groups.save(me, { ...group, ...fields }, { staff: [], leftOut }, undefined, attendance_group_id)
+    })
+  const planIn = (id: number) => groups.one(me, id).attendance_value as ShiftGroupPlan
+  const { shift_setting_ids, shift_cycle } = planIn(answering)
+  change(sales, {
+    attendance_type: AttendanceType.shifts,
+    attendance_value: {
+      shift_setting_ids,
+      shift_cycle: shift_cycle.map((one) => ({ ...one, shift_cycle_id: 0 })),
+    },
+  })
+
+  const month = async (attendance_group_id: number, month: string) =>
+    (await personnel.get(call('edit'), { attendance_group_id, month, page_size: 50 })).data as Month
+  const cells = async (group: number, staff_id: number, of: string) =>
+    (await month(group, of)).shift_list.data.find((row) => row.staff_id === staff_id)?.shift_list ?? []
+  return {
+    house,
+    personnel,
+    answering,
+    sales,
+    office,
+    change,
+    planIn,
+    done,
+    month,
+    cells,
+    staff: (ending: number) => people.staff(house.as(ending).staff_id)!,
+    groupOn: (staff_id: number, date: string) => groups.plans(me).group(staff_id, date)?.attendance_group_id,
+    move: (staff_id: number, change_department: number, date: string, end_date = '') =>
+      done('desktop/hr.StaffAbnormalRecord/handleAbnormal', {
+        ...{ staff_id, abnormal_type: end_date ? 385 : 81, change_department, date, end_date },
+        approval_status: 0,
+      }),
+    letGo: (staff_id: number, expect_dimission_date: string) =>
+      done('desktop/hr.StaffDimission/handleDimission', {
+        ...{ staff_id, expect_dimission_date, dimission_reason: 241 },
+        ...{ apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' },
+      }),
+    stay: (staff_id: number) =>
+      done('desktop/hr.StaffDimission/cancelDimission', { staff_id, employee_status: 53 }),
+    save: (attendance_group_id: number, ...edited: object[]) =>
+      personnel.post(call('edit'), { attendance_group_id, shift_list: JSON.stringify(edited) }),
+    follow: (attendance_group_id: number, staff_id: number, at: number, start_date: string) =>
+      done(call('batchSetStaffCycleAutoShift'), {
+        ...{ attendance_group_id, staff_ids: [staff_id], start_date },
+        shift_cycle_id: planIn(attendance_group_id).shift_cycle[at]!.shift_cycle_id,
+      }),
+  }
+}
+const datesOf = (cells: readonly ScheduleCell[]) => [cells[0]?.date, cells.at(-1)?.date]
+const tags = (cells: readonly ScheduleCell[], tag: number) =>
+  cells.filter(({ tag_type }) => tag_type === tag).map(({ date }) => date)
+const REST = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 1 }
+
+it('plans whoever is to come, move or go for the days on which he is there', async () => {
+  const { answering, sales, staff, move, letGo, month, cells, save, done, groupOn } = open()
+  const [leaver, mover] = [staff(25), staff(26)]
+  const counted = async (day: number) =>
+    (await month(answering, MARCH)).shift_statistics.reduce(
+      (sum, one) => sum + one.shift_statistics[day - 1]!,
+      0,
+    )
+  const before = await counted(18)
+
+  await letGo(leaver.staff_id, '2026-03-18')
+  expect(datesOf(await cells(answering, leaver.staff_id, MARCH))).toEqual(['2026-03-01', '2026-03-17'])
+  expect(tags(await cells(answering, leaver.staff_id, MARCH), 2)).toEqual(['2026-03-17'])
+  expect([await counted(17), await counted(18)]).toEqual([before, before - 1])
+  expect(await cells(answering, leaver.staff_id, APRIL)).toEqual([])
+  await done('desktop/hr.StaffDimission/giveUpDimission', { staff_id: leaver.staff_id, employee_status: 53 })
+  expect(await counted(18)).toBe(before)
+
+  await move(mover.staff_id, staff(22).depart_id, '2026-04-10')
+  expect(datesOf(await cells(answering, mover.staff_id, APRIL))).toEqual(['2026-04-01', '2026-04-09'])
+  const [first] = await cells(sales, mover.staff_id, APRIL)
+  expect(first).toMatchObject({ date: '2026-04-10', allow_change: 1, tag_type: 0 })
+  expect((await save(sales, { ...first, ...REST })).code).toBe(200)
+  expect((await cells(sales, mover.staff_id, APRIL))[0]).toMatchObject({ shift_name: '假休' })
+  expect((await save(answering, { ...first, ...REST, work_day: 0 })).msg).toContain('不属于该考勤组')
+  const offered = (await month(sales, APRIL)).customer_staff_infos.map(({ staff_id }) => staff_id)
+  expect(offered).toContain(mover.staff_id)
+
+  await done('desktop/hr.Staff/add', {
+    ...{ real_name: '叶知秋', mobile: '13900000001', id_card_type: 4 },
+    ...{ depart_id: mover.depart_id, entry_time: '2026-03-20' },
+  })
+  const { data } = (await month(answering, MARCH)).shift_list
+  const comer = data.at(-1)!
+  expect([datesOf(comer.shift_list), tags(comer.shift_list, 1)]).toEqual([
+    ['2026-03-20', '2026-03-31'],
+    ['2026-03-20'],
+  ])
+  expect([groupOn(comer.staff_id, '2026-03-19'), groupOn(comer.staff_id, '2026-03-20')]).toEqual([
+    undefined,
+    answering,
+  ])
+})
+
+it('keeps the plan of each group to itself, for who is lent out and comes back', async () => {
+  const { house, answering, sales, staff, move, cells, save, follow, month } = open()
+  const { staff_id } = staff(26)
+  const rest = { ...(await cells(answering, staff_id, APRIL))[13]!, ...REST }
+  expect((await save(answering, rest)).code).toBe(200)
+  const home = (await Promise.all([APRIL, MAY].map((of) => cells(answering, staff_id, of)))).flat()
+
+  await move(staff_id, staff(22).depart_id, '2026-04-10', '2026-04-20')
+  await follow(sales, staff_id, 0, '2026-04-10')
+  const there = await cells(sales, staff_id, APRIL)
+  expect(datesOf(there)).toEqual(['2026-04-10', '2026-04-20'])
+  expect(there.find(({ date }) => date === rest.date)!.shift_name).not.toBe('假休')
+  const atHome = async () =>
+    (await Promise.all([APRIL, MAY].map((of) => cells(answering, staff_id, of)))).flat()
+  const without = home.filter(({ date }) => date < '2026-04-10' || date > '2026-04-20')
+  expect(await atHome()).toEqual(without)
+
+  // It is the same on each of the days, and when he is back.
+  for (const day of ['2026-04-10', '2026-04-15', '2026-04-21']) {
+    house.to(day)
+    const now = (all: readonly ScheduleCell[]) => all.map(({ date, shift_name }) => [date, shift_name])
+    expect([now(await atHome()), now(await cells(sales, staff_id, APRIL))]).toEqual([
+      now(without),
+      now(there),
+    ])
+  }
+  const { data } = (await month(answering, MAY)).shift_list
+  expect(data.find((row) => row.staff_id === staff_id)!.cycle_name).not.toBe('')
+})
+
+it.each(['needn’t attend', 'was left out'])(
+  'leaves alone who %s, also when he was elsewhere for some days or was let go by mistake',
+  async (how) => {
+    const { house, answering, office, staff, change, move, letGo, stay, groupOn } = open()
+    const { staff_id } = staff(26)
+    if (how === 'was left out') change(answering, {}, [staff_id])
+    else change(answering, { no_join_attendance_personnel: [staff_id] })
+    expect(groupOn(staff_id, '2026-03-11')).toBeUndefined()
+
+    await move(staff_id, staff(3).depart_id, '2026-03-12', '2026-03-13')
+    const groups = () =>
+      ['2026-03-11', '2026-03-12', '2026-03-13', '2026-03-14'].map((date) => groupOn(staff_id, date))
+    expect(groups()).toEqual([undefined, office, office, undefined])
+    house.to('2026-03-13')
+    expect(groups()).toEqual([undefined, office, office, undefined])
+    house.to('2026-03-16')
+    expect(groups()).toEqual([undefined, office, office, undefined])
+
+    await letGo(staff_id, '2026-03-16')
+    await stay(staff_id)
+    expect([groupOn(staff_id, '2026-03-16'), groupOn(staff_id, '2026-04-01')]).toEqual([undefined, undefined])
+    // Until somebody decides otherwise.
+    change(answering, { no_join_attendance_personnel: [] })
+    expect(groupOn(staff_id, '2026-03-16')).toBe(answering)
+  },
+)
+
+it('has everybody go on in a cycle where he is when it gets more or fewer days', async () => {
+  const { house, answering, change, planIn, follow, cells, staff } = open()
+  const { staff_id } = staff(26)
+  const [early, middle, late] = planIn(answering).shift_setting_ids.split(',').map(Number)
+  const cycleOf = (...days: (number | undefined)[]) => {
+    const { shift_cycle, ...plan } = planIn(answering)
+    const [known] = shift_cycle.filter((one) => one.cycle_name === '轮班')
+    const cycle: Partial<ShiftCycle> = {
+      ...{ shift_cycle_id: known?.shift_cycle_id ?? 0, cycle_name: '轮班', cycle_days: days.length },
+      ...{
+        cycle_type: ShiftCycleType.days,
+        is_auto_monthly: 1,
+        is_overwrite: 1,
+        legal_holidays_auto_rest: '0',
+      },
+      set_shift: days.map((id) => ({ shift_setting_id: id ?? 0, shift_setting_cn: '' })),
+    }
+    change(answering, { attendance_value: { ...plan, shift_cycle: [cycle] } })
+  }
+  const shifts = async () =>
+    (await cells(answering, staff_id, MARCH)).slice(10, 19).map((cell) => cell.shift_setting_id)
+
+  cycleOf(early, middle, late)
+  await follow(answering, staff_id, 0, '2026-03-11')
+  expect(await shifts()).toEqual([early, middle, late, early, middle, late, early, middle, late])
+  house.to('2026-03-15')
+  cycleOf(early, middle, late, 0)
+  expect(await shifts()).toEqual([early, middle, late, early, middle, late, 0, early, middle])
+  house.to('2026-03-17')
+  cycleOf(early, middle)
+  expect(await shifts()).toEqual([early, middle, late, early, middle, late, middle, early, middle])
+})
