@@ -24,6 +24,10 @@ it('tells people in the morning what they missed, and the heads of their group h
 
   to('2026-03-11T20:00:00')
   await employee.post('control/punches', { date: '2026-03-11', times: '09:00' })
+  // From tomorrow on people work at night.
+  const { shift_setting_id, values } = attendance.shifts.all(me).find((one) => one.is_default)!
+  const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
+  attendance.shifts.change(me, { shift_setting_id, values: values.map((one) => ({ ...one, ...night })) })
   to('2026-03-12T09:00:00')
   expect(await newest(employee)).not.toMatchObject({ day: '20260311' })
   to('2026-03-12T10:00:00')
@@ -35,9 +39,6 @@ it('tells people in the morning what they missed, and the heads of their group h
   })
 
   // Whoever works at night may still punch then.
-  const { shift_setting_id, values } = attendance.shifts.all(me).find((one) => one.is_default)!
-  const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
-  attendance.shifts.change(me, { shift_setting_id, values: values.map((one) => ({ ...one, ...night })) })
   await employee.post('control/punches', { date: '2026-03-12', times: '22:00' })
   to('2026-03-13T10:00:00')
   expect(await newest(employee)).toMatchObject({ day: '20260311' })

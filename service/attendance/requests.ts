@@ -144,9 +144,11 @@ export function attendanceRequests(house: House) {
     from: ({ change_date }) => change_date,
     // Those who asked before days were kept get what the roster says now.
     approved(id, form, me) {
-      if (form.change_type === Change.shift && !settings.find(me, form.new_shift_id))
-        refuse('新班次已删除，不能再按申请调换')
-      turns.carryOut(id, form.days ?? daysOf(form))
+      const days = form.days ?? daysOf(form)
+      const isGone = ({ becomes: { shift_setting_id: shift } }: AgreedDay) =>
+        shift && !settings.find(me, shift)
+      if (days.some(isGone)) refuse('新班次已删除，不能再按申请调换')
+      turns.carryOut(id, days)
     },
     revoking: turns.checkLast,
     undone: turns.changeBack,

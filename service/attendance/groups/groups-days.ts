@@ -44,12 +44,7 @@ export function plansOf(
   { news }: House['service'],
   { shifts, memberships, rules, cycles, changedDay }: Means,
 ) {
-  const all = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
-  const former = once(shifts.former)
-  const means: PlanMeans = {
-    shift: (id, date) => former(id).find((one) => date < one.until_date)?.shift ?? all.get(id),
-    holidays: publicHolidays,
-  }
+  const means: PlanMeans = { shift: shifts.allOn(me), holidays: publicHolidays }
   news.read(me.customer_id, 'attendance_groups')
   news.read(me.customer_id, ROSTERS)
   const lifeOf = memberships.lives(me)

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type TestPerson } from '../../testing.ts'
+import { scheduledDay } from './groups-plans.ts'
 
 const call = (name: string) => `desktop/customer.CustomerAttendanceGroup/${name}`
 const ok = async (reply: ReturnType<TestPerson['get']>) => {
@@ -22,6 +23,21 @@ function open() {
   const rows = async (): Promise<Row[]> =>
     ((await ok(personnel.get(call('list'), { type: 1 }))) as { data: Row[] }).data
   const row = async (name: string) => (await rows()).find((one) => one.attendance_group_name === name)!
+  /** What the editor loads, as it sends it back. */
+  async function form(name: string) {
+    const { attendance_group_id } = await row(name)
+    const { info, join_depart, join_personnel, no_join_personnel, head } = (await ok(
+      personnel.get(call('edit'), { attendance_group_id }),
+    )) as Record<'info' | 'join_depart' | 'join_personnel' | 'no_join_personnel' | 'head', object>
+    return {
+      ...info,
+      attendance_group_id,
+      join_attendance_depart: String(join_depart),
+      join_attendance_personnel: String(join_personnel),
+      no_join_attendance_personnel: String(no_join_personnel),
+      attendance_head: String(head),
+    }
+  }
   return {
     house,
     personnel,
@@ -34,20 +50,16 @@ function open() {
           one.customer_attendance_group_personnel_count,
         ]),
       ),
-    /** What the editor loads, as it sends it back. */
-    async form(name: string) {
-      const { attendance_group_id } = await row(name)
-      const { info, join_depart, join_personnel, no_join_personnel, head } = (await ok(
-        personnel.get(call('edit'), { attendance_group_id }),
-      )) as Record<'info' | 'join_depart' | 'join_personnel' | 'no_join_personnel' | 'head', object>
-      return {
-        ...info,
-        attendance_group_id,
-        join_attendance_depart: String(join_depart),
-        join_attendance_personnel: String(join_personnel),
-        no_join_attendance_personnel: String(no_join_personnel),
-        attendance_head: String(head),
+    form,
+    /** The plan of a fixed week with another shift on some of its days. */
+    async week(name: string, shift_setting_id: number, days = '12345') {
+      const { attendance_value: plan } = (await form(name)) as unknown as {
+        attendance_value: { weekday: { weekday: string }[] }
       }
+      const weekday = plan.weekday.map((day) =>
+        days.includes(day.weekday) ? { ...day, shift_setting_id } : day,
+      )
+      return { attendance_value: { ...plan, weekday } }
     },
     groupOf: (ending: number, date = '2026-03-11') =>
       groups.plans(me).group(house.as(ending).staff_id, date)?.attendance_group_name,
@@ -204,7 +216,7 @@ it('knows what everybody has to do on a day', () => {
   expect(house.service.clock.today()).toBe(TODAY)
 })
 
-it('leaves days that are over as they were when a shift changes', () => {
+it('leaves today and the days before as they were when a shift changes', () => {
   const { house, on } = open()
   const me = { customer_id: 1001, staff_id: 0 }
   const { shifts } = house.attendance
@@ -215,34 +227,24 @@ it('leaves days that are over as they were when a shift changes', () => {
 
   begin('08:00')
   begin('08:30')
-  expect(begins('2026-03-10', TODAY)).toEqual([9, 8.5])
+  expect(begins(TODAY, TOMORROW)).toEqual([9, 8.5])
   house.to(TOMORROW)
   begin('10:00')
-  expect(begins('2026-03-10', TODAY, TOMORROW)).toEqual([9, 8.5, 10])
+  expect(begins(TODAY, TOMORROW, '2026-03-13')).toEqual([9, 8.5, 10])
 })
 
 it('changes now what was changed now, and tomorrow what was to change then', async () => {
-  const { house, personnel, form, on, groupOf } = open()
+  const { house, personnel, form, week, on, groupOf } = open()
   let name = HQ
   const shifts = house.attendance.shifts.all(house.people.staff(personnel.staff_id)!)
   const id = (name: string) => shifts.find((one) => one.shift_name === name)!.shift_setting_id
   const save = async (effect_type: 1 | 2, changes: object) =>
     ok(personnel.post(call('edit'), { ...(await form(name)), effect_type, ...changes }))
-  /** The plan with another shift on a day of the week. */
-  async function withShift(chosen: string, shift: string) {
-    const { attendance_value: plan } = (await form(name)) as unknown as {
-      attendance_value: { weekday: { weekday: string }[] }
-    }
-    const weekday = plan.weekday.map((day) =>
-      day.weekday === chosen ? { ...day, shift_setting_id: id(shift) } : day,
-    )
-    return { attendance_value: JSON.stringify({ ...plan, weekday }) }
-  }
   /** On this Wednesday and Thursday, and a week later. */
   const begin = () =>
     [TODAY, '2026-03-12', '2026-03-18', '2026-03-19'].map((date) => on(3, date).work[0]![0] / 60)
 
-  await save(2, await withShift('3', '早班'))
+  await save(2, await week(name, id('早班'), '3'))
   expect(begin()).toEqual([9, 9, 8, 9])
   await save(2, { join_attendance_personnel: house.as(22).staff_id })
   await save(1, { attendance_group_name: '总部' })
@@ -250,8 +252,36 @@ it('changes now what was changed now, and tomorrow what was to change then', asy
   expect([groupOf(3), begin()]).toEqual([name, [9, 9, 8, 9]])
   expect([groupOf(22), groupOf(22, TOMORROW)]).toEqual([SALES, name])
   // Another day of the same week, and then the one that was to wait.
-  await save(1, await withShift('4', '中班'))
+  await save(1, await week(name, id('中班'), '4'))
   expect(begin()).toEqual([9, 12, 8, 12])
-  await save(1, await withShift('3', '晚班'))
+  await save(1, await week(name, id('晚班'), '3'))
   expect(begin()).toEqual([16, 12, 16, 12])
+})
+
+it('keeps a shift while anybody works it, and what it was for whoever gets it back', async () => {
+  const { house, personnel, form, week, on } = open()
+  const { shifts, turns } = house.attendance
+  const me = house.people.staff(personnel.staff_id)!
+  const [usual, early] = ['标准班', '早班'].map((name) =>
+    shifts.all(me).find((one) => one.shift_name === name)!,
+  )
+  const { shift_setting_id } = shifts.add(me, { ...usual!, shift_name: '临时班', is_default: 0 })
+  const remove = () => personnel.post('desktop/customer.customer_shift_setting/delete', { shift_setting_id })
+  const work = async (effect_type: 1 | 2, id: number) =>
+    ok(personnel.post(call('edit'), { ...(await form(HQ)), effect_type, ...(await week(HQ, id)) }))
+  await work(1, shift_setting_id)
+  expect((await remove()).msg).toBe('该班次正在被“总部考勤组”使用，无法删除')
+  await work(2, early!.shift_setting_id)
+  expect((await remove()).msg).toBe('“总部考勤组”今天仍在使用该班次，请明天再删除')
+
+  // Somebody else was to work it, and asked for another.
+  const other = house.people.staff(house.as(26).staff_id)!
+  const day = '2026-03-17'
+  turns.plan(other.staff_id, day, scheduledDay(shift_setting_id))
+  house.service.transact(() => turns.carryOut(7, turns.toShift(other, day, early!.shift_setting_id)))
+  house.to(TOMORROW)
+  expect((await remove()).code).toBe(200)
+  expect([TODAY, TOMORROW].map((date) => on(3, date).shift?.shift_name)).toEqual(['临时班', '早班'])
+  house.service.transact(() => turns.changeBack(7))
+  expect(on(26, day)).toMatchObject({ minutes: 480, shift: { shift_name: '临时班' } })
 })

@@ -7,7 +7,7 @@ import { groupEvents } from './groups-events.ts'
 import { passOnGroups } from './groups-heads.ts'
 import { openMemberships } from './groups-memberships.ts'
 import { followMoves } from './groups-moves.ts'
-import type { ScheduledDay, ShiftGroupPlan } from './groups-plans.ts'
+import { type ScheduledDay, type ShiftGroupPlan, shiftsInPlan } from './groups-plans.ts'
 import { type GroupRecord, openGroupRecords, planOf } from './groups-records.ts'
 import { openGroupRules } from './groups-rules.ts'
 import { attendants, type GroupScope, nearestIn, placesIn } from './groups-scope.ts'
@@ -178,6 +178,12 @@ export function openAttendanceGroups(
           events.replanned.tell([staff_id], clock.today())
         }
     },
+    /** The groups whose people work a shift by the plan of a day, or once the last change counts. */
+    workingBy: (me: Company, shift_setting_id: number, date?: string) =>
+      groups.all(me).filter(({ attendance_group_id }) => {
+        const held = rules.on(attendance_group_id, date)
+        return held && shiftsInPlan(held.group).includes(shift_setting_id)
+      }),
     /** What people may do who have no shift on a day, from today on. */
     setUnplannedRule(me: Company, attendance_group_id: number, no_rostering_clock_in_rules: string) {
       const plan = groups.one(me, attendance_group_id).attendance_value as ShiftGroupPlan

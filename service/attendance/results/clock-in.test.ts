@@ -85,7 +85,6 @@ it('counts nothing that was made up for the time at which somebody punches himse
   expect((await today()).punches).toEqual(['10:45'])
 
   // What nobody has to punch is no guess.
-  clock('13T07:00:00')
   shift({}, { closing_clock_in: 2 })
   clock('13T19:00:00')
   house.jobs.catchUp()
@@ -120,7 +119,7 @@ it.each<[string, Given, Record<string, string>]>([
       rule({}, { is_no_allow_clock_invalid: 1 })
       shift({ show_clock_in_period: 1 }, WINDOWS)
     },
-    { '12T07:30': OUTSIDE, '12T08:30': 'success', '12T13:00': OUTSIDE, '12T22:01': OUTSIDE },
+    { '13T07:30': OUTSIDE, '13T08:30': 'success', '13T13:00': OUTSIDE, '13T22:01': OUTSIDE },
   ],
   [
     'around approved overtime as well',
@@ -193,6 +192,21 @@ it('lets who has no shift yet choose one, where his group allows it', async () =
   const [place] = house.attendance.places.all(me)
   expect((await phone.post('site/clocking/punch', place)).msg).toBe('今日未排班，不可打卡')
   groups.setUnplannedRule(me, attendance_group_id, '1')
+  // Where hours are painted, nobody sees that rule.
+  const group = groups.one(me, attendance_group_id)
+  const save = (change: object) => {
+    const attendance_value = { ...(group.attendance_value as object), ...change }
+    groups.save(
+      me,
+      { ...group, attendance_value },
+      { staff: [], leftOut: [] },
+      undefined,
+      attendance_group_id,
+    )
+  }
+  save({ shift_line: 1 })
+  expect(await today()).toMatchObject({ shifts: [] })
+  save({ shift_line: 0 })
   const { shifts } = await today()
   const noon = shifts.find((one) => (one as { shift_name: string }).shift_name === '中班')!
   expect((await phone.post('site/clocking/punch', { ...place, ...noon })).code).toBe(200)

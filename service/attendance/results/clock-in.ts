@@ -32,6 +32,8 @@ export function clockInCalls({ service, people, attendance, absences, results }:
     !day.planned.shift &&
     !day.rested &&
     group?.attendance_type === AttendanceType.shifts &&
+    // Nobody chooses a shift where hours are painted.
+    !(rule === Unplanned.chooses && group.attendance_value.shift_line) &&
     group.attendance_value.no_rostering_clock_in_rules.split(',').includes(rule)
   /** The shifts from which he may choose one for the day. */
   const shiftsFor = (now: ReturnType<typeof present>) =>

@@ -1,10 +1,10 @@
 import { object, optional, pipe, transform, unknown } from 'valibot'
 import { type Member, readInput, refuse } from '../../frame.ts'
+import { once } from '../../ground/once.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
+import { dayAfter } from '../calendar.ts'
 import { ids, json, must, num, numberOf, orNum, orText } from '../../input.ts'
-import { shiftsInPlan } from '../groups/groups-plans.ts'
-import { planOf } from '../groups/groups-records.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
 
 const WINDOWS = [
@@ -123,11 +123,22 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
        shift_setting_id INTEGER NOT NULL, until_date TEXT NOT NULL, data TEXT NOT NULL,
        PRIMARY KEY (shift_setting_id, until_date)) WITHOUT ROWID`,
   ])
-  /** Whoever was on time by the shift of his day stays so, whatever becomes of it later. */
+  /** Whoever was on time by the shift of his day stays so, today, too. */
   const keep = (me: Company, shift_setting_id: number) =>
     db
       .prepare('INSERT OR IGNORE INTO former_shifts VALUES (?, ?, ?)')
-      .run(shift_setting_id, clock.today(), JSON.stringify(settings.one(me, shift_setting_id)))
+      .run(shift_setting_id, dayAfter(clock.today()), JSON.stringify(settings.one(me, shift_setting_id)))
+  /** What a shift was until before a day, the first one first. */
+  const former = (shift_setting_id: number) =>
+    db
+      .prepare<[number], { until_date: string; data: string }>(
+        'SELECT until_date, data FROM former_shifts WHERE shift_setting_id = ? ORDER BY until_date',
+      )
+      .all(shift_setting_id)
+      .map(({ until_date, data }) => ({
+        until_date,
+        shift: JSON.parse(data) as ReturnType<typeof settings.one>,
+      }))
 
   /** The number of a type by its name; a new name becomes a new type. */
   function typeOf(me: Member, given: string): string {
@@ -148,17 +159,19 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
       for (const id of chosen.shift_setting_id) if (settings.find(me, id)) keep(me, id)
       settings.remove(me, chosen)
     },
-    /** What a shift was until before a day, the first one first. */
-    former: (shift_setting_id: number) =>
-      db
-        .prepare<[number], { until_date: string; data: string }>(
-          'SELECT until_date, data FROM former_shifts WHERE shift_setting_id = ? ORDER BY until_date',
+    /** What each shift of a company was on a day. One that is gone stays what it was for whoever still has it. */
+    allOn(me: Company) {
+      const now = new Map(settings.all(me).map((shift) => [shift.shift_setting_id, shift]))
+      const then = once(former)
+      return (shift_setting_id: number, date: string) => {
+        const his = then(shift_setting_id)
+        return (
+          his.find(({ until_date }) => date < until_date)?.shift ??
+          now.get(shift_setting_id) ??
+          his.at(-1)?.shift
         )
-        .all(shift_setting_id)
-        .map(({ until_date, data }) => ({
-          until_date,
-          shift: JSON.parse(data) as ReturnType<typeof settings.one>,
-        })),
+      }
+    },
   }
 }
 export type ShiftSettings = ReturnType<typeof openShiftSettings>
@@ -205,8 +218,10 @@ export function shiftSettingCalls({ service, people, attendance }: House) {
   })
   post(`${base}/delete`, { shift_setting_id: num }, (me, { shift_setting_id }) => {
     if (shifts.one(me, shift_setting_id).is_default) refuse('默认班次不能删除')
-    const user = groups.all(me).find((group) => shiftsInPlan(planOf(group)).includes(shift_setting_id))
+    const [user] = groups.workingBy(me, shift_setting_id)
     if (user) refuse(`该班次正在被“${user.attendance_group_name}”使用，无法删除`)
+    const [last] = groups.workingBy(me, shift_setting_id, service.clock.today())
+    if (last) refuse(`“${last.attendance_group_name}”今天仍在使用该班次，请明天再删除`)
     const planned = turns.plannedWith(me, shift_setting_id)
     const [first] = planned
     if (first) {
