@@ -153,21 +153,23 @@ export function openStretches({ service, people, jobs }: House, templates: Templ
       .get(template.journal_setting_id, template.type, whole.day)!
   }
 
-  /** Of the past nobody knows more than today's rules and people, and since when these have been there. */
-  function fillPast(template: Template, customer_id: number) {
-    const { journal_setting_id: id, create_time, update_time, status, end_time_type } = template
-    const until = status === 1 ? clock.stamp() : update_time
-    const writtenOn = db
+  const writtenOn = (id: number) =>
+    db
       .prepare<[number], string>(
         'SELECT DISTINCT date(create_time) FROM journals WHERE journal_setting_id = ?',
       )
       .pluck()
       .all(id)
+
+  /** Of the past nobody knows more than today's rules and people, and since when these have been there. */
+  function fillPast(template: Template, customer_id: number) {
+    const { journal_setting_id: id, create_time, update_time, status, end_time_type } = template
+    const until = status === 1 ? clock.stamp() : update_time
     const due = [...cyclesBetween(create_time, until, template)]
       .filter(({ end }) => end <= until)
       .map((cycle) => ({ cycle, state: cycle.end < create_time ? State.free : State.closed }))
-    const free = writtenOn
-      .filter((day) => end_time_type !== Deadline.next && isLeftOut(day, template))
+    const free = (end_time_type === Deadline.next ? [] : writtenOn(id))
+      .filter((day) => isLeftOut(day, template))
       .map((day) => ({ cycle: wholeCycleAt(day, template), state: State.free }))
     for (const { cycle, state } of [...due, ...free].toSorted((one, other) =>
       one.cycle.start.localeCompare(other.cycle.start),
@@ -179,21 +181,20 @@ export function openStretches({ service, people, jobs }: House, templates: Templ
     for (const { staff_id, entry_date, entered } of templates.writersOf(template, customer_id))
       add.run(id, staff_id, [entry_date, entered].toSorted().at(-1))
     follow(template, customer_id)
-    db.prepare(
-      `UPDATE journals SET cycle_id = ifnull((SELECT cycle_id FROM journal_cycles c
-         WHERE c.journal_setting_id = journals.journal_setting_id AND c.start <= journals.create_time
-         ORDER BY c.start DESC LIMIT 1), 0) WHERE journal_setting_id = ?`,
-    ).run(id)
-    const all = db
-      .prepare<[number], number>('SELECT cycle_id FROM journal_cycles WHERE journal_setting_id = ?')
-      .pluck()
-      .all(id)
-    all.forEach(count)
   }
   service.steps('journal stretches', [
     () => {
       for (const { customer_id } of people.companies())
         for (const found of templates.all({ staff_id: 0, customer_id }, {})) fillPast(found, customer_id)
+      // An index is made anew in less time than hundreds of thousands of journals take to change their places in it.
+      db.exec(
+        `DROP INDEX journals_for;
+         UPDATE journals SET cycle_id = ifnull((SELECT cycle_id FROM journal_cycles c
+           WHERE c.journal_setting_id = journals.journal_setting_id AND c.start <= journals.create_time
+           ORDER BY c.start DESC LIMIT 1), 0);
+         CREATE INDEX journals_for ON journals (cycle_id, staff_id, release_status, create_time, release_time);`,
+      )
+      db.prepare<[], number>('SELECT cycle_id FROM journal_cycles').pluck().all().forEach(count)
     },
   ])
 
