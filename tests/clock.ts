@@ -35,7 +35,8 @@ function spreadClicks() {
   const now = performance.now.bind(performance)
   let later = 0
   performance.now = () => now() + later
-  const spread = ({ detail }: MouseEvent) => void (detail < 2 && (later += 1000))
+  // Whoever measures clicks within the page, and wants the time as it is.
+  const spread = ({ detail, isTrusted }: MouseEvent) => void (isTrusted && detail < 2 && (later += 1000))
   addEventListener('click', spread, { capture: true })
 }
 export const pageClock = (ahead: number) => `

@@ -53,10 +53,10 @@ const dragging = (main: Page, grid: string) =>
   })
 
 async function compare(main: Page, grid: string) {
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
   const part = (name: string) =>
     main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name })
   await part('考勤排班').click()
-  // The list hears how the group is planned now.
   await main.getByRole('button', { name: '编辑排班' }).click()
   await main.locator(grid).waitFor()
 
@@ -83,9 +83,10 @@ export default async function measure() {
   const phone = await service.phone(people.personnel)
   await planEverybody(phone, 0)
   const main = await (await service.client()).signIn(people.personnel)
-  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
   const months = await compare(main, '.roster-grid')
   await planEverybody(phone, 1)
+  // Otherwise the list of groups shows for a moment how they were planned before.
+  await main.reload()
   const lines = await compare(main, '.line-grid')
   await cleanUp()
   return [...months, ...lines]

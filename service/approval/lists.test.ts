@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type TestPerson } from '../testing.ts'
+import { fillApprovals } from './seed.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
 interface List {
@@ -106,4 +107,18 @@ it('takes files along that were uploaded, once, and from nobody else', async () 
   expect(await again()).toMatchObject({
     init_post: { remarks: '提交标书', file: [{ file_path: paper.file_path }], file_img: { length: 1 } },
   })
+})
+
+it('gives one person as long a past as is wanted', () => {
+  const house = openTestHouse()
+  const count = () =>
+    house.service.db
+      .prepare('SELECT count(*) FROM approvals WHERE promoter = ?')
+      .pluck()
+      .get(house.as(3).staff_id)
+  const before = count() as number
+  fillApprovals(house, 30)
+  expect(count()).toBe(before + 30)
+  fillApprovals(house, 30)
+  expect(count()).toBe(before + 30)
 })

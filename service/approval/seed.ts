@@ -284,26 +284,24 @@ const REASONS = [
 
 /** One person with a long past, for trying how lists behave; his leader has decided on all of it. */
 export function fillApprovals(house: House, count: number) {
-  const { service, approvals, leaves } = house
+  const { service, approvals } = house
   const me = memberOf(house, 3)
   const done = service.db
     .prepare<[number], number>('SELECT count(*) FROM approvals WHERE promoter = ?')
     .pluck()
     .get(me.staff_id)!
   if (done >= count) return
-  const kinds = leaves.kinds(me.customer_id)
-  const type = kinds.find((one) => one.vacation_name === '事假')!.vacation_setting_id
   const start = service.clock.now() - count * 3_600_000
   service.transact(() =>
     approvals.quietly(() => {
       for (let i = 0; i < count; i++) {
         const time = start + i * 3_600_000
-        // A Wednesday, whatever the day of the request.
-        const form = { type, start_time: '2026-03-11 09:00', end_time: `2026-03-11 1${i % 8}:30` }
+        // A Wednesday, whatever the day of the request: one may go out several times a day.
+        const form = { start_time: '2025-03-12 09:00', end_time: `2025-03-12 1${i % 8}:30` }
         const remarks = `${REASONS[i % REASONS.length]}（${i + 1}）`
-        const leave = approvals.request(ApprovalType.leave)!
+        const goingOut = approvals.request(ApprovalType.goingOut)!
         const id = service.clock.at(time, () =>
-          approvals.send(me, leave, { ...form, remarks }, { approved_by: '', cc: [] }),
+          approvals.send(me, goingOut, { ...form, remarks }, { approved_by: '', cc: [] }),
         )
         if (i % 50) conclude(house, approvals, id, time, i % 9 !== 4, i % 9 !== 4 ? '同意' : '请补充材料')
       }
