@@ -120,6 +120,13 @@ it('keeps what was begun and quoted with its chat', async () => {
   await session(he, '陈思雨').click()
   await he.getByTitle('取消引用').waitFor()
   await expect.poll(() => input(he).innerText()).toBe('应该可以')
+  // What is too long to be sent stays as well.
+  const long = '应该可以'.repeat(1251)
+  await input(he).fill(long)
+  await he.keyboard.press('Enter')
+  await he.getByText('消息长度不能超过5000个字符').waitFor()
+  expect(await input(he).innerText()).toBe(long)
+  await input(he).fill('应该可以')
   await input(he).click()
   await he.keyboard.press('Enter')
   await message(she, '应该可以').waitFor()

@@ -264,6 +264,20 @@ describe('a newer client', () => {
     expect(readdirSync(join(folders.userData, 'installers'))).toEqual([])
   })
 
+  it('waits for who is writing', async () => {
+    offer('2.0.0')
+    const window = new BrowserWindow({})
+    const isWriting = vi.fn(() => true)
+    window.webContents.run = isWriting
+    await ask(window.webContents, checkForUpdates)
+    await vi.waitFor(() => expect(isWriting).toHaveBeenCalled())
+    await new Promise(setImmediate)
+    expect(BrowserWindow.all).toEqual([window])
+    // So nothing waits any more.
+    offer('1.1.2')
+    await check()
+  })
+
   it('is looked for anew by whoever tries again', async () => {
     offer('2.0.0')
     writeFileSync(join(updates, 'velqa-setup'), 'other')

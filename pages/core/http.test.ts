@@ -47,8 +47,11 @@ it('sends what it is given, and the token only when there is one', async () => {
   expect(request.init.body).toBe('{"a":[1]}')
   expect(['X-Token', 'isToken'].filter((name) => request.init.headers.has(name))).toEqual([])
 
+  const limit = vi.spyOn(AbortSignal, 'timeout')
   const form = new FormData()
   await httpPost('x', form)
+  // Files take their time.
+  expect(limit).toHaveBeenLastCalledWith(600_000)
   expect(request.init.body).toBe(form)
   expect(request.init.headers.has('Content-Type')).toBe(false)
 })

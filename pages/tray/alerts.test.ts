@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
-import { flashAll, trayChats, trayRecord } from '@bridge'
+import { flashAll, mayLoseEdits, trayChats, trayRecord } from '@bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { GetMyCompany } from '@/core/api/account.ts'
+import { GetMyCompany, SwitchCompany } from '@/core/api/account.ts'
 import { isBeingRead, listedChat, simpleSession, useChat } from '@/chat/open.ts'
 import { get_user_info } from '@/core/api/people.ts'
 import { keepSession } from '@/core/session.ts'
@@ -9,6 +9,7 @@ import { secureStorage } from '@/core/storage.ts'
 import { fakeHost } from '@/core/testing.ts'
 import { alertMissed, alertTray } from './alerts.ts'
 import { followChats } from './chats.ts'
+import { openRecord } from './opening.ts'
 import { completeTrayMessage, formatNoticeTitle, normalizeTrayMessage } from './records.ts'
 
 vi.mock('@/core/api/account.ts')
@@ -189,4 +190,14 @@ it('tells the tray what changes in the list, and what leaves it', () => {
     [[70, '新名字', 2]],
     [[70, '新名字', 0]],
   ])
+})
+
+it('stays in the company, for who goes on with what he is writing, when a record is of another one', async () => {
+  vi.mocked(SwitchCompany).mockResolvedValue(reply(null, 500))
+  const record = normalizeTrayMessage({ customer_id: 4, notice_type: 1 }, 2)
+  for (const mayLeave of [false, true]) {
+    host.answer(mayLoseEdits, () => mayLeave)
+    await openRecord(record)
+    expect(SwitchCompany).toHaveBeenCalledTimes(Number(mayLeave))
+  }
 })

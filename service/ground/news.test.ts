@@ -37,6 +37,11 @@ it('tells who has read a kind of record and may do so, once for all that happens
   expect(await writer.post('desktop/hr.StaffJobWork/add', { staff_id: subject.staff_id })).toMatchObject({
     code: 422,
   })
+  const refused = () => {
+    house.service.news.changed(1001, 'work_history', subject.staff_id)
+    throw new Error('refused')
+  }
+  expect(() => house.service.transact(refused)).toThrow('refused')
   expect(heard(reader)).toEqual([])
 
   const { at } = (await historyOf(reader, subject)).sources!

@@ -45,6 +45,22 @@ it('tells people, collects their notices by kind and counts what they have not r
   expect(unread(wu)).toBe(1)
 })
 
+it('tells nobody of what was refused in the end', () => {
+  const { service, notices, as } = openTestHouse()
+  const huang = as(12)
+  const refused = () => {
+    notices.send([huang.staff_id], {
+      notice_type: NoticeType.approval,
+      title: '请假审批',
+      about: 1,
+      card: {},
+    })
+    throw new Error('refused')
+  }
+  expect(() => service.transact(refused)).toThrow('refused')
+  expect(huang.pushed).toEqual([])
+})
+
 it('keeps the to-dos of the approval list apart and shows what became of a request', async () => {
   const house = openTestHouse()
   const [boss, ma] = [house.as(1), house.as(15)]

@@ -1,7 +1,16 @@
-import { expect, it } from 'vitest'
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
 import type { PhoneBook, PhoneBookEntry } from '@/core/api/account.ts'
+import { toast } from '@/core/message.ts'
+import { openDialog } from '@/kit/dialogs/dialog.ts'
+import { sendMessage } from '../api.ts'
 import type { ChatMessage } from '../types.ts'
+import { forward } from './forward.ts'
 import { copyFor, filterTargets, flattenPhoneBook } from './targets.ts'
+
+vi.mock('@/core/message.ts')
+vi.mock('@/kit/dialogs/dialog.ts')
+vi.mock('../api.ts')
 
 const message = (more: Partial<ChatMessage>): ChatMessage => ({
   id: 70,
@@ -35,6 +44,15 @@ it('passes a file on by its place in the storage, also without a name', () => {
   const file_info = { path: 'http://store/a.pdf', size: 3, local_file_info: '/home/somebody/a.pdf' }
   const copy = copyFor({ group_id: 60 }, message({ type: 3, content: '', file_info }), 0)
   expect(JSON.parse(copy.file_info as string)).toEqual({ path: 'http://store/a.pdf', size: 3 })
+})
+
+it('passes nothing on that was recalled while somebody chose for whom', async () => {
+  vi.mocked(openDialog).mockResolvedValue([{ group_id: 60 }])
+  vi.mocked(sendMessage).mockResolvedValue({ code: 200, msg: '发送成功', data: {} as never })
+  expect(await forward(message({}), () => false)).toBe(false)
+  expect(sendMessage).not.toHaveBeenCalled()
+  expect(toast.error).toHaveBeenCalledWith('该消息已撤回，无法转发')
+  expect(await forward(message({}))).toBe(true)
 })
 
 const person = (staff_account_id: number, real_name: string, depart_name: string): PhoneBookEntry => ({

@@ -1,5 +1,14 @@
-import { expect, it } from 'vitest'
+// @vitest-environment happy-dom
+import { childResult } from '@bridge'
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import { fakeHost } from '@/core/testing.ts'
+import { fetchResignRisk, resignTransfer } from './api.ts'
+import DepartureCheck from './DepartureCheck.vue'
 import { givenTo, heirsOf, heldDuties, orphan, type ResignRiskReport, usualHeirs } from './handover.ts'
+
+vi.mock('./api.ts')
+vi.mock('@/core/message.ts')
 
 const head = { staff_id: 7, real_name: '周明远' }
 const risk: ResignRiskReport = {
@@ -28,4 +37,20 @@ it('knows what is still to be handed over, and to whom', () => {
   })
   expect(orphan(risk, all)).toBeUndefined()
   expect([usualHeirs({}), orphan({}, heirsOf({}))]).toEqual([[], undefined])
+})
+
+it('goes on only once those who take over are known to the service', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  const host = fakeHost()
+  const { last_setting } = risk
+  vi.mocked(fetchResignRisk).mockResolvedValue({ code: 200, msg: '', data: { last_setting } })
+  const check = mount(DepartureCheck, { props: { staff_id: 9 }, global: { stubs: { FieldInput: true } } })
+  await flushPromises()
+  for (const code of [422, 200]) {
+    vi.mocked(resignTransfer).mockResolvedValue({ code, msg: '', data: null as never })
+    vi.advanceTimersByTime(1000)
+    await check.get('footer .el-button--primary').trigger('click')
+    await flushPromises()
+    expect(host.toldOf(childResult)).toHaveLength(Number(code === 200))
+  }
 })

@@ -73,6 +73,8 @@ it('moves people on their day, lends them for a time, and takes back what has no
     depart_id: elsewhere,
     post_id,
   })
+  to('2026-03-20')
+  expect(about(27).depart_id).toBe(elsewhere)
   to('2026-03-21')
   expect(about(27)).toMatchObject({ depart_id: home, post_id })
   expect(house.people.department(home)!.head_staff_id).toBe(about(27).staff_id)

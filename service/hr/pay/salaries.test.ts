@@ -98,7 +98,7 @@ it('keeps what the one who asks could not see, and goes by what somebody is on t
     ).data[0]!.content
   expect(await log()).toMatch(/^董晓燕将转正后工资由“.+”改为“.+”，自2026-03-11起生效$/)
 
-  // Asked for while he is on probation, for a day on which he won't be.
+  // Asked for while he is on probation, from the day on which he isn't any more.
   const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
     info: object
   }
@@ -106,11 +106,11 @@ it('keeps what the one who asks could not see, and goes by what somebody is on t
   expect((await personnel.post('desktop/hr.Staff/modify', beginner)).code).toBe(200)
   const [trial, full] = [0, 1].map((at) => after.map((item) => item[at]!)) as [number[], number[]]
   await personnel.post('desktop/hr.StaffChangeSalary/handleChangeSalary', {
-    ...{ ...raise, staff_id, change_salary_date: '2026-04-02' },
+    ...{ ...raise, staff_id, change_salary_date: '2026-04-01' },
     ...{ probation_item: list(20_000, ...trial.slice(1)), regular_item: list(...full) },
   })
   expect(await earned()).toEqual(after)
-  house.to('2026-04-02')
+  house.to('2026-04-01')
   expect(await earned()).toEqual([[trial[0], 20_000], ...after.slice(1)])
 })
 
