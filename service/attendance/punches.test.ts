@@ -192,3 +192,37 @@ it('has people come and go as was granted, also when that was later than the hou
   expect(day(12)).toEqual(['13:00正常', '18:00缺卡'])
   house.close()
 })
+
+it('knows of no gap when somebody who was let go stays after all, or goes later than he had asked', async () => {
+  const house = openTestHouse()
+  const [personnel, head] = [house.as(5), house.as(2)]
+  const resignation = (name: string) => `desktop/hr.StaffDimission/${name}`
+  const [stays, goes] = [house.as(3).staff_id, house.as(4).staff_id]
+  const form = { expect_dimission_date: '2026-03-12', dimission_reason: 241 }
+  const asked = await house
+    .as(4)
+    .post('desktop/approval.StaffApproval/sendDimissionApproval', { ...form, applicant: goes })
+  house.to('2026-03-18')
+  const missed = (staff_id: number) => {
+    const staff = house.people.staff(staff_id)!
+    const days = house.results.of(staff)(staff).between('2026-03-09', '2026-03-20')
+    return days.filter(({ why, punches }) => why || !punches.length).map(({ date, why }) => `${date} ${why}`)
+  }
+  const weekend = ['2026-03-14 ', '2026-03-15 ']
+  const ahead = ['2026-03-19 未到考勤日期', '2026-03-20 未到考勤日期']
+
+  const written = { apply_date: '2026-03-18', salary_settlement_date: '2026-03-31' }
+  const letGo = { ...form, ...written, staff_id: stays }
+  expect((await personnel.post(resignation('handleDimission'), letGo)).code).toBe(200)
+  const gone = ['12', '13', '14', '15', '16', '17', '18', '19', '20'].map((day) => `2026-03-${day} 已离职`)
+  expect(missed(stays)).toEqual(gone)
+  house.service.clock.set(Date.parse('2026-03-18T18:30:00'))
+  await personnel.post(resignation('cancelDimission'), { staff_id: stays, employee_status: 53 })
+  expect(missed(stays)).toEqual([...weekend, ...ahead])
+
+  const agree = { ...(asked.data as object), type: 1 }
+  expect((await head.post('desktop/approval.StaffApproval/approvalAction', agree)).code).toBe(200)
+  house.to('2026-03-20')
+  expect(missed(goes)).toEqual([...weekend, '2026-03-19 已离职', '2026-03-20 已离职'])
+  house.close()
+})

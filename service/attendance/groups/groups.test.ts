@@ -168,6 +168,19 @@ it('lets who has no department yet attend where the company itself does, also wh
   expect(groupOf(7, TOMORROW)).toBe(SALES)
 })
 
+it('has who was moved as of a past day attend there since then, also when he is moved back', async () => {
+  const { house, personnel, groupOf } = open()
+  const [mover, colleague] = [3, 22].map((ending) => house.people.staff(house.as(ending).staff_id)!)
+  const groupsAfter = async (change_department: number, date: string) => {
+    const move = { staff_id: mover!.staff_id, abnormal_type: 81, change_department, date }
+    const { code } = await personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', move)
+    expect(code).toBe(200)
+    return ['2026-03-04', '2026-03-05', '2026-03-09', TODAY].map((day) => groupOf(3, day))
+  }
+  expect(await groupsAfter(colleague!.depart_id, '2026-03-05')).toEqual([HQ, SALES, SALES, SALES])
+  expect(await groupsAfter(mover!.depart_id, '2026-03-09')).toEqual([HQ, SALES, HQ, HQ])
+})
+
 it('says whom a department brings, and who attends elsewhere', async () => {
   const { house, personnel, row } = open()
   const id = (ending: number) => house.as(ending).staff_id
