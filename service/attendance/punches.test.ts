@@ -193,6 +193,45 @@ it('has people come and go as was granted, also when that was later than the hou
   house.close()
 })
 
+it('has people come and go by the shift that they were given after its beginning', async () => {
+  const house = openTestHouse()
+  const { attendance, service, jobs, results } = house
+  const [applicant, head] = [house.as(27), house.as(25)]
+  const me = house.people.staff(applicant.staff_id)!
+  const id = (name: string) =>
+    attendance.shifts.all(me).find((shift) => shift.shift_name === name)!.shift_setting_id
+  const to = (time: string) => {
+    service.clock.set(Date.parse(`2026-03-${time}:00`))
+    jobs.catchUp()
+  }
+  const day = (date: number) =>
+    results
+      .of(me)(me)
+      .between(`2026-03-${date}`, `2026-03-${date}`)
+      .flatMap(({ slots }) => slots.map((slot) => slot.due.slice(11) + PUNCH_STATUS_NAMES[slot.status]))
+
+  // The roster, on the day itself.
+  const plan = (name: string) => attendance.turns.plan(me.staff_id, '2026-03-12', scheduledDay(id(name)))
+  plan('晚班')
+  to('12T10:30')
+  plan('早班')
+  expect(day(12)).toEqual(['08:00正常', '16:00未打卡'])
+  to('13T10:30')
+  expect(day(12)).toEqual(['08:00正常', '16:00正常'])
+
+  // A request that was granted a day later, and taken back.
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  const form = { applicant: me.staff_id, change_type: 1, change_date: '2026-03-12', change_reason: '有事' }
+  const { data } = await applicant.post(call('sendChangeShift'), { ...form, new_shift_id: id('晚班') })
+  const agree = () => head.post(call('approvalAction'), { ...(data as object), type: 1 })
+  expect((await agree()).code).toBe(200)
+  expect(day(12)).toEqual(['16:00正常', '00:00正常'])
+  await applicant.post(call('revoke'), { ...(data as object), remarks: '没有换成' })
+  expect((await agree()).code).toBe(200)
+  expect(day(12)).toEqual(['08:00正常', '16:00正常'])
+  house.close()
+})
+
 it('knows of no gap when somebody who was let go stays after all, or goes later than he had asked', async () => {
   const house = openTestHouse()
   const [personnel, head] = [house.as(5), house.as(2)]

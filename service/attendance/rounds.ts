@@ -39,6 +39,18 @@ export function openRounds(house: House, reminders: PunchReminders) {
     db.prepare<[number], string>('SELECT until FROM played_phones WHERE staff_id = ?').pluck().get(staff_id)
   const note = (staff_id: number, until: string) =>
     void db.prepare('INSERT OR REPLACE INTO played_phones VALUES (?, ?)').run(staff_id, until)
+  /** They are played from today on once more, as soon as it is their turn or somebody looks at their days. */
+  const playTodayAgain = (staff_ids: readonly number[]) =>
+    void db
+      .prepare(
+        `UPDATE played_phones SET until = @midnight
+         WHERE until BETWEEN @midnight AND @now AND staff_id IN (SELECT value FROM json_each(@staff_ids))`,
+      )
+      .run({
+        midnight: `${clock.today()} 00:00:00`,
+        now: clock.stamp(),
+        staff_ids: JSON.stringify(staff_ids),
+      })
   /** Who works in any company, or has worked there. */
   const everybodyAfter = (staff_id: number) =>
     db
@@ -60,6 +72,10 @@ export function openRounds(house: House, reminders: PunchReminders) {
   results.asked((staff) => {
     const played = playedUntil(staff.staff_id)
     if (played && played < clock.stamp(clock.now() - HOUR)) transact(() => bringingUp()(staff, played))
+  })
+  // Hours that somebody gets on a day that has begun may lie behind him.
+  attendance.groups.replanned((staff_ids, first, last = '9999') => {
+    if (first <= clock.today() && last >= clock.today()) playTodayAgain(staff_ids)
   })
   // Overtime is played for the whole day, see `openTimeOff`.
   absences.changed(({ staff_id, why, ...period }) => {

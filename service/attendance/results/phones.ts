@@ -42,7 +42,7 @@ const onlyFor = ({ from, to }: Overtime): Slot[] =>
   }))
 
 /**
- * Punches of a day for which somebody remembered. Most are on time; now and then one is late, or leaves early. Who has to
+ * Punches of a day that somebody still owes, and for which he remembered. Most are on time; now and then one is late, or leaves early. Who has to
  * punch for his overtime is there from its beginning to its end.
  */
 function punchesOn(
@@ -55,7 +55,7 @@ function punchesOn(
   const due = owed ? slots : overtime ? onlyFor(overtime) : []
   return due.flatMap((slot, index) => {
     const { clocking_type, part } = slot
-    if (slot.isMade) return []
+    if (slot.isMade || slot.punch) return []
     const luck = (of: number) => chance(staff_id, day, part, clocking_type, of)
     const comes = clocking_type === Clocking.coming
     const planned = timeFor(date, slot)
@@ -83,7 +83,7 @@ const isHis = ({ punches }: ResultDay) =>
  * himself comes and leaves as most people do.
  *
  *     const play = openPhones(house)
- *     play(staff, '2026-03-11 10:00:00', '2026-03-11 11:00:00')
+ *     play(staff, '2026-03-11 10:00:00', '2026-03-11 11:00:00') // a second time adds nothing
  */
 export function openPhones({ results, absences, attendance }: House, forgets = isForgotten) {
   const companies = once((customer_id: number) => results.of({ customer_id, staff_id: 0 }))
@@ -99,7 +99,9 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
       const overtime = granted.length && mustPunch(day.date) ? overtimeOn(day.date, granted) : undefined
       if (!day.planned.minutes && !overtime) continue
       const add = (time: string, machine_name = '') => {
-        if (time > after && time <= until) results.clockings.add({ staff_id, time, machine_name, played: 1 })
+        const isNew = !day.punches.some((one) => one.time === time)
+        if (isNew && time > after && time <= until)
+          results.clockings.add({ staff_id, time, machine_name, played: 1 })
       }
       for (const { isMade, punch } of day.slots) if (isMade && punch) add(punch.time, '系统自动打卡')
       if (isHis(day)) continue
@@ -139,15 +141,14 @@ export function playAround(
     if (!planned.shift || isCorrected || isHis(day)) continue
     const stretches = planned.shift.values.map(stretchOf)
     const repaired = new Set(punches.filter(({ played }) => !played).map((one) => one.clocking_id))
-    const others = slots.filter(({ part, clocking_type, punch }) => {
+    const moved = slots.filter(({ part, clocking_type, isMade, punch }) => {
       const usual = momentAt(date, stretches[part - 1]![clocking_type - 1]!)
-      return usual < start_time || usual > end_time || (punch && repaired.has(punch.clocking_id))
+      return !isMade && usual >= start_time && usual <= end_time && !repaired.has(punch?.clocking_id ?? 0)
     })
-    const kept = new Set(others.map(({ due }) => due))
-    for (const { due, punch, isMade } of slots)
-      if (punch && !isMade && !kept.has(due))
-        clockings.forgetPlayed(staff_id, punch.time.slice(0, 16), punch.time)
-    for (const time of punchesOn(staff_id, day, undefined, (due) => kept.has(due)))
+    for (const { punch } of moved)
+      if (punch) clockings.forgetPlayed(staff_id, punch.time.slice(0, 16), punch.time)
+    const owed = { ...day, slots: moved.map(({ punch: _, ...slot }) => slot) }
+    for (const time of punchesOn(staff_id, owed, undefined, () => false))
       if (time <= now) clockings.add({ staff_id, time, played: 1 })
   }
 }

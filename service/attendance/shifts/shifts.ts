@@ -1,7 +1,7 @@
 import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
-import { datesBetween, endOfNextMonth } from '../calendar.ts'
+import { datesBetween, dayAfter, endOfNextMonth } from '../calendar.ts'
 import type { AttendanceGroups } from '../groups/groups.ts'
 import { AttendanceType, DayType, ROSTERS, type ScheduledDay, scheduledDay } from '../groups/groups-plans.ts'
 import type { PaintedDay } from '../lines/lines-day.ts'
@@ -87,6 +87,12 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     const dates = days.map(({ date }) => date).toSorted()
     groups.replanned.tell([...new Set(days.map(({ staff_id }) => staff_id))], dates[0]!, dates.at(-1))
   }
+  /** What was agreed on, or taken back, late: who has a shift then comes and leaves by the one that he has now. */
+  function workedAnew(days: readonly { staff_id: number; date: string }[]) {
+    for (const { staff_id, date } of days)
+      if (date <= service.clock.today() && groups.plans(people.staff(staff_id)!).on(staff_id, date).minutes)
+        groups.changedSince.tell(staff_id, date, dayAfter(date))
+  }
   /** Sets days in the groups in which people attend then: by the roster, which has one word for each, or by a request. */
   function write(staff_approval_id: number, days: readonly DayOfRoster[]) {
     const [one] = days
@@ -163,6 +169,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
         staff_approval_id,
         days.map(({ becomes, ...day }) => ({ ...day, day: becomes })),
       )
+      workedAnew(days)
     },
     /** Refuses to take back what somebody has changed since. */
     checkLast(staff_approval_id: number) {
@@ -186,6 +193,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
         )
         .all(staff_approval_id)
       changed(days)
+      if (staff_approval_id > 0) workedAnew(days)
     },
     planAll,
     plan: (staff_id: number, date: string, day: ScheduledDay) => planAll([{ staff_id, date, day }]),
