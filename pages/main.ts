@@ -6,6 +6,7 @@ import { printElement } from './core/print.ts'
 import { applyUiTheme } from './core/settings.ts'
 import { steadyDialogs } from './kit/dialogs/steady.ts'
 import { offerTextMenu } from './kit/dialogs/text-menu.ts'
+import { answerFromDates } from './kit/form/date-enter.ts'
 import { beginInDialogs } from './kit/form/first-field.ts'
 import { takeFirstFound } from './kit/form/first-found.ts'
 import { readTypedTimes } from './kit/form/typed-times.ts'
@@ -15,6 +16,7 @@ applyUiTheme()
 limitFields()
 beginInDialogs()
 takeFirstFound()
+answerFromDates()
 readTypedTimes()
 steadyDialogs()
 offerTextMenu()

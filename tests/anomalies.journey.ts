@@ -41,7 +41,6 @@ it('puts a late day right, takes that back, and sees a punch repaired by request
   await main.getByPlaceholder('开始日期').fill(date)
   await main.getByPlaceholder('结束日期').fill(date)
   await main.getByPlaceholder('结束日期').press('Enter')
-  await button(main, '查询').click()
   const reported = main
     .getByRole('row', { name: /陈思雨/ })
     .getByRole('cell')

@@ -22,7 +22,7 @@ export async function pick(form: Locator, label: string, option: string) {
 }
 export async function fillDate(form: Locator, label: string, day: string) {
   await form.getByLabel(label, { exact: true }).fill(day)
-  await form.getByLabel(label, { exact: true }).press('Enter')
+  await form.getByLabel(label, { exact: true }).press('Tab')
 }
 /** Signs by hand, in the dialog that asks for it. */
 export async function sign(main: Page) {

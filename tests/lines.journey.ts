@@ -110,7 +110,7 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await main.getByLabel('人员', { exact: true }).click()
   await pickPeople(client, first.real_name)
   await main.getByLabel('已排日期').fill(tomorrow)
-  await main.getByLabel('已排日期').press('Enter')
+  await main.getByLabel('已排日期').press('Tab')
   // Days that have gone can't be chosen, so the first one is today.
   await main.getByLabel('目标日期').press('Enter')
   await main.locator('.el-date-table td.today').locator('visible=true').waitFor()

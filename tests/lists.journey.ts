@@ -68,7 +68,6 @@ it('searches by time with the keyboard alone', async () => {
   await main.keyboard.press('Tab')
   await main.keyboard.type('2020-01-31 23:59:59')
   await main.keyboard.press('Enter')
-  await panel.getByRole('button', { name: '确定' }).last().press('Enter')
   await main.getByText('暂无待处理的审批').waitFor()
   await expect.poll(() => opener.evaluate((button) => button === document.activeElement)).toBe(true)
 

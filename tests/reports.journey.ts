@@ -41,7 +41,6 @@ it('exports a month of everybody, hands it off, and finds it among the records',
   await main.getByPlaceholder('开始日期').fill(first)
   await main.getByPlaceholder('结束日期').fill(last)
   await main.getByPlaceholder('结束日期').press('Enter')
-  await button(main, '查询').click()
   await main.getByText(`日期范围：${first} 至 ${last}`).waitFor()
   await main.getByRole('columnheader', { name: last.slice(5) }).waitFor()
   await client.screenshot(main, 'report-of-a-month')

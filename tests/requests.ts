@@ -23,7 +23,7 @@ export async function pick(main: Page, select: ReturnType<Page['locator']>, opti
 }
 export async function choose(field: Locator, time: string) {
   await field.fill(time)
-  await field.press('Enter')
+  await field.press('Tab')
 }
 export const approvers = (main: Page) => main.getByRole('list', { name: '审批人' })
 

@@ -36,7 +36,7 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
   await pick(dialog, '性别', '女')
   await dialog.getByLabel('手机号码').fill('13900000001')
   await dialog.getByLabel('入职日期').fill('2026-01-31')
-  await dialog.getByLabel('入职日期').press('Enter')
+  await dialog.getByLabel('入职日期').press('Tab')
   await pick(dialog, '试用期', '三个月')
   expect(await dialog.getByLabel('转正日期').inputValue()).toBe('2026-05-03')
   await pick(dialog, '员工状态', '试用期')

@@ -79,7 +79,7 @@ it('keeps what there is to do, also without a connection, and follows the phone'
   await form.getByText('请选择日期').waitFor()
   await form.getByLabel('内容').fill('给客户回电话')
   await form.getByPlaceholder('请选择日期').fill('2099-03-12 10:30')
-  await form.getByPlaceholder('请选择日期').press('Enter')
+  await form.getByPlaceholder('请选择日期').press('Tab')
   await service.program.end('SIGKILL')
   await form.getByRole('button', { name: '提交' }).click()
   await main.getByText('网络连接失败，请检查网络后重试').first().waitFor()

@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import { httpGet, httpPost, type ServiceReply } from '@/core/http.ts'
+import { toMinutes } from '@/core/time-label.ts'
 import type { StoredFile } from '@/kit/files/stored-files.ts'
 import { mapReply } from '@/kit/form/record.ts'
 import type { BulletinKind } from './kinds.ts'
@@ -42,7 +43,7 @@ const readBulletin =
       type: text('type_name'),
       signed: text('signed'),
       range: text('range_message'),
-      time: String(row.relaese_time ?? ''),
+      time: toMinutes(String(row.relaese_time ?? '')),
       content: text('content'),
       files: parts(row[`${kind}_attachment`])
         .map((file_path, at) => ({ file_path, name: names[at]?.trim() || file_path }))

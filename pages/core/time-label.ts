@@ -44,5 +44,8 @@ export function formatChatTime(value: TimeValue, now = nowUntilMidnight()): stri
   const date = `${time.getMonth() + 1}月${time.getDate()}日 ${clock}`
   return sameYear ? date : `${time.getFullYear()}年${date}`
 }
+/** A moment as people read it: the service's also have seconds. */
+export const toMinutes = (time: string | null | undefined) =>
+  (time ?? '').replace(/^(\d{4}-\d\d-\d\d \d\d:\d\d):\d\d$/, '$1')
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime()

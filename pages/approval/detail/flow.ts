@@ -1,3 +1,4 @@
+import { toMinutes } from '@/core/time-label.ts'
 import { ApprovalStatus } from '../status.ts'
 import {
   type ApprovalComment,
@@ -38,8 +39,6 @@ const green = 'var(--app-success)'
 const red = 'var(--app-danger)'
 const methods: Readonly<Record<string, string>> = { 1: '依次审批', 2: '或签', 3: '会签' }
 
-export const withoutSeconds = (time: string | undefined) => (time ?? '').slice(0, 16)
-
 export function flowOf({ record, node_List, by_list, discussList, isCx, isPl }: ShownFlow): FlowEntry[] {
   const steps: FlowEntry[] = node_List?.length
     ? [
@@ -56,7 +55,7 @@ export function flowOf({ record, node_List, by_list, discussList, isCx, isPl }: 
 }
 
 function stepOf(node: ApprovalNode, record: ApprovalRecord): FlowEntry[] {
-  const time = withoutSeconds(node.update_time)
+  const time = toMinutes(node.update_time)
   if (!is(node.auto_type, 1))
     return [{ kind: 'automatic', heading: is(node.auto_type, 2) ? '自动通过' : '自动拒绝', time }]
   if (!node.list?.length) return []

@@ -1,5 +1,6 @@
 import { useAction } from '@/kit/action.ts'
 import type { MenuEntry } from '@/kit/dialogs/menu.ts'
+import { askAbout } from '@/kit/people/whom.ts'
 import { type ChatSession, isNotice } from '../types.ts'
 import { useChat } from '../store/store.ts'
 
@@ -9,7 +10,12 @@ export function useSessionMenu() {
   const pin = useAction(chat.pin, { ok: '设置成功', failed: '设置失败' })
   const mute = useAction(chat.mute, { ok: '设置成功', failed: '设置失败' })
   const remove = useAction(chat.remove, {
-    ask: { text: '你确定要删除该会话吗？', title: '温馨提示', ok: '确认删除', danger: true },
+    ask: {
+      text: ({ name }) => askAbout('你确定要删除该会话吗？')({ real_name: name }),
+      title: '温馨提示',
+      ok: '确认删除',
+      danger: true,
+    },
     ok: '移除成功',
     failed: '删除失败',
   })

@@ -63,6 +63,5 @@ export const careLogColumns = ({ care_type }: Occasion): Column<CareSendRecord>[
     key: 'release_time',
     label: '发送时间',
     fixed: 'right',
-    text: (row) => row.release_time.slice(0, 16),
   },
 ]

@@ -6,8 +6,9 @@ import { askFields } from '@/kit/dialogs/ask-fields.ts'
 import { choice, date, type Field, person, radio, shown, tree, yesNo } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import { mapReply } from '@/kit/form/record.ts'
+import { namesOf } from '@/kit/people/whom.ts'
 import { type Contract, contractParts, inOrder, isOpenEnded } from '../file/contract.ts'
-import { checkSigning, namesOf } from '../signing/before-sending.ts'
+import { checkSigning } from '../signing/before-sending.ts'
 import * as api from './api.ts'
 import type { RecordsReply } from './api.ts'
 
@@ -113,20 +114,21 @@ export const endContracts = (contracts: readonly Signed[]) =>
     ok: '解除合同成功',
   })
 
-export const changeContractType = (staff_contract_id: Id[], lists: HrLists | undefined) =>
+type Kind = About & Pick<Term, 'contract_type'>
+export const changeContractType = (contracts: readonly Signed[], lists: HrLists | undefined) =>
   askFields({
     title: '调整合同类型',
-    keep: `contracts.type.${staff_contract_id.join('.')}`,
+    keep: `contracts.type.${idsOf(contracts).join('.')}`,
     fields: [
-      choice<Pick<Term, 'contract_type'>>(
-        'contract_type',
-        '调整合同类型',
-        hrOptions(lists).dictionary('合同类型'),
-        { required: '请选择合同类型', placeholder: '请选择合同类型' },
-      ),
+      about<Kind>(),
+      choice<Kind>('contract_type', '调整合同类型', hrOptions(lists).dictionary('合同类型'), {
+        required: '请选择合同类型',
+        placeholder: '请选择合同类型',
+      }),
     ],
-    send: ({ contract_type }: Pick<Term, 'contract_type'>) =>
-      api.batchChangeContractType({ staff_contract_id, contract_type }),
+    record: { people: namesOf(contracts) },
+    send: ({ contract_type }: Kind) =>
+      api.batchChangeContractType({ staff_contract_id: idsOf(contracts), contract_type }),
     ok: '调整合同类型成功',
   })
 
@@ -178,10 +180,10 @@ export function enterContract() {
     ok: '新增成功',
   })
 }
-export function askContract(staff_contract_id: Id) {
+export function askContract({ staff_contract_id, real_name }: Signed) {
   const lists = shallowRef<HrLists>()
   return askFields({
-    title: '编辑合同信息',
+    title: `编辑${real_name}的合同信息`,
     keep: `contract.${staff_contract_id}`,
     width: 700,
     columns: 2,
@@ -203,7 +205,7 @@ interface Minder {
 /** Who minds the ends of contracts: of one that was signed online, or of all in a department. */
 export function changeMinder(
   { server_user_list = [], ...lists }: Partial<RecordsReply>,
-  one?: { contract_sign_id?: Id; server_user_id?: Id },
+  one?: { contract_sign_id: Id; server_user_id: Id; real_name: string },
 ) {
   const people = server_user_list.map(({ admin_user_id: value, name: label }) => ({ value, label }))
   /** Who can't any more isn't offered. */
@@ -217,7 +219,7 @@ export function changeMinder(
     if (mine === asked && code === 200) form.server_user_id = known(data.info?.server_user_id)
   }
   return askFields({
-    title: '切换负责人',
+    title: one ? `切换${one.real_name}合同的负责人` : '切换负责人',
     keep: `contracts.minder.${one?.contract_sign_id ?? ''}`,
     width: 500,
     fields: [

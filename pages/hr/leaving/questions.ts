@@ -7,6 +7,7 @@ import { askFields } from '@/kit/dialogs/ask-fields.ts'
 import { choice, date, own, radio, shown } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import { mapReply } from '@/kit/form/record.ts'
+import { askAbout } from '@/kit/people/whom.ts'
 import type { EmployeeKnown } from '../EmployeeHead.vue'
 import * as api from './api.ts'
 import ContractEnds from './ContractEnds.vue'
@@ -142,11 +143,12 @@ interface Departure {
   dimission_contract_type: Id
   cancel_contract_date: string
 }
-export const confirmResignations = (staff_id: Id[]) =>
-  askFields({
+export function confirmResignations(people: readonly Resigned[]) {
+  const staff_id = people.map((one) => one.staff_id)
+  return askFields({
     title: '批量离职',
     keep: `resignations.${staff_id.join('.')}`,
-    note: `已选${staff_id.length}人，执行操作后，员工将立即离职`,
+    note: askAbout('执行操作后，员工将立即离职')(people),
     width: 550,
     fields: [
       radio<Departure>('dimission_contract_type', '离职后自动解除合同', CONTRACTS, { required: true }),
@@ -159,6 +161,7 @@ export const confirmResignations = (staff_id: Id[]) =>
     send: (departure: Departure) => api.batchConfirmDimission({ ...departure, staff_id }),
     ok: '批量离职成功',
   })
+}
 
 interface Staying {
   employee_status: Id

@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import dayjs from 'dayjs'
 import { confirm } from '@/core/message.ts'
+import { namesOf } from '@/kit/people/whom.ts'
 import { checkRecipients, type Recipient } from './api.ts'
 
 /** What is asked before people get another contract. Where it may not be so, nothing is sent. */
@@ -9,12 +10,6 @@ async function ask(facts: readonly string[], deed: string, cancel: string) {
   if (!facts.length) return
   const text = `${facts.join('；')}，是否仍要${deed}？`
   if (!(await confirm(text, { ok: `仍要${deed}`, cancel }))) throw new DOMException('', 'AbortError')
-}
-
-/** Names in a row, the first of many. */
-export const namesOf = (people: readonly { real_name: string }[]) => {
-  const names = people.slice(0, 3).map(({ real_name }) => real_name)
-  return names.join('、') + (people.length > names.length ? `等${people.length}人` : '')
 }
 
 async function fetchRecipients(staff_id: readonly Id[]): Promise<Recipient[]> {

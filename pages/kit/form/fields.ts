@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import type { Component } from 'vue'
+import { toMinutes } from '@/core/time-label.ts'
 import { findInTree } from '@/core/trees.ts'
 import type { StoredFile } from '../files/stored-files.ts'
 import type { Upload } from '../files/upload.ts'
@@ -320,7 +321,7 @@ export function fieldText<R extends object>(field: Field<R>, record: R): string 
   const words = named && record[named]
   const many = [isEmpty(words) ? value : words].flat()
   const separator = kind === 'dates' ? ' 至 ' : kind === 'region' ? '/' : '、'
-  if (!field.options || !isEmpty(words)) return many.map(String).join(separator)
+  if (!field.options || !isEmpty(words)) return many.map(String).map(toMinutes).join(separator)
   const options = optionsOf(field, record)
   // While the options are on their way, nobody wants to see their numbers.
   return options.length

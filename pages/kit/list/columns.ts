@@ -1,3 +1,5 @@
+import { toMinutes } from '@/core/time-label.ts'
+
 /** A column: a field of the row, or a text made from it. A slot named `cell-<key>` draws it. */
 export interface Column<Row> {
   key: keyof Row & string
@@ -33,7 +35,7 @@ export interface ColumnGroup<Row> {
 }
 
 export const cellText = <Row>(column: Column<Row>, row: Row) =>
-  String(column.text?.(row) ?? row[column.key] ?? '')
+  toMinutes(String(column.text?.(row) ?? row[column.key] ?? ''))
 
 /** A heading of a table, its first column, and the lines of the grid between which it lies. */
 interface Heading<Row> {

@@ -126,3 +126,18 @@ it('opens a row by mouse and keyboard, but not with what is in it', async () => 
   await row.get('input').trigger('keydown', { key: 'Enter' })
   expect(opened.mock.calls.map(([{ id }]) => id)).toEqual([2, 2])
 })
+
+it('goes on with the next row when somebody has dealt with one by keyboard', async () => {
+  const { list, page } = await open()
+  const row = (id: number) => page.get(`[data-key="${id}"]`).element as HTMLElement
+  row(2).focus()
+  rows = rows.filter(({ id }) => id !== 2)
+  await list.reload()
+  expect(document.activeElement).toBe(row(3))
+  rows = rows.filter(({ id }) => id !== 3)
+  await list.reload()
+  expect(document.activeElement).toBe(row(1))
+  rows = []
+  await list.reload()
+  expect(document.activeElement).toBe(page.get('[role=table]').element)
+})
