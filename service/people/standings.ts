@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { type DatedChange, datedChanges, standing } from '../ground/dated-changes.ts'
+import { event } from '../ground/events.ts'
 import type { House } from '../house.ts'
 import { LEFT, PROBATION, REGULAR, type Staff } from './directory.ts'
 
@@ -50,6 +51,11 @@ export const standingOf = ({ depart_id, post_id, staff_status }: Staff): Partial
 export function openStandings({ service, people }: Pick<House, 'service' | 'people'>) {
   const changes = datedChanges<Standing>({ service }, 'standings')
   const { today } = service.clock
+  /** He is to come, move or go otherwise than was known, from a day to come on. */
+  const planned = event<[staff_id: number, from: string]>()
+  const tellOf = ({ about, from }: Pick<DatedChange<Standing>, 'about' | 'from'>) => {
+    if (from > today()) planned.tell(about, from)
+  }
 
   /** `present` is how he stands today: what never changed before has been so since his first day. */
   function write(staff: Staff, written: Written, present: Partial<Standing>) {
@@ -58,6 +64,10 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     const never = fieldsOf(written.change).filter((name) => !(name in known) && present[name] !== undefined)
     if (never.length) changes.add(staff, { about, from: entry_date, change: only(present, never) })
     changes.add(staff, { about, ...written })
+    tellOf({ about, ...written })
+  }
+  function undo(me: Pick<Staff, 'customer_id'>, cause: number) {
+    for (const one of changes.undo(me, cause)) tellOf(one)
   }
 
   /** Something is otherwise from today on. What came on its day, or with his first one, is known already. */
@@ -128,9 +138,10 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
       const course = courses(me)
       return (staff: Staff, day: string) => course(staff).on(day)
     },
+    planned,
     write,
     note,
-    undo: changes.undo,
+    undo,
     forget: changes.forget,
   }
 }

@@ -165,6 +165,63 @@ it('keeps the plan of each group to itself, for who is lent out and comes back',
   expect(data.find((row) => row.staff_id === staff_id)!.cycle_name).not.toBe('')
 })
 
+it('counts a move or leaving from the day that was entered, and gives back all days when it is taken back', async () => {
+  const { house, office, answering, staff, move, letGo, stay, groupOn } = open()
+  const { staff_id } = staff(3)
+  const days = () =>
+    house.results
+      .of(staff(5))(house.people.staff(staff_id)!)
+      .between('2026-03-02', '2026-03-11')
+      .map(({ date, why, worked, punches }) => ({
+        date,
+        why,
+        worked,
+        punches: punches.map(({ time }) => time),
+      }))
+  const before = days()
+  expect(before).toContainEqual({
+    ...{ date: '2026-03-05', why: '', worked: expect.any(Number) as number },
+    punches: [expect.any(String), expect.any(String)],
+  })
+  await letGo(staff_id, '2026-03-05')
+  const gone = before.slice(3).map(({ date }) => ({ date, why: '已离职', worked: 0, punches: [] }))
+  expect(days()).toEqual([...before.slice(0, 3), ...gone])
+  await stay(staff_id)
+  expect(days()).toEqual(before)
+
+  await move(staff_id, staff(26).depart_id, '2026-03-05')
+  expect(['04', '05', '11'].map((day) => groupOn(staff_id, `2026-03-${day}`))).toEqual([
+    office,
+    answering,
+    answering,
+  ])
+})
+
+it('counts leave by the plan of the group in which somebody will be', async () => {
+  const { house, personnel, answering, staff, cells, planIn, save, move } = open()
+  const { staff_id, customer_id } = staff(27)
+  const day = '2026-04-11'
+  const saturday = (await cells(answering, staff_id, APRIL)).find((cell) => cell.date === day)!
+  const shift_setting_id = Number(planIn(answering).shift_setting_ids.split(',')[0])
+  expect((await save(answering, { ...saturday, shift_setting_id, shift_type_by_day: 1 })).code).toBe(200)
+  const annual = house.leaves.kinds(customer_id).find((kind) => kind.vacation_name === '年假')!
+  const left = () => house.leaves.balances.left(staff(27), annual) / 8
+  const before = left()
+  await house.as(27).post('desktop/approval.StaffApproval/senAskForLeaveApproval', {
+    ...{ start_time: day, end_time: day, start_action: '1', end_action: '2' },
+    ...{ type: annual.vacation_setting_id, remarks: '休息' },
+  })
+  expect(left()).toBe(before - 1)
+
+  await move(staff_id, staff(3).depart_id, '2026-04-10')
+  expect(left()).toBe(before)
+  const records = (await personnel.get('desktop/hr.StaffAbnormalRecord/list', {})).data as {
+    data: { staff_abnormal_record_id: number }[]
+  }
+  await personnel.post('desktop/hr.StaffAbnormalRecord/revoke', records.data[0]!)
+  expect(left()).toBe(before - 1)
+})
+
 it.each(['needn’t attend', 'was left out'])(
   'leaves alone who %s, also when he was elsewhere for some days or was let go by mistake',
   async (how) => {

@@ -30,6 +30,7 @@ export function followMoves(
     changed(staff_id, from)
   }
   people.moves(place)
+  standings.planned((staff_id, from) => replanned.tell([staff_id], from))
 
   people.firstDayChanged(({ staff_id, entry_date }, before) => {
     const first = memberships.decided(staff_id).find(({ from_date }) => from_date <= before)
