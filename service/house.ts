@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setDamagedAside } from './damage.ts'
+import { type KeptState, keepState } from './damage.ts'
 import { Approvals } from './approval/approvals.ts'
 import { Absences } from './attendance/absences.ts'
 import { type Attendance, openAttendance } from './attendance/attendance.ts'
@@ -31,8 +31,8 @@ import { openTodos, type Todos } from './workbench/todos.ts'
  */
 export interface House {
   service: Service
-  /** Where the state lies that was found damaged at this start. */
-  setAside?: string
+  /** The file behind it all; without one everything is gone when the house closes. */
+  state?: KeptState
   people: People
   standings: Standings
   departures: Departures
@@ -65,14 +65,21 @@ export interface HouseOptions {
   smsCode?: string
 }
 
-export function openHouse({ data, people: size, control, smsCode = '888888' }: HouseOptions = {}): House {
-  const folder = data ?? join(tmpdir(), `velqa-service-${randomUUID()}`)
-  let setAside: string | undefined
-  if (data) {
-    mkdirSync(data, { recursive: true, mode: 0o700 })
-    setAside = setDamagedAside(data, 'service.db')
+export function openHouse(options: HouseOptions = {}): House {
+  const { data, control } = options
+  if (data) mkdirSync(data, { recursive: true, mode: 0o700 })
+  const state = data ? keepState(data, 'service.db') : undefined
+  const service = new Service(state?.path, { control })
+  try {
+    return Object.assign(furnish(service, options), { state })
+  } catch (error) {
+    service.db.close()
+    throw error
   }
-  const service = new Service(data && join(data, 'service.db'), { control })
+}
+
+function furnish(service: Service, { data, people: size, smsCode = '888888' }: HouseOptions): House {
+  const folder = data ?? join(tmpdir(), `velqa-service-${randomUUID()}`)
   const people = new People(service)
   seedPeople(service, people, size)
 
@@ -96,7 +103,6 @@ export function openHouse({ data, people: size, control, smsCode = '888888' }: H
   const results = openResults({ service, people, departures, attendance, absences })
   const house: Omit<House, 'approvals'> = {
     service,
-    setAside,
     people,
     standings,
     departures,

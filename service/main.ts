@@ -15,6 +15,8 @@ const { values } = parseArgs({
   },
 })
 
+const end = () => process.kill(process.pid, 'SIGTERM')
+
 try {
   const { origin, stop } = await startService({
     port: Number(values.port),
@@ -25,11 +27,14 @@ try {
     control: values.control,
     smsCode: process.env.VELQA_SERVICE_SMS_CODE,
     pages: join(import.meta.dirname, 'public'),
-    onUnheld: () => values['while-held'] && process.kill(process.pid, 'SIGTERM'),
+    onUnheld: () => values['while-held'] && end(),
+    onDamage: end,
   })
   console.log(`velqa-service ${origin}`)
-  for (const signal of ['SIGTERM', 'SIGINT'] as const)
-    process.once(signal, () => void stop().then(() => process.exit(0)))
+  let ending: Promise<void> | undefined
+  // Several may come at once: from whoever ends it, and because no client is left then.
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const)
+    process.on(signal, () => (ending ??= stop().then(() => process.exit(0))))
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException
   const busy = code === 'EADDRINUSE'

@@ -38,7 +38,7 @@ export async function handleCall(
   if (!found) return notSignedIn('请先登录')
   if (found.state === 'unknown')
     return notSignedIn(
-      `登录已失效，请重新登录${house.setAside ? `。服务端的数据曾损坏，原有数据保存在 ${house.setAside}` : ''}`,
+      `登录已失效，请重新登录${house.state?.setAside ? `。服务端的数据曾损坏，原有数据保存在 ${house.state.setAside}` : ''}`,
     )
   if (found.state === 'stale') return renewed(house, found)
   if (found.state === 'cancelled') return { ...notSignedIn('账号已注销'), mode_type: '2' }

@@ -1,5 +1,15 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import Database from 'better-sqlite3'
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
@@ -171,6 +181,50 @@ it('sets a damaged state aside and starts anew', async () => {
   expect(logged.mock.calls.join()).toContain('was damaged')
   const aside = readdirSync(folder).find((name) => name.startsWith('damaged-'))!
   expect(readdirSync(join(folder, aside))).toContain('service.db')
+  rmSync(folder, { recursive: true })
+})
+
+it('starts without reading all that was left in order, and learns of damage while people work', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velqa-test-'))
+  const file = join(folder, 'service.db')
+  const onDamage = vi.fn()
+  const start = () => startService({ data: folder, pages: join(import.meta.dirname, 'public'), onDamage })
+  /** As a disk damages it: nobody has written to the file. */
+  function spoil(table: string) {
+    const { atime, mtime } = statSync(file)
+    const db = new Database(file)
+    const page = db.prepare('SELECT rootpage FROM sqlite_schema WHERE name = ?').pluck().get(table) as number
+    const size = db.pragma('page_size', { simple: true }) as number
+    db.close()
+    const content = readFileSync(file)
+    writeFileSync(file, content.fill('?', (page - 1) * size, page * size))
+    utimesSync(file, atime, mtime)
+  }
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+
+  await (await start()).stop()
+  spoil('chat_phrases')
+  const damaged = await start()
+  expect(damaged.house.state!.setAside).toBeUndefined()
+  await expect.poll(() => onDamage.mock.calls, { timeout: 20_000 }).toHaveLength(1)
+  await damaged.stop()
+  const anew = await start()
+  expect(anew.house.state!.setAside).toContain('damaged-')
+  await anew.stop()
+
+  // What the start itself needs.
+  spoil('schema_steps')
+  const again = await start()
+  expect(again.house.state!.setAside).toContain('damaged-')
+  again.house.close()
+
+  // Nobody has ended it, so all is read before anybody works.
+  spoil('chat_phrases')
+  const crashed = await start()
+  expect(crashed.house.state!.setAside).toContain('damaged-')
+  await crashed.stop()
+  expect(onDamage).toHaveBeenCalledTimes(1)
+  logged.mockRestore()
   rmSync(folder, { recursive: true })
 })
 

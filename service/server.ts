@@ -7,6 +7,7 @@ import websocket, { type WebSocket } from '@fastify/websocket'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { fillApprovals } from './approval/seed.ts'
 import { fillConversation } from './chat/seed.ts'
+import { isDamage } from './damage.ts'
 import type { UploadedFile } from './frame.ts'
 import { type House, type HouseOptions, openHouse } from './house.ts'
 import { modules } from './modules.ts'
@@ -23,6 +24,8 @@ interface ServerOptions extends HouseOptions {
   approvals?: number
   /** No client is left that holds on to the service, or none has come. */
   onUnheld?: () => void
+  /** The state is damaged: the service has to end, and the next start begins anew. */
+  onDamage?: () => void
   /** The folder of the pages that clients open: agreements, phone, staff site, console. */
   pages: string
 }
@@ -38,18 +41,9 @@ const compress = promisify<string, { level: number }, Buffer>(gzip)
 const LONG = 64 * 1024
 
 /** Answers calls, files, pages and the push channel, on this machine only. */
-export async function startService({
-  port = 0,
-  pages,
-  messages,
-  approvals,
-  onUnheld,
-  ...options
-}: ServerOptions): Promise<RunningService> {
-  const house = openHouse(options)
-  modules.forEach((module) => module(house))
-  if (messages) fillConversation(house, messages)
-  if (approvals) fillApprovals(house, approvals)
+export async function startService(options: ServerOptions): Promise<RunningService> {
+  const { port = 0, pages, onUnheld, onDamage } = options
+  const house = openWhole(options)
 
   const app = fastify({
     bodyLimit: 20 * 1024 * 1024,
@@ -104,6 +98,7 @@ export async function startService({
   try {
     house.service.origin = await app.listen({ host: '127.0.0.1', port })
     house.jobs.start()
+    if (onDamage) house.state?.check(onDamage)
   } catch (error) {
     house.close()
     throw error
@@ -114,7 +109,31 @@ export async function startService({
     async stop() {
       await app.close()
       house.close()
+      house.state?.leave()
     },
+  }
+}
+
+/** The house with all its modules. */
+function openWhole(options: ServerOptions): House {
+  try {
+    return open(options)
+  } catch (error) {
+    if (!isDamage(error)) throw error
+    // The state was left in order, so nobody has looked for damage. Now somebody does.
+    return open(options)
+  }
+}
+function open({ messages, approvals, ...options }: ServerOptions): House {
+  const house = openHouse(options)
+  try {
+    modules.forEach((module) => module(house))
+    if (messages) fillConversation(house, messages)
+    if (approvals) fillApprovals(house, approvals)
+    return house
+  } catch (error) {
+    house.close()
+    throw error
   }
 }
 
