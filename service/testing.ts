@@ -75,3 +75,12 @@ export function openTestHouse(options: HouseOptions = {}): TestHouse {
     },
   }
 }
+
+/** For calls that have to succeed: `const ask = asking(path); await ask<Row>(maker, 'Create', { title })` gives their data. */
+export const asking =
+  (path: (name: string) => string) =>
+  async <T>(who: TestPerson, name: string, input: object = {}, method: 'get' | 'post' = 'post') => {
+    const reply = await who[method](path(name), input)
+    if (reply.code !== 200) throw new Error(`${name}: ${reply.msg}`)
+    return reply.data as T
+  }

@@ -1,4 +1,4 @@
-import { openTestHouse, type TestPerson } from '../testing.ts'
+import { asking, openTestHouse, type TestPerson } from '../testing.ts'
 
 export const path = (name: string) => `desktop/journal.Journal/${name}`
 export interface Row {
@@ -12,16 +12,7 @@ export interface Row {
 /** A house in which the head of a department has a template for two of its people, by the week unless `rules` say more. */
 export async function openJournals(rules: object = {}, house = openTestHouse({ control: true })) {
   const [head, chen, wang] = [house.as(2), house.as(3), house.as(4)]
-  const ask = async <T>(
-    who: TestPerson,
-    name: string,
-    input: object = {},
-    method: 'get' | 'post' = 'post',
-  ) => {
-    const reply = await who[method](path(name), input)
-    if (reply.code !== 200) throw new Error(`${name}: ${reply.msg}`)
-    return reply.data as T
-  }
+  const ask = asking(path)
   const template = {
     name: '周报',
     sub_name: '每周一次',

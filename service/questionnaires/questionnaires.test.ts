@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { handleCall } from '../reply.ts'
-import { openTestHouse, type TestPerson } from '../testing.ts'
+import { asking, openTestHouse, type TestPerson } from '../testing.ts'
 import { Questionnaires } from './definitions.ts'
 
 const path = (name: string) => `desktop/questionnaire.Questionnaire/${name}`
@@ -13,16 +13,7 @@ interface Problem {
 function open() {
   const house = openTestHouse({ control: true })
   const [maker, chen, wang] = [house.as(5), house.as(3), house.as(4)]
-  const ask = async <T>(
-    who: TestPerson,
-    name: string,
-    input: object = {},
-    method: 'get' | 'post' = 'post',
-  ) => {
-    const reply = await who[method](path(name), input)
-    expect(reply).toMatchObject({ code: 200 })
-    return reply.data as T
-  }
+  const ask = asking(path)
   const question = { questionnaire_problem_id: '', questionnaire_problem_required: 1 }
   /** Both ways to choose, and a mobile number. */
   async function make(settings: object = {}) {
