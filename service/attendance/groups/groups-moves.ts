@@ -38,7 +38,8 @@ export function followMoves(
     if (first?.attendance_group_id && entry_date < first.from_date)
       memberships.extend(staff_id, first, entry_date)
     const [since, until] = [entry_date, before].toSorted() as [string, string]
-    if (since < today()) changedSince.tell(staff_id, since, until)
+    // A file may have no first day.
+    if (since && since < today()) changedSince.tell(staff_id, since, until)
   })
 
   // Nothing is decided about who leaves: he isn't there any more, unless that is taken back.
