@@ -3,8 +3,19 @@ import { setImmediate } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import type Reader from '@e965/xlsx'
 import type Excel from 'exceljs'
-import { type GenericSchema, type InferOutput, safeParse } from 'valibot'
+import {
+  type GenericSchema,
+  type InferOutput,
+  optional,
+  pipe,
+  record,
+  safeParse,
+  string,
+  transform,
+  unknown,
+} from 'valibot'
 import { Refusal, refuse, type UploadedFile } from '../frame.ts'
+import { json, orText } from '../input.ts'
 import { bitByBit } from './bit-by-bit.ts'
 
 export type SheetCell = string | number | null | undefined
@@ -27,6 +38,8 @@ interface Sheet {
   isForm?: boolean
   /** Of a list, its first line and so many columns stay in sight. */
   fixed?: number
+  /** So many of its last columns are out of sight. */
+  hidden?: number
 }
 
 /** What the thread that writes is asked, one after the other. */
@@ -72,6 +85,7 @@ export interface SheetColumn<T> {
   title: string
   value: (row: T) => SheetCell
   width?: number
+  hidden?: true
 }
 
 /**
@@ -118,8 +132,44 @@ export function sheetOf<T>({ name, columns, rows }: LongList<T>): Sheet {
     widths: columns.map(({ width }) => width ?? 0),
     lines: lines(),
     fixed: names > 3 ? 0 : names,
+    hidden: columns.filter(({ hidden }) => hidden).length,
   }
 }
+
+/** What stands in a row, by the titles of its columns. */
+export type SheetTexts = Partial<Record<string, string>>
+export const textsIn = <T>(columns: readonly SheetColumn<T>[], row: T): SheetTexts =>
+  Object.fromEntries(columns.map(({ title, value }) => [title, String(value(row) ?? '').trim()]))
+
+/** A cell of a row that is compared with what it was made from. */
+export const cellText = pipe(
+  orText(),
+  transform((cell) => cell.trim()),
+)
+const MADE_FROM = '导出时的内容（请勿修改）'
+/**
+ * A list that people edit and send back, while others go on changing what it is about. What each row was made from goes
+ * along with it, out of sight, and comes back as `madeFrom`, unless the sheet is an older one:
+ *
+ *     writeSheet('排班表', comingBack(columns), rows)
+ *     const { rows } = await readSheet(file, { staff_id: [SYSTEM_NUMBER, num], made: madeFrom, … })
+ *     differing(titles, row, row.made) // what was edited
+ */
+export const comingBack = <T>(columns: readonly SheetColumn<T>[]): SheetColumn<T>[] => [
+  ...columns,
+  { title: MADE_FROM, value: (row) => JSON.stringify(textsIn(columns, row)), hidden: true },
+]
+export const madeFrom = [
+  MADE_FROM,
+  pipe(
+    unknown(),
+    transform((cell) => cell || undefined),
+    optional(json(record(string(), string()))),
+  ),
+  'may be missing',
+] as const
+export const differing = (titles: readonly string[], one: SheetTexts, other: SheetTexts) =>
+  titles.filter((title) => (one[title] ?? '') !== (other[title] ?? ''))
 
 /** What a cell holds, and how it looks where that isn't the same; or why nobody can use it. */
 type Read = string | { value: string; seen: string } | { fault: string }
@@ -403,12 +453,13 @@ function write({ stream }: typeof Excel) {
   const linesOf = (cell: SheetCell) => String(cell ?? '').split('\n')
 
   /** A sheet takes its shape from its first lines. */
-  function begin({ name, widths, isForm, fixed }: Omit<Sheet, 'lines'>, first: SheetLine[]) {
+  function begin({ name, widths, isForm, fixed, hidden = 0 }: Omit<Sheet, 'lines'>, first: SheetLine[]) {
+    const seen = widths.length - hidden
     const fitting = widths.map((width, at) => {
       const longest = first.flatMap(({ cells }) => linesOf(cells[at]).map(lengthOf))
       return width || Math.min(40, Math.max(10, ...longest) + 2)
     })
-    const total = fitting.reduce((sum, width) => sum + width, 0)
+    const total = fitting.slice(0, seen).reduce((sum, width) => sum + width, 0)
     const isList = fixed !== undefined
     // Excel forbids some characters in the names of sheets, and longer ones.
     sheet = book.addWorksheet(name.replace(/[*?:\\/[\]]/g, ' ').slice(0, 31), {
@@ -425,7 +476,11 @@ function write({ stream }: typeof Excel) {
     // What people type below a list or into its gaps stays as it is, too, except among numbers.
     const isText = (at: number) =>
       isForm || (isList && !first.some(({ cells }) => typeof cells[at] === 'number'))
-    sheet.columns = fitting.map((width, at) => ({ width, ...(isText(at) && { style: { numFmt: TEXT } }) }))
+    sheet.columns = fitting.map((width, at) => ({
+      width,
+      hidden: at >= seen,
+      ...(isText(at) && { style: { numFmt: TEXT } }),
+    }))
   }
 
   /** Days and moments are what people look for and count. */
@@ -440,7 +495,7 @@ function write({ stream }: typeof Excel) {
     return isReal ? { value, numFmt: format } : undefined
   }
 
-  function add({ cells, heading, across }: SheetLine, { isForm, fixed }: Omit<Sheet, 'lines'>) {
+  function add({ cells, heading, across }: SheetLine, { isForm, fixed, hidden = 0 }: Omit<Sheet, 'lines'>) {
     // Only rich text keeps its line breaks.
     const row = sheet!.addRow(
       cells.map((cell) => (linesOf(cell).length > 1 ? { richText: [{ text: String(cell) }] } : cell)),
@@ -456,9 +511,11 @@ function write({ stream }: typeof Excel) {
       for (let column = from; column <= to; column++) width += sheet!.getColumn(column).width ?? 9
       return width
     }
-    const heights = cells.map((cell, at) =>
-      linesOf(cell).reduce((sum, text) => sum + Math.max(1, Math.ceil(lengthOf(text) / widthAt(at))), 0),
-    )
+    const heights = cells
+      .slice(0, cells.length - hidden)
+      .map((cell, at) =>
+        linesOf(cell).reduce((sum, text) => sum + Math.max(1, Math.ceil(lengthOf(text) / widthAt(at))), 0),
+      )
     const lines = Math.max(1, ...heights)
     if (heading) {
       row.font = { bold: true, size: heading }

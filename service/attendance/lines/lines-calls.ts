@@ -1,7 +1,20 @@
 import { array, object, pipe, regex, string, transform } from 'valibot'
 import { type Member, refuse, type Tell } from '../../frame.ts'
+import { monthDay } from '../../ground/days.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import { readAll, type SheetColumn, readSheet, SYSTEM_NUMBER, writeSheet } from '../../ground/workbooks.ts'
+import {
+  cellText,
+  comingBack,
+  differing,
+  madeFrom,
+  readAll,
+  readSheet,
+  type SheetColumn,
+  type SheetTexts,
+  SYSTEM_NUMBER,
+  textsIn,
+  writeSheet,
+} from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { date, ids, json, num, orNum, orText, realDate, text } from '../../input.ts'
 import { flatMember } from '../../people/phone-book.ts'
@@ -47,6 +60,8 @@ const PARTS: Record<number, string> = {
 const RESTS = ['休', '假休']
 const kindOf = (row: LineRow) =>
   row.shift_line_type_by_day === DayType.rest ? RESTS[row.work_day]! : PARTS[row.day_type]!
+const KIND = '班次类型'
+const MIDDLE = '上下午分割时间'
 /** A year of a large company is as much as anybody opens. */
 const MOST_DAYS = 366
 const WORKED = '1'
@@ -189,19 +204,14 @@ export function lineCalls(house: House) {
       .map((time) => day.replaceAll('-', '') + time)
   }
 
-  const sheet = { ...own, day: date }
-  get('desktop/excel.Excel/exportCustomerShiftLineRecord', sheet, (me, { attendance_group_id, day }) => {
-    const { wage } = lines.painted(me, attendance_group_id)
-    const words = wordsFor(me, wage)
-    const rows = lines
-      .staffOn(me, attendance_group_id, day)
-      .map(lines.rowsOf(me, attendance_group_id, day)) satisfies Row[]
+  /** A day as it goes out to be filled in, and as it is when it comes back. */
+  function sheetOf(me: Member, attendance_group_id: number, day: string) {
+    const words = wordsFor(me, lines.painted(me, attendance_group_id).wage)
+    const keys = keysFrom(me, attendance_group_id, day)
     const columns: SheetColumn<Row>[] = [
-      { title: SYSTEM_NUMBER, value: (row) => row.staff_id },
-      { title: '姓名', value: (row) => row.real_name },
-      { title: '班次类型', value: kindOf },
-      { title: '上下午分割时间', value: (row) => row.middle_line },
-      ...keysFrom(me, attendance_group_id, day).map((key) => ({
+      { title: KIND, value: kindOf },
+      { title: MIDDLE, value: (row) => row.middle_line },
+      ...keys.map((key) => ({
         title: titleOf(key),
         width: 9,
         value: (row: Row) => {
@@ -210,60 +220,88 @@ export function lineCalls(house: House) {
         },
       })),
     ]
-    return files.made(me, () => writeSheet(`排班模板表${day}`, columns, rows))
+    const rows = () =>
+      lines
+        .staffOn(me, attendance_group_id, day)
+        .map(lines.rowsOf(me, attendance_group_id, day)) satisfies Row[]
+    return { words, columns, rows }
+  }
+  const sheet = { ...own, day: date }
+  get('desktop/excel.Excel/exportCustomerShiftLineRecord', sheet, (me, { attendance_group_id, day }) => {
+    const { columns, rows } = sheetOf(me, attendance_group_id, day)
+    const all: SheetColumn<Row>[] = [
+      { title: SYSTEM_NUMBER, value: (row) => row.staff_id },
+      { title: '姓名', value: (row) => row.real_name },
+      ...columns,
+    ]
+    const painted = rows()
+    return files.made(me, () => writeSheet(`排班模板表${day}`, comingBack(all), painted))
   })
 
   const paint = jobs.many('import painted hours', ({ me, attendance_group_id, day, rows }: Painted) =>
     lines.save(me, attendance_group_id, day, rows),
   )
   post('desktop/excel.Excel/importLineData', sheet, (me, { attendance_group_id, day }, [file]) => {
-    const { wage } = lines.painted(me, attendance_group_id)
-    const keys = keysFrom(me, attendance_group_id, day)
+    const { words, columns, rows } = sheetOf(me, attendance_group_id, day)
+    const titles = columns.map(({ title }) => title)
     return async (tell: Tell) => {
       const read = await readSheet(file, {
         staff_id: [SYSTEM_NUMBER, num],
-        kind: ['班次类型', orText()],
-        middle_line: ['上下午分割时间', splitTime],
-        ...Object.fromEntries(keys.map((key) => [key, [titleOf(key), orText()] as const])),
+        made: madeFrom,
+        ...Object.fromEntries(titles.map((title) => [title, [title, cellText] as const])),
+        [MIDDLE]: [MIDDLE, splitTime],
       })
-      const words = wordsFor(me, wage)
-      const rowOf = lines.rowsOf(me, attendance_group_id, day)
-      const staff = new Map(lines.staffOn(me, attendance_group_id, day).map((one) => [one.staff_id, one]))
-      const rows = await readAll(read, (line) => {
-        const before = rowOf(staff.get(line.staff_id) ?? refuse('该员工不属于该考勤组'))
-        const kind = line.kind.trim() || PARTS[DayPart.whole]!
-        const work_day = RESTS.indexOf(kind)
-        const day_type = Number(Object.keys(PARTS).find((part) => PARTS[Number(part)] === kind))
-        if (work_day < 0 && !day_type) refuse(`没有班次类型“${kind}”`)
-        const data_value = before.data_value.map((slot) => {
-          const word = (line as Record<string, unknown>)[slot.key]
-          if (typeof word !== 'string') return slot
-          const value = Number(word.trim() !== '')
-          return {
-            key: slot.key,
-            value,
-            customer_hour_salary_work_id: value ? words.read(word.trim()) : ('' as const),
-          }
-        })
-        const rests = work_day >= 0
-        if (rests && data_value.some((slot) => slot.value)) refuse('休息日不能填写工时')
-        return {
-          staff_id: line.staff_id,
-          day_type: day_type || DayPart.whole,
-          middle_line: line.middle_line,
-          shift_line_type_by_day: rests ? DayType.rest : DayType.shift,
-          rest_day: Number(rests),
-          work_day: Math.max(0, work_day),
-          data_value,
-        }
+      const present = new Map(rows().map((row) => [row.staff_id, row]))
+      const painted = await readAll(read, ({ staff_id, made, row: _, ...line }) => {
+        const written = line as SheetTexts
+        const known = present.get(staff_id)
+        const now = known ? textsIn(columns, known) : {}
+        // An older sheet doesn't tell what it was made from.
+        const before = made ?? now
+        if (!differing(titles, written, before).length || !differing(titles, written, now).length) return []
+        if (!known) return refuse('该员工不属于该考勤组')
+        if (differing(titles, before, now).length)
+          refuse(`${known.real_name}${monthDay(day)}的排班在导出后已被修改，请重新下载模板后填写`)
+        return { ...dayOf(written), staff_id, seen: known.seen, data_value: hoursOf(written, known) }
       })
-      const parts = Array.from({ length: Math.ceil(rows.length / TOGETHER) }, (_, at) => ({
+      const changed = painted.flat()
+      const parts = Array.from({ length: Math.ceil(changed.length / TOGETHER) }, (_, at) => ({
         me,
         attendance_group_id,
         day,
-        rows: rows.slice(at * TOGETHER, (at + 1) * TOGETHER),
+        rows: changed.slice(at * TOGETHER, (at + 1) * TOGETHER),
       }))
       await paint(parts, tell)
+    }
+
+    /** What kind of day it is. */
+    function dayOf(written: SheetTexts) {
+      const kind = written[KIND] || PARTS[DayPart.whole]!
+      const work_day = RESTS.indexOf(kind)
+      const rests = work_day >= 0
+      const day_type = Number(Object.keys(PARTS).find((part) => PARTS[Number(part)] === kind))
+      if (!rests && !day_type) refuse(`没有班次类型“${kind}”`)
+      if (rests && titles.some((title) => ![KIND, MIDDLE].includes(title) && written[title]))
+        refuse('休息日不能填写工时')
+      return {
+        day_type: day_type || DayPart.whole,
+        middle_line: written[MIDDLE]!,
+        shift_line_type_by_day: rests ? DayType.rest : DayType.shift,
+        rest_day: Number(rests),
+        work_day: Math.max(0, work_day),
+      }
+    }
+    /** Its half hours; those before the first column stay as they are. */
+    function hoursOf(written: SheetTexts, { data_value }: Row) {
+      return data_value.map((slot) => {
+        const word = written[titleOf(slot.key)]
+        if (word === undefined) return slot
+        return {
+          key: slot.key,
+          value: Number(word !== ''),
+          customer_hour_salary_work_id: word ? words.read(word) : ('' as const),
+        }
+      })
     }
   })
 

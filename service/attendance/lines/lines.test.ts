@@ -45,12 +45,28 @@ async function open(shift_line_work_type = 1) {
   const works = (
     data as { parent_work_type_list: { customer_hour_salary_work_id: number; work_name: string }[] }
   ).parent_work_type_list
+  const read = async (path: string, query: object) => {
+    const { data } = await planner.get(`desktop/excel.Excel/${path}`, query)
+    const file = house.files.find((data as { url: string }).url)!
+    return readLines({ name: 'a.xlsx', type: '', bytes: await house.files.read(file.key) })
+  }
   return {
     house,
     planner,
     own,
     rows,
     works,
+    read,
+    /** Tomorrow as a workbook, to be filled in and sent back. */
+    async template() {
+      const sheet = { ...own, day: TOMORROW }
+      const lines = await read('exportCustomerShiftLineRecord', sheet)
+      const send = async () => {
+        const cells = lines.map((line) => ({ cells: Array.from(line, (cell) => cell ?? '') }))
+        return planner.post('desktop/excel.Excel/importLineData', sheet, [await writeLines('a', [], cells)])
+      }
+      return { lines, send, at: (title: string) => lines[0]!.indexOf(title) }
+    },
     save: (day: string, ...line_data: object[]) =>
       planner.post(call('saveShiftLine'), { ...own, day, line_data: JSON.stringify(line_data) }),
     on: (staff_id: number, date: string) => groups.plans(me).on(staff_id, date),
@@ -142,23 +158,8 @@ it('refuses the whole page when one day of it can not be', async () => {
 })
 
 it('takes a filled-in template, or says which row is wrong and takes nothing', async () => {
-  const { planner, own, house, rows, works, on } = await open()
-  const sheet = { ...own, day: TOMORROW }
-  const read = async (path: string, query: object) => {
-    const { data } = await planner.get(`desktop/excel.Excel/${path}`, query)
-    const file = house.files.find((data as { url: string }).url)!
-    return readLines({ name: 'a.xlsx', type: '', bytes: await house.files.read(file.key) })
-  }
-  const lines = await read('exportCustomerShiftLineRecord', sheet)
-  const send = async () =>
-    planner.post('desktop/excel.Excel/importLineData', sheet, [
-      await writeLines(
-        'a',
-        [],
-        lines.map((cells) => ({ cells: Array.from(cells, (cell) => cell ?? '') })),
-      ),
-    ])
-  const at = (title: string) => lines[0]!.indexOf(title)
+  const { planner, own, rows, works, on, read, template } = await open()
+  const { lines, at, send } = await template()
   lines[1]![at('09:00')] = lines[1]![at('09:30')] = works[0]!.work_name
   lines[2]![at('班次类型')] = '休假'
   expect((await send()).msg).toBe('第3行：没有班次类型“休假”')
@@ -178,6 +179,23 @@ it('takes a filled-in template, or says which row is wrong and takes nothing', a
   ])
   const none = { ...dates, start_day: '2026-03-18' }
   expect((await planner.get('desktop/excel.Excel/exportLineData', none)).msg).toBe('没有数据需要导出')
+})
+
+it('takes from a template what was filled in, and nothing back that others have painted since', async () => {
+  const { rows, works, on, save, template } = await open()
+  const [{ customer_hour_salary_work_id: work, work_name }] = works as [(typeof works)[number]]
+  const { lines, at, send } = await template()
+  const [first, second, third] = (await rows()) as [Row, Row, Row]
+  const minutes = () => [first, second, third].map(({ staff_id }) => on(staff_id, TOMORROW).minutes)
+  await save(TOMORROW, painted(first, '0900', '1200', work), painted(second, '0900', '1200', work))
+  lines[3]![at('09:00')] = work_name
+  expect((await send()).code).toBe(200)
+  expect(minutes()).toEqual([180, 180, 30])
+  lines[2]![at('14:00')] = work_name
+  expect((await send()).msg).toBe(
+    `第3行：${second.real_name}3月12日的排班在导出后已被修改，请重新下载模板后填写`,
+  )
+  expect(minutes()).toEqual([180, 180, 30])
 })
 
 it('keeps how a group begins and punches, and finds whose hours have no wage', async () => {

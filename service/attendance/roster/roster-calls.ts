@@ -1,19 +1,27 @@
 import { array, object, pipe, regex, transform } from 'valibot'
-import { refuse, type Tell } from '../../frame.ts'
+import { type Member, refuse, type Tell } from '../../frame.ts'
 import { bitByBit } from '../../ground/bit-by-bit.ts'
+import { monthDay } from '../../ground/days.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import {
+  cellText,
+  comingBack,
+  differing,
+  madeFrom,
   readAll,
   readSheet,
   refuseRows,
   type SheetColumn,
+  type SheetTexts,
   SYSTEM_NUMBER,
+  textsIn,
   writeSheet,
 } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../../input.ts'
 import type { Department, Staff } from '../../people/directory.ts'
 import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups/groups-plans.ts'
+import { seenStateOf } from './roster-edits.ts'
 import { datesOf, type PlannedMonth, type Planner, rosters, shiftRecord } from './roster.ts'
 
 const month = pipe(text, regex(/^\d{4}(0[1-9]|1[0-2])$/))
@@ -194,32 +202,38 @@ export function rosterCalls(house: House) {
     attendance_group_id: number
     staff_id: number
     /** Short, for there are many. */
-    days: [date: string, ...day: Parameters<typeof scheduledDay>][]
+    days: [date: string, seen: string, ...day: Parameters<typeof scheduledDay>][]
   }
   const plan = jobs.many('import roster', ({ me, attendance_group_id, staff_id, days }: Line) =>
     roster.save(
       me,
       attendance_group_id,
-      days.map(([date, ...day]) => ({ staff_id, date, day: scheduledDay(...day) })),
+      days.map(([date, seen, ...day]) => ({ staff_id, date, seen, day: scheduledDay(...day) })),
     ),
   )
+  /** A month with a column for each day, as it goes out and as it is when it comes back. */
+  function sheetOf(me: Member, attendance_group_id: number, month: string) {
+    const { everybody, nameOf } = roster.monthOf(me, attendance_group_id, month)
+    const dates = datesOf(month)
+    const days = dates.map((date): SheetColumn<PlannedMonth> => {
+      const value = ({ days }: PlannedMonth) => {
+        const known = days.find((one) => one.date === date)
+        return known && nameOf(known.day)
+      }
+      return { title: date, width: 12, value }
+    })
+    return { dates, days, everybody }
+  }
   get('desktop/excel.Excel/exportCustomerShiftRecord', sheet, (me, { attendance_group_id, month }) => {
     const { group } = roster.planned(me, attendance_group_id)
-    const { everybody, nameOf } = roster.monthOf(me, attendance_group_id, month)
+    const { days, everybody } = sheetOf(me, attendance_group_id, month)
     const columns: SheetColumn<PlannedMonth>[] = [
       { title: SYSTEM_NUMBER, value: ({ staff }) => staff.staff_id },
       { title: '姓名', value: ({ staff }) => staff.real_name },
-      ...datesOf(month).map((date) => ({
-        title: date,
-        width: 12,
-        value({ days }: PlannedMonth) {
-          const known = days.find((one) => one.date === date)
-          return known && nameOf(known.day)
-        },
-      })),
+      ...days,
     ]
     return files.made(me, async () =>
-      writeSheet(`${group.attendance_group_name}排班表${month}`, columns, await everybody()),
+      writeSheet(`${group.attendance_group_name}排班表${month}`, comingBack(columns), await everybody()),
     )
   })
 
@@ -228,30 +242,33 @@ export function rosterCalls(house: House) {
     sheet,
     (me, { attendance_group_id, month }, [file]) => {
       const { pool } = roster.planned(me, attendance_group_id)
+      const { staff_id: planner, customer_id } = me
       return async (tell: Tell) => {
-        const dates = datesOf(month)
+        const { dates, days: columns, everybody } = sheetOf(me, attendance_group_id, month)
         const read = await readSheet(file, {
           staff_id: [SYSTEM_NUMBER, num],
-          ...Object.fromEntries(dates.map((date) => [date, [date, orText()] as const])),
+          made: madeFrom,
+          ...Object.fromEntries(dates.map((date) => [date, [date, cellText] as const])),
         })
-        const { everybody, nameOf } = roster.monthOf(me, attendance_group_id, month)
-        const before = new Map((await everybody()).map((one) => [one.staff.staff_id, one.days]))
-        const taken = await readAll(read, (line) => {
-          const { row, staff_id } = line
-          const known = before.get(staff_id) ?? refuse('该员工不属于该考勤组')
-          // What reads as before stays, also a shift that the group doesn't have any more.
-          const changed = known.filter(({ date, day }) => nameOf(day) !== textOn(line, date))
-          const days = changed.map(({ date }): Line['days'][number] => {
-            const { shift_setting_id, shift_type_by_day, work_day } = named(textOn(line, date))
-            return [date, shift_setting_id, shift_type_by_day, work_day]
+        const present = new Map((await everybody()).map((one) => [one.staff.staff_id, one]))
+        const taken = await readAll(read, ({ row, staff_id, made, ...line }) => {
+          const written = line as SheetTexts
+          const known = present.get(staff_id)
+          const now = known ? textsIn(columns, known) : {}
+          // An older sheet doesn't tell what it was made from.
+          const before = made ?? now
+          const edited = differing(differing(dates, written, before), written, now)
+          const days = edited.map((date): Line['days'][number] => {
+            if (!known) return refuse('该员工不属于该考勤组')
+            if (differing([date], before, now).length)
+              refuse(
+                `${known.staff.real_name}${monthDay(date)}的排班在导出后已改为“${now[date] || '未排班'}”，请重新导出后再修改`,
+              )
+            const { shift_setting_id, shift_type_by_day, work_day } = named(written[date]!)
+            const { day } = known.days.find((one) => one.date === date) ?? {}
+            return [date, day ? seenStateOf(day) : '', shift_setting_id, shift_type_by_day, work_day]
           })
-          return {
-            row,
-            me: { staff_id: me.staff_id, customer_id: me.customer_id },
-            attendance_group_id,
-            staff_id,
-            days,
-          }
+          return { row, me: { staff_id: planner, customer_id }, attendance_group_id, staff_id, days }
         })
         await plan(
           taken.filter(({ days }) => days.length),
@@ -271,4 +288,3 @@ export function rosterCalls(house: House) {
 
   return { edit }
 }
-const textOn = (line: object, date: string) => String((line as Record<string, unknown>)[date] ?? '').trim()

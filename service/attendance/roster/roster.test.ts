@@ -252,28 +252,78 @@ it('keeps the rule for unplanned days, and nothing else of what comes with it', 
   expect(rank_auto_list.length).toBeGreaterThan(0)
 })
 
-it('goes out as a workbook and comes back changed, or not at all', async () => {
-  const { planner, own, house, first, row } = await open()
+/** A month as a workbook, to be edited and sent back. */
+async function exported({
+  planner,
+  own,
+  house,
+}: Pick<Awaited<ReturnType<typeof open>>, 'planner' | 'own' | 'house'>) {
   const sheet = { ...own, month: MONTH }
   const { data } = await planner.get('desktop/excel.Excel/exportCustomerShiftRecord', sheet)
   const file = house.files.find((data as { url: string }).url)!
-  const bytes = await house.files.read(file.key)
-  const lines = await readLines({ name: 'a.xlsx', type: '', bytes })
-  const line = lines.find((one) => one[0] === String(first.staff_id))!
-  const send = async () =>
-    planner.post('desktop/excel.Excel/importCustomerShiftRecord', sheet, [
-      await writeLines(
-        'a',
-        [],
-        lines.map((cells) => ({ cells: Array.from(cells, (cell) => cell ?? '') })),
-      ),
-    ])
-  const at = (date: string) => lines[0]!.indexOf(date)
-  line[at('2026-03-17')] = '假休'
-  line[at('2026-03-18')] = '夜班'
-  expect((await send()).msg).toMatch(/^第\d+行：考勤组中没有班次“夜班”$/)
+  const lines = await readLines({ name: 'a.xlsx', type: '', bytes: await house.files.read(file.key) })
+  const at = (title: string) => lines[0]!.indexOf(title)
+  return {
+    lines,
+    set: ({ staff_id }: Pick<Row, 'staff_id'>, date: string, text: string) =>
+      void (lines.find((one) => one[0] === String(staff_id))![at(date)] = text),
+    send: async () => {
+      const cells = lines.map((line) => ({ cells: Array.from(line, (cell) => cell ?? '') }))
+      const { msg } = await planner.post('desktop/excel.Excel/importCustomerShiftRecord', sheet, [
+        await writeLines('a', [], cells),
+      ])
+      return msg
+    },
+  }
+}
+
+it('goes out as a workbook and comes back changed, or not at all', async () => {
+  const one = await open()
+  const { first, row } = one
+  const { set, send } = await exported(one)
+  set(first, '2026-03-17', '假休')
+  set(first, '2026-03-18', '夜班')
+  expect(await send()).toMatch(/^第\d+行：考勤组中没有班次“夜班”$/)
   expect(await row()).toEqual(first)
-  line[at('2026-03-18')] = ''
-  expect((await send()).code).toBe(200)
+  set(first, '2026-03-18', '')
+  expect(await send()).toBe('success')
   expect(names(await row(), 17, 18)).toEqual(['假休', '-'])
+})
+
+it('takes from a workbook what was edited in it, and nothing back that has come since', async () => {
+  const one = await open()
+  const { house, first, shift, save, row, load } = one
+  const { turns } = house.attendance
+  const { set, send, lines } = await exported(one)
+  const rest = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 1 }
+  const other = shift(cellOn(first, '2026-03-18').shift_name === '早班' ? '晚班' : '早班')
+  const staff = house.people.staff(first.staff_id)!
+  // A colleague gives him a day off, and a change of shifts is granted; one of both days is soon over.
+  await save({ ...cellOn(first, '2026-03-12'), ...rest }, { ...cellOn(first, '2026-03-17'), ...rest })
+  house.service.transact(() => turns.carryOut(7, turns.toShift(staff, '2026-03-18', other.shift_setting_id)))
+  house.to('2026-03-13')
+  set(first, '2026-03-19', '假休')
+  expect(await send()).toBe('success')
+  const now = await row()
+  expect([cellOn(now, '2026-03-12').shift_name, ...names(now, 17, 19)]).toEqual([
+    '假休',
+    '假休',
+    other.shift_name,
+    '假休',
+  ])
+
+  // What was changed in both is refused by name, unless both want the same.
+  set(first, '2026-03-17', '假休')
+  expect(await send()).toBe('success')
+  set(first, '2026-03-18', '休')
+  expect(await send()).toBe(
+    `第${lines.findIndex(([id]) => id === String(first.staff_id)) + 1}行：${first.real_name}3月18日的排班在导出后已改为“${other.shift_name}”，请重新导出后再修改`,
+  )
+  // Who has left the group since is no reason to refuse the others.
+  set(first, '2026-03-18', cellOn(first, '2026-03-18').shift_name)
+  const [, second] = (await load()).shift_list.data
+  house.service.transact(() => house.people.leave(second!.staff_id))
+  set(first, '2026-03-20', '休')
+  expect(await send()).toBe('success')
+  expect(names(await row(), 20, 20)).toEqual(['休'])
 })
