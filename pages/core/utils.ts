@@ -40,6 +40,9 @@ export const codeToText = (regions: readonly Region[], codes: readonly (string |
   codes.map(
     (code) => findInTree<Region>(regions, (region) => String(region.code) === String(code))?.name ?? null,
   )
+/** How people write a place: a city that is its own province stands there once. */
+export const asPlace = (names: readonly unknown[], between = '/') =>
+  [...new Set(names)].filter(Boolean).join(between)
 
 export const commonUtils = { Chinese_to_Arabia, Arabia_to_Chinese, filter_dict, codeToText }
 

@@ -136,7 +136,7 @@ it('knows what there is to celebrate', () => {
   const account = people.accountByMobile('13800000003')!
   const staff = people.staffOf(account.staff_account_id, 1001)!
   const on = (day: string) =>
-    cardsFor(day, staff, account, '松涛').map((card) => [card.type, card.ext_param.years])
+    cardsFor(day, staff, '1992-04-27', '松涛').map((card) => [card.type, card.ext_param.years])
   expect(on('2026-07-08')).toEqual([[3, 7]])
   expect(on('2019-07-08')).toEqual([[2, 0]])
   expect(on('2018-07-08')).toEqual([])

@@ -1,7 +1,7 @@
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { num } from '../input.ts'
-import type { Account, Staff } from '../people/directory.ts'
+import type { Staff } from '../people/directory.ts'
 import type { Chats } from './chats.ts'
 import { type MessageCard, CardType, MessageType } from './messages.ts'
 
@@ -64,11 +64,9 @@ export function greetings({ service, people }: House, chats: Chats) {
     if (!group_id) return
 
     const staff = people.colleagues(customer_id)
-    const accounts = new Map(
-      people.accounts(staff.map((one) => one.staff_account_id)).map((one) => [one.staff_account_id, one]),
-    )
+    const birthdays = people.birthdays(customer_id)
     const company = people.company(customer_id)!.customer_name
-    const cards = staff.flatMap((one) => cardsFor(day, one, accounts.get(one.staff_account_id)!, company))
+    const cards = staff.flatMap((one) => cardsFor(day, one, birthdays.get(one.staff_id) ?? '', company))
     for (const card of together(cards)) chats.post(group_id, { uid: 0, type: MessageType.card, card })
   }
 }
@@ -105,19 +103,19 @@ export function together(cards: MessageCard[]): MessageCard[] {
 }
 
 /** What there is to celebrate about a person on a day. */
-export function cardsFor(day: string, staff: Staff, account: Account, company: string): MessageCard[] {
+export function cardsFor(day: string, staff: Staff, birthday: string, company: string): MessageCard[] {
   const { staff_account_id: uid, real_name: user, avatar, entry_date } = staff
   const today = (date: string) => date.slice(5) === day.slice(5)
   const years = Number(day.slice(0, 4)) - Number(entry_date.slice(0, 4))
   const person = { uid, user, avatar, years, entry_date }
   const cards: MessageCard[] = []
-  if (today(account.birthday))
+  if (today(birthday))
     cards.push({
       type: CardType.birthday,
       title: `祝${user}生日快乐！`,
       des: '愿你新的一岁平安喜乐，万事顺遂。',
       cover: 'birthday',
-      ext_param: { birth_uid: uid, birth_user: user, birth_avatar: avatar, birth_date: account.birthday },
+      ext_param: { birth_uid: uid, birth_user: user, birth_avatar: avatar, birth_date: birthday },
     })
   if (entry_date === day)
     cards.push({

@@ -19,7 +19,8 @@ for (const { code, pcode, name } of all)
     names.set(code, names.get(pcode)!)
 export const regionNames = (codes: number[]) => codes.map((code) => names.get(code) ?? '')
 /** As people write it: a city that is its own province stands there once. */
-export const asPlace = (names: readonly (string | number)[]) => [...new Set(names)].join('')
+export const asPlace = (names: readonly (string | number)[], between = '') =>
+  [...new Set(names)].filter(Boolean).join(between)
 
 const below = new Map<number, typeof all>()
 for (const region of all) below.set(region.pcode, [...(below.get(region.pcode) ?? []), region])
@@ -39,8 +40,11 @@ export function regionsIn(text: string, pcode = 0): number[] | undefined {
   const within = below.get(pcode) ?? []
   for (const { code } of within) {
     const known = begins(rest, code)
-    const further = known && regionsIn(rest.slice(known.length), code)
-    if (further) return [code, ...further]
+    const further = known ? regionsIn(rest.slice(known.length), code) : undefined
+    if (further?.length) return [code, ...further]
+    // Whoever names a city that is its own province means both.
+    const itself = below.get(code)?.find((one) => names.get(one.code) === names.get(code))
+    if (further) return itself ? [code, itself.code] : [code]
   }
   // Some places have a level above their districts that nobody writes.
   for (const { code, name } of pcode ? within : []) {

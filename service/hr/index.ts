@@ -45,10 +45,10 @@ import { workHistory } from './file/work-history.ts'
 
 /** Personnel files and what happens to people between their first and last day. */
 export function hr(house: House) {
-  const employees = openEmployees(house)
+  const customFields = openCustomFields(house)
+  const employees = openEmployees(house, customFields)
   const salaries = openPay(house, employees)
   applicants(house, employees)
-  const customFields = openCustomFields(house)
   const settings = openSettings(house)
   const background = openBackground(house, employees)
   const documents = openDocuments(house, employees)

@@ -146,6 +146,8 @@ export class People {
   serviceSince: (staff: Staff) => string = ({ entry_date }) => entry_date
   /** 1 a man, 2 a woman, 0 while nobody has said; from the personnel files. */
   sexOf: (staff: Staff) => number = ({ staff_account_id }) => this.account(staff_account_id)!.sex
+  /** Everybody's birthday, by staff id; from the personnel files. */
+  birthdays: (customer_id: number) => ReadonlyMap<number, string> = () => new Map()
   /** Whether the company wants him back on no account; from the personnel files. */
   isBarred: (staff_account_id: number, customer_id: number) => boolean = () => false
   /** Whether he is in an attendance group; from the module that knows of them. */
@@ -493,6 +495,13 @@ export class People {
   ) {
     const before = this.account(staff_account_id)
     this.#update('accounts', 'staff_account_id', staff_account_id, change)
+    // A company that called him on the same number goes along.
+    if (before && change.mobile && change.mobile !== before.mobile)
+      this.#db
+        .prepare(
+          "UPDATE staff SET company_mobile = '' WHERE staff_account_id = ? AND company_mobile IN (?, ?)",
+        )
+        .run(staff_account_id, before.mobile, change.mobile)
     // His colleagues see no more of him than this.
     if (
       !(['real_name', 'mobile', 'avatar', 'activated'] as const).some(

@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { asPlace } from '@/core/utils.ts'
 import { choice, dates, dayOf, type Field, text } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import type { Column } from '@/kit/list/columns.ts'
@@ -95,5 +96,5 @@ export const recordColumns: Column<ContractRecord>[] = [
 /** Where somebody works. */
 export function cityOf(row: Pick<ContractRecord, 'work_province_cn' | 'work_city_cn' | 'work_area_cn'>) {
   const { work_province_cn, work_city_cn, work_area_cn } = row
-  return work_province_cn && [work_province_cn, work_city_cn, work_area_cn].filter(Boolean).join('/')
+  return work_province_cn && asPlace([work_province_cn, work_city_cn, work_area_cn])
 }

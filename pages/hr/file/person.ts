@@ -1,3 +1,4 @@
+import { asPlace } from '@/core/utils.ts'
 import { choice, city, date, type Field, isEmpty, region, shown, text, yesNo } from '@/kit/form/fields.ts'
 import type { hrOptions } from '@/kit/form/hr-options.ts'
 import { idDocuments } from '../id-documents.ts'
@@ -117,8 +118,8 @@ export const personView: Field<PersonalDetails>[] = [
   known('bred_cn', '生育状况'),
   known('nation_cn', '民族'),
   known('face_cn', '政治面貌'),
-  known('native_city_cns', '籍贯', ({ native_city_cns }) => native_city_cns.join('/')),
-  known('city_cns', '户籍城市', ({ city_cns }) => city_cns.join('/')),
+  known('native_city_cns', '籍贯', ({ native_city_cns }) => asPlace(native_city_cns)),
+  known('city_cns', '户籍城市', ({ city_cns }) => asPlace(city_cns)),
   known('census_register_cn', '户口性质'),
   known('permanent_address', '户籍详细地址'),
   known('first_working_time', '参加工作时间'),

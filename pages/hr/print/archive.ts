@@ -1,4 +1,5 @@
 import type { HrLists } from '@/core/api/records.ts'
+import { asPlace } from '@/core/utils.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import { findOption } from '@/kit/form/fields.ts'
 import { sheetList, type SheetPart, sheetRow } from './sheet.ts'
@@ -82,7 +83,7 @@ export function archiveParts(archive: Archive, lists: HrLists | undefined): Shee
         ),
         narrow(
           ['户口性质', named('户口性质', archive.census_register)],
-          ['户籍城市', [...new Set(city)].filter(Boolean).join(' '), true],
+          ['户籍城市', asPlace(city, ' '), true],
         ),
         sheetRow([['户籍地址', archive.permanent_address, true]]),
       ],

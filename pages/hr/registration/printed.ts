@@ -1,3 +1,4 @@
+import { asPlace } from '@/core/utils.ts'
 import { findOption } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Archive } from '../print/archive.ts'
@@ -19,7 +20,7 @@ export function archiveOf(told: Registration, options: HrOptions): Archive {
     ...(told as object as Archive),
     marriage: isSo('婚姻状况', '已婚', told.marriage),
     bred: isSo('生育状况', '已育', told.bred),
-    native_place: [...new Set([told.native_province_cn, told.native_city_cn])].join(''),
+    native_place: asPlace([told.native_province_cn, told.native_city_cn], ''),
     census_register_area_cn: String(told.census_register_district_cn ?? ''),
     staffEducation: lasting(told.staffEducation),
     staffWork: lasting(told.staffWork),

@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { asPlace } from '@/core/utils.ts'
 import {
   choice,
   city,
@@ -113,7 +114,7 @@ function person(told: Registration): ToldPart {
 
 const placed = (names: string) => ({
   named: names,
-  show: (told: ToldPart) => ((told[names] ?? []) as string[]).join('-'),
+  show: (told: ToldPart) => asPlace((told[names] ?? []) as string[], '-'),
 })
 
 /** What can be told once, in the order in which it is read. */

@@ -2,6 +2,7 @@ import type { Id } from '@bridge'
 import type { Component } from 'vue'
 import { toMinutes } from '@/core/time-label.ts'
 import { findInTree } from '@/core/trees.ts'
+import { asPlace } from '@/core/utils.ts'
 import type { StoredFile } from '../files/stored-files.ts'
 import type { Upload } from '../files/upload.ts'
 import type { OrgMember } from '../organization/organization.ts'
@@ -321,6 +322,7 @@ export function fieldText<R extends object>(field: Field<R>, record: R): string 
   const words = named && record[named]
   const many = [isEmpty(words) ? value : words].flat()
   const separator = kind === 'dates' ? ' 至 ' : kind === 'region' ? '/' : '、'
+  if (kind === 'region' && !isEmpty(words)) return asPlace(many)
   if (!field.options || !isEmpty(words)) return many.map(String).map(toMinutes).join(separator)
   const options = optionsOf(field, record)
   // While the options are on their way, nobody wants to see their numbers.

@@ -1,5 +1,5 @@
 import { refuse } from '../../frame.ts'
-import { regions } from '../../ground/regions.ts'
+import { asPlace, regionNames, regions } from '../../ground/regions.ts'
 import { must, num, orDate, orNum, orText } from '../../input.ts'
 import { ApprovalType } from '../codes.ts'
 import { type RequestMeans, requestType } from './request.ts'
@@ -78,10 +78,7 @@ export const staffing = ({ people }: RequestMeans) =>
       const department = people.department(depart_id)
       if (department?.customer_id !== staff.customer_id) refuse('请选择用人部门')
       if (!isOpen && !(min_wage && max_wage)) refuse('请完成薪资待遇')
-      const places = regions()
-      const place = [form.work_province, form.work_city, form.work_area].map(
-        (id) => places.find(({ code }) => code === id)?.name,
-      )
+      const place = regionNames([form.work_province, form.work_city, form.work_area])
       return {
         condition: { depart_id, organization_type },
         lines: [
@@ -92,7 +89,7 @@ export const staffing = ({ people }: RequestMeans) =>
           ['post_type', '职位类型', nameIn(NATURES, form.post_type) || refuse('请选择职位类型')],
           ['post_category', '职位类别', nameIn(postCategories, Number(form.post_category.split('.').at(-1)))],
           ['job_highlights_cn', '职位亮点', form.job_highlights_cn],
-          ['work_addr', '工作地区', place.filter(Boolean).join('/')],
+          ['work_addr', '工作地区', asPlace(place, '/')],
           ['wage', '薪资待遇', isOpen ? '面议' : between(min_wage, max_wage, '元/月')],
           ['education', '学历限制', nameIn(EDUCATION, form.education)],
           ['experience', '经验限制', nameIn(EXPERIENCE, form.experience)],

@@ -1,6 +1,6 @@
 import { parse } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
-import { regionNames, regionsIn } from '../../ground/regions.ts'
+import { asPlace, regionNames, regionsIn } from '../../ground/regions.ts'
 import { refuseChoice, writtenDay, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { orNum } from '../../input.ts'
@@ -53,7 +53,7 @@ function cell(
   return {
     title,
     value(one) {
-      if (isPlace) return regionNames((one[name as 'city_ids'] ?? []).map(Number)).join('')
+      if (isPlace) return asPlace(regionNames((one[name as 'city_ids'] ?? []).map(Number)))
       const value = one[name] as Value
       return choices ? codeTitle(form, value) : String(value ?? '').replace('0000-00-00', '')
     },

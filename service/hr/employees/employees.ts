@@ -6,16 +6,18 @@ import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
 import { NoticeType } from '../../notices/kinds.ts'
-import { LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import { type Account, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../dates.ts'
 import { type EmployeeFile, fileParts, schemasOf, storedFields } from './employee-fields.ts'
-import { IdDocument } from './id-documents.ts'
+import { withConsequences } from './consequences.ts'
+import { asRegistered, IdDocument } from './id-documents.ts'
+import { toldBy } from './resident-id.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
 import { only } from '../entry/candidate-fields.ts'
-import { answersWith } from '../registration/custom-fields.ts'
+import { answersWith, type CustomFields } from '../registration/custom-fields.ts'
 import { checkNoOwner } from './people-known.ts'
 
 const blank = parse(object(storedFields), {})
@@ -54,26 +56,19 @@ export type EmployeeChanges = Partial<
 /** The age from which people may retire; nothing where nobody has said whether it is a man or a woman. */
 export const retirementAge = (sex: number) => ({ 1: 60, 2: 50 })[sex]
 
-/** An identity card's number holds the day of birth and the sex. */
-export function toldBy(id_card: string) {
-  const [, year, month, day, order] = /^\d{6}(\d{4})(\d\d)(\d\d)(\d{3})[\dX]$/i.exec(id_card.trim()) ?? []
-  return year ? { birth: `${year}-${month}-${day}`, sex: Number(order) % 2 ? 1 : 2 } : undefined
-}
-
-/** What was pasted brings blanks along, and nobody finds it by them. */
-const tidy = <T extends object>(told: T) =>
-  Object.fromEntries(
-    Object.entries(told).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
-  ) as T
-
-/** Places with the names that go with their codes. */
-function withNames(changes: EmployeeChanges): EmployeeChanges {
-  const named = tidy(changes)
+/** As files write it down: nothing that was only pasted along, one way to write a number, and the names of places. */
+function asKept(changes: EmployeeChanges): EmployeeChanges {
+  const told = Object.entries(changes).filter(([, value]) => value !== undefined)
+  const kept = Object.fromEntries(
+    told.map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
+  ) as EmployeeChanges
+  if (kept.id_card) kept.id_card = kept.id_card.toUpperCase()
+  if (kept.id_card_type === asRegistered(IdDocument.other)) kept.id_card_type = IdDocument.other
   for (const place of ['work_city', 'native_city', 'city'] as const) {
-    const codes = changes[`${place}_ids`]
-    if (codes) named[`${place}_cns`] = regionNames(codes.map(Number))
+    const codes = kept[`${place}_ids`]
+    if (codes) kept[`${place}_cns`] = regionNames(codes.map(Number))
   }
-  return named
+  return kept
 }
 
 /** Who has none is a regular employee from his first day. */
@@ -90,7 +85,7 @@ function withoutProbation(changes: EmployeeChanges, before: Employee): EmployeeC
  *     const employee = employees.one(me, staff_id) // with all `employeeFields`, his names, codes and their titles
  *     employees.change(me, staff_id, { post_id, work_location })
  */
-export function openEmployees(house: House) {
+export function openEmployees(house: House, customFields: CustomFields) {
   const { service, people, sessions, notices, departures, standings, attendance, leaves } = house
   const { db, clock, news } = service
   const files = records(house, 'employee_files', {
@@ -141,6 +136,7 @@ export function openEmployees(house: House) {
     `UPDATE staff SET company_mobile = ifnull(
        (SELECT data ->> 'company_mobile' FROM employee_files f
         WHERE f.customer_id = staff.customer_id AND f.staff_id = +staff.staff_id), '')`,
+    `UPDATE employee_files SET data = json_set(data, '$.id_card', upper(id_card)) WHERE id_card <> upper(id_card)`,
   ])
 
   /** The index of files begins with the company. */
@@ -170,6 +166,18 @@ export function openEmployees(house: House) {
   people.sexOf = ({ staff_id, staff_account_id }) =>
     fieldOf<number>(staff_id, 'sex') ?? people.account(staff_account_id)!.sex
 
+  people.birthdays = (customer_id) => {
+    takeIn({ customer_id, staff_id: 0 })
+    return new Map(
+      db
+        .prepare<[number], [staff_id: number, birth: string]>(
+          'SELECT staff_id, birth FROM employee_files INDEXED BY employee_files_counted WHERE customer_id = ?',
+        )
+        .raw()
+        .all(customer_id),
+    )
+  }
+
   people.isBarred = (staff_account_id, customer_id) => {
     const { mobile } = people.account(staff_account_id)!
     return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
@@ -183,7 +191,7 @@ export function openEmployees(house: House) {
     files.change(staff, { ...ENDED, formerly_regular, employee_file_id })
   })
 
-  const log = openFileLog(house)
+  const log = openFileLog(house, customFields)
 
   /** What else is kept of each employee. */
   const parts: FilePartKept[] = [
@@ -280,7 +288,7 @@ export function openEmployees(house: House) {
   function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)
     const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
-      withoutProbation(withNames(changes), before)
+      withoutProbation(withConsequences(asKept(changes), before), before)
     if (depart_id && people.department(depart_id)?.customer_id !== me.customer_id) refuse('部门不存在')
     if (post_id && !people.posts(me.customer_id).some((post) => post.post_id === post_id))
       refuse('岗位不存在')
@@ -291,19 +299,15 @@ export function openEmployees(house: House) {
     const given = (values: object) =>
       Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
 
-    // Somebody who also works elsewhere is not this company's to rename, nor to sign in with another number.
     const worksElsewhere = people
       .companiesOf(staff_account_id)
       .some(({ customer_id }) => customer_id !== me.customer_id)
-    if (real_name && real_name !== account.real_name) {
-      if (worksElsewhere) refuse('该员工同时任职于其他企业，姓名不能修改')
-      people.changeAccount(staff_account_id, { real_name })
-    }
+    if (real_name && real_name !== account.real_name) rename(me, account, real_name)
     let company_mobile: string | undefined
     if (mobile && mobile !== before.mobile) {
       if (!isMobile(mobile)) refuse('请输入正确的手机号')
       if (mobile !== account.mobile && isColleagues(me, mobile)) refuse('该手机号已被使用')
-      // Who has signed in keeps the number that he does it with, until he cancels his account.
+      // Who has signed in, or also works elsewhere, keeps the number that he does it with, until he cancels his account.
       if ((activated || worksElsewhere) && account.mobile)
         company_mobile = mobile === account.mobile ? '' : mobile
       else {
@@ -346,6 +350,27 @@ export function openEmployees(house: House) {
       daysMove.tell(me, staff_id)
     // What ends with him goes by what his file says.
     if (isLeaving) letGo(staff_id)
+  }
+
+  /** Whoever finds a mistake in somebody's name puts it right everywhere; the other companies that he works in hear of it. */
+  function rename(me: Reader, { staff_account_id, real_name: before }: Account, real_name: string) {
+    people.changeAccount(staff_account_id, { real_name })
+    const by = people.company(me.customer_id)!.customer_name
+    for (const { customer_id } of people.companiesOf(staff_account_id)) {
+      if (customer_id === me.customer_id) continue
+      const { staff_id } = people.staffOf(staff_account_id, customer_id)!
+      log.note({ customer_id, staff_id: 0 }, staff_id, `将姓名由“${before}”改为“${real_name}”（${by}更正）`)
+      const infos = Object.entries({ 原姓名: before, 现姓名: real_name, 更正企业: by })
+      notices.send(
+        people.minders(customer_id).map((minder) => minder.staff_id),
+        {
+          notice_type: NoticeType.approval,
+          title: `${before}的姓名已更正`,
+          content: `现为“${real_name}”`,
+          card: { infos: infos.map(([field, value]) => ({ field, value })) },
+        },
+      )
+    }
   }
 
   /** His open windows hear of it. Where he goes on in another company, he reads why, also if none is open. */

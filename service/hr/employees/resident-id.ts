@@ -8,9 +8,14 @@ export function checkCharacter(digits: string) {
   return '10X98765432'[sum % 11]!
 }
 
-/** Those of before 1999 have 15 digits, without a century and a check character. */
-export function isResidentId(text: string) {
-  const [, year, month, day] = /^\d{6}(\d\d|\d{4})(\d\d)(\d\d)\d{3}([\dX]?)$/i.exec(text) ?? []
-  if (!year || !isDate([year.padStart(4, '19'), month, day].join('-'))) return false
-  return text.length === 15 || (text.length === 18 && checkCharacter(text) === text[17]!.toUpperCase())
+/** The day of birth and the sex that a number holds. Those of before 1999 have 15 digits, without a century. */
+export function toldBy(id_card: string) {
+  const [, year, month, day, order] =
+    /^\d{6}(\d\d(?=\d{7}$)|\d{4}(?=\d{7}[\dX]$))(\d\d)(\d\d)(\d{3})/i.exec(id_card.trim()) ?? []
+  const birth = [year?.padStart(4, '19'), month, day].join('-')
+  return isDate(birth) ? { birth, sex: Number(order) % 2 ? 1 : 2 } : undefined
 }
+
+/** Those of 15 digits have no check character. */
+export const isResidentId = (text: string) =>
+  toldBy(text) !== undefined && (text.length === 15 || checkCharacter(text) === text[17]!.toUpperCase())

@@ -2,11 +2,9 @@ import { randomBytes } from 'node:crypto'
 import { type InferOutput, object, type ObjectSchema, parse } from 'valibot'
 import { ApprovalStatus } from '../../approval/codes.ts'
 import { Refusal, refuse } from '../../frame.ts'
-import { dictionary } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { PROBATION, type Staff } from '../../people/directory.ts'
-import { addDays, addMonths, daysBetween, isDay } from '../dates.ts'
 import type { Background } from '../file/background.ts'
 import type { ToldLine } from '../registration/answers.ts'
 import { openBrought } from './brought.ts'
@@ -20,8 +18,10 @@ import {
 } from './candidate-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import type { Salaries } from '../pay/salaries.ts'
-import { type EmployeeChanges, type Employees, isFilled, toldBy } from '../employees/employees.ts'
+import { probationUntil } from '../employees/consequences.ts'
+import { type EmployeeChanges, type Employees, isFilled } from '../employees/employees.ts'
 import { asRegistered, IdDocument } from '../employees/id-documents.ts'
+import { toldBy } from '../employees/resident-id.ts'
 import { answersWith } from '../registration/custom-fields.ts'
 import { fileOf, HIS, isSigned, namesOfOwn, own, placeOf, words } from './told.ts'
 
@@ -418,12 +418,9 @@ export type Candidate = ReturnType<Candidates['store']['one']>
 /** What was settled for his first day, if that is another one now. */
 function movedTo(entry_time: string, one: Candidate): Induction {
   const { entry_time: before, company_age_start_time: since, expect_to_formal_time: until } = one
-  const months = dictionary('试用时间').findIndex(({ id }) => id === one.probation_type)
-  const end = (day: string) => addDays(addMonths(`${day.slice(0, 7)}-01`, months), Number(day.slice(8)) - 1)
-  const isReckoned = months > 0 && isDay(before) && isDay(until)
   return {
     entry_time,
     company_age_start_time: since === before ? entry_time : since,
-    expect_to_formal_time: isReckoned ? addDays(end(entry_time), daysBetween(end(before), until)) : until,
+    expect_to_formal_time: probationUntil(entry_time, { ...one, until }),
   }
 }

@@ -4,6 +4,7 @@ import type { House } from '../../house.ts'
 import { num, orText } from '../../input.ts'
 import type { Employee } from '../employees/employees.ts'
 import { employeeColumns } from '../employees/employee-columns.ts'
+import type { CustomFields } from '../registration/custom-fields.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -17,7 +18,7 @@ interface FileLog {
 }
 
 /** Who did what to the files of the employees, and when. */
-export function openFileLog(house: House): FileLog {
+export function openFileLog(house: House, customFields: CustomFields): FileLog {
   const { service, people } = house
   const log = records(house, 'file_log', {
     id: 'id',
@@ -33,14 +34,15 @@ export function openFileLog(house: House): FileLog {
   return {
     note,
     compare(me, before, after) {
-      const changed = employeeColumns(house, me)
-        // What follows from others or from the calendar is no change of its own.
-        .filter(({ field, read }) => read && field !== 'c_company_ame')
-        .flatMap(({ title, value }) => {
-          const [from, to] = [value(before), value(after)]
-          return from === to ? [] : `${title}由“${from || '空'}”改为“${to || '空'}”`
-        })
-      const rest = ({ update_time: _, ...record }: Employee) => JSON.stringify(record)
+      // What follows from others or from the calendar is no change of its own.
+      const columns = employeeColumns(house, me).filter(
+        ({ field, read }) => read && field !== 'c_company_ame',
+      )
+      const changed = [...columns, ...customFields.columns(me)].flatMap(({ title, value }) => {
+        const [from, to] = [value(before), value(after)]
+        return from === to ? [] : `${title}由“${from || '空'}”改为“${to || '空'}”`
+      })
+      const rest = ({ update_time: _time, custom: _own, ...record }: Employee) => JSON.stringify(record)
       if (changed.length) note(me, after.staff_id, `将${changed.join('，')}`)
       else if (rest(before) !== rest(after)) note(me, after.staff_id, '更新了员工档案')
     },

@@ -1,10 +1,11 @@
-import { pipe, transform } from 'valibot'
+import { array, optional, pipe, string, transform } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { titlesOf } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { sumIn } from '../pay/items.ts'
+import { only } from '../entry/candidate-fields.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 import { IdDocument } from '../employees/id-documents.ts'
 
@@ -31,46 +32,53 @@ const NATIONALITIES = {
 }
 const REGIONS = { 0: '境内', 1: '境外' }
 
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
 /** How each employee is reported to the tax office. */
 export function taxes(house: House, employees: Employees) {
   const { service, people, options } = house
+  const reported = {
+    staff_id: num,
+    real_name: must('请输入真实姓名'),
+    mobile: must('请输入手机号码'),
+    education: orText(),
+    depart_id: orNum(),
+    is_physical_disability: orNum(),
+    physical_disability_number: orText(),
+    is_martyrs_families: orNum(),
+    martyrs_families_number: orText(),
+    is_lonely_elderly: orNum(),
+    card_type: orNum(),
+    id_card: must('请输入证件号码'),
+    birth: orDate,
+    /** 1 male, 0 female. */
+    sex: orText(),
+    nationality: orNum(),
+    personnel_type: orNum(),
+    taxpayer_identification_number: orText(),
+    customer_pay_withholding_agent_id: orNum(),
+    employment_type: orText(),
+    employment_date: mustDate('请选择任职受雇从业日期'),
+    dimission_date: orDate,
+    /** 1 normal. */
+    personnel_status: orNum(1),
+    job: orText(),
+    personal_investment_amount: pipe(
+      orText('0'),
+      transform((text) =>
+        Number(text) >= 0 ? String(sumIn(text)) : refuse('个人投资总额应为不小于0的金额'),
+      ),
+    ),
+    /** 0 where the usual amount stays free of tax. */
+    is_deduction_expenses: orText(),
+    remarks: orText(),
+  }
   const store = records(house, 'tax_reports', {
     id: 'staff_personal_tax_id',
     fields: {
-      staff_id: num,
-      real_name: must('请输入真实姓名'),
-      mobile: must('请输入手机号码'),
-      education: orText(),
-      depart_id: orNum(),
-      is_physical_disability: orNum(),
-      physical_disability_number: orText(),
-      is_martyrs_families: orNum(),
-      martyrs_families_number: orText(),
-      is_lonely_elderly: orNum(),
-      card_type: orNum(),
-      id_card: must('请输入证件号码'),
-      birth: orDate,
-      /** 1 male, 0 female. */
-      sex: orText(),
-      nationality: orNum(),
-      personnel_type: orNum(),
-      taxpayer_identification_number: orText(),
-      customer_pay_withholding_agent_id: orNum(),
-      employment_type: orText(),
-      employment_date: mustDate('请选择任职受雇从业日期'),
-      dimission_date: orDate,
-      /** 1 normal. */
-      personnel_status: orNum(1),
-      job: orText(),
-      personal_investment_amount: pipe(
-        orText('0'),
-        transform((text) =>
-          Number(text) >= 0 ? String(sumIn(text)) : refuse('个人投资总额应为不小于0的金额'),
-        ),
-      ),
-      /** 0 where the usual amount stays free of tax. */
-      is_deduction_expenses: orText(),
-      remarks: orText(),
+      ...reported,
+      /** Names of what was written here; all else is as the file has it. */
+      own: optional(array(string()), []),
     },
     by: ['staff_id'],
     check(report) {
@@ -84,7 +92,7 @@ export function taxes(house: House, employees: Employees) {
   })
   employees.keeps(store)
 
-  const agents = (me: Member) =>
+  const agents = (me: Reader) =>
     options.contractCompanies.all(me).map(({ customer_contract_company_id: id, company_name }) => ({
       customer_pay_withholding_agent_id: id,
       customer_name: company_name,
@@ -109,15 +117,16 @@ export function taxes(house: House, employees: Employees) {
       job: JOBS,
     }
   })
-  post(call('setStaffPersonalTax'), store.fields, (me, report) => {
+  post(call('setStaffPersonalTax'), reported, (me, given) => {
+    const report = { ...given, own: ownIn(me, given) }
     const [known] = store.all(me, { staff_id: report.staff_id })
     if (known) store.change(me, { ...report, staff_personal_tax_id: known.staff_personal_tax_id })
     else store.add(me, report)
     employees.log.note(me, report.staff_id, '更新了个税信息')
   })
 
-  /** Before anything was reported, what is known of him. */
-  const usual = (me: Member, employee: Employee) => ({
+  /** What his file says. */
+  const usual = (me: Reader, employee: Employee) => ({
     staff_id: employee.staff_id,
     real_name: employee.real_name,
     mobile: employee.mobile,
@@ -145,9 +154,32 @@ export function taxes(house: House, employees: Employees) {
     personal_investment_amount: '0',
     is_deduction_expenses: '0',
   })
+  /** What a report says otherwise than the file. */
+  function ownIn(me: Reader, report: { staff_id: number }) {
+    const known: Record<string, unknown> = usual(me, employees.one(me, report.staff_id))
+    const given = Object.entries(only(report, Object.keys(reported)))
+    return given.flatMap(([name, value]) => (String(value ?? '') === String(known[name] ?? '') ? [] : name))
+  }
+  // Earlier ones kept all of it. What was the same as in the file follows it from now on.
+  service.steps('tax reports', [
+    () => {
+      const set = service.db.prepare(
+        "UPDATE tax_reports SET data = json_set(data, '$.own', json(?)) WHERE id = ?",
+      )
+      for (const { customer_id } of people.companies()) {
+        const me = { customer_id, staff_id: 0 }
+        for (const report of store.all(me))
+          if (employees.find(me, report.staff_id))
+            set.run(JSON.stringify(ownIn(me, report)), report.staff_personal_tax_id)
+      }
+    },
+  ])
+
   return {
-    of: (me: Member, employee: Employee) =>
-      store.all(me, { staff_id: employee.staff_id })[0] ?? usual(me, employee),
+    of(me: Reader, employee: Employee) {
+      const [report] = store.all(me, { staff_id: employee.staff_id })
+      return { ...usual(me, employee), ...(report && only(report, report.own)) }
+    },
     choices,
   }
 }

@@ -22,6 +22,8 @@ import {
 export type FilePart =
   'post' | 'base' | 'contact' | 'work' | 'education' | 'family' | 'training' | 'card' | 'social'
 
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
+
 const FIRST: [part: FilePart, name: string, kind: string, options?: string[]][] = [
   ['post', '工位号', 'input'],
   ['base', '工服尺码', 'select', ['S', 'M', 'L', 'XL', 'XXL']],
@@ -70,7 +72,7 @@ export function openCustomFields(house: House) {
         ),
   ])
 
-  const all = (me: Pick<Member, 'staff_id' | 'customer_id'>) =>
+  const all = (me: Reader) =>
     fields
       .all(me)
       .toReversed()
@@ -111,9 +113,15 @@ export function openCustomFields(house: House) {
       if (unknown) refuseChoice(field.n, unknown, field.i)
       return { ...field, v: field.t === 'checkbox' ? chosen : text }
     },
-    /** An employee's answer in words. */
-    answer: (custom: string, k: number) =>
-      [answersIn(custom).find((one) => Number(one.k) === k)?.v ?? ''].flat().join('、'),
+    /** As lists and workbooks have them, with an employee's answers in words. */
+    columns: (me: Reader) =>
+      all(me).map(({ k, n, t }) => ({
+        field: `custom_${k}`,
+        title: n,
+        type: t,
+        value: ({ custom }: { custom: string }) =>
+          [answersIn(custom).find((one) => Number(one.k) === k)?.v ?? ''].flat().join('、'),
+      })),
   }
 }
 export type CustomFields = ReturnType<typeof openCustomFields>

@@ -104,7 +104,7 @@ export function roster(
     return {
       ...wanted,
       employee_status: employee_status.length || left ? employee_status : ON_THE_JOB,
-      id_card: wanted.id_card.trim(),
+      id_card: wanted.id_card.trim().toUpperCase(),
       sex: or(wanted.sex),
       education: or(wanted.education),
       customer_contract_company_id: or(wanted.customer_contract_company_id),
@@ -114,14 +114,6 @@ export function roster(
       ...(counted && { staff_id: counted }),
     } as const
   }
-
-  const customColumns = (me: Member) =>
-    customFields.all(me).map(({ k, n, t }) => ({
-      field: `custom_${k}`,
-      title: n,
-      type: t,
-      value: ({ custom }: Employee) => customFields.answer(custom, k),
-    }))
 
   /** Clients learn of these together with the company's own. */
   const further = (me: Member) =>
@@ -173,7 +165,7 @@ export function roster(
       employees.takeIn(me)
       const wanted = where(me, query)
       if (is_export) {
-        const known = [...employeeColumns(house, me), ...customColumns(me)]
+        const known = [...employeeColumns(house, me), ...customFields.columns(me)]
         const columns = field.split(',').flatMap((name) => known.find((one) => one.field === name) ?? [])
         if (!columns.length) refuse('请选择要导出的字段')
         return files.made(me, async () => {
@@ -191,7 +183,7 @@ export function roster(
       const found = employees.files.list(me, { ...wanted, page, page_size, limit })
       return {
         list: { ...found, data: found.data.map(present(me)) },
-        custom_search: [...further(me), ...customColumns(me)].map(({ field, title, type }) => ({
+        custom_search: [...further(me), ...customFields.columns(me)].map(({ field, title, type }) => ({
           ...{ field, title, type },
         })),
         ...header(me),
