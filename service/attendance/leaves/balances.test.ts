@@ -153,7 +153,7 @@ it('gives who is entered after years in the company this year’s leave, not wha
   const added = (await before.as(5).post('desktop/hr.Staff/add', told)).data as { staff_id: number }
   // So did an earlier version, which didn't write down the day.
   before.service.db.exec(`UPDATE staff SET entered = '';
-    UPDATE schema_steps SET seen = seen - 2 WHERE module = 'employees'`)
+    UPDATE schema_steps SET seen = 4 WHERE module = 'employees'`)
   before.close()
 
   const house = openTestHouse({ data })

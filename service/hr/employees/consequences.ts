@@ -14,48 +14,57 @@ interface Probation {
 
 /** When a probation is over that begins on another day: so much later as it begins, if it is reckoned in months. */
 export function probationUntil(first: string, { probation_type, entry_time: before, until }: Probation) {
+  const end = endOf(before, probation_type)
+  return end && isDay(until) ? addDays(endOf(first, probation_type), daysBetween(end, until)) : until
+}
+function endOf(first: string, probation_type: number) {
   const months = dictionary('试用时间').findIndex(({ id }) => id === probation_type)
-  const end = (day: string) => addDays(addMonths(`${day.slice(0, 7)}-01`, months), Number(day.slice(8)) - 1)
-  const isReckoned = months > 0 && isDay(before) && isDay(until)
-  return isReckoned ? addDays(end(first), daysBetween(end(before), until)) : until
+  if (months <= 0 || !isDay(first)) return ''
+  return addDays(addMonths(`${first.slice(0, 7)}-01`, months), Number(first.slice(8)) - 1)
 }
 
-type Contact = Pick<Employee, 'urgent_contact' | 'urgent_contact_number'>
-/** A name that was misspelt, or another number, makes nobody else of him. */
-const isSomebodyElse = (now: Contact, before: Contact) =>
+/** A company's rules make people regular up to so many days before or after the end of their probation. */
+const RULED = 2
+
+/** What follows from his first day. */
+function sinceFirstDay(first: string, before: Employee): EmployeeChanges {
+  const { entry_time, company_age_start_time: since, to_formal_time: until, probation_type } = before
+  const end = endOf(entry_time, probation_type)
+  const isRuled = end && isDay(until) && Math.abs(daysBetween(end, until)) <= RULED
+  return {
+    ...(since === entry_time && { company_age_start_time: first }),
+    ...(before.employee_status === PROBATION &&
+      isRuled && { to_formal_time: probationUntil(first, { ...before, until }) }),
+  }
+}
+
+/** What his identity number tells, where nobody knew better than the former one. */
+function toldByCard(now: Employee, before: Employee): EmployeeChanges {
+  const cardOf = ({ id_card_type, id_card }: Employee) =>
+    id_card_type === IdDocument.resident ? toldBy(id_card) : undefined
+  const card = cardOf(now)
+  const former = cardOf(before)
+  if (!card || now.id_card === before.id_card) return {}
+  // Forms also send what nobody has touched in them.
+  const follows = (name: 'birth' | 'sex') =>
+    now[name] === before[name] && (!before[name] || before[name] === former?.[name])
+  return { ...(follows('birth') && { birth: card.birth }), ...(follows('sex') && { sex: card.sex }) }
+}
+
+/** Whether another is to be called when something happens. A name that was misspelt is still his. */
+const isAnother = (now: Employee, before: Employee) =>
   before.urgent_contact !== '' &&
   now.urgent_contact !== before.urgent_contact &&
   (now.urgent_contact_number !== before.urgent_contact_number ||
     ![...before.urgent_contact].some((character) => now.urgent_contact.includes(character)))
 
-/**
- * What followed from a fact follows it when that was wrong. Whatever somebody has said otherwise stays, be it earlier or with
- * the change.
- */
+/** What followed from a fact follows it when that is put right, unless somebody says otherwise or has done so before. */
 export function withConsequences(changes: EmployeeChanges, before: Employee): EmployeeChanges {
   const now = { ...before, ...changes }
-  const follows: EmployeeChanges = {}
-  /** Forms also send what nobody has touched in them. */
-  function follow<N extends keyof EmployeeChanges & keyof Employee>(
-    name: N,
-    from: Employee[N] | undefined,
-    to: EmployeeChanges[N],
-  ) {
-    if (from !== to && now[name] === before[name] && before[name] === from) follows[name] = to
+  return {
+    ...(now.entry_time !== before.entry_time && sinceFirstDay(now.entry_time, before)),
+    ...(isAnother(now, before) && { urgent_relation: '' }),
+    ...changes,
+    ...toldByCard(now, before),
   }
-
-  const card = now.id_card_type === IdDocument.resident ? toldBy(now.id_card) : undefined
-  const former = before.id_card_type === IdDocument.resident ? toldBy(before.id_card) : undefined
-  if (card) {
-    follow('birth', before.birth && former?.birth, card.birth)
-    follow('sex', before.sex && former?.sex, card.sex)
-  }
-
-  const { entry_time: first } = now
-  follow('company_age_start_time', before.entry_time, first)
-  if (first !== before.entry_time && now.employee_status === PROBATION && !changes.to_formal_time)
-    follows.to_formal_time = probationUntil(first, { ...before, until: before.to_formal_time })
-
-  if (isSomebodyElse(now, before)) follow('urgent_relation', before.urgent_relation, '')
-  return { ...changes, ...follows }
 }
