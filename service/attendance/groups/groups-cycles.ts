@@ -1,6 +1,7 @@
 import type { House } from '../../house.ts'
 import { dayAfter, endOfNextMonth } from '../calendar.ts'
 import type { GroupEvents } from './groups-events.ts'
+import { heldOn } from './groups-history.ts'
 import { once } from '../../ground/once.ts'
 import { type AttendancePlan, cyclesOf, firstDayAnew, ROSTERS, type ShiftCycle } from './groups-plans.ts'
 
@@ -28,11 +29,11 @@ export function openCycles(
          FROM followed_cycles WHERE staff_id = ? ORDER BY from_date DESC`,
       )
       .all(staff_id)
-  /** Which one holds on a day; without one, which will once the last change counts. */
-  const held =
-    (his: typeof of) =>
-    (staff_id: number, attendance_group_id: number, date = '9999') =>
-      his(staff_id).find((one) => one.attendance_group_id === attendance_group_id && one.from_date <= date)
+  const held = (his: typeof of) => (staff_id: number, attendance_group_id: number, date?: string) =>
+    heldOn(
+      his(staff_id).filter((one) => one.attendance_group_id === attendance_group_id),
+      date,
+    )
   const on = held(of)
   /** Everybody who has ever followed one. */
   const followersOf = (shift_cycle_id: number) =>

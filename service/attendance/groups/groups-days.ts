@@ -6,7 +6,8 @@ import { publicHolidays } from '../holidays.ts'
 import { paintedDay } from '../lines/lines-day.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
 import type { Cycles } from './groups-cycles.ts'
-import { type Memberships, membershipOn } from './groups-memberships.ts'
+import { heldOn } from './groups-history.ts'
+import type { Memberships } from './groups-memberships.ts'
 import {
   AttendanceType,
   dayBy,
@@ -48,7 +49,7 @@ export function plansOf(
   news.read(me.customer_id, 'attendance_groups')
   news.read(me.customer_id, ROSTERS)
   const lifeOf = memberships.lives(me)
-  const memberOn = (staff_id: number, date: string) => membershipOn(lifeOf(staff_id), date)
+  const memberOn = (staff_id: number, date: string) => heldOn(lifeOf(staff_id), date)
   const ruleOn = rules.all()
   const cycleOn = cycles.all()
   const formerCycles = once(cycles.former)

@@ -19,7 +19,7 @@ type Company = Pick<Member, 'staff_id' | 'customer_id'>
  * laid over that, and where he comes to he attends as was last decided about him there:
  *
  *     const lifeOf = memberships.lives(me)
- *     membershipOn(lifeOf(staff_id), '2026-04-10')?.attendance_group_id
+ *     heldOn(lifeOf(staff_id), '2026-04-10')?.attendance_group_id
  */
 export function openMemberships(
   { service, people, standings }: Pick<House, 'service' | 'people' | 'standings'>,
@@ -147,8 +147,9 @@ export function openMemberships(
       db.prepare(
         'DELETE FROM attendance_members WHERE staff_id = ? AND from_date > ? AND attendance_group_id = ?',
       ).run(staff_id, clock.today(), attendance_group_id)
-      const { attendance_group_id: there } = decided(staff_id)[0] ?? NOWHERE
-      if (!there || there === attendance_group_id)
+      const [last = NOWHERE] = decided(staff_id)
+      const isOut = !last.attendance_group_id && last.depart_id !== depart_id
+      if (isOut || last.attendance_group_id === attendance_group_id)
         join(staff_id, { from_date, from_time: '', attendance_group_id: 0, depart_id })
     },
     /** He has left, and when is soon known nowhere else. */
@@ -168,7 +169,3 @@ export function openMemberships(
   }
 }
 export type Memberships = ReturnType<typeof openMemberships>
-
-/** Where he attends on a day, of all where he does. */
-export const membershipOn = (life: readonly Membership[], day: string) =>
-  life.find(({ from_date }) => from_date <= day)

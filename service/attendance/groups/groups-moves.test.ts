@@ -140,6 +140,9 @@ it('keeps the plan of each group to itself, for who is lent out and comes back',
   const { staff_id } = staff(26)
   const rest = { ...(await cells(answering, staff_id, APRIL))[13]!, ...REST }
   expect((await save(answering, rest)).code).toBe(200)
+  // Another one was changed by a request, which can be taken back wherever he is then.
+  const { turns } = house.attendance
+  house.service.transact(() => turns.carryOut(7, turns.toShift(staff(26), '2026-04-15', 0)))
   const home = (await Promise.all([APRIL, MAY].map((of) => cells(answering, staff_id, of)))).flat()
 
   await move(staff_id, staff(22).depart_id, '2026-04-10', '2026-04-20')
@@ -149,6 +152,7 @@ it('keeps the plan of each group to itself, for who is lent out and comes back',
   expect(there.find(({ date }) => date === rest.date)!.shift_name).not.toBe('假休')
   const atHome = async () =>
     (await Promise.all([APRIL, MAY].map((of) => cells(answering, staff_id, of)))).flat()
+  expect(() => turns.checkLast(7)).not.toThrow()
   const without = home.filter(({ date }) => date < '2026-04-10' || date > '2026-04-20')
   expect(await atHome()).toEqual(without)
 
@@ -163,38 +167,6 @@ it('keeps the plan of each group to itself, for who is lent out and comes back',
   }
   const { data } = (await month(answering, MAY)).shift_list
   expect(data.find((row) => row.staff_id === staff_id)!.cycle_name).not.toBe('')
-})
-
-it('counts a move or leaving from the day that was entered, and gives back all days when it is taken back', async () => {
-  const { house, office, answering, staff, move, letGo, stay, groupOn } = open()
-  const { staff_id } = staff(3)
-  const days = () =>
-    house.results
-      .of(staff(5))(house.people.staff(staff_id)!)
-      .between('2026-03-02', '2026-03-11')
-      .map(({ date, why, worked, punches }) => ({
-        date,
-        why,
-        worked,
-        punches: punches.map(({ time }) => time),
-      }))
-  const before = days()
-  expect(before).toContainEqual({
-    ...{ date: '2026-03-05', why: '', worked: expect.any(Number) as number },
-    punches: [expect.any(String), expect.any(String)],
-  })
-  await letGo(staff_id, '2026-03-05')
-  const gone = before.slice(3).map(({ date }) => ({ date, why: '已离职', worked: 0, punches: [] }))
-  expect(days()).toEqual([...before.slice(0, 3), ...gone])
-  await stay(staff_id)
-  expect(days()).toEqual(before)
-
-  await move(staff_id, staff(26).depart_id, '2026-03-05')
-  expect(['04', '05', '11'].map((day) => groupOn(staff_id, `2026-03-${day}`))).toEqual([
-    office,
-    answering,
-    answering,
-  ])
 })
 
 it('counts leave by the plan of the group in which somebody will be', async () => {

@@ -1,6 +1,7 @@
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import type { GroupEvents } from './groups-events.ts'
+import { heldOn } from './groups-history.ts'
 import type { Memberships } from './groups-memberships.ts'
 import { NOWHERE } from './groups-scope.ts'
 
@@ -18,7 +19,7 @@ export function followMoves(
   function place(staff: Staff) {
     const { staff_id, depart_id } = staff
     const decided = memberships.decided(staff_id)
-    const now = decided.find(({ from_date }) => from_date <= today())
+    const now = heldOn(decided, today())
     const here = memberships.comers(staff)(staff, depart_id, decided)
     const { attendance_group_id, depart_id: through } = decided[0] ?? NOWHERE
     if (here.attendance_group_id === attendance_group_id && here.depart_id === through) return
@@ -33,7 +34,7 @@ export function followMoves(
   standings.planned((staff_id, from) => replanned.tell([staff_id], from))
 
   people.firstDayChanged(({ staff_id, entry_date }, before) => {
-    const first = memberships.decided(staff_id).find(({ from_date }) => from_date <= before)
+    const first = heldOn(memberships.decided(staff_id), before)
     // Where he attended on the day that was thought his first, he has attended since he began.
     if (first?.attendance_group_id && entry_date < first.from_date)
       memberships.extend(staff_id, first, entry_date)

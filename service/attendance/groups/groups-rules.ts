@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
+import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
-import { history } from './groups-history.ts'
+import { heldOn } from './groups-history.ts'
 import type { AttendancePlan } from './groups-plans.ts'
 import { groupFields, type GroupRecord } from './groups-records.ts'
 
@@ -51,7 +52,7 @@ export function openGroupRules({ service }: Pick<House, 'service'>) {
       .all(attendance_group_id)
       .map(({ from_date, data }) => ({ from_date, group: JSON.parse(data) as PlannedGroup }))
 
-  const { on, all } = history(of)
+  const on = (attendance_group_id: number, date?: string) => heldOn(of(attendance_group_id), date)
   const set = (group: PlannedGroup, from_date: string) =>
     void db
       .prepare('INSERT OR REPLACE INTO attendance_rules VALUES (?, ?, ?)')
@@ -59,7 +60,11 @@ export function openGroupRules({ service }: Pick<House, 'service'>) {
 
   return {
     on,
-    all,
+    /** The same for as many groups and days as are asked for. */
+    all() {
+      const rulesOf = once(of)
+      return (attendance_group_id: number, date: string) => heldOn(rulesOf(attendance_group_id), date)
+    },
     /** It is like this from its first day on. */
     set,
     /** What was changed in a group counts from that date on; what is to change on a later one still does so then. */

@@ -94,13 +94,17 @@ export function attendsAt(
   // Who attends by himself goes on doing so.
   if (!last.depart_id && groupOf(last)) return last
   const depart_id = nearestIn(place, groups)
+  if (!depart_id) return NOWHERE
   const known = decided.find(
     (one) =>
       one.depart_id === depart_id &&
       (!one.attendance_group_id || groupOf(one)?.join_attendance_depart.includes(depart_id)),
   )
-  const group =
-    depart_id && known ? groupOf(known) : groups.find((one) => one.auto_join_depart_ids.includes(depart_id))
-  if (group?.no_join_attendance_personnel.includes(place.staff_id)) return NOWHERE
-  return { attendance_group_id: group?.attendance_group_id ?? 0, depart_id }
+  if (known && !known.attendance_group_id) return known
+  const group = known
+    ? groupOf(known)
+    : groups.find(({ auto_join_depart_ids }) => auto_join_depart_ids.includes(depart_id))
+  return group && !group.no_join_attendance_personnel.includes(place.staff_id)
+    ? { attendance_group_id: group.attendance_group_id, depart_id }
+    : NOWHERE
 }

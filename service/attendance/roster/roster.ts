@@ -50,7 +50,7 @@ export interface PlannedMonth {
   days: { date: string; day: ScheduledDay }[]
   /** The one that he follows there, if the group still has it. */
   cycle: ShiftCycle | undefined
-  /** Whether he attends anywhere from today on. */
+  /** Whether he attends there on any day from today on. */
   isPresent: boolean
 }
 
@@ -163,7 +163,9 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
       if (!staff || !days.length) return []
       const followed = plans.cycle(staff_id, attendance_group_id)
       const cycle = plan.shift_cycle.find((one) => one.is_auto_monthly && one.shift_cycle_id === followed)
-      const isPresent = plans.groupsBetween(staff_id, now, '9999').length > 0
+      const isPresent = plans
+        .groupsBetween(staff_id, now, '9999')
+        .some((one) => one.attendance_group_id === attendance_group_id)
       return [{ staff, days, cycle, isPresent }]
     }
 

@@ -54,6 +54,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     staff_approval_id: number
     staff_id: number
     date: string
+    attendance_group_id: number
     painted: string | null
   }
   const dayOf = ({ shift_setting_id, shift_type_by_day, work_day, painted }: ChangedDay): ScheduledDay => ({
@@ -179,7 +180,8 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
       for (const day of days) {
         const { staff_id, date } = day
         const staff = people.staff(staff_id)!
-        if (staff.staff_status !== LEFT && !isSame(planned(staff, date), dayOf(day)))
+        const last = lastChange(staff_id, date, day.attendance_group_id)!
+        if (staff.staff_status !== LEFT && !isSame(dayOf(last), dayOf(day)))
           refuse(`${staff.real_name}${date}的班次之后又有调整，无法撤销`)
       }
     },
