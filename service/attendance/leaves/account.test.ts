@@ -215,9 +215,12 @@ it.each(['left', 'was deleted'])('lets who %s and comes back begin like anybody 
   else await done('Staff/add', { ...place, id_card_type: 4 })
   const staff = house.people.staff(staff_id)!
   expect(staff.entry_date).toBe('2026-03-20')
-  expect(house.leaves.withBalance(1001).map((kind) => house.leaves.balances.left(staff, kind))).toEqual([
-    0, 0,
-  ])
+  const left = () => house.leaves.withBalance(1001).map((kind) => house.leaves.balances.left(staff, kind))
+  expect(left()).toEqual([0, 0])
+  // What he gets now pays for nothing that he took then.
+  await give('调休', { issued_quantity: 8 })
+  house.attendance.groups.replanned.tell([staff_id], '2026-03-09')
+  expect(left()).toEqual([0, 8])
 })
 
 it('undoes nothing that was granted or taken since the template was made', async () => {
@@ -304,6 +307,9 @@ it('counts overtime by the rule that held on its day, and grants it whatever rul
   attendance.overtime.change(me, { overtime_rule_id, value: paid })
   await decide(asked.id)
   expect([await balance('调休'), (await reported()).overtime_rest]).toEqual([12, 12])
+  // It can be used for half a year since it was granted.
+  goTo('2026-09-17T10:00')
+  expect(await balance('调休')).toBe(8)
 })
 
 it('counts hours once that become a shift after they were granted as overtime', async () => {

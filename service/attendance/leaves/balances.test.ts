@@ -131,6 +131,11 @@ it('deducts and adjusts in the unit of the kind, never below what has been used'
   await give('调休', { issued_quantity: 10 })
   await leave('调休', '2026-03-12 09:00', '2026-03-12 18:00')
   await refused(edit(0, '调休', { issued_quantity: 7.5 }), '已使用8小时，不能少于已使用的数量')
+  await refused(
+    edit(0, '调休', { end_date: '2026-03-11' }),
+    '过期日期之后已有请假使用该余额，请选择更晚的日期',
+  )
+  house.to('2026-03-12')
   expect((await edit(0, '调休', { issued_quantity: 8.3, end_date: '2026-03-12' })).code).toBe(200)
   expect(await rows('调休')).toEqual([['8.3小时', '0小时', '8小时', '0.3小时', '有效', 1]])
   house.to('2026-03-13')

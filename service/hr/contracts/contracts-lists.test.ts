@@ -81,6 +81,7 @@ it('renews a contract that runs out, and ends one', async () => {
     code: 422,
     msg: '请选择合同期限',
   })
+  expect((await renew({ staff_contract_id, start_date: old!.start_date })).code).toBe(422)
   // Whoever has a contract for good has no day after it; nobody else is renewed then either.
   const forGood = (await signed({ contract_type: 102 })).data[0]!
   const together = [staff_contract_id, forGood.staff_contract_id]
@@ -160,6 +161,8 @@ it('lists all contracts, takes them back from its own sheet, and settles those t
   expect(await records({ search_value: id_card })).toMatchObject([{ staff_contract_id }])
 
   const settle = (outcome: object) => post('processContract', { staff_contract_id, ...outcome })
+  const [running] = await records({ contract_status: 122 })
+  expect((await settle({ ...running, is_delete: 1 })).msg).toBe('合同尚未到期')
   expect(await settle({})).toMatchObject({ code: 422 })
   expect(await settle({ is_delete: 1 })).toMatchObject({ code: 200 })
   expect(await unsettled()).toEqual([])
@@ -289,6 +292,7 @@ it('waits for somebody to deal with an end where who stays has no contract after
   await personnel.post('desktop/hr.StaffDimission/handleDimission', { ...leave, dimission_reason: 241 })
   house.to('2026-03-13')
   expect(await waiting()).toEqual([])
+  expect(await post('batchSignContract', { ...term, staff_id })).toMatchObject({ code: 422 })
   await personnel.post('desktop/hr.StaffDimission/cancelDimission', { staff_id, employee_status: 53 })
   expect(await waiting()).toMatchObject([{ staff_contract_id: old.staff_contract_id }])
 })
@@ -325,19 +329,22 @@ it('keeps what somebody had dealt with before that was written down for itself',
 it('tells who minds a contract 30 days before its end, until it is renewed or dealt with', async () => {
   const { house, post, signed } = open()
   const [minder, other] = [house.as(5), house.as(31)]
-  const todos = async (person: TestPerson) => {
-    const { data } = await person.get('desktop/hr.AgencyMatters/list', { is_complete: 0, content: '董晓燕' })
+  const todos = async (person: TestPerson, content = '董晓燕') => {
+    const { data } = await person.get('desktop/hr.AgencyMatters/list', { is_complete: 0, content })
     return (data as { agency_matters_list: { data: Row[] } }).agency_matters_list.data
   }
   const { staff_id } = house.as(26)
   const days = { start_date: '2026-03-11', end_date: '2026-06-10' }
   const contract = { staff_id, contract_type: 101, is_expiration_reminder: 1, ...days }
   expect((await post('createContract', contract)).code).toBe(200)
+  // Nobody wants to hear of this one.
+  const silent = { ...contract, staff_id: house.as(27).staff_id, is_expiration_reminder: 0 }
+  expect((await post('createContract', silent)).code).toBe(200)
   house.to('2026-05-10')
   expect(await todos(minder)).toEqual([])
   house.to('2026-05-11')
   const told = { content: '董晓燕的合同2026-06-10到期，请续签或处理', contract_staff_id: staff_id }
-  expect(await todos(minder)).toMatchObject([told])
+  expect([await todos(minder), await todos(minder, '萧逸辰')]).toMatchObject([[told], []])
 
   // Whoever takes over the department's contracts gets it, also those of the departments below.
   const { data } = await minder.get(call('contractSignLogList'))
@@ -381,6 +388,10 @@ it('tells of an end whose renewal was taken back, and of none once somebody has 
     expect(await post('createContract', { ...contract, ...dates })).toMatchObject({ code: 200 })
     return (await newest()).staff_contract_id
   }
+  const mistaken = await sign('2026-03-11', '2026-04-01')
+  expect(await told()).toBe(1)
+  await post('batchDeleteContract', { staff_contract_id: [mistaken] })
+  expect(await told()).toBe(0)
   await sign('2026-03-11', '2026-06-10')
   const renewal = await sign('2026-06-11', '2027-06-10')
   house.to('2026-05-12')

@@ -176,12 +176,13 @@ const CASES: [string, (company: Company) => Promise<void>, Record<string, string
     { '2026-03-11': '25100.00' },
   ],
   [
-    'what he earns today again from June, though more is planned for April',
+    'what he earns today again from June, though more is planned for April, and something else until then',
     async ({ xiao, raise }) => {
       await raise(xiao, { [BASIC]: 20_000 }, '2026-04-01')
       expect(await raise(xiao, { [BASIC]: 9_100 }, '2026-06-01')).toMatchObject(ok)
+      expect(await raise(xiao, { [BASIC]: 10_000 })).toMatchObject(ok)
     },
-    { '2026-04-01': '24600.00', '2026-06-01': '13700.00' },
+    { '2026-03-11': '14600.00', '2026-04-01': '24600.00', '2026-06-01': '13700.00' },
   ],
 ]
 it.each(CASES)('pays what each change has brought: %s', async (_, happens, expected) => {
@@ -206,16 +207,17 @@ it('goes on with what was paid on probation where nothing else was agreed on, fr
 
 it('pays as a regular employee from the day on which he becomes one, and never who is leaving', async () => {
   for (const isLeaving of [false, true]) {
-    const { house, hire, yeZhiqiu, regularise, done, slip } = open()
+    const { house, hire, yeZhiqiu, regularise, done, raise, slip } = open()
     await hire({ regular_salary: '10000', expect_to_formal_time: '2026-04-30' })
     house.to('2026-03-20')
     const staff_id = yeZhiqiu()
-    if (isLeaving)
+    if (isLeaving) {
       await done('desktop/hr.StaffDimission/handleDimission', {
         ...{ staff_id, expect_dimission_date: '2026-06-15', dimission_reason: 241 },
         ...{ apply_date: '2026-03-20', salary_settlement_date: '2026-06-15' },
       })
-    else await regularise(staff_id, '2026-04-30')
+      expect((await raise(staff_id, { [MEALS]: 500 })).msg).toBe('叶知秋正在离职，不能调整薪资')
+    } else await regularise(staff_id, '2026-04-30')
     house.to('2026-05-02')
     expect([await slip(staff_id, '2026-03'), await slip(staff_id, '2026-04')]).toEqual([
       '8000.00',
@@ -263,8 +265,8 @@ it('says so when a change would have no effect', async () => {
 
 it('gives no pay slip before the first day, nor to who is paid by the hour', async () => {
   const { house, personnel, xiao, done, hire, yeZhiqiu, slip } = open()
-  await hire({ entry_time: '2026-04-06' })
-  house.to('2026-04-06')
+  await hire({ entry_time: '2026-04-30', expect_to_formal_time: '2026-07-30' })
+  house.to('2026-04-30')
   const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id: xiao })).data as {
     info: object
   }

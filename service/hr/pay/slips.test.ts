@@ -96,7 +96,8 @@ it('has a slip signed as its month asks for', async () => {
   expect((await notices(me))[0]).toMatchObject({ remind_status: 1, is_read: 0 })
   expect((await receive(id, token)).msg).toBe('请先签名')
   expect((await receive(id, '', SIGN)).code).toBe(422)
-  expect((await receive(id, token, SIGN)).code).toBe(200)
+  // Who presses twice has signed once.
+  for (const sign of [SIGN, '']) expect((await receive(id, token, sign)).code).toBe(200)
   const { info } = (await open(me, id, token)).data as Slip
   expect(info.receive_status).toBe(1)
   expect(Number(info.paid_salary)).toBeGreaterThan(0)
