@@ -332,7 +332,13 @@ it('ends what somebody has asked for later days, and begins anew with him when h
     reimburse_attr: '客服',
   }
   const items = JSON.stringify([{ ...cost, reimburse_code: 'A1' }])
-  const asked = [await away('2026-03-19'), await away('2026-03-20'), await send('sendReimburse', { items })]
+  const { vacation_setting_id: type } = house.leaves.kinds(1001).find((one) => one.vacation_name === '年假')!
+  const leave = { type, start_time: '2026-03-20', end_time: '2026-03-20', remarks: '搬家' }
+  const asked = [
+    await away('2026-03-19'),
+    await send('senAskForLeaveApproval', leave),
+    await send('sendReimburse', { items }),
+  ]
   const granted = await away('2026-09-10')
   house.approvals.store.change(granted, { approval_status: 330 })
 
