@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { mustDate, orText } from '../input.ts'
-import type { Staff } from '../people/directory.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { WHEREABOUTS } from './absences.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
@@ -29,10 +29,13 @@ export function openPunches(house: House) {
       .pluck()
       .get(staff_id, time) ?? 0
   const reminders = openPunchReminders(house, askedBy)
+  /** What he has asked for in the evening is on its way, and nobody hears of anything twice. */
+  function remind(staff_id: number, time: string) {
+    if (!askedBy(staff_id, time) && !reminders.hasReminded(staff_id, time)) reminders.remind(staff_id, time)
+  }
   const rounds = openRounds(house, {
     ...reminders,
-    // What he has asked for in the evening is on its way.
-    remind: (staff_id, time) => void (askedBy(staff_id, time) || reminders.remind(staff_id, time)),
+    remind,
   })
   const of = (staff: Staff) => results.of(staff)(staff)
 
@@ -150,6 +153,14 @@ export function openPunches(house: House) {
       .missing(first!, today)
       .filter(({ time }) => !askedBy(staff.staff_id, time))
   }
+
+  // Who turns out to have worked on days that are over has heard of none of them in the morning.
+  attendance.groups.changedSince((staff_id, since) => {
+    const staff = people.staff(staff_id)!
+    if (staff.staff_status === LEFT) return
+    for (const one of missing(staff).toReversed())
+      if (one.date >= since && one.date < clock.today() && !faultOf(staff, one)) remind(staff_id, one.time)
+  })
 
   return {
     rule: (staff: Staff) => cardRuleLines(attendance.cardRule(staff)).join('；'),

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { NoticeType } from '../notices/kinds.ts'
 import { openTestHouse, type TestPerson } from '../testing.ts'
 
 it('tells people in the morning what they missed, and the heads of their group how the day went', async () => {
@@ -138,5 +139,33 @@ it('tells of a group whoever leads it by now', async () => {
   expect(await newest(house.as(31))).toMatchObject({
     content: expect.stringContaining('6日也已打卡') as string,
   })
+  house.close()
+})
+
+it('reminds of what somebody has missed on days of which nobody knew that he worked on them', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const colleagues = Array.from({ length: 9 }, (_, index) =>
+    house.people.staff(house.as(11 + index).staff_id)!,
+  )
+  const call = (name: string) => `desktop/hr.StaffDimission/${name}`
+  for (const { staff_id } of colleagues) {
+    const form = { staff_id, expect_dimission_date: '2026-03-12', dimission_reason: 241 }
+    const dates = { apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' }
+    expect((await personnel.post(call('handleDimission'), { ...form, ...dates })).code).toBe(200)
+  }
+  house.to('2026-03-31')
+  const reminded = colleagues.map((staff) => {
+    const missed = () => house.results.of(staff)(staff).missing('2026-03-12', '2026-03-30')
+    const hasHeard = ({ time }: { time: string }) =>
+      house.notices.hasTold(staff, NoticeType.attendanceException, `${staff.staff_id} ${time}`)
+    return { staff, missed, hasHeard }
+  })
+  for (const { staff, missed } of reminded) {
+    expect(missed()).toEqual([])
+    await personnel.post(call('cancelDimission'), { staff_id: staff.staff_id, employee_status: 53 })
+  }
+  const all = reminded.flatMap(({ missed, hasHeard }) => missed().map(hasHeard))
+  expect(new Set(all)).toEqual(new Set([true]))
   house.close()
 })

@@ -20,6 +20,8 @@ export function openPunchReminders(
     content: `您在${dayInWords(time)} ${time.slice(11, 16)}缺卡，请及时处理`,
     card: { day: time.slice(0, 10).replaceAll('-', ''), attendance_time: time.slice(11, 16) },
   })
+  const hasReminded = (staff_id: number, time: string) =>
+    notices.hasTold(people.staff(staff_id)!, NoticeType.attendanceException, `${staff_id} ${time}`)
   /**
    * What is still missing of that for which he was reminded: the punch itself, or what is due in its place since he was
    * allowed to be away for a part of the day.
@@ -32,10 +34,7 @@ export function openPunchReminders(
     const distance = (other: string) => Math.abs(minutesSince(date, other) - minutesSince(date, time))
     return missing(date, date)
       .map((one) => one.time)
-      .filter(
-        (one) =>
-          one === time || !notices.hasTold(staff, NoticeType.attendanceException, `${staff_id} ${one}`),
-      )
+      .filter((one) => one === time || !hasReminded(staff_id, one))
       .toSorted((one, other) => distance(one) - distance(other))[0]
   }
   notices.views.set(NoticeType.attendanceException, (about) => {
@@ -56,6 +55,7 @@ export function openPunchReminders(
   })
 
   return {
+    hasReminded,
     remind: (staff_id: number, time: string) =>
       notices.send(staff_id, {
         ...told(time),

@@ -90,7 +90,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
     const now = clock.stamp()
     bringingUp()(staff, playedUntil(staff_id) ?? now)
     const end = before && before < clock.today() ? `${results.of(staff)(staff).opens(before)}:00` : now
-    playAnew(house, staff, date, end)
+    playAnew(house, staff, [date, end], reminders.hasReminded)
   })
 
   const rounds = jobs.later('attendance', goRound, { within: HOUR })

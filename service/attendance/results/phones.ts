@@ -110,8 +110,16 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
   }
 }
 
-/** What somebody had to do turns out otherwise from one day until `end`: his phone is played anew, but for days that are his. */
-export function playAnew(house: House, staff: Staff, first: string, end: string) {
+/**
+ * What somebody had to do turns out otherwise from one day until `end`: his phone is played anew, but for days that are
+ * his. What he has been reminded of stays forgotten.
+ */
+export function playAnew(
+  house: House,
+  staff: Staff,
+  [first, end]: readonly [string, string],
+  hasReminded: (staff_id: number, time: string) => boolean,
+) {
   const { staff_id } = staff
   const { between, opens } = house.results.of(staff)(staff)
   const yearAgo = dayjs(end).subtract(1, 'year').format('YYYY-MM-DD')
@@ -120,7 +128,11 @@ export function playAnew(house: House, staff: Staff, first: string, end: string)
       const closes = opens(dayAfter(day.date))
       house.results.clockings.forgetPlayed(staff_id, opens(day.date), closes < end ? closes : end)
     }
-  openPhones(house)(staff, opens(first), end)
+  const play = openPhones(
+    house,
+    (staff_id, due) => isForgotten(staff_id, due) || hasReminded(staff_id, `${due}:00`),
+  )
+  play(staff, opens(first), end)
 }
 
 /**
