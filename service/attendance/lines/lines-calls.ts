@@ -261,7 +261,7 @@ export function lineCalls(house: House) {
         if (!differing(titles, written, before).length || !differing(titles, written, now).length) return []
         if (!known) return refuse('该员工不属于该考勤组')
         if (differing(titles, before, now).length)
-          refuse(`${known.real_name}${monthDay(day)}的排班在导出后已被修改，请重新下载模板后填写`)
+          refuse(`${known.real_name}${monthDay(day)}的排班与模板导出时不同，请重新下载当天的模板后填写`)
         return { ...dayOf(written), staff_id, seen: known.seen, data_value: hoursOf(written, known) }
       })
       const changed = painted.flat()

@@ -193,7 +193,7 @@ it('takes from a template what was filled in, and nothing back that others have 
   expect(minutes()).toEqual([180, 180, 30])
   lines[2]![at('14:00')] = work_name
   expect((await send()).msg).toBe(
-    `第3行：${second.real_name}3月12日的排班在导出后已被修改，请重新下载模板后填写`,
+    `第3行：${second.real_name}3月12日的排班与模板导出时不同，请重新下载当天的模板后填写`,
   )
   expect(minutes()).toEqual([180, 180, 30])
 })

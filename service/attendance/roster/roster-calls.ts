@@ -218,7 +218,7 @@ export function rosterCalls(house: House) {
     const days = dates.map((date): SheetColumn<PlannedMonth> => {
       const value = ({ days }: PlannedMonth) => {
         const known = days.find((one) => one.date === date)
-        return known && nameOf(known.day)
+        return known && nameOf(known)
       }
       return { title: date, width: 12, value }
     })

@@ -220,6 +220,7 @@ it('keeps what a deleted cycle has filled, and the shifts that people are still 
   const rest = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 0 }
   for (const { shift_list } of [now!, next!]) await save(...shift_list.map((cell) => ({ ...cell, ...rest })))
   expect((await remove()).code).toBe(200)
+  expect(names(await row(), 1, 10)).toEqual(names(first, 1, 10))
 })
 
 it('marks leave alone, and the day on which somebody left', async () => {

@@ -150,10 +150,19 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
     const dates = datesOf(month)
     const { plan } = planned(me, attendance_group_id)
     const known = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
+    const shiftOn = shifts.allOn(me)
     const plans = groups.plans(me)
     const staffOn = standings.all(me)
     const now = today()
     for (const kind of [DAY, PEOPLE, WHEREABOUTS]) service.news.read(me.customer_id, kind)
+
+    /** With the times of that day, under the name that the shift has by now. */
+    function shown({ date, day }: PlannedMonth['days'][number]) {
+      const shift = shiftOn(day.shift_setting_id, date)
+      const now = known.get(day.shift_setting_id)
+      const named = now && { shift_name: now.shift_name, shift_color: now.shift_color }
+      return describe(day, shift && { ...shift, ...named })
+    }
 
     function one(staff_id: number): PlannedMonth[] {
       const staff = people.staff(staff_id)
@@ -174,7 +183,8 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
       const [first, last] = [days[0]!.date, days.at(-1)!.date]
       const away = absences.between(staff_id, first, last).filter(({ why }) => why === LEAVE)
       const leaves = !staffOn(staff, dayAfter(last))
-      const shift_list = days.map(({ date, day }): ScheduleCell => {
+      const shift_list = days.map((one): ScheduleCell => {
+        const { date, day } = one
         const asked = away.filter(
           (one) => one.start_time <= `${date} 23:59` && one.end_time > `${date} 00:00`,
         )
@@ -182,7 +192,7 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
           staff_id,
           date,
           allow_change: Number(date >= now),
-          ...describe(day, known.get(day.shift_setting_id)),
+          ...shown(one),
           is_approval: Number(asked.length > 0),
           approval_detail: asked.map(({ why, start_time, end_time }) => ({
             name: why.replace('中', ''),
@@ -209,7 +219,7 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
 
     const everybody = async () => (await bitByBit(groups.candidates(me, attendance_group_id), one)).flat()
     /** What a day reads as in a workbook. */
-    const nameOf = (day: ScheduledDay) => describe(day, known.get(day.shift_setting_id)).shift_name
+    const nameOf = (one: PlannedMonth['days'][number]) => shown(one).shift_name
     return { everybody, row, nameOf }
   }
 
