@@ -105,6 +105,14 @@ it('changes shifts: for another, with a colleague and back, and between two own 
   await agree(head, id)
   expect(heard()).toBe('与您有关的调换班已撤销')
   expect(await on('2026-03-16')).toEqual([first, second])
+
+  // Nobody exchanges a day on which the other one won't be there any more.
+  const { depart_id } = house.people.staff(house.as(3).staff_id)!
+  const moves = { from: '2026-03-17', change: { depart_id } }
+  house.standings.write(house.people.staff(xiao.staff_id)!, moves, {})
+  expect((await send({ ...exchange, back_date: '2026-03-17' })).msg).toBe(
+    '萧逸辰在3月17日不属于排班制考勤组，无法调换班',
+  )
 })
 
 const date = '2026-03-16'

@@ -139,7 +139,9 @@ export function attendanceRequests(house: House) {
       const change_staff_id = change_type === Change.colleague ? form.change_staff_id : 0
       const condition = { staff_id: staff.staff_id, change_type, change_staff_id }
       const informed = change_staff_id ? [change_staff_id] : []
-      return { staff_id: staff.staff_id, condition, informed, lines, agreed: { days: daysOf(form) } }
+      const days = daysOf(form)
+      turns.checkScheduled(days)
+      return { staff_id: staff.staff_id, condition, informed, lines, agreed: { days } }
     },
     from: ({ change_date }) => change_date,
     // Those who asked before days were kept get what the roster says now.

@@ -1,4 +1,5 @@
 import { refuse } from '../../frame.ts'
+import { monthDay } from '../../ground/days.ts'
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import { datesBetween, dayAfter, endOfNextMonth } from '../calendar.ts'
@@ -121,10 +122,20 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
   /** Sets days of the roster. */
   const planAll = (days: readonly DayOfRoster[]) => write(0, days)
 
+  const isScheduled = (staff: Staff, date = service.clock.today()) =>
+    groups.plans(staff).group(staff.staff_id, date)?.attendance_type === AttendanceType.shifts
+  /** Refuses days on which somebody attends elsewhere, or has left: nothing would come of them. */
+  function checkScheduled(days: readonly AgreedDay[]) {
+    for (const { staff_id, date } of days) {
+      const staff = people.staff(staff_id)!
+      if (!isScheduled(staff, date))
+        refuse(`${staff.real_name}在${monthDay(date)}不属于排班制考勤组，无法调换班`)
+    }
+  }
+
   return {
-    isScheduled: (staff: Staff) =>
-      groups.plans(staff).group(staff.staff_id, service.clock.today())?.attendance_type ===
-      AttendanceType.shifts,
+    isScheduled,
+    checkScheduled,
     /** Nothing on a free day. */
     on: (staff: Staff, date: string) => groups.plans(staff).on(staff.staff_id, date).shift,
     /** Who is to work a shift from today on, the first day first. */
@@ -166,6 +177,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
         if (lastChange(staff_id, date, attendance_group_id)?.staff_approval_id === 0)
           planAll([{ staff_id, date, day: was }])
       }
+      checkScheduled(days)
       write(
         staff_approval_id,
         days.map(({ becomes, ...day }) => ({ ...day, day: becomes })),
