@@ -124,6 +124,8 @@ export class ApprovalStore {
       'CREATE INDEX approvals_about ON approvals (staff_id, approval_status)',
       // Of all that people have asked for in years, few requests reach to the days that are asked about.
       `CREATE INDEX approvals_until ON approvals (promoter, approval_type, ${LAST_DAY}) WHERE template_id = 0`,
+      `CREATE INDEX approval_places_on ON approval_places (staff_approval_id, staff_id);
+      CREATE INDEX approvals_running ON approvals (staff_id) WHERE approval_status = ${ApprovalStatus.running};`,
     ])
     countFrom(service.db, 'approvals', 'approvals')
     countFrom(service.db, 'approval_flows', 'approval_flows')

@@ -213,6 +213,7 @@ export class People {
       `ALTER TABLE staff ADD COLUMN entered TEXT NOT NULL DEFAULT ''`,
       `ALTER TABLE staff ADD COLUMN company_mobile TEXT NOT NULL DEFAULT ''`,
       'ALTER TABLE departments ADD COLUMN led_until_moved INTEGER NOT NULL DEFAULT 0',
+      'CREATE INDEX staff_called ON staff (company_mobile, customer_id)',
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)
@@ -274,10 +275,12 @@ export class People {
   /** Who has left, by the number on which the company called him. */
   formerOn = (mobile: string, customer_id: number) =>
     this.#db
-      .prepare<[number, string], Staff>(
-        `${STAFF} WHERE s.customer_id = ? AND s.staff_status = ${LEFT} AND ? IN (s.company_mobile, a.mobile)`,
+      .prepare<[number, string, string], Staff>(
+        `${STAFF} WHERE +s.customer_id = ? AND s.staff_status = ${LEFT} AND s.staff_id IN (
+           SELECT staff_id FROM staff WHERE company_mobile = ?
+           UNION SELECT staff_id FROM staff JOIN accounts USING (staff_account_id) WHERE mobile = ?)`,
       )
-      .get(customer_id, mobile)
+      .get(customer_id, mobile, mobile)
 
   /** Who works in any company. */
   everybody = () =>
@@ -399,6 +402,14 @@ export class People {
       if (found.has(parent_id)) found.add(depart_id)
     return found
   }
+
+  /** The department that is the company itself. */
+  root = (customer_id: number) =>
+    this.#db
+      .prepare<[number], Department>(
+        'SELECT * FROM departments WHERE customer_id = ? AND parent_id = 0 ORDER BY sort, depart_id',
+      )
+      .get(customer_id)
 
   department = (depart_id: number) =>
     this.#db.prepare<[number], Department>('SELECT * FROM departments WHERE depart_id = ?').get(depart_id)

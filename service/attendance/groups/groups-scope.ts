@@ -21,12 +21,11 @@ export interface MemberPlace {
 
 /** A department with those above it. Who is in none yet, 0, stands below the company itself. */
 export function departsOf(people: People, customer_id: number) {
-  const all = people.departments(customer_id)
-  const above = new Map(all.map((one) => [one.depart_id, one.parent_id]))
-  const upFrom = once((depart_id: number): number[] =>
-    above.has(depart_id) ? [depart_id, ...upFrom(above.get(depart_id)!)] : [],
-  )
-  return (depart_id: number) => upFrom(depart_id || (all[0]?.depart_id ?? 0))
+  const upFrom = once((depart_id: number): number[] => {
+    const found = people.department(depart_id)
+    return found ? [depart_id, ...upFrom(found.parent_id)] : []
+  })
+  return (depart_id: number) => upFrom(depart_id || (people.root(customer_id)?.depart_id ?? 0))
 }
 /** Where everybody of a company works. */
 export function placesIn(people: People, customer_id: number): MemberPlace[] {

@@ -104,7 +104,7 @@ export function openClockings(
     takeBack: (staff_approval_id: number) =>
       db
         .prepare<[number], Pick<ClockRecord, 'staff_id' | 'time'>>(
-          'DELETE FROM clockings WHERE staff_approval_id = ? RETURNING staff_id, time',
+          'DELETE FROM clockings WHERE staff_approval_id = ? AND staff_approval_id > 0 RETURNING staff_id, time',
         )
         .all(staff_approval_id)
         .forEach(changed),

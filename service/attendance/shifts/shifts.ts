@@ -49,6 +49,8 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     `ALTER TABLE changed_shifts ADD COLUMN attendance_group_id INTEGER NOT NULL DEFAULT 0;
      UPDATE changed_shifts SET attendance_group_id = ifnull((SELECT attendance_group_id FROM attendance_members m
        WHERE m.staff_id = changed_shifts.staff_id AND from_date <= date ORDER BY from_date DESC LIMIT 1), 0)`,
+    `CREATE INDEX changed_shifts_by ON changed_shifts (staff_approval_id) WHERE staff_approval_id <> 0;
+     CREATE INDEX changed_shifts_to ON changed_shifts (shift_setting_id, date)`,
   ])
 
   type ChangedDay = Omit<ScheduledDay, 'painted'> & {
@@ -187,7 +189,9 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     /** Refuses to take back what somebody has changed since. */
     checkLast(staff_approval_id: number) {
       const days = db
-        .prepare<[number], ChangedDay>('SELECT * FROM changed_shifts WHERE staff_approval_id = ?')
+        .prepare<[number], ChangedDay>(
+          'SELECT * FROM changed_shifts WHERE staff_approval_id = ? AND staff_approval_id <> 0',
+        )
         .all(staff_approval_id)
       for (const day of days) {
         const { staff_id, date } = day
@@ -203,7 +207,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
     changeBack(staff_approval_id: number) {
       const days = db
         .prepare<[number], { staff_id: number; date: string }>(
-          'DELETE FROM changed_shifts WHERE staff_approval_id = ? RETURNING staff_id, date',
+          'DELETE FROM changed_shifts WHERE staff_approval_id = ? AND staff_approval_id <> 0 RETURNING staff_id, date',
         )
         .all(staff_approval_id)
       changed(days)

@@ -137,6 +137,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
        (SELECT data ->> 'company_mobile' FROM employee_files f
         WHERE f.customer_id = staff.customer_id AND f.staff_id = +staff.staff_id), '')`,
     `UPDATE employee_files SET data = json_set(data, '$.id_card', upper(id_card)) WHERE id_card <> upper(id_card)`,
+    `CREATE INDEX IF NOT EXISTS employee_files_numbered ON employee_files (customer_id, CAST(substr(code, 3) AS INTEGER))
+       WHERE code GLOB 'ST[0-9]*'`,
   ])
 
   /** The index of files begins with the company. */
@@ -207,7 +209,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
   const nextCode = ({ customer_id }: Reader) => {
     const last = db
       .prepare<[number], number>(
-        `SELECT max(CAST(substr(code, 3) AS INTEGER)) FROM employee_files
+        `SELECT max(CAST(substr(code, 3) AS INTEGER)) FROM employee_files INDEXED BY employee_files_numbered
          WHERE customer_id = ? AND code GLOB 'ST[0-9]*'`,
       )
       .pluck()
@@ -447,7 +449,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
   const wasHere = (staff_account_id: number, customer_id: number) =>
     db
       .prepare<[number, number]>(
-        `SELECT 1 FROM employee_files JOIN staff s USING (staff_id)
+        `SELECT 1 FROM employee_files JOIN staff s USING (staff_id, customer_id)
          WHERE s.staff_account_id = ? AND s.customer_id = ?`,
       )
       .get(staff_account_id, customer_id) !== undefined
