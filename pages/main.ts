@@ -10,6 +10,7 @@ import { answerFromDates } from './kit/form/date-enter.ts'
 import { beginInDialogs } from './kit/form/first-field.ts'
 import { takeFirstFound } from './kit/form/first-found.ts'
 import { readTypedTimes } from './kit/form/typed-times.ts'
+import { goOnInLists } from './kit/list/go-on.ts'
 import { router } from './shell/router.ts'
 
 applyUiTheme()
@@ -18,6 +19,7 @@ beginInDialogs()
 takeFirstFound()
 answerFromDates()
 readTypedTimes()
+goOnInLists()
 steadyDialogs()
 offerTextMenu()
 const app = createApp(App).use(router)

@@ -3,6 +3,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { h, ref } from 'vue'
 import { dates, type Field, text } from '../form/fields.ts'
+import { goOnInLists } from './go-on.ts'
 import { usePagedList } from './list.ts'
 import ListPage from './ListPage.vue'
 
@@ -128,16 +129,19 @@ it('opens a row by mouse and keyboard, but not with what is in it', async () => 
 })
 
 it('goes on with the next row when somebody has dealt with one by keyboard', async () => {
+  goOnInLists()
   const { list, page } = await open()
   const row = (id: number) => page.get(`[data-key="${id}"]`).element as HTMLElement
+  async function remove(gone: number) {
+    rows = rows.filter(({ id }) => id !== gone)
+    await list.reload()
+    await settled()
+  }
   row(2).focus()
-  rows = rows.filter(({ id }) => id !== 2)
-  await list.reload()
+  await remove(2)
   expect(document.activeElement).toBe(row(3))
-  rows = rows.filter(({ id }) => id !== 3)
-  await list.reload()
+  await remove(3)
   expect(document.activeElement).toBe(row(1))
-  rows = []
-  await list.reload()
+  await remove(1)
   expect(document.activeElement).toBe(page.get('[role=table]').element)
 })
