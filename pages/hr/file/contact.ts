@@ -16,7 +16,20 @@ export interface Contact {
   urgent_relation: string
 }
 
-export const contactFields: Field<Contact>[] = [
+/** Whether another is to be called when something happens. A name that was misspelt is still his. */
+const isAnother = (now: Contact, before: Contact) =>
+  before.urgent_contact !== '' &&
+  now.urgent_contact !== before.urgent_contact &&
+  (now.urgent_contact_number !== before.urgent_contact_number ||
+    ![...before.urgent_contact].some((character) => now.urgent_contact.includes(character)))
+
+/** What another person is to him has to be said anew. */
+const relate = (stored?: Contact) => (contact: Contact) => {
+  if (stored && ['', stored.urgent_relation].includes(contact.urgent_relation))
+    contact.urgent_relation = isAnother(contact, stored) ? '' : stored.urgent_relation
+}
+
+export const contactFields = (stored?: Contact): Field<Contact>[] => [
   text('mobile', '手机号码', { required: true, disabled: () => true }),
   text('qq', 'QQ号'),
   text('wechat_number', '微信号'),
@@ -26,10 +39,10 @@ export const contactFields: Field<Contact>[] = [
   text('work_qq', '工作QQ号', { placeholder: '请输入QQ号' }),
   text('work_mailbox', '工作邮箱'),
   text('current_address', '现居住地', { placeholder: '请输入详细地址' }),
-  text('urgent_contact', '紧急联系人'),
-  text('urgent_contact_number', '紧急联系人号码', { placeholder: '请输入联系方式' }),
+  text('urgent_contact', '紧急联系人', { changed: relate(stored) }),
+  text('urgent_contact_number', '紧急联系人号码', { placeholder: '请输入联系方式', changed: relate(stored) }),
   text('urgent_relation', '与本人关系', { placeholder: '' }),
 ]
-export const contactView = contactFields.map((field) =>
+export const contactView = contactFields().map((field) =>
   field.key === 'urgent_contact_number' ? { ...field, label: '紧急联系人联系方式' } : field,
 )

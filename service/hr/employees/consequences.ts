@@ -33,6 +33,7 @@ function sinceFirstDay(first: string, before: Employee): EmployeeChanges {
   const isRuled = end && isDay(until) && Math.abs(daysBetween(end, until)) <= RULED
   return {
     ...(since === entry_time && { company_age_start_time: first }),
+    ...(before.first_working_time === entry_time && { first_working_time: first }),
     ...(before.employee_status === PROBATION &&
       isRuled && { to_formal_time: probationUntil(first, { ...before, until }) }),
   }

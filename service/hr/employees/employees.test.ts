@@ -160,7 +160,12 @@ const CORRECTIONS: Record<string, [method: number, before: object, change: objec
     { id_card_type: 4, id_card: 'E1' },
     { birth: '1961-04-27' },
   ],
-  'first day': [2, began, { entry_time: '2026-03-02' }, { company_age_start_time: '2026-03-02' }],
+  'first day': [
+    2,
+    began,
+    { entry_time: '2026-03-02' },
+    { company_age_start_time: '2026-03-02', first_working_time: '2026-03-02' },
+  ],
   'first day, but not since when his years count': [
     2,
     { ...began, company_age_start_time: '2010-01-01' },

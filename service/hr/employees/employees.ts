@@ -368,7 +368,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
         {
           notice_type: NoticeType.approval,
           title: `${before}的姓名已更正`,
-          content: `现为“${real_name}”`,
+          content: `${before}现为${real_name}`,
           card: { infos: infos.map(([field, value]) => ({ field, value })) },
         },
       )
