@@ -12,6 +12,7 @@ import type { JobChanges } from '../changes/job-changes.ts'
 import { ContractState } from './contract-days.ts'
 import { type Contracts, PRESENT, SHEET } from './contracts.ts'
 import { addDays } from '../dates.ts'
+import { documentNumber } from '../employees/id-documents.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 import type { Resignations } from '../leaving/resignations.ts'
@@ -153,7 +154,7 @@ export function contractLists(
     [ContractState.expired].filter((state) => !states || [states].flat().includes(state))
   /** Every contract that was ever signed. A number of an identity card finds its owner as well. */
   function records(me: Member, wanted: Query) {
-    const id_card = wanted.search_value.trim().toUpperCase()
+    const id_card = documentNumber(wanted.search_value)
     const holders = id_card ? employees.files.all(me, { id_card }).map(({ staff_id }) => staff_id) : []
     return {
       ...where(me, wanted),

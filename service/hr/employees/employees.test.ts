@@ -266,6 +266,30 @@ it('celebrates the birthday that stands in the file', async () => {
   expect(await cards()).toContain('祝陈思雨生日快乐')
 })
 
+it('keeps another kind of document that he has left as it was on the page of his file', async () => {
+  const { house, change, info } = openFile(3, openTestHouse({ control: true }))
+  const own = house.as(3)
+  await change(4, { id_card_type: 5, id_card: 'A1' })
+  await own.post('control/invite_archives', { remind_list_cn: '证件类型、证件号码' })
+  const { parts } = (await own.post('site/archives/asked')).data as {
+    parts: {
+      part: string
+      answers: Record<string, unknown>
+      fields: { f: string; options?: unknown[][] }[]
+    }[]
+  }
+  const { answers, fields } = parts.find(({ part }) => part === 'base')!
+  const chosen = fields.find(({ f }) => f === 'id_card_type')!.options!
+  expect(chosen.find(([value]) => value === answers.id_card_type)).toContain('其他')
+  const wanted = Object.fromEntries(parts.map((one) => [one.part, one.answers]))
+  wanted.base!.id_card = 'A2'
+  wanted.education = [{ school: '东湖大学' }] as never
+  expect(await own.post('site/archives/handIn', { answers: JSON.stringify(wanted) })).toMatchObject({
+    code: 200,
+  })
+  expect(await info()).toMatchObject({ id_card_type: 5, id_card: 'A2' })
+})
+
 it('finds an identity number with a small x, and a large one, whichever was written down', async () => {
   const { me, change } = openFile()
   for (const written of ['32059919910315125x', '32059919910315125X']) {

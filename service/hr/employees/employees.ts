@@ -12,7 +12,7 @@ import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../dates.ts'
 import { type EmployeeFile, fileParts, schemasOf, storedFields } from './employee-fields.ts'
 import { withConsequences } from './consequences.ts'
-import { asRegistered, IdDocument } from './id-documents.ts'
+import { asRegistered, documentNumber, IdDocument } from './id-documents.ts'
 import { toldBy } from './resident-id.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
@@ -62,7 +62,7 @@ function asKept(changes: EmployeeChanges): EmployeeChanges {
   const kept = Object.fromEntries(
     told.map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
   ) as EmployeeChanges
-  if (kept.id_card) kept.id_card = kept.id_card.toUpperCase()
+  if (kept.id_card) kept.id_card = documentNumber(kept.id_card)
   if (kept.id_card_type === asRegistered(IdDocument.other)) kept.id_card_type = IdDocument.other
   for (const place of ['work_city', 'native_city', 'city'] as const) {
     const codes = kept[`${place}_ids`]
@@ -434,14 +434,14 @@ export function openEmployees(house: House, customFields: CustomFields) {
       staff_account_id = 0,
     }: { mobile: string; id_card?: string; staff_account_id?: number },
   ) {
-    const card = id_card.trim().toUpperCase()
+    const card = documentNumber(id_card)
     return files
       .all(me, { is_black: 1 })
       .some(
         (one) =>
           one.mobile === mobile ||
           people.staff(one.staff_id)!.staff_account_id === staff_account_id ||
-          (card !== '' && one.id_card.toUpperCase() === card),
+          (card !== '' && one.id_card === card),
       )
   }
 

@@ -11,5 +11,8 @@ export const registeredDocuments: Choices = dictionary('证件类型').map(({ id
   title,
 ])
 
+/** A number as files keep it: people also write a small x at its end, and blanks around it. */
+export const documentNumber = (written: string) => written.trim().toUpperCase()
+
 /** A kind as people read it, whoever has written it down. */
 export const documentTitle = (type: number) => choiceTitle('证件类型', type || IdDocument.other)

@@ -10,6 +10,7 @@ import type { Candidate, Candidates } from '../entry/candidates.ts'
 import { answersWith, type CustomFields, ownAnswers } from './custom-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import { faultsIn } from '../employees/faults.ts'
+import { documentNumber } from '../employees/id-documents.ts'
 import { type Answers, readAnswers } from './answers.ts'
 import type { RegistrationForm } from './registration-form.ts'
 import type { PersonnelSettings } from '../settings.ts'
@@ -150,7 +151,7 @@ export function registrationByPhone(
     const one = candidates.awaited(me, writtenMobile(String(mobile)))
     if (!one || one.real_name !== real_name) return undefined
     const { id_card: known } = candidates.known(me, one)
-    return !known || known === id_card ? one : undefined
+    return !known || documentNumber(known) === documentNumber(String(id_card)) ? one : undefined
   }
 
   /** Who asks hears of nobody else's affairs; personnel hears once a day what speaks against him. */

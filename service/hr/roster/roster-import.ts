@@ -13,7 +13,7 @@ import type { Contracts } from '../contracts/contracts.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
-import { IdDocument } from '../employees/id-documents.ts'
+import { documentNumber, IdDocument } from '../employees/id-documents.ts'
 import { checkNoOwner } from '../employees/people-known.ts'
 import { toldBy } from '../employees/resident-id.ts'
 import type { Background } from '../file/background.ts'
@@ -202,7 +202,7 @@ export function rosterImport(
       const found = present.find(
         (one) =>
           one.real_name === real_name &&
-          (mobile ? one.mobile === mobile : one.id_card === id_card.trim().toUpperCase()),
+          (mobile ? one.mobile === mobile : one.id_card === documentNumber(id_card)),
       )
       if (!found) refuse(`花名册中没有${real_name}，或已离职`)
       if (dimission_time && dimission_time < found.entry_time) refuse('离职日期早于入职日期')

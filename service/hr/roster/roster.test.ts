@@ -52,6 +52,11 @@ it('lists everybody of the company, narrowed by what his file says', async () =>
     si_ling: 6,
     education: '硕士研究生',
   })
+  // A city that is its own province.
+  expect(all.list.data.find(({ code }) => code === 'ST0012')).toMatchObject({
+    native_place: '上海市',
+    census_register_area: '上海市浦东新区',
+  })
   expect(await names({ search_value: '陈思' })).toEqual(['陈思雨'])
   expect(await names({ search_value: String(all.list.data[0]!.code) })).toEqual([all.list.data[0]!.real_name])
   expect((await names({ expire_birth_days: 30 })).toSorted()).toEqual(

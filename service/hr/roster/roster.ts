@@ -14,7 +14,7 @@ import type { CustomFields } from '../registration/custom-fields.ts'
 import { employeeColumns, type Value } from '../employees/employee-columns.ts'
 import { furtherFields, storedFields } from '../employees/employee-fields.ts'
 import type { Employee, EmployeeChanges, Employees } from '../employees/employees.ts'
-import { IdDocument } from '../employees/id-documents.ts'
+import { documentNumber, IdDocument } from '../employees/id-documents.ts'
 import type { PersonnelSettings } from '../settings.ts'
 import { rosterCounts } from './roster-counts.ts'
 
@@ -104,7 +104,7 @@ export function roster(
     return {
       ...wanted,
       employee_status: employee_status.length || left ? employee_status : ON_THE_JOB,
-      id_card: wanted.id_card.trim().toUpperCase(),
+      id_card: documentNumber(wanted.id_card),
       sex: or(wanted.sex),
       education: or(wanted.education),
       customer_contract_company_id: or(wanted.customer_contract_company_id),

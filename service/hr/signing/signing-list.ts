@@ -6,6 +6,7 @@ import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, must, orDate, orNum, orText, text } from '../../input.ts'
 import type { Contracts } from '../contracts/contracts.ts'
+import { documentNumber } from '../employees/id-documents.ts'
 import type { Employees } from '../employees/employees.ts'
 import { type ContractSignTask, Signing, type SigningTasks } from './signing.ts'
 import type { ContractTemplates } from './signing-templates.ts'
@@ -90,7 +91,8 @@ export function signingList(
   function tasksLike(me: Reader, wanted: Query) {
     const { doc_title, real_name, mobile, id_card, sign_status } = wanted
     const { customer_contract_company_id, template_id, depart_id } = wanted
-    const holder = id_card.trim() && employees.files.all(me, { id_card: id_card.trim().toUpperCase() })
+    const number = documentNumber(id_card)
+    const holder = number && employees.files.all(me, { id_card: number })
     return store
       .all(me, {
         ...{ customer_contract_company_id, template_id, depart_id },
