@@ -62,7 +62,9 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     const { staff_id: about, entry_date } = staff
     const known = changes.on(staff, about, entry_date)
     const never = fieldsOf(written.change).filter((name) => !(name in known) && present[name] !== undefined)
-    if (never.length) changes.add(staff, { about, from: entry_date, change: only(present, never) })
+    // He may get another place before he begins.
+    const from = entry_date < written.from ? entry_date : written.from
+    if (never.length) changes.add(staff, { about, from, change: only(present, never) })
     changes.add(staff, { about, ...written })
     tellOf({ about, ...written })
   }

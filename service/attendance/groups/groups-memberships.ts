@@ -3,6 +3,7 @@ import { PEOPLE } from '../../ground/news.ts'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
+import { heldOn } from './groups-history.ts'
 import type { GroupRecords } from './groups-records.ts'
 import { type AttendedPlace, attendsAt, departsOf, NOWHERE } from './groups-scope.ts'
 
@@ -66,8 +67,7 @@ export function openMemberships(
       if (!staff) return his
       const { known, on, ...course } = courseOf(staff)
       const turns = course.turns()
-      const isToCome = staff.entry_date > today
-      if (!turns.length && !isToCome) return his
+      if (!turns.length) return his
 
       const placeOn = (day: string): AttendedPlace => {
         const before = his.filter(({ from_date }) => from_date <= day)
@@ -79,11 +79,7 @@ export function openMemberships(
         arrive ??= comers(me)
         return arrive(staff, then.depart_id, before)
       }
-      const days = [
-        ...his.map(({ from_date }) => from_date),
-        ...turns,
-        ...(isToCome ? [staff.entry_date] : []),
-      ]
+      const days = [...his.map(({ from_date }) => from_date), ...turns]
       const life: Membership[] = []
       for (const from_date of [...new Set(days)].toSorted()) {
         const { attendance_group_id, depart_id } = placeOn(from_date)
@@ -157,14 +153,17 @@ export function openMemberships(
       const [last] = lives(me)(staff_id)
       if (last && !last.attendance_group_id) attend(staff_id, last.from_date, NOWHERE)
     },
-    /** He has attended there since an earlier day, whatever was known of the days between. */
-    extend(staff_id: number, membership: Membership, from_date: string) {
+    /** He began on another day than was thought: where he attended after both, he has attended since then. */
+    beginOn(staff_id: number, day: string, before: string) {
+      const [since, until] = [day, before].toSorted() as [string, string]
+      const first = heldOn(decided(staff_id), until)
+      if (!first || first.from_date < since) return
       db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date BETWEEN ? AND ?').run(
         staff_id,
-        from_date,
-        membership.from_date,
+        since,
+        until,
       )
-      join(staff_id, { ...membership, from_date, from_time: '' })
+      join(staff_id, { ...first, from_date: day, from_time: '' })
     },
   }
 }

@@ -92,7 +92,7 @@ const tags = (cells: readonly ScheduleCell[], tag: number) =>
 const REST = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 1 }
 
 it('plans whoever is to come, move or go for the days on which he is there', async () => {
-  const { answering, sales, staff, move, letGo, month, cells, save, done, groupOn } = open()
+  const { house, answering, sales, staff, move, letGo, month, cells, save, done } = open()
   const [leaver, mover] = [staff(25), staff(26)]
   const counted = async (day: number) =>
     (await month(answering, MARCH)).shift_statistics.reduce(
@@ -123,16 +123,18 @@ it('plans whoever is to come, move or go for the days on which he is there', asy
     ...{ real_name: '叶知秋', mobile: '13900000001', id_card_type: 4 },
     ...{ depart_id: mover.depart_id, entry_time: '2026-03-20' },
   })
-  const { data } = (await month(answering, MARCH)).shift_list
-  const comer = data.at(-1)!
-  expect([datesOf(comer.shift_list), tags(comer.shift_list, 1)]).toEqual([
-    ['2026-03-20', '2026-03-31'],
-    ['2026-03-20'],
-  ])
-  expect([groupOn(comer.staff_id, '2026-03-19'), groupOn(comer.staff_id, '2026-03-20')]).toEqual([
-    undefined,
-    answering,
-  ])
+  const { staff_id } = (await month(answering, MARCH)).shift_list.data.at(-1)!
+  async function begins(entry_date: string) {
+    const his = await cells(answering, staff_id, MARCH)
+    expect([datesOf(his), tags(his, 1)]).toEqual([[entry_date, '2026-03-31'], [entry_date]])
+  }
+  await begins('2026-03-20')
+  for (const entry_date of ['2026-03-18', '2026-03-23']) {
+    house.people.changeStaff(staff_id, { entry_date })
+    await begins(entry_date)
+  }
+  house.to('2026-03-24')
+  await begins('2026-03-23')
 })
 
 it('keeps the plan of each group to itself, for who is lent out and comes back', async () => {

@@ -24,8 +24,7 @@ export function followMoves(
     const { attendance_group_id, depart_id: through } = decided[0] ?? NOWHERE
     if (here.attendance_group_id === attendance_group_id && here.depart_id === through) return
     // It may have been written down late, but nothing that was decided since then is undone.
-    const [since] = [standings.placedSince(staff), now?.from_date ?? ''].toSorted().toReversed()
-    const from = since! < today() ? since! : today()
+    const from = [standings.placedSince(staff), now?.from_date ?? ''].toSorted()[1] || today()
     memberships.attend(staff_id, from, here)
     replanned.tell([staff_id], from)
     changed(staff_id, from)
@@ -34,13 +33,11 @@ export function followMoves(
   standings.planned((staff_id, from) => replanned.tell([staff_id], from))
 
   people.firstDayChanged(({ staff_id, entry_date }, before) => {
-    const first = heldOn(memberships.decided(staff_id), before)
-    // Where he attended on the day that was thought his first, he has attended since he began.
-    if (first?.attendance_group_id && entry_date < first.from_date)
-      memberships.extend(staff_id, first, entry_date)
     const [since, until] = [entry_date, before].toSorted() as [string, string]
     // A file may have no first day.
-    if (since && since < today()) changedSince.tell(staff_id, since, until)
+    if (!since) return
+    memberships.beginOn(staff_id, entry_date, before)
+    if (since < today()) changedSince.tell(staff_id, since, until)
   })
 
   // Nothing is decided about who leaves: he isn't there any more, unless that is taken back.
