@@ -92,7 +92,7 @@ const tags = (cells: readonly ScheduleCell[], tag: number) =>
 const REST = { shift_setting_id: 0, shift_type_by_day: 2, work_day: 1 }
 
 it('plans whoever is to come, move or go for the days on which he is there', async () => {
-  const { house, answering, sales, staff, move, letGo, month, cells, save, done } = open()
+  const { house, answering, sales, staff, move, letGo, month, cells, save, follow, done } = open()
   const [leaver, mover] = [staff(25), staff(26)]
   const counted = async (day: number) =>
     (await month(answering, MARCH)).shift_statistics.reduce(
@@ -116,6 +116,15 @@ it('plans whoever is to come, move or go for the days on which he is there', asy
   expect((await save(sales, { ...first, ...REST })).code).toBe(200)
   expect((await cells(sales, mover.staff_id, APRIL))[0]).toMatchObject({ shift_name: '假休' })
   expect((await save(answering, { ...first, ...REST, work_day: 0 })).msg).toContain('不属于该考勤组')
+  // Everybody is planned from the first on, and he as soon as he is there.
+  await follow(sales, mover.staff_id, 0, '2026-04-01')
+  expect((await cells(sales, mover.staff_id, APRIL)).slice(0, 5).map((cell) => cell.shift_name)).toEqual([
+    '假休',
+    '休',
+    '休',
+    '早班',
+    '早班',
+  ])
   const offered = (await month(sales, APRIL)).customer_staff_infos.map(({ staff_id }) => staff_id)
   expect(offered).toContain(mover.staff_id)
 

@@ -262,17 +262,19 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
     if (!cycle?.is_auto_monthly) return refuse('排班周期无有效班次，请重新选择')
     if (start_date < today()) refuse('排班开始日期不能早于今天')
     const plans = groups.plans(me)
-    const isHere = (staff_id: number, date: string) =>
-      plans.group(staff_id, date)?.attendance_group_id === attendance_group_id
+    const month = datesOf(monthKey(start_date)).filter((date) => date >= start_date)
     for (const staff_id of staff_ids) {
-      if (!isHere(staff_id, start_date))
+      const his = month.filter(
+        (date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id,
+      )
+      // Who comes later in the month finds it running.
+      if (!his.length)
         refuse(`${people.staff(staff_id)?.real_name ?? ''}在${monthDay(start_date)}不属于该考勤组，无法排班`)
       const overwrites = cycle.is_overwrite === 1
       if (!overwrites)
         // What another cycle has brought this month stays, too.
         turns.planAll(
-          datesOf(monthKey(start_date))
-            .filter((date) => date >= start_date && isHere(staff_id, date))
+          his
             .filter((date) => !groups.changedDay(staff_id, date, attendance_group_id))
             .map((date) => ({ staff_id, date, day: plans.scheduled(staff_id, date) }))
             .filter(({ day }) => day.shift_type_by_day !== DayType.nothing),
