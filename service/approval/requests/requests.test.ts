@@ -33,7 +33,7 @@ it('adds spending up itself, and lets the deciders read what belongs to it', asy
 
   expect((await claim(applicant)).msg).toBe('请填写明细')
   // Nobody relates what he may not read.
-  expect((await claim(mate, '1')).code).toBe(422)
+  expect((await claim(mate, '1')).msg).toBe('暂无权限访问或已被删除')
   const id = idOf(await claim(applicant, '700.10', '300.20'))
   expect(await see(applicant, id)).toMatchObject({
     amount: '1000.30',

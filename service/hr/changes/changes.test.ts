@@ -63,6 +63,9 @@ it('moves people on their day, lends them for a time, and takes back what has no
   expect(house.people.department(home)!.head_staff_id).toBe(0)
   expect(await state()).toBe('已生效')
   expect((await revoke()).msg).toBe('该异动已生效或已撤销')
+  // Also on his last day there.
+  to('2026-03-20')
+  expect(about(27).depart_id).toBe(elsewhere)
   const { data } = await personnel.post('desktop/hr.Staff/list', { search_value: '萧逸辰' })
   expect((data as { list: { data: object[] } }).list.data).toMatchObject([
     { transfer_status: 1, transfer_depart_name: '研发中心', transfer_end: '2026-03-20' },
@@ -73,8 +76,6 @@ it('moves people on their day, lends them for a time, and takes back what has no
     depart_id: elsewhere,
     post_id,
   })
-  to('2026-03-20')
-  expect(about(27).depart_id).toBe(elsewhere)
   to('2026-03-21')
   expect(about(27)).toMatchObject({ depart_id: home, post_id })
   expect(house.people.department(home)!.head_staff_id).toBe(about(27).staff_id)
@@ -190,6 +191,18 @@ it('makes several people regular at once, each on his day, and can cancel it bef
   expect(about(29).staff_status).toBe(PROBATION)
   to('2026-03-21')
   expect(about(29).staff_status).toBe(53)
+  // Once that has passed, he becomes it today.
+  const { staff_id: late, depart_id } = days[1]!
+  await personnel.get('desktop/hr.StaffTurnRegular/batchModifyToFormalDate', { ...planned, staff_id: [late] })
+  await settle([{ staff_id: late, depart_id }])
+  expect((await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id: late })).data).toMatchObject({
+    info: { employee_status: 53, to_formal_time: '2026-03-21' },
+  })
+
+  openSettings(house).set(1001, 'approval of regularisations', 1)
+  expect((await settle(days)).msg).toBe('转正需要审批，请逐个办理')
+  const alone = await personnel.post('desktop/hr.StaffTurnRegular/handleInduction', days[0])
+  expect(alone.msg).toBe('转正需要审批')
 })
 
 it('tells those who agree to a regular employee what he will be, and keeps what they refused for the next try', async () => {

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type TestHouse, type TestPerson } from '../../testing.ts'
+import { openSettings } from '../settings.ts'
 
 const call = (name: string) => `desktop/hr.StaffDimission/${name}`
 const dates = { apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' }
@@ -286,7 +287,7 @@ it("asks the applicant's present leader in place of who has left without an heir
 })
 
 it('lets somebody see the resignation that a colleague has filed for him, and replace it by his own', async () => {
-  const { house } = open()
+  const { house, personnel, resign } = open()
   const [mate, applicant] = [house.as(26), house.as(27)]
   const file = async (by: TestPerson) =>
     ((await resignFor(by, applicant.staff_id)).data as { staff_approval_id: number } | null)
@@ -298,6 +299,24 @@ it('lets somebody see the resignation that a colleague has filed for him, and re
   expect([theirs, own].map((id) => house.approvals.store.get(id)!.approval_status)).toEqual([332, 329])
   // Once is enough, and nobody else's takes its place.
   for (const by of [applicant, mate]) expect(await file(by)).toBeUndefined()
+  // What others decide on stays as it is, and a company may want that of every resignation.
+  const other = { ...dates, staff_id: applicant.staff_id, expect_dimission_date: '2026-03-20' }
+  expect((await personnel.post(call('editDimission'), other)).msg).toBe('该离职已发起审批，不能修改')
+  openSettings(house).set(1001, 'approval of resignations', 1)
+  expect((await resign(mate.staff_id)).msg).toBe('离职需要审批')
+})
+
+it.each([
+  ['2026-03-12', '2026-03-12'],
+  ['2026-03-16', '2026-03-17'],
+])('lets who wanted to be gone by 12 March, and was allowed to on %s, go on %s', async (allowed, gone) => {
+  const { house, to } = open()
+  const { staff_id } = house.as(27)
+  const { data } = await resignFor(house.as(27), staff_id)
+  to(allowed)
+  const { staff_approval_id } = data as { staff_approval_id: number }
+  for (const decider of [house.as(25), house.as(1)]) await agree(decider, staff_approval_id)
+  expect(house.departures.dayOf(house.people.staff(staff_id)!)).toBe(gone)
 })
 
 it.each(['refused', 'undecided'])('passes nothing on to the heir of a request that is %s', async (state) => {
@@ -482,4 +501,10 @@ it('gives somebody back what others hold of him when his departure is taken back
     before[1]!.splice(before[1]!.indexOf('董晓燕的外出申请'), 1)
     expect(held()).toEqual(before)
   }
+  // Who was put in his place since then stays there.
+  const { staff_id, depart_id } = people(house, 25)
+  await resign(staff_id, { expect_dimission_date: '2026-03-11', inherit_staff_id: house.as(27).staff_id })
+  house.people.setHead(depart_id, house.as(28).staff_id)
+  await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
+  expect(house.people.headOf(depart_id)?.staff_id).toBe(house.as(28).staff_id)
 })
