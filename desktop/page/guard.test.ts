@@ -58,6 +58,20 @@ describe('keys', () => {
   })
 })
 
+it('follows a link where the page does, and opens no other window', () => {
+  const link = document.body.appendChild(Object.assign(document.createElement('a'), { href: '#there' }))
+  const reaches = (type: string, how: MouseEventInit = {}) => {
+    const event = new MouseEvent(type, { bubbles: true, cancelable: true, ...how })
+    const prevented = vi.spyOn(event, 'preventDefault')
+    link.dispatchEvent(event)
+    return prevented.mock.calls.length === 0
+  }
+  const [middle, back] = [{ button: 1 }, { button: 3 }]
+  expect([reaches('click'), reaches('mouseup', middle)]).toEqual([true, true])
+  const kept = [reaches('click', { ctrlKey: true }), reaches('auxclick', middle), reaches('mouseup', back)]
+  expect(kept).toEqual([false, false, false])
+})
+
 describe('what is dragged from elsewhere', () => {
   const shown = document.body.appendChild(document.createElement('p'))
   const field = document.body.appendChild(document.createElement('textarea'))

@@ -94,9 +94,15 @@ describe('the unread list', () => {
     const kinds = { chat: 1, friendRequest: 3, groupRequest: 5 }
     const record = { show_bb_type: kinds.chat, chat_id: 1, flashes: false }
     await tell(main.webContents, trayRecord, { messages: record })
+    await tell(main.webContents, trayRecord, { messages: { ...record, chat_id: 2 } })
     await tell(main.webContents, trayRecord, {
       messages: { show_bb_type: kinds.groupRequest, flashes: true },
     })
+    // What happens to muted chats leaves the flashing alone.
+    const listed = { chat_id: 1, name: '项目组', real_name: '项目组', content: '在吗', tray_notice_count: 1 }
+    await tell(main.webContents, trayChats, [listed])
+    expect(flashes()).toBe(true)
+    await tell(main.webContents, clearTraySession, { chat_id: 2 })
     await tell(main.webContents, clearTrayKinds, [kinds.friendRequest])
     expect(flashes()).toBe(true)
     await tell(main.webContents, clearTrayKinds, [kinds.friendRequest, kinds.groupRequest])

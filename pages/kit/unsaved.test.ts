@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { choose } from '@/core/message.ts'
+import { keepSession } from '@/core/session.ts'
 import { GIVEN_UP } from '@/core/window-control.ts'
 import { mayLeave, mayPause, useUnsaved } from './unsaved.ts'
 
@@ -41,6 +42,9 @@ it('has the last words, too, when the window ends right after them', async () =>
   dispatchEvent(new Event('pagehide'))
   expect(open().left).toBe('我先写到这里')
   expect(open('another note').left).toBeUndefined()
+  // Nobody reads on this machine what a colleague has begun.
+  keepSession({ staff: { staff_id: 7 } as never })
+  expect(open().left).toBeUndefined()
 })
 
 it('keeps what is written without a pause', async () => {
@@ -75,6 +79,9 @@ it('says truly what becomes of it, and Enter goes on writing', async () => {
   await type('我先写到这里')
   expect(await mayLeave()).toBe(false)
   expect(asked()).toEqual(['当前填写的内容尚未保存，离开后将丢失。', { ok: '继续填写', cancel: '离开' }])
+  // Whoever closes the question hasn't answered it.
+  vi.mocked(choose).mockResolvedValueOnce(null)
+  expect(await mayLeave()).toBe(false)
   vi.mocked(choose).mockResolvedValue('cancel')
   expect(await mayPause()).toBe(true)
   expect(asked()![0]).toBe('当前填写的内容尚未保存，下次打开时可继续填写。')

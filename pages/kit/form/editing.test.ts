@@ -285,6 +285,8 @@ it('takes over from a drawer what was changed there, and leaves what others have
   edits.follow({ outdoor: 0, approval: 0, places: ['门口', '仓库'] })
   edits.take({ outdoor: 1, approval: 1 }, began)
   expect(form).toEqual({ outdoor: 0, approval: 1, places: ['门口', '仓库'] })
+  // Read once more, the record says the same.
+  edits.follow({ outdoor: 0, approval: 0, places: ['门口', '仓库'] })
   expect(['outdoor', 'approval', 'places'].filter(edits.isContested)).toEqual([])
 
   edits.take({ places: ['车库'] }, began)
