@@ -175,12 +175,16 @@ it('has people come and go as was granted, also when that was later than the hou
       .between(`2026-03-${date}`, `2026-03-${date}`)
       .flatMap(({ slots }) => slots.map((slot) => slot.due.slice(11) + PUNCH_STATUS_NAMES[slot.status]))
 
+  const punches = (date: number) =>
+    house.results.of(me)(me).between(`2026-03-${date}`, `2026-03-${date}`)[0]!.punches.length
+
   to('12T15:40')
   const afternoon = await out('12 15:00', '12 18:00')
   to('13T10:30')
   expect(day(12)).toEqual(['09:00正常', '15:00正常'])
   await takeBack(afternoon)
   expect(day(12)).toEqual(['09:00正常', '18:00正常'])
+  expect(punches(12)).toBe(2)
   const all = await out('12 09:00', '12 18:00')
   expect(day(12)).toEqual([])
   await takeBack(all)
@@ -216,6 +220,9 @@ it('has people come and go by the shift that they were given after its beginning
   to('12T10:30')
   plan('早班')
   expect(day(12)).toEqual(['08:00正常', '16:00未打卡'])
+  plan('标准班')
+  expect(day(12)).toEqual(['09:00正常', '18:00未打卡'])
+  plan('早班')
   to('13T10:30')
   expect(day(12)).toEqual(['08:00正常', '16:00正常'])
 

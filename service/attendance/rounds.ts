@@ -34,23 +34,23 @@ export function openRounds(house: House, reminders: PunchReminders) {
     `CREATE TABLE played_phones (staff_id INTEGER PRIMARY KEY, until TEXT NOT NULL);
      INSERT INTO played_phones
        SELECT staff_id, about ->> 'played' FROM staff, due_jobs WHERE due_jobs.name = 'attendance'`,
+    // A day that is to be played once more.
+    `ALTER TABLE played_phones ADD COLUMN anew TEXT NOT NULL DEFAULT ''`,
   ])
-  const playedUntil = (staff_id: number) =>
-    db.prepare<[number], string>('SELECT until FROM played_phones WHERE staff_id = ?').pluck().get(staff_id)
+  const phoneOf = (staff_id: number) =>
+    db
+      .prepare<[number], { until: string; anew: string }>('SELECT * FROM played_phones WHERE staff_id = ?')
+      .get(staff_id)
+  const playedUntil = (staff_id: number) => phoneOf(staff_id)?.until
   const note = (staff_id: number, until: string) =>
-    void db.prepare('INSERT OR REPLACE INTO played_phones VALUES (?, ?)').run(staff_id, until)
-  /** They are played from today on once more, as soon as it is their turn or somebody looks at their days. */
-  const playTodayAgain = (staff_ids: readonly number[]) =>
     void db
-      .prepare(
-        `UPDATE played_phones SET until = @midnight
-         WHERE until BETWEEN @midnight AND @now AND staff_id IN (SELECT value FROM json_each(@staff_ids))`,
-      )
-      .run({
-        midnight: `${clock.today()} 00:00:00`,
-        now: clock.stamp(),
-        staff_ids: JSON.stringify(staff_ids),
-      })
+      .prepare('INSERT OR REPLACE INTO played_phones (staff_id, until) VALUES (?, ?)')
+      .run(staff_id, until)
+  /** Their hours of today are others than those for which their phones were played. */
+  const playTodayAnew = (staff_ids: readonly number[]) =>
+    void db
+      .prepare('UPDATE played_phones SET anew = ? WHERE staff_id IN (SELECT value FROM json_each(?))')
+      .run(clock.today(), JSON.stringify(staff_ids))
   /** Who works in any company, or has worked there. */
   const everybodyAfter = (staff_id: number) =>
     db
@@ -63,19 +63,23 @@ export function openRounds(house: House, reminders: PunchReminders) {
     const now = clock.stamp()
     const play = openPhones(house, forgets)
     return (staff: Staff, played: string) => {
+      const { anew = '' } = phoneOf(staff.staff_id) ?? {}
       note(staff.staff_id, now)
       // Where the clock was ahead for a while, he has punched on days to come.
       if (played > now) results.clockings.forgetPlayed(staff.staff_id, now)
       else play(staff, played, now)
+      // Who has come on a day that is free by now has come.
+      if (anew && attendance.days(staff)(anew).minutes)
+        playAnew(house, staff, [anew, now], reminders.hasReminded)
     }
   }
   results.asked((staff) => {
-    const played = playedUntil(staff.staff_id)
-    if (played && played < clock.stamp(clock.now() - HOUR)) transact(() => bringingUp()(staff, played))
+    const phone = phoneOf(staff.staff_id)
+    if (phone && (phone.anew || phone.until < clock.stamp(clock.now() - HOUR)))
+      transact(() => bringingUp()(staff, phone.until))
   })
-  // Hours that somebody gets on a day that has begun may lie behind him.
   attendance.groups.replanned((staff_ids, first, last = '9999') => {
-    if (first <= clock.today() && last >= clock.today()) playTodayAgain(staff_ids)
+    if (first <= clock.today() && last >= clock.today()) playTodayAnew(staff_ids)
   })
   // Overtime is played for the whole day, see `openTimeOff`.
   absences.changed(({ staff_id, why, ...period }) => {

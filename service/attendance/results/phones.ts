@@ -153,14 +153,16 @@ export function playAround(
     if (!planned.shift || isCorrected || isHis(day)) continue
     const stretches = planned.shift.values.map(stretchOf)
     const repaired = new Set(punches.filter(({ played }) => !played).map((one) => one.clocking_id))
-    const moved = slots.filter(({ part, clocking_type, isMade, punch }) => {
+    const isMoved = ({ part, clocking_type, isMade, punch }: Slot) => {
       const usual = momentAt(date, stretches[part - 1]![clocking_type - 1]!)
       return !isMade && usual >= start_time && usual <= end_time && !repaired.has(punch?.clocking_id ?? 0)
-    })
-    for (const { punch } of moved)
-      if (punch) clockings.forgetPlayed(staff_id, punch.time.slice(0, 16), punch.time)
-    const owed = { ...day, slots: moved.map(({ punch: _, ...slot }) => slot) }
-    for (const time of punchesOn(staff_id, owed, undefined, () => false))
+    }
+    const moved = slots.filter(isMoved).map(({ punch: _, ...slot }) => slot)
+    if (!moved.length) continue
+    const kept = slots.flatMap((slot) => (isMoved(slot) || !slot.punch ? [] : slot.punch.clocking_id))
+    for (const { clocking_id, time } of punches)
+      if (!kept.includes(clocking_id)) clockings.forgetPlayed(staff_id, time.slice(0, 16), time)
+    for (const time of punchesOn(staff_id, { ...day, slots: moved }, undefined, () => false))
       if (time <= now) clockings.add({ staff_id, time, played: 1 })
   }
 }

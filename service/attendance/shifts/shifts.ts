@@ -94,7 +94,7 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
   /** What was agreed on, or taken back, late: who has a shift then comes and leaves by the one that he has now. */
   function workedAnew(days: readonly { staff_id: number; date: string }[]) {
     for (const { staff_id, date } of days)
-      if (date <= service.clock.today() && groups.plans(people.staff(staff_id)!).on(staff_id, date).minutes)
+      if (date < service.clock.today() && groups.plans(people.staff(staff_id)!).on(staff_id, date).minutes)
         groups.changedSince.tell(staff_id, date, dayAfter(date))
   }
   /** Sets days in the groups in which people attend then: by the roster, which has one word for each, or by a request. */
