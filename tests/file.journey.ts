@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { atWork, people } from './client.ts'
+import { session } from './chat.ts'
+import { atWork, people, Service } from './client.ts'
 
 /** The whole of what a company keeps of one employee. */
 
@@ -129,4 +130,61 @@ it('files a tax report only as far as it is complete, and begins it anew', async
   await file.getByLabel('残疾号').fill('')
   await file.getByRole('button', { name: '重置' }).click()
   await expect.poll(() => file.getByLabel('残疾号').inputValue()).toBe('C-11')
+})
+
+it('takes from her own page and from personnel what each has changed, whoever saves last', async () => {
+  const service = await Service.start('--control')
+  const [office, own] = [await service.client(), await service.client()]
+  const [main, chen] = [await office.signIn(people.personnel), await own.signIn(people.employee)]
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  const row = main.getByRole('row', { name: /陈思雨/ })
+  await main.getByPlaceholder('姓名/手机号/员工编号').fill('陈思雨')
+  await main.getByRole('button', { name: '搜索' }).click()
+  const dialog = main.getByRole('dialog', { name: '快速编辑' })
+  const cardNumber = dialog.getByLabel('身份证号')
+  const save = async () => {
+    await dialog.getByRole('button', { name: '确定' }).click()
+    await dialog.waitFor({ state: 'detached' })
+  }
+  const employee = await service.phone(people.employee)
+  async function openOwn() {
+    await employee.post('control/invite_archives', { remind_list_cn: '基本信息' })
+    await session(chen, '档案完善').click()
+    await chen.getByRole('button', { name: '去完善' }).last().click()
+    return own.window('MyFile')
+  }
+  const send = async (window: Awaited<ReturnType<typeof openOwn>>) => {
+    const page = window.frameLocator('iframe')
+    await page.getByRole('button', { name: '提交' }).click()
+    await page.getByText('内容已写入您的档案').waitFor()
+    await own.screenshot(window, 'file-own')
+    await window.getByRole('button', { name: '关闭' }).click()
+    await own.gone('MyFile')
+  }
+
+  // Both are open; first personnel saves, then she does.
+  let window = await openOwn()
+  await window.frameLocator('iframe').getByLabel('户籍地址').fill('文三路218号')
+  await row.getByRole('button', { name: '快速编辑' }).click()
+  await cardNumber.fill('320599199204280265')
+  await save()
+  await send(window)
+  await row.getByText('320599199204280265').waitFor()
+
+  // The other way round.
+  await row.getByRole('button', { name: '快速编辑' }).click()
+  await dialog.getByLabel('工作地点').fill('三楼')
+  window = await openOwn()
+  const page = window.frameLocator('iframe')
+  expect(await page.getByLabel('户籍地址').inputValue()).toBe('文三路218号')
+  await page.getByLabel('证件号码').fill('320599199204290260')
+  await page.getByLabel('生日', { exact: true }).fill('1992-04-29')
+  await send(window)
+  // What she has changed stands in the open dialog, too.
+  await expect.poll(() => cardNumber.inputValue()).toBe('320599199204290260')
+  await save()
+  await row.getByText('320599199204290260').waitFor()
+  await row.getByRole('button', { name: '快速编辑' }).click()
+  expect(await dialog.getByLabel('工作地点').inputValue()).toBe('三楼')
+  await office.screenshot(main, 'file-quick-edit')
 })

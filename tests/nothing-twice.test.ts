@@ -193,7 +193,7 @@ const byPersonnel: Made = {
   'an employee': [
     roster.addStaff,
     () => ({
-      ...{ real_name: '叶知秋', mobile: '13900000001', id_card: '320599200001010011', entry_time: TODAY },
+      ...{ real_name: '叶知秋', mobile: '13900000001', id_card: '320599200001010017', entry_time: TODAY },
       ...{ probation_type: 72, to_formal_time: LATER, employee_type: 45, employee_status: 52 },
       depart_id: staff(3).depart_id,
     }),

@@ -88,7 +88,7 @@ it('sets a salary by a template once those have agreed who must, and changes it 
   await personnel.post('desktop/hr.Staff/add', {
     real_name: '江晚晴',
     mobile: '13911112222',
-    id_card: '320599200001010022',
+    id_card: '320599200001010025',
     depart_id: depart_list.find(({ depart_name }) => depart_name === '研发中心')!.depart_id,
     entry_time: service.day(),
   })

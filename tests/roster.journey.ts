@@ -32,7 +32,7 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
   const name = dialog.getByLabel('姓名', { exact: true })
   await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true)
   await name.fill('叶知秋')
-  await dialog.getByLabel('身份证号').fill('320599200001010022')
+  await dialog.getByLabel('身份证号').fill('320599200001010025')
   await pick(dialog, '性别', '女')
   await dialog.getByLabel('手机号码').fill('13900000001')
   await dialog.getByLabel('入职日期').fill('2026-01-31')

@@ -117,7 +117,7 @@ it('refuses what would reach nobody, and then greets none of them', async () => 
     ...{
       real_name: '白露',
       mobile: '13900000077',
-      id_card: '110101199503142322',
+      id_card: '110101199503142325',
       depart_id: house.people.staff(me.staff_id)!.depart_id,
     },
     entry_time: '2026-03-01',

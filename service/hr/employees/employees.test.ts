@@ -150,7 +150,7 @@ const CORRECTIONS: Record<string, [method: number, before: object, change: objec
   ],
   'identity number, but not the day that he celebrates': [
     4,
-    { id_card: of1961, birth: '1961-03-01' },
+    { id_card: of1961, birth: '1961-03-01', birth_lunar: 1 },
     { id_card: of1991 },
     { birth: '1961-03-01' },
   ],
@@ -292,9 +292,9 @@ it('keeps another kind of document that he has left as it was on the page of his
 
 it('finds an identity number with a small x, and a large one, whichever was written down', async () => {
   const { me, change } = openFile()
-  for (const written of ['32059919910315125x', '32059919910315125X']) {
+  for (const written of ['32059919910315127x', '32059919910315127X']) {
     await change(4, { id_card: written })
-    for (const id_card of ['32059919910315125x', '32059919910315125X '])
+    for (const id_card of ['32059919910315127x', '32059919910315127X '])
       expect((await me.post('desktop/hr.Staff/list', { id_card })).data).toMatchObject({ list: { total: 1 } })
   }
 })
@@ -332,13 +332,13 @@ it('lets files of an earlier version be found, and what was reported of them fol
   })
   before.house.service.db.exec(`
     UPDATE tax_reports SET data = json_remove(data, '$.own');
-    UPDATE employee_files SET data = json_set(data, '$.id_card', '32059919910315125x') WHERE staff_id = ${before.staff_id};
+    UPDATE employee_files SET data = json_set(data, '$.id_card', '32059919910315127x') WHERE staff_id = ${before.staff_id};
     UPDATE schema_steps SET seen = 6 WHERE module = 'employees';
     DELETE FROM schema_steps WHERE module = 'tax reports'`)
   before.house.close()
 
   const { house, change, info, done } = openFile(3, openTestHouse({ data }))
-  expect(await done('desktop/hr.Staff/list', { id_card: '32059919910315125x' })).toMatchObject({
+  expect(await done('desktop/hr.Staff/list', { id_card: '32059919910315127x' })).toMatchObject({
     list: { total: 1 },
   })
   await change(4, { real_name: '陈思语' })

@@ -12,6 +12,7 @@ import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../dates.ts'
 import { type EmployeeFile, fileParts, schemasOf, storedFields } from './employee-fields.ts'
 import { withConsequences } from './consequences.ts'
+import { refuseFaults } from './faults.ts'
 import { asRegistered, documentNumber, IdDocument } from './id-documents.ts'
 import { toldBy } from './resident-id.ts'
 import { openFileLog } from '../file/file-log.ts'
@@ -289,8 +290,10 @@ export function openEmployees(house: House, customFields: CustomFields) {
    */
   function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)
+    const told = withoutProbation(withConsequences(asKept(changes), before), before)
+    refuseFaults(told, clock.today(), before)
     const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
-      withoutProbation(withConsequences(asKept(changes), before), before)
+      told
     if (depart_id && people.department(depart_id)?.customer_id !== me.customer_id) refuse('部门不存在')
     if (post_id && !people.posts(me.customer_id).some((post) => post.post_id === post_id))
       refuse('岗位不存在')

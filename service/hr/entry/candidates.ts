@@ -20,6 +20,7 @@ import type { Documents } from '../file/documents.ts'
 import type { Salaries } from '../pay/salaries.ts'
 import { probationUntil } from '../employees/consequences.ts'
 import { type EmployeeChanges, type Employees, isFilled } from '../employees/employees.ts'
+import { refuseFaults } from '../employees/faults.ts'
 import { asRegistered, IdDocument } from '../employees/id-documents.ts'
 import { toldBy } from '../employees/resident-id.ts'
 import { answersWith } from '../registration/custom-fields.ts'
@@ -30,7 +31,7 @@ type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
 /** What is settled when somebody begins: his place, his pay, and the days that count. */
 export type Induction = Partial<InferOutput<ObjectSchema<typeof entryFields, undefined>>>
 
-const blank = parse(object(candidateFields), { real_name: '-', mobile: '-' })
+const blank = parse(object(candidateFields), { real_name: '-', mobile: '0' })
 
 /**
  * People who are to come: each is pending until he becomes an employee or is given up, and registers meanwhile.
@@ -117,7 +118,9 @@ export function openCandidates(
 
   function add(me: Reader, offer: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>) {
     const { worked_as } = offer
-    const wrote = worked_as ? changedIn(words(offer), words(employees.one(me, worked_as))) : []
+    const before = worked_as ? employees.one(me, worked_as) : {}
+    refuseFaults(offer, clock.today(), before)
+    const wrote = worked_as ? changedIn(words(offer), words(before)) : []
     const one = { ...blank, ...offer, wrote, secret: randomBytes(18).toString('base64url') }
     check(me, one)
     return store.add(me, one).staff_employee_id
@@ -140,7 +143,9 @@ export function openCandidates(
   /** Personnel writes down something else than stands there. */
   function correct(me: Reader, id: number, changes: Partial<Candidate>) {
     const one = store.one(me, id)
-    const wrote = changedIn(words(changes), words(asNow(me, one)))
+    const before = asNow(me, one)
+    refuseFaults(changes, clock.today(), before)
+    const wrote = changedIn(words(changes), words(before))
     store.change(me, { ...changes, wrote: [...namesOfOwn(one), ...wrote], staff_employee_id: id })
   }
 

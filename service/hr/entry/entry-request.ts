@@ -2,10 +2,12 @@ import { type InferOutput, object, type ObjectSchema, optional } from 'valibot'
 import { ApprovalType } from '../../approval/codes.ts'
 import { refuse } from '../../frame.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
+import { mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { entryFields } from './candidate-fields.ts'
 import { codeTitle, SEXES } from '../employees/employee-fields.ts'
+import { refuseFaults } from '../employees/faults.ts'
 import type { Candidate, Candidates } from './candidates.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
@@ -17,7 +19,7 @@ type Settled = InferOutput<ObjectSchema<typeof entryFields, undefined>>
  * those it waits for.
  */
 export function entryRequest(
-  { people, approvals }: House,
+  { service, people, approvals }: House,
   {
     employees,
     candidates,
@@ -29,7 +31,7 @@ export function entryRequest(
     call: 'sendEmployeeApproval',
     fields: {
       applicant_name: must('请输入申请人（员工姓名）'),
-      mobile: must('请输入手机号'),
+      mobile: mobileNumber('请输入手机号'),
       sex: num,
       depart_id: orNum(),
       post_id: orNum(),
@@ -60,6 +62,8 @@ export function entryRequest(
         if (!(Number(salary ?? 0) >= 0)) refuse(`${name}不是正确的金额`)
       // Those who agree read just what comes of it.
       const form = settled ? askedFor(candidates.ready(me, id), settled) : given
+      const { entry_date: entry_time, expect_to_formal_time: to_formal_time } = form
+      refuseFaults({ entry_time, to_formal_time }, service.clock.today())
       if (!id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
       return {
         newcomer: form.applicant_name,

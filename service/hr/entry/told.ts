@@ -51,7 +51,6 @@ export function own(one: Candidate): EmployeeChanges & { custom: string } {
   const { id_card_type, ...told } = only(one, HIS.filter((name) => names.includes(name))) as EmployeeChanges // prettier-ignore
   return {
     ...told,
-    ...(told.id_card && { sex: one.sex }),
     ...(id_card_type !== undefined && { id_card_type: id_card_type || IdDocument.other }),
     custom: JSON.stringify(answersIn(one.custom).filter(({ k }) => names.includes(`custom_${k}`))),
   }

@@ -1,5 +1,6 @@
 import { type Member, refuse } from '../../frame.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
+import { mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT, PROBATION } from '../../people/directory.ts'
@@ -72,7 +73,7 @@ export function departed(
     {
       staff_id: num,
       real_name: must('请输入姓名'),
-      mobile: must('请输入手机号'),
+      mobile: mobileNumber('请输入手机号'),
       id_card: orText(),
       sex: orNum(),
       marriage: orText(),

@@ -139,7 +139,6 @@ export function registration(
     5: fileChange(
       { ...contact, mobile: mobileNumber('请填写手机号码'), mailbox: orText(), custom },
       (me, staff_employee_id, given) => {
-        refuseFaults(given, service.clock.today())
         candidates.checkMobile(me, staff_employee_id, given.mobile)
         save(me, staff_employee_id, given)
       },

@@ -13,9 +13,9 @@ import type { Contracts } from '../contracts/contracts.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
-import { documentNumber, IdDocument } from '../employees/id-documents.ts'
+import { faultsIn } from '../employees/faults.ts'
+import { documentNumber } from '../employees/id-documents.ts'
 import { checkNoOwner } from '../employees/people-known.ts'
-import { toldBy } from '../employees/resident-id.ts'
 import type { Background } from '../file/background.ts'
 import type { Resignations } from '../leaving/resignations.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
@@ -224,9 +224,7 @@ const readDepartures = (file: UploadedFile | undefined) =>
 
 /** Refuses a row that says one thing here and another there; nobody knows which of them is true. */
 function checkRow(told: ToldEmployee, today: string) {
-  const { employee_status: status, entry_time = '', to_formal_time, dimission_time: last = '' } = told
-  const { id_card = '', id_card_type = IdDocument.resident, sex, birth, birth_lunar } = told
-  const card = id_card_type === IdDocument.resident ? toldBy(id_card) : undefined
+  const { employee_status: status, dimission_time: last = '' } = told
   const words = choiceTitle('员工状态', status ?? 0)
   const isLeaving = status === LEAVING || status === LEFT
   const faults: [isSo: unknown, reason: string][] = [
@@ -234,13 +232,10 @@ function checkRow(told: ToldEmployee, today: string) {
     [last && status && !isLeaving, `员工状态为${words}，却有离职日期`],
     [status === LEFT && last > today, `员工状态为${words}，离职日期却还没到`],
     [status === LEAVING && last && last <= today, `员工状态为${words}，离职日期却已经过了`],
-    [last && last < entry_time, '离职日期早于入职日期'],
-    [to_formal_time && to_formal_time < entry_time, '转正日期早于入职日期'],
-    [card && sex && sex !== card.sex, '性别与证件号码不符'],
-    [card && birth && !birth_lunar && birth !== card.birth, '出生日期与证件号码不符'],
     [(told.contract_no || told.contract_start_time) && !told.contract_type, '请填写现合同类型'],
   ]
   const reasons = faults.flatMap(([isSo, reason]) => (isSo ? reason : []))
+  reasons.push(...Object.values(faultsIn(told, today)))
   if (reasons.length) refuse(reasons.join('；'))
 }
 

@@ -34,7 +34,7 @@ function open(ending = 5) {
 const newcomer = {
   real_name: '叶知秋',
   mobile: '13900000001',
-  id_card: '320599200001010011',
+  id_card: '320599200001010017',
   entry_time: '2026-03-02',
   probation_type: 72,
   to_formal_time: '2026-04-01',

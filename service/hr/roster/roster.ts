@@ -5,6 +5,7 @@ import { dictionary } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
+import { mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { FULL_TIME, LEAVING, ON_THE_JOB, PROBATION } from '../../people/directory.ts'
@@ -211,7 +212,7 @@ export function roster(
     {
       ...job,
       real_name: must('请输入姓名'),
-      mobile: must('请输入手机号'),
+      mobile: mobileNumber('请输入手机号'),
       marriage: orNum(),
       mailbox: orText(),
       probation_type: orNum(),
@@ -241,7 +242,13 @@ export function roster(
   }))
   post(
     'desktop/hr.Staff/edit',
-    { ...job, staff_id: num, real_name: must('请输入姓名'), mobile: must('请输入手机号'), code: orText() },
+    {
+      ...job,
+      staff_id: num,
+      real_name: must('请输入姓名'),
+      mobile: mobileNumber('请输入手机号'),
+      code: orText(),
+    },
     (me, { staff_id, ...changes }) => {
       if (!changes.depart_id) refuse('请选择部门')
       employees.change(me, staff_id, changes)
