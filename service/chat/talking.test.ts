@@ -187,6 +187,7 @@ it('keeps out who is not a member', async () => {
     })
     await chen.post('desktop/mit.chat_group/deleteGroupMember', member)
   }
+  expect(await data(newcomer.get('desktop/mit.chat/detail', { group_id }))).toMatchObject({ user_list: [] })
 })
 
 it('lets nothing travel with a message but what belongs to it', async () => {

@@ -81,3 +81,14 @@ it('tells of names, places and departments without saying whose to those who nee
   house.people.changeAccount(staff_account_id, { online_state: 2, password: 'x' })
   expect(heard(reader)).toEqual([])
 })
+
+it('tells personnel that a request which it looks at was decided', async () => {
+  const [reader, applicant] = [house.as(personnel), house.as(employee)]
+  const leave = { applicant: applicant.staff_id, expect_dimission_date: '2026-04-30', dimission_reason: 241 }
+  const sent = await applicant.post('desktop/approval.StaffApproval/sendDimissionApproval', leave)
+  await reader.get('desktop/hr.StaffApproval/details', sent.data as object)
+  heard(reader)
+  const decided = { ...(sent.data as object), type: 1 }
+  await house.as(head).post('desktop/approval.StaffApproval/approvalAction', decided)
+  expect(heard(reader).flat()).toContain('approvals')
+})

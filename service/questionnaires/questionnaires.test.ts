@@ -152,6 +152,7 @@ it('names nobody in an anonymous one, and lets each change his own answer', asyn
 
 it('keeps the answers to a choice that was taken out, and ends on its day', async () => {
   const { house, maker, chen, ask, make, answer, chosen } = open()
+  await make({ expiration: 1, expiration_time: '2026-03-11' })
   const { id, problems } = await make({ expiration: 1, expiration_time: '2026-03-12' })
   const [one] = problems as [Problem]
   for (let times = 0; times < 2; times++) await answer(chen, id, problems, chosen(one, 2))
@@ -286,6 +287,7 @@ it('says at once when nobody, or not this person, can fill it in any more', asyn
   await ask(maker, 'Release', { ...release, staff_ids: String(maker.staff_id) })
   expect(await notice(wang, id)).toMatchObject({ status: 0, closed: NOT_MEANT })
   expect(await wang.get(path('Show'), one(id))).toMatchObject({ msg: NOT_MEANT })
+  expect(await chen.get(path('ShowEdit'), one(id))).toMatchObject({ msg: '您没有查看该表单的权限' })
   // What somebody has answered stays his to read, and counts.
   expect(await shown(chen)).toBe(NOT_MEANT)
   expect(await answer(chen, id, problems, chosen(first, 1))).toMatchObject({ msg: NOT_MEANT })
@@ -298,6 +300,7 @@ it('says at once when nobody, or not this person, can fill it in any more', asyn
   const ENDED = '表单已结束，无法提交'
   expect(await notice(wang, id)).toMatchObject({ status: 0, closed: ENDED })
   expect([await shown(wang), await shown(chen)]).toEqual([ENDED, ENDED])
+  expect(await maker.post(path('NoticeStaff'), one(id))).toMatchObject({ msg: '表单未在收集中，无法提醒' })
   const waiting = await ask<{ total: number }>(wang, 'Collecting', { type: 1 }, 'get')
   expect(waiting.total).toBe(await ask(wang, 'WaitFill', {}, 'get'))
   expect(await notice(chen, id)).toMatchObject({ status: 1 })
@@ -311,6 +314,8 @@ it('lets whoever has the link answer, if it is for everybody', async () => {
   const { routes } = house.service
   const call = (name: string, input: object) => routes.get(`POST phone/form/${name}`)!.run(null, input, [])
   await expect(call('show', { id, key: 'guessed' })).rejects.toThrow('链接已失效')
+  const elsewhere = await house.as(41).get(path('Show'), { questionnaire_list_id: id })
+  expect(elsewhere.msg).toBe('表单不存在或已被删除')
   expect(await call('show', { id, key })).toMatchObject({ result: { questionnaire: { title: '满意度' } } })
   const [one] = problems as [Problem]
   const answer = [{ questionnaire_problem_id: one.questionnaire_problem_id, answer: chosen(one, 0)[0] }]

@@ -362,6 +362,13 @@ it('takes what was read elsewhere out of the tray', async () => {
   ])
 })
 
+it('counts the notices of the company in which one works', async () => {
+  const { push, listed } = await start(summary(60, { type: 0, notice_type: 5, notices: 2 }))
+  for (const customer_id of [8, 9])
+    await push({ action: 'message_notice', notice_data: { notice_type: 5, customer_id } })
+  expect(listed(60)!.notices).toBe(3)
+})
+
 it('asks once more when something has changed while the list was on its way', async () => {
   const { push, listed } = await start(summary(60, { type: 0, notice_type: 5, notices: 2 }))
   const answers: (() => void)[] = []

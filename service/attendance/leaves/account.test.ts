@@ -99,6 +99,9 @@ it('uses first what ends first, in whatever order leave is granted and taken bac
   await granted(askLeave('年假', '2027-03-29', '2027-04-01'))
   goTo('2027-04-01T10:00')
   expect(await balance('年假')).toBe(12 - 1)
+  // In January he was there.
+  const then = { start_date: '20270101', end_date: '20270131' }
+  expect((await reported(employee, then)).taken('年假')).toBe(0)
 })
 
 it('lets next year’s days pay for next year when this year’s are wanted after all', async () => {
@@ -305,6 +308,12 @@ it('counts overtime by the rule that held on its day, and grants it whatever rul
   const { overtime_rule_id, value } = attendance.overtimeRule(me)
   const paid = value.map((one) => ({ ...one, overtime_change: 2, is_open: 0 }))
   attendance.overtime.change(me, { overtime_rule_id, value: paid })
+  goTo('2026-03-18T10:00')
+  attendance.overtime.change(me, {
+    overtime_rule_id,
+    value: paid.map((one) => ({ ...one, overtime_change_value: 2 })),
+  })
+  goTo('2026-03-17T10:00')
   await decide(asked.id)
   expect([await balance('调休'), (await reported()).overtime_rest]).toEqual([12, 12])
   // It can be used for half a year since it was granted.
