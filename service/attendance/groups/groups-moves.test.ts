@@ -1,4 +1,8 @@
-import { expect, it } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import type { HouseOptions } from '../../house.ts'
 import { openTestHouse } from '../../testing.ts'
 import type { ScheduleCell } from '../roster/roster.ts'
 import { AttendanceType, ShiftCycleType, type ShiftCycle, type ShiftGroupPlan } from './groups-plans.ts'
@@ -18,8 +22,8 @@ interface Month {
 }
 
 /** Two groups that plan in shifts: those who answer customers, and now also sales. */
-function open() {
-  const house = openTestHouse()
+function open(options: HouseOptions = {}) {
+  const house = openTestHouse(options)
   const { people, service, attendance } = house
   const { groups } = attendance
   const personnel = house.as(5)
@@ -231,6 +235,37 @@ it.each(['needn’t attend', 'was left out'])(
     expect(groupOn(staff_id, '2026-03-16')).toBe(answering)
   },
 )
+
+it('leaves to each group the plans that people had when these were their own', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-cycles-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = open({ data })
+  const [follower, leftOut] = [before.staff(26).staff_id, before.staff(27).staff_id]
+  const april = () => before.cells(before.answering, follower, APRIL)
+  await before.save(before.answering, { ...(await april())[13]!, ...REST })
+  before.change(before.answering, {}, [leftOut])
+  const planned = await april()
+  // As it was kept then.
+  before.house.service.db.exec(`
+    CREATE TABLE followed AS SELECT staff_id, from_date, shift_cycle_id FROM followed_cycles;
+    DROP TABLE followed_cycles; ALTER TABLE followed RENAME TO followed_cycles;
+    DROP INDEX changed_shifts_by; DROP INDEX changed_shifts_to;
+    ALTER TABLE changed_shifts DROP COLUMN attendance_group_id;
+    UPDATE attendance_members SET depart_id = 0 WHERE attendance_group_id = 0;
+    DELETE FROM schema_steps WHERE module = 'attendance_members';
+    UPDATE schema_steps SET seen = 5 WHERE module IN ('attendance_groups', 'shifts')`)
+  before.house.close()
+
+  const { house, answering, office, staff, cells, move, groupOn } = open({ data })
+  expect(await cells(answering, follower, APRIL)).toEqual(planned)
+  await move(leftOut, staff(3).depart_id, '2026-03-12', '2026-03-13')
+  expect(['11', '12', '14'].map((day) => groupOn(leftOut, `2026-03-${day}`))).toEqual([
+    undefined,
+    office,
+    undefined,
+  ])
+  house.close()
+})
 
 it('has everybody go on in a cycle where he is when it gets more or fewer days', async () => {
   const { house, answering, change, planIn, follow, cells, staff } = open()

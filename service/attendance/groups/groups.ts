@@ -72,18 +72,17 @@ export function openAttendanceGroups(
   const cycles = openCycles(house, events)
   followMoves(house, memberships, events)
   service.steps('attendance_members', [
-    // Who attended nowhere had been left out where he works, though nobody had written down where that was.
+    // Who attends nowhere was left out where he works, though nobody had written down where that was.
     () => {
+      const leftOut = service.db.prepare(
+        `UPDATE attendance_members SET depart_id = @depart_id WHERE staff_id = @staff_id AND attendance_group_id = 0
+           AND from_date = (SELECT max(from_date) FROM attendance_members WHERE staff_id = @staff_id)`,
+      )
       for (const { customer_id } of people.companies()) {
-        const me = { customer_id, staff_id: 0 }
-        const [all, members] = [groups.all(me), memberships.members(me)]
-        const isExempt = (staff_id: number) =>
-          all.some((group) => group.no_join_attendance_personnel.includes(staff_id))
-        for (const place of placesIn(people, customer_id)) {
-          const depart_id = nearestIn(place, all)
-          if (depart_id && !members.has(place.staff_id) && !isExempt(place.staff_id))
-            memberships.leave(place.staff_id, clock.today(), 0, depart_id)
-        }
+        const all = groups.all({ customer_id, staff_id: 0 })
+        const exempt = new Set(all.flatMap((group) => group.no_join_attendance_personnel))
+        for (const { staff_id, departs } of placesIn(people, customer_id))
+          if (!exempt.has(staff_id)) leftOut.run({ staff_id, depart_id: nearestIn({ departs }, all) })
       }
     },
   ])
