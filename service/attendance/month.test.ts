@@ -2,7 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
+import { NoticeType } from '../notices/kinds.ts'
 import { openTestHouse, type TestHouse } from '../testing.ts'
+import { missesOn } from './results/results.ts'
 
 const BEGAN = '2026-03-16'
 const LEFT = '2026-03-13'
@@ -107,4 +109,110 @@ it('reports the same month when the service was off, requests overlap, much is e
   expect(await reported(house)).toEqual(expected)
   house.close()
   rmSync(data, { recursive: true })
+})
+
+it('says the same of a month in its reports, in the reminders and where it is confirmed', async () => {
+  const house = openTestHouse({ control: true })
+  const { people, notices, results, service } = house
+  const to = (time: string) => {
+    service.clock.set(Date.parse(`2026-${time}:00`))
+    house.jobs.catchUp()
+  }
+  const grant = async (request: object) => {
+    for (const decider of [HEAD, BOSS])
+      await house.as(decider).post(call('approvalAction'), { ...request, type: 1 })
+  }
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  async function ask(ending: number, name: string, form: object) {
+    const { data, msg } = await house.as(ending).post(call(name), { remarks: '有事', ...form })
+    expect([name, msg]).toEqual([name, 'success'])
+    await grant(data as object)
+    return data as object
+  }
+  const away = (day: string, from: string, until: string) => ({
+    ...{ start_time: `2026-04-${day} ${from}`, end_time: `2026-04-${day} ${until}` },
+  })
+  const personnel = (name: string, staff_id: number, form: object) =>
+    house.as(PERSONNEL).post(`desktop/hr.${name}`, { staff_id, ...form })
+
+  // He forgets to punch twice: one is made up for, and half of the other day becomes leave.
+  for (const date of ['2026-04-02', '2026-04-03'])
+    await house.as(TRAVELLER).post('control/punches', { date, times: '08:55' })
+  to('04-07T10:00')
+  await ask(TRAVELLER, 'senRepairApproval', { repair_time: '2026-04-02 18:00:00' })
+  const sick = house.leaves.kinds(1001).find((kind) => kind.vacation_name === '病假')!.vacation_setting_id
+  const half = { start_time: '2026-04-03', end_time: '2026-04-03', start_action: '2', end_action: '2' }
+  await ask(TRAVELLER, 'senAskForLeaveApproval', { ...half, type: sick })
+  // A colleague goes out, which is entered late; another time he doesn't go after all.
+  to('04-08T15:40')
+  await ask(LEAVER, 'sendOutApproval', away('08', '15:00', '18:00'))
+  const trip = await ask(LEAVER, 'senEvectionApproval', {
+    ...away('09', '09:00', '18:00'),
+    out_addrs: '苏州',
+    tool: '高铁',
+  })
+  to('04-10T10:00')
+  await house.as(LEAVER).post(call('revoke'), { ...trip, remarks: '行程取消' })
+  await grant(trip)
+  // One is let go by mistake, and one lent to another department for some days.
+  const [mistaken, lent] = [house.as(11).staff_id, house.as(12).staff_id]
+  const day = {
+    expect_dimission_date: '2026-04-13',
+    apply_date: '2026-04-20',
+    salary_settlement_date: '2026-04-30',
+  }
+  const { depart_id } = people.staff(house.as(22).staff_id)!
+  to('04-20T10:00')
+  await personnel('StaffDimission/handleDimission', mistaken, { ...day, dimission_reason: 241 })
+  const loan = { abnormal_type: 385, date: '2026-04-21', end_date: '2026-04-23' }
+  await personnel('StaffAbnormalRecord/handleAbnormal', lent, { ...loan, change_department: depart_id })
+  to('04-22T10:00')
+  await personnel('StaffDimission/cancelDimission', mistaken, { employee_status: 53 })
+  to('05-02T10:00')
+
+  const april = { start_date: '20260401', end_date: '20260430', page_size: 100 }
+  interface Row {
+    staff_id: number
+    calendar: { abnormal_type_cn_details: string }[]
+    calendar_data: { attendance_results: string[] }[]
+    attendance_data: Record<string, number>
+  }
+  const report = async (name: string) => {
+    const { data } = await house.as(BOSS).get(`desktop/customer.CustomerAttendanceStatistics/${name}`, april)
+    return (data as { list: { data: Row[] } }).list.data
+  }
+  const [daily, monthly] = [await report('dayStatistics'), await report('monthlyReport')]
+  const told = (staff: { staff_account_id: number; customer_id: number }, type: NoticeType) =>
+    notices.page(staff, type, { page: 1, page_size: 50, limit: 50 }).data as Record<string, unknown>[]
+  for (const [index, row] of monthly.entries()) {
+    const staff = people.staff(row.staff_id)!
+    const days = results.of(staff)(staff).between('2026-04-01', '2026-04-30')
+    const missing = days.flatMap(missesOn).map(({ time }) => time.slice(0, 16).replaceAll('-', ''))
+    const reminders = told(staff, NoticeType.attendanceException)
+      .filter((one) => String(one.day) >= '20260401' && one.processing_status_cn === '待处理')
+      .map((one) => `${String(one.day)} ${String(one.attendance_time)}`)
+    const asked = told(staff, NoticeType.attendanceConfirmation)[0]!
+    const { attendance, trip_hours, work_lack, close_lack } = row.attendance_data
+    // Reports round each figure of their own.
+    const tenths = (value: number) => Math.round(value * 10) / 10
+    const out = days
+      .flatMap((one) => one.away)
+      .reduce((sum, { why, days }) => sum + (why === '外出中' ? days : 0), 0)
+    expect({
+      name: staff.real_name,
+      words: row.calendar_data.map((one) => one.attendance_results.join('；')),
+      without: days.filter(({ why }) => why).length,
+      reminders: reminders.toSorted(),
+      lacks: work_lack! + close_lack!,
+      asked: [asked.title, tenths(Number(asked.attendance_day))],
+    }).toEqual({
+      name: staff.real_name,
+      words: daily[index]!.calendar.map((one) => one.abnormal_type_cn_details),
+      without: 0,
+      reminders: missing.toSorted(),
+      lacks: missing.length,
+      asked: ['2026年4月考勤确认', tenths(attendance! + trip_hours! + out)],
+    })
+  }
+  house.close()
 })
