@@ -36,6 +36,10 @@ async function openRoster(main: Page) {
 }
 const cell = (main: Page, name: string, day: number) =>
   main.getByRole('gridcell', { name: `${name} ${on(day)}`, exact: true })
+async function shiftsOf(main: Page, name: string, ...days: number[]) {
+  const all = await Promise.all(days.map((day) => cell(main, name, day).innerText()))
+  return all.map((text) => text.trim())
+}
 async function drag(main: Page, from: [string, number], to: [string, number]) {
   const middle = async (place: [string, number]) => {
     const { x, y, width, height } = (await cell(main, ...place).boundingBox())!
@@ -52,16 +56,34 @@ async function drag(main: Page, from: [string, number], to: [string, number]) {
   await main.mouse.up()
 }
 
+/** A colleague plans another day of the same month. */
+async function clearDay(service: Service, name: string, day: number) {
+  const colleague = await service.phone(people.boss)
+  interface Roster {
+    shift_list: { data: { real_name: string; shift_list: { date: string }[] }[] }
+  }
+  const { data: groups } = await colleague.get<{ data: { attendance_group_id: number }[] }>(
+    'desktop/customer.CustomerAttendanceGroup/list',
+    { only_shift: 1 },
+  )
+  const { attendance_group_id } = groups[0]!
+  const path = 'desktop/customer.CustomerShiftRecord/edit'
+  const { shift_list } = await colleague.get<Roster>(path, { attendance_group_id, month })
+  const { shift_list: his } = shift_list.data.find((row) => row.real_name === name)!
+  const cleared = { shift_setting_id: 0, shift_type_by_day: 0, work_day: 0 }
+  await colleague.post(path, {
+    attendance_group_id,
+    shift_list: JSON.stringify([{ ...his.find(({ date }) => date === on(day)), ...cleared }]),
+  })
+}
+
 it('plans a month for several people, and keeps it', async () => {
   const service = await Service.startOn(TODAY)
   const client = await service.client()
   let main = await client.signIn(people.personnel)
   await openRoster(main)
   const rest = (name: string) => main.getByRole('row', { name, exact: true }).locator('.rest').innerText()
-  const names = async (name: string, ...days: number[]) => {
-    const all = await Promise.all(days.map((day) => cell(main, name, day).innerText()))
-    return all.map((text) => text.trim())
-  }
+  const names = (name: string, ...days: number[]) => shiftsOf(main, name, ...days)
   const before = await rest(FENG)
 
   // Both work all of these days, which gives back the rest that they had there, and then rest until that is used up.
@@ -88,24 +110,7 @@ it('plans a month for several people, and keeps it', async () => {
   await picker.getByRole('button', { name: '中班周 周' }).click()
   expect(await rest(FENG)).toBe(before)
 
-  // A colleague plans another day of the same month.
-  const colleague = await service.phone(people.boss)
-  interface Roster {
-    shift_list: { data: { real_name: string; shift_list: { date: string }[] }[] }
-  }
-  const { data: groups } = await colleague.get<{ data: { attendance_group_id: number }[] }>(
-    'desktop/customer.CustomerAttendanceGroup/list',
-    { only_shift: 1 },
-  )
-  const { attendance_group_id } = groups[0]!
-  const path = 'desktop/customer.CustomerShiftRecord/edit'
-  const { shift_list } = await colleague.get<Roster>(path, { attendance_group_id, month })
-  const his = shift_list.data.find((row) => row.real_name === FENG)!.shift_list
-  const cleared = { shift_setting_id: 0, shift_type_by_day: 0, work_day: 0 }
-  await colleague.post(path, {
-    attendance_group_id,
-    shift_list: JSON.stringify([{ ...his.find(({ date }) => date === on(MONDAY)), ...cleared }]),
-  })
+  await clearDay(service, FENG, MONDAY)
   await expect.poll(() => names(FENG, MONDAY)).toEqual([''])
   expect(await names(DONG, FRIDAY)).toEqual(['假休'])
 
@@ -150,25 +155,43 @@ it('changes a shift for whoever asks for it, also in a roster that is open', asy
   await hers.getByText(`${DONG}当日将从“早班”换为“晚班”`).waitFor()
   await hers.getByLabel('调班原因').fill('早上要送孩子')
   await send(hers)
-  expect(await decideFirst(service, HEAD, 1)).toBe(`${DONG}的调换班申请`)
-  await day.getByText('晚班').waitFor()
 
-  // The month goes out as a workbook, and comes back changed.
+  // The month goes out as a workbook. Then the request is granted, and a colleague plans another day.
   await button(main, '第一步：导出排班表').click()
   const path = await clients[0].save(`客服排班组排班表${month}.xlsx`)
+  expect(await decideFirst(service, HEAD, 1)).toBe(`${DONG}的调换班申请`)
+  await day.getByText('晚班').waitFor()
+  await clearDay(service, DONG, MONDAY)
+
+  // It brings back only what was edited in it.
   const book = new ExcelJS.Workbook()
   await book.xlsx.readFile(path)
   const sheet = book.worksheets[0]!
-  const row = (sheet.getColumn(2).values as string[]).indexOf(DONG)
-  const column = (sheet.getRow(1).values as string[]).indexOf(on(FRIDAY))
-  expect(sheet.getCell(row, column).value).toBe('晚班')
-  sheet.getCell(row, column).value = '中班'
-  await book.xlsx.writeFile(path)
+  const at = (day: number) =>
+    sheet.getCell(
+      (sheet.getColumn(2).values as string[]).indexOf(DONG),
+      (sheet.getRow(1).values as string[]).indexOf(on(day)),
+    )
+  async function sendBack() {
+    await book.xlsx.writeFile(path)
+    const [chooser] = await Promise.all([
+      main.waitForEvent('filechooser'),
+      main.getByText('点击上传').click(),
+    ])
+    await chooser.setFiles(path)
+  }
+  expect(at(FRIDAY).value).toBe('早班')
+  at(SATURDAY).value = '中班'
   await button(main, '第二步：导入排班表').click()
-  const [chooser] = await Promise.all([main.waitForEvent('filechooser'), main.getByText('点击上传').click()])
-  await chooser.setFiles(path)
+  await sendBack()
   await main.getByText('导入成功').waitFor()
-  await day.getByText('中班').waitFor()
+  await cell(main, DONG, SATURDAY).getByText('中班').waitFor()
+  expect(await shiftsOf(main, DONG, FRIDAY, MONDAY)).toEqual(['晚班', ''])
+  at(FRIDAY).value = '中班'
+  await button(main, '第二步：导入排班表').click()
+  await sendBack()
+  await main.getByText('的排班在导出后已改为“晚班”，请重新导出后再修改').waitFor()
+  await main.keyboard.press('Escape')
 
   // From the day that was changed last the keyboard chooses others, several as a drag does.
   await main.locator('.roster-grid').focus()

@@ -67,14 +67,21 @@ export function openGroupRules({ service }: Pick<House, 'service'>) {
     },
     /** It is like this from its first day on. */
     set,
-    /** What was changed in a group counts from that date on; what is to change on a later one still does so then. */
+    /**
+     * What was changed in a group counts from that date on; what is to change on a later one still does so then, unless
+     * nothing else was changed: who saves it once more wants that sooner. Tells whether anything was.
+     */
     change(before: PlannedGroup, after: PlannedGroup, from_date: string) {
       const { attendance_group_id } = after
+      const names = Object.keys(groupFields) as (keyof GroupRecord)[]
+      const isChanged = names.some((name) => !isDeepStrictEqual(before[name], after[name]))
       const coming = of(attendance_group_id).filter((one) => one.from_date > from_date)
       const now = { from_date, group: on(attendance_group_id, from_date)?.group ?? before }
       const [last, ...earlier] = [...coming, now] as [typeof now]
       set(after, last.from_date)
-      for (const { from_date, group } of earlier) set(groupAt(group, before, after), from_date)
+      for (const { from_date, group } of earlier)
+        set(isChanged ? groupAt(group, before, after) : after, from_date)
+      return isChanged
     },
     /** A part of the rules is otherwise from today on, also in what is to count later; the rest of them stays. */
     patch: (attendance_group_id: number, part: object) =>

@@ -269,6 +269,13 @@ it('changes now what was changed now, and tomorrow what was to change then', asy
   expect(begin()).toEqual([9, 12, 8, 12])
   await save(1, await week(name, id('晚班'), '3'))
   expect(begin()).toEqual([16, 12, 16, 12])
+
+  // Who saves it once more wants at once what was to wait.
+  await save(2, await week(name, id('早班')))
+  expect(begin()).toEqual([16, 8, 8, 8])
+  const staff = { join_attendance_personnel: house.as(22).staff_id }
+  await save(1, staff)
+  expect([groupOf(22), begin()]).toEqual([name, [8, 8, 8, 8]])
 })
 
 it('keeps a shift while anybody works it, and what it was for whoever gets it back', async () => {

@@ -100,21 +100,32 @@ export function openAttendanceGroups(
     }
   }
 
-  /** Who is meant leaves the group that he was in; whom it doesn't mean any more is in none. */
-  function takeIn(me: Company, attendance_group_id: number, scope: GroupScope, from_date: string) {
+  /**
+   * Who is meant leaves the group that he was in; whom it doesn't mean any more is in none. Who is to come on a later
+   * day still does so then, unless nothing else `isChanged`.
+   */
+  function takeIn(
+    me: Company,
+    attendance_group_id: number,
+    scope: GroupScope,
+    from_date: string,
+    isChanged: boolean,
+  ) {
     const before = memberships.members(me)
     const everybody = placesIn(people, me.customer_id)
     const meant = attendants(scope, everybody)
-    for (const [staff_id, depart_id] of meant) {
+    const come = [...meant].filter(([staff_id, depart_id]) => {
       const there = before.get(staff_id)
-      if (there?.attendance_group_id !== attendance_group_id || there.depart_id !== depart_id)
-        memberships.attend(staff_id, from_date, { attendance_group_id, depart_id })
-    }
+      return there?.attendance_group_id !== attendance_group_id || there.depart_id !== depart_id
+    })
     const leftOut = new Set(scope.leftOut)
     const gone = everybody.filter(({ staff_id }) => {
       const there = before.get(staff_id)?.attendance_group_id
       return !meant.has(staff_id) && (there ? there === attendance_group_id : leftOut.has(staff_id))
     })
+    const isSame = !isChanged && !come.length && !gone.some(({ staff_id }) => before.has(staff_id))
+    for (const [staff_id, depart_id] of isSame ? meant : come)
+      memberships.attend(staff_id, from_date, { attendance_group_id, depart_id })
     const all = groups.all(me)
     for (const place of gone) {
       // Who needn't attend at all is in the list of his group.
@@ -153,19 +164,20 @@ export function openAttendanceGroups(
       const plan = planOf(changed)
       cycles.number(plan)
       const group = { ...changed, ...plan, attendance_group_id: known }
+      let isChanged = true
       if (known) {
         const stored = groups.one(me, known)
         const before = { ...stored, ...planOf(stored) }
         cycles.replace(known, before, plan, from_date)
         groups.change(me, group)
-        rules.change(before, group, from_date)
+        isChanged = rules.change(before, group, from_date)
       } else {
         Object.assign(group, groups.add(me, group))
         rules.set(group, from_date)
       }
       const { attendance_group_id } = group
       takeNewcomers(me, attendance_group_id, group.auto_join_depart_ids)
-      takeIn(me, attendance_group_id, { departs, exempt, ...scope }, from_date)
+      takeIn(me, attendance_group_id, { departs, exempt, ...scope }, from_date, isChanged)
       return { attendance_group_id }
     },
     /** Its people attend in no group from now on; the days before stay as they were. */
