@@ -33,10 +33,7 @@ export function openPunches(house: House) {
   function remind(staff_id: number, time: string) {
     if (!askedBy(staff_id, time) && !reminders.hasReminded(staff_id, time)) reminders.remind(staff_id, time)
   }
-  const rounds = openRounds(house, {
-    ...reminders,
-    remind,
-  })
+  const rounds = openRounds(house, { ...reminders, remind })
   const of = (staff: Staff) => results.of(staff)(staff)
 
   /** Now and then everybody has forgotten one. */

@@ -78,6 +78,9 @@ const isForgotten = (staff_id: number, due: string) =>
 const isHis = ({ punches }: ResultDay) =>
   punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)
 
+/** Who has worked here for long is played for the days that people look at. */
+const yearBefore = (date: string) => dayjs(date).subtract(1, 'year').format('YYYY-MM-DD')
+
 /**
  * Nobody here carries a phone to punch with, so the service plays them: whoever worked there on a day and hasn't punched
  * himself comes and leaves as most people do.
@@ -90,8 +93,8 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
   return (staff: Staff, after: string, until: string) => {
     const { staff_id, customer_id } = staff
     const last = until.slice(0, 10)
-    const yearAgo = dayjs(last).subtract(1, 'year').format('YYYY-MM-DD')
-    // A night shift may still go on. Who has worked here for long is played for the days that people look at.
+    const yearAgo = yearBefore(last)
+    // A night shift may still go on.
     const first = after > yearAgo ? dayBefore(after.slice(0, 10)) : yearAgo
     const granted = absences.overtime([staff_id], first, last)
     const mustPunch = (date: string) => wantsPunches(overtimeDay(attendance, staff, date))
@@ -122,7 +125,7 @@ export function playAnew(
 ) {
   const { staff_id } = staff
   const { between, opens } = house.results.of(staff)(staff)
-  const yearAgo = dayjs(end).subtract(1, 'year').format('YYYY-MM-DD')
+  const yearAgo = yearBefore(end)
   for (const day of between(first > yearAgo ? first : yearAgo, end.slice(0, 10)))
     if (!isHis(day)) {
       const closes = opens(dayAfter(day.date))
