@@ -15,7 +15,7 @@ async function start() {
   const main = await client.signIn(people.boss)
   const phone = await main.context().newPage()
   await phone.setViewportSize({ width: 360, height: 640 })
-  return { service, client, phone }
+  return { service, client, main, phone }
 }
 
 async function whoIs(person: Phone) {
@@ -106,8 +106,8 @@ it('never shows one person what another has begun in the same form', async () =>
   expect(await left(phone)).toHaveLength(1)
 })
 
-it('signs a contract with what stands in its fields, also after a reload', async () => {
-  const { service, client, phone } = await start()
+it('signs a contract with what stands in its fields, also after a reload, and the company puts its seal below', async () => {
+  const { service, client, main, phone } = await start()
   const personnel = await service.phone(people.personnel)
   const { staff_id } = await whoIs(await service.phone(people.employee))
   const ESIGN = 'desktop/esign.ContractTemplate'
@@ -146,4 +146,11 @@ it('signs a contract with what stands in its fields, also after a reload', async
   await phone.getByText('等待公司盖章').waitFor()
   await paper.getByText('乙方就读于复旦大学').waitFor()
   expect(await left(phone)).toEqual([])
+
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能人事' }).click()
+  await main.getByRole('button', { name: '合同管理', exact: true }).click()
+  await main.getByRole('tab', { name: '待处理电子合同' }).click()
+  const task = main.getByRole('row').filter({ hasText: '陈思雨' }).first()
+  await task.getByRole('button', { name: '企业盖章' }).click()
+  await task.getByText('签署完成').waitFor()
 })

@@ -110,6 +110,9 @@ it('lets who was invited register with his own address, as often as he likes unt
   await me.post(call('batchInduction'), { staff_employee_id: [staff_employee_id] })
   house.service.clock.advance(30 * 86_400_000)
   house.jobs.catchUp()
+  const { staff_id } = house.people.everybody().find(({ real_name }) => real_name === '顾清扬')!
+  const papers = await me.get('desktop/hr.Staff/info', { type: 6, staff_id })
+  expect(papers.data).toMatchObject({ info: { diploma: expect.stringContaining('/storage/documents/') } })
   expect((await phone('open', where)).msg).toContain('已确认')
   expect((await phone('open', { ...where, key: 'x' })).msg).toBe('该链接已失效，请联系人事部门')
   expect((await phone('open', { ...where, key: '' })).msg).toBe('该链接已失效，请联系人事部门')
