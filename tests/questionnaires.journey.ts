@@ -20,7 +20,15 @@ it('is designed, sent out, filled in and evaluated', async () => {
   await main.getByPlaceholder('请输入选项').first().fill('来')
   await main.locator('.card .el-switch').first().click()
   await main.getByRole('button', { name: /^多选题/ }).click()
+  await main.getByPlaceholder('请输入题目').last().fill('您带什么？')
   await client.screenshot(main, 'form-designer')
+  // It is stored by then, and taken out all the same.
+  await main.getByRole('button', { name: '发布' }).click()
+  await main.getByText('仅组织内填写').waitFor()
+  await main.keyboard.press('Escape')
+  await main.getByText('仅组织内填写').waitFor({ state: 'detached' })
+  await main.getByRole('button', { name: '删除题目' }).last().click()
+  await expect.poll(() => main.getByPlaceholder('请输入题目').count()).toBe(1)
   await main.getByRole('button', { name: '发布' }).click()
   await main.getByText('仅组织内填写').click()
   await main.locator('.el-form-item', { hasText: '是否发送全员' }).getByText('是', { exact: true }).click()
@@ -37,6 +45,7 @@ it('is designed, sent out, filled in and evaluated', async () => {
   await row.getByRole('button', { name: '立即填写' }).click()
   await from.getByRole('button', { name: '提交填写' }).click()
   await from.getByText('您来吗？ 必填').waitFor()
+  expect(await from.getByText('您带什么？').count()).toBe(0)
   await from.getByText('来', { exact: true }).click()
   // What isn't sent yet stays while one looks elsewhere.
   await from.getByRole('button', { name: '智能填表' }).click()
