@@ -51,11 +51,8 @@ export const standingOf = ({ depart_id, post_id, staff_status }: Staff): Partial
 export function openStandings({ service, people }: Pick<House, 'service' | 'people'>) {
   const changes = datedChanges<Standing>({ service }, 'standings')
   const { today } = service.clock
-  /** He is to come, move or go otherwise than was known, from a day to come on. */
-  const planned = event<[staff_id: number, from: string]>()
-  const tellOf = ({ about, from }: Pick<DatedChange<Standing>, 'about' | 'from'>) => {
-    if (from > today()) planned.tell(about, from)
-  }
+  /** He came, moved or went otherwise than was known, or will, from one day to another if that ends. */
+  const changed = event<[staff_id: number, from: string, until: string]>()
 
   /** `present` is how he stands today: what never changed before has been so since his first day. */
   function write(staff: Staff, written: Written, present: Partial<Standing>) {
@@ -66,22 +63,22 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     const from = entry_date < written.from ? entry_date : written.from
     if (never.length) changes.add(staff, { about, from, change: only(present, never) })
     changes.add(staff, { about, ...written })
-    tellOf({ about, ...written })
+    changed.tell(about, written.from, written.until ?? '')
   }
   function undo(me: Pick<Staff, 'customer_id'>, cause: number) {
-    for (const one of changes.undo(me, cause)) tellOf(one)
+    for (const { about, from, until } of changes.undo(me, cause)) changed.tell(about, from, until)
   }
 
   /** Something is otherwise from today on. What came on its day, or with his first one, is known already. */
   function note(staff: Staff, before: Partial<Standing>, now: Partial<Standing>) {
     const known = changes.on(staff, staff.staff_id, today())
     const isNew = staff.entered === today()
-    const changed = fieldsOf(now).filter((name) => {
+    const others = fieldsOf(now).filter((name) => {
       const was = name in known ? known[name] : isNew ? undefined : before[name]
       return was !== undefined && was !== now[name]
     })
     const from = isNew ? staff.entry_date : today()
-    if (changed.length) write(staff, { from, change: only(now, changed) }, before)
+    if (others.length) write(staff, { from, change: only(now, others) }, before)
   }
   people.changes((staff, before) => note(staff, standingOf(before), standingOf(staff)))
   people.returns((staff, before) => {
@@ -140,7 +137,7 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
       const course = courses(me)
       return (staff: Staff, day: string) => course(staff).on(day)
     },
-    planned,
+    changed,
     write,
     note,
     undo,

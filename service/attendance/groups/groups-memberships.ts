@@ -5,7 +5,7 @@ import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import { heldOn } from './groups-history.ts'
 import type { GroupRecords } from './groups-records.ts'
-import { type AttendedPlace, attendsAt, departsOf, NOWHERE } from './groups-scope.ts'
+import { type AttendedPlace, attendsAt, departsOf, isSame, NOWHERE } from './groups-scope.ts'
 
 /** Since when somebody attends there. */
 export interface Membership extends AttendedPlace {
@@ -82,9 +82,9 @@ export function openMemberships(
       const days = [...his.map(({ from_date }) => from_date), ...turns]
       const life: Membership[] = []
       for (const from_date of [...new Set(days)].toSorted()) {
-        const { attendance_group_id, depart_id } = placeOn(from_date)
-        const last = life[0] ?? NOWHERE
-        if (attendance_group_id === last.attendance_group_id && depart_id === last.depart_id) continue
+        const place = placeOn(from_date)
+        if (isSame(place, life[0] ?? NOWHERE)) continue
+        const { attendance_group_id, depart_id } = place
         const from_time = his.find((one) => one.from_date === from_date)?.from_time ?? ''
         life.unshift({ from_date, from_time, attendance_group_id, depart_id })
       }
@@ -93,20 +93,18 @@ export function openMemberships(
   }
 
   /** From that date on he attends there, whatever was planned before. */
-  function attend(staff_id: number, from_date: string, { attendance_group_id, depart_id }: AttendedPlace) {
-    const begun = decided(staff_id).find(
-      (one) => one.from_date === from_date && one.attendance_group_id === attendance_group_id,
-    )
+  function attend(staff_id: number, from_date: string, place: AttendedPlace) {
+    const isThere = (one: AttendedPlace) => one.attendance_group_id === place.attendance_group_id
+    const begun = decided(staff_id).find((one) => one.from_date === from_date && isThere(one))
     db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date >= ?').run(
       staff_id,
       from_date,
     )
     const [before = NOWHERE] = decided(staff_id)
-    const isSame = before.attendance_group_id === attendance_group_id
-    if (isSame && before.depart_id === depart_id) return
-    const isNew = attendance_group_id && !isSame && from_date === clock.today()
+    if (isSame(before, place)) return
+    const isNew = place.attendance_group_id && !isThere(before) && from_date === clock.today()
     const from_time = isNew ? (begun?.from_time ?? clock.stamp().slice(11, 16)) : ''
-    join(staff_id, { from_date, from_time, attendance_group_id, depart_id })
+    join(staff_id, { ...place, from_date, from_time })
   }
 
   return {
@@ -152,6 +150,23 @@ export function openMemberships(
     keepFormer(me: Company, staff_id: number) {
       const [last] = lives(me)(staff_id)
       if (last && !last.attendance_group_id) attend(staff_id, last.from_date, NOWHERE)
+    },
+    /** From one day until before another, both of them over, he worked elsewhere than was known. Says whether that matters. */
+    decideAnew(staff: Staff, ...days: [from: string, until: string]) {
+      const { staff_id } = staff
+      const arrive = comers(staff)
+      const his = decided(staff_id)
+      const moves = days.map((from_date) => {
+        const then = standings.on(staff, from_date)
+        if (!then) return false
+        const before = his.filter((one) => one.from_date <= from_date)
+        const here = arrive(staff, then.depart_id, before)
+        const known = heldOn(decided(staff_id), from_date) ?? NOWHERE
+        if (isSame(here, known)) return false
+        join(staff_id, { ...here, from_date, from_time: '' })
+        return true
+      })
+      return moves.includes(true)
     },
     /** He began on another day than was thought: where he attended after both, he has attended since then. */
     beginOn(staff_id: number, day: string, before: string) {

@@ -184,6 +184,19 @@ it('keeps the plan of each group to itself, for who is lent out and comes back',
   expect(data.find((row) => row.staff_id === staff_id)!.cycle_name).not.toBe('')
 })
 
+it('knows where somebody was lent to, also when that is written down or taken back afterwards', async () => {
+  const { house, personnel, office, sales, staff, move, groupOn } = open()
+  const { staff_id } = staff(3)
+  const groups = () => ['03', '04', '05', '06', '11'].map((day) => groupOn(staff_id, `2026-03-${day}`))
+  await move(staff_id, staff(22).depart_id, '2026-03-04', '2026-03-05')
+  expect(groups()).toEqual([office, sales, sales, office, office])
+  const list = (await personnel.get('desktop/hr.StaffAbnormalRecord/list', {})).data as {
+    data: { staff_abnormal_record_id: number }[]
+  }
+  house.standings.undo(staff(5), list.data[0]!.staff_abnormal_record_id)
+  expect(groups()).toEqual([office, office, office, office, office])
+})
+
 it('counts leave by the plan of the group in which somebody will be', async () => {
   const { house, personnel, answering, staff, cells, planIn, save, move } = open()
   const { staff_id, customer_id } = staff(27)

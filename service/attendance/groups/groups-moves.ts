@@ -1,9 +1,10 @@
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import type { GroupEvents } from './groups-events.ts'
+import { dayAfter } from '../calendar.ts'
 import { heldOn } from './groups-history.ts'
 import type { Memberships } from './groups-memberships.ts'
-import { NOWHERE } from './groups-scope.ts'
+import { isSame, NOWHERE } from './groups-scope.ts'
 
 /** Whoever comes, moves or leaves attends from then on where the people there do. */
 export function followMoves(
@@ -21,8 +22,7 @@ export function followMoves(
     const decided = memberships.decided(staff_id)
     const now = heldOn(decided, today())
     const here = memberships.comers(staff)(staff, depart_id, decided)
-    const { attendance_group_id, depart_id: through } = decided[0] ?? NOWHERE
-    if (here.attendance_group_id === attendance_group_id && here.depart_id === through) return
+    if (isSame(here, decided[0] ?? NOWHERE)) return
     // It may have been written down late, but nothing that was decided since then is undone.
     const from = [standings.placedSince(staff), now?.from_date ?? ''].toSorted()[1] || today()
     memberships.attend(staff_id, from, here)
@@ -30,7 +30,13 @@ export function followMoves(
     changed(staff_id, from)
   }
   people.moves(place)
-  standings.planned((staff_id, from) => replanned.tell([staff_id], from))
+  standings.changed((staff_id, from, until) => {
+    if (from > today()) replanned.tell([staff_id], from)
+    // What is written down or taken back once it is over doesn't move anybody today.
+    if (!until || until >= today()) return
+    const next = dayAfter(until)
+    if (memberships.decideAnew(people.staff(staff_id)!, from, next)) changedSince.tell(staff_id, from, next)
+  })
 
   people.firstDayChanged(({ staff_id, entry_date }, before) => {
     const [since, until] = [entry_date, before].toSorted() as [string, string]

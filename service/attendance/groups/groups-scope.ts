@@ -73,6 +73,8 @@ export interface AttendedPlace {
   depart_id: number
 }
 export const NOWHERE: AttendedPlace = { attendance_group_id: 0, depart_id: 0 }
+export const isSame = (one: AttendedPlace, other: AttendedPlace) =>
+  one.attendance_group_id === other.attendance_group_id && one.depart_id === other.depart_id
 
 /** The nearest of somebody's departments that any group has; 0 if there is none. */
 export const nearestIn = ({ departs }: Pick<MemberPlace, 'departs'>, groups: readonly Joining[]) =>
