@@ -40,6 +40,18 @@ export function openDues(house: House, templates: Templates) {
       )
       .all({ cycle_id, reader })
 
+  /** How many of them there are, without reading who. */
+  const countInTime = ({ cycle_id, in_time }: Stretch, reader?: number) =>
+    reader
+      ? db
+          .prepare<[object], number>(
+            `SELECT count(DISTINCT j.staff_id) FROM journals j JOIN journal_cycles c USING (cycle_id)
+             WHERE cycle_id = @cycle_id AND ${IN_TIME} ${GOT}`,
+          )
+          .pluck()
+          .get({ cycle_id, reader })!
+      : in_time
+
   /** Who has to write and hasn't, by `staff_id`. */
   function missing({ cycle_id, customer_id, state }: Stretch, template: Template): number[] {
     if (state !== State.open)
@@ -70,6 +82,6 @@ export function openDues(house: House, templates: Templates) {
       )
       .get({ staff_id, id, now: clock.stamp() })!
 
-  return { ...openStretches(house, templates), stretches, inTime, missing, countMissing, record }
+  return { ...openStretches(house, templates), stretches, inTime, countInTime, missing, countMissing, record }
 }
 export type Dues = ReturnType<typeof openDues>

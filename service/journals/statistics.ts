@@ -20,7 +20,7 @@ export function openStatistics({ people }: House, journals: Journals, dues: Dues
     const [reader, isTold] = [readerOf(me, template), seesMissing(me, template)]
     return (stretch: Stretch) => ({
       stretch,
-      submit: reader ? dues.inTime(stretch, reader).length : stretch.in_time,
+      submit: dues.countInTime(stretch, reader),
       fault: isTold ? dues.countMissing(stretch, template) : 0,
     })
   }
