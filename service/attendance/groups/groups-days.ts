@@ -29,8 +29,8 @@ interface Means {
   memberships: Memberships
   rules: GroupRules
   cycles: Cycles
-  /** What was planned or changed for somebody's day by itself, in a group. */
-  changedDay(staff_id: number, date: string, attendance_group_id: number): ScheduledDay | undefined
+  /** What was planned or changed for somebody's days of a month by itself: by date and group. */
+  changedDays(staff_id: number, month: string): ReadonlyMap<string, ScheduledDay>
 }
 
 /**
@@ -43,7 +43,7 @@ interface Means {
 export function plansOf(
   me: Pick<Member, 'staff_id' | 'customer_id'>,
   { news }: House['service'],
-  { shifts, memberships, rules, cycles, changedDay }: Means,
+  { shifts, memberships, rules, cycles, changedDays }: Means,
 ) {
   const means: PlanMeans = { shift: shifts.allOn(me), holidays: publicHolidays }
   news.read(me.customer_id, 'attendance_groups')
@@ -65,12 +65,17 @@ export function plansOf(
       .filter(({ from_date }, index, his) => from_date <= end && (his[index - 1]?.from_date ?? '9') > start)
       .flatMap(({ attendance_group_id }) => groupBy(attendance_group_id, end) ?? [])
 
+  // A roster asks for each day of thousands of people.
+  const changedOf = once((staff_id: number) => once((month: string) => changedDays(staff_id, month)))
+  const changed = (staff_id: number, date: string, attendance_group_id: number) =>
+    changedOf(staff_id)(date.slice(0, 7)).get(`${date} ${attendance_group_id}`)
+
   /** By the cycle that he follows, unless that day was planned or changed by itself. */
   function scheduled(staff_id: number, date: string, plan = group(staff_id, date)) {
     if (plan?.attendance_type !== AttendanceType.shifts) return UNPLANNED
     const { attendance_group_id } = plan
-    const changed = changedDay(staff_id, date, attendance_group_id)
-    if (changed) return changed
+    const single = changed(staff_id, date, attendance_group_id)
+    if (single) return single
     const { shift_cycle_id = 0, first_date = '' } = cycleOn(staff_id, attendance_group_id, date) ?? {}
     if (!shift_cycle_id) return UNPLANNED
     const isHis = (cycle: ShiftCycle) => cycle.shift_cycle_id === shift_cycle_id
@@ -109,6 +114,7 @@ export function plansOf(
     on,
     expected,
     scheduled,
+    changed,
     began,
     /** The cycle that brings his next months in a group, if he follows one. */
     cycle: (staff_id: number, attendance_group_id: number) =>

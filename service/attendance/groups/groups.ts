@@ -145,11 +145,10 @@ export function openAttendanceGroups(
     unfollow: cycles.unfollow,
     formerlyFilledWith: cycles.formerlyFilledWith,
     ...events,
-    /** What was planned or changed for somebody's day by itself; set by who keeps that. */
-    changedDay: (_staff_id: number, _date: string, _attendance_group_id: number): ScheduledDay | undefined =>
-      undefined,
+    /** What was planned or changed for somebody's days of a month by itself, by date and group; set by who keeps that. */
+    changedDays: (_staff_id: number, _month: string): ReadonlyMap<string, ScheduledDay> => new Map(),
     plans: (me: Company) =>
-      plansOf(me, service, { shifts, memberships, rules, cycles, changedDay: opened.changedDay }),
+      plansOf(me, service, { shifts, memberships, rules, cycles, changedDays: opened.changedDays }),
 
     /** Adds a group, or changes one, from a date on. */
     save(

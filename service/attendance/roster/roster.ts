@@ -275,7 +275,7 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
         // What another cycle has brought this month stays, too.
         turns.planAll(
           his
-            .filter((date) => !groups.changedDay(staff_id, date, attendance_group_id))
+            .filter((date) => !plans.changed(staff_id, date, attendance_group_id))
             .map((date) => ({ staff_id, date, day: plans.scheduled(staff_id, date) }))
             .filter(({ day }) => day.shift_type_by_day !== DayType.nothing),
         )

@@ -72,9 +72,13 @@ export function openShifts({ service, people }: Pick<House, 'service' | 'people'
          ORDER BY changed_shift_id DESC LIMIT 1`,
       )
       .get(staff_id, date, attendance_group_id)
-  groups.changedDay = (...day) => {
-    const change = lastChange(...day)
-    return change && dayOf(change)
+  groups.changedDays = (staff_id, month) => {
+    const changes = db
+      .prepare<[number, string, string], ChangedDay & { attendance_group_id: number }>(
+        `SELECT * FROM changed_shifts WHERE staff_id = ? AND date BETWEEN ? AND ? ORDER BY changed_shift_id`,
+      )
+      .all(staff_id, `${month}-01`, `${month}-31`)
+    return new Map(changes.map((one) => [`${one.date} ${one.attendance_group_id}`, dayOf(one)]))
   }
   const planned = (staff: Staff, date: string) => groups.plans(staff).scheduled(staff.staff_id, date)
 
