@@ -1,5 +1,6 @@
 import type { Frame, UploadedFile } from './frame.ts'
 import { type House, type HouseOptions, openHouse } from './house.ts'
+import { withoutLongSearches } from './long-searches.ts'
 import { modules } from './modules.ts'
 import type { Device } from './people/sessions.ts'
 import { handleCall, type Reply } from './reply.ts'
@@ -24,7 +25,10 @@ export interface TestHouse extends House {
   signIn(ending: number, device?: Device): TestPerson
 }
 
-/** A whole service in memory, with people who call it and hear its pushes, and a clock that stands still. */
+/**
+ * A whole service in memory, with people who call it and hear its pushes, and a clock that stands still. A call that would
+ * read all that was ever stored fails.
+ */
 export function openTestHouse(options: HouseOptions = {}): TestHouse {
   const house = openHouse(options)
   const { service, people, sessions, channel } = house
@@ -43,7 +47,9 @@ export function openTestHouse(options: HouseOptions = {}): TestHouse {
     const call =
       (method: 'GET' | 'POST') =>
       async (path: string, input: object = {}, files?: UploadedFile[]) => {
-        const reply = await handleCall(house, { method, path, token, input, files })
+        const reply = await withoutLongSearches(service.db, () =>
+          handleCall(house, { method, path, token, input, files }),
+        )
         if (!reply) throw new Error(`nobody answers ${method} ${path}`)
         token = (reply.data as { 'X-Token'?: string } | null)?.['X-Token'] ?? token
         return reply
@@ -67,7 +73,7 @@ export function openTestHouse(options: HouseOptions = {}): TestHouse {
     signIn,
     to(day) {
       service.clock.set(Date.parse(`${day}T08:00:00`))
-      house.jobs.catchUp()
+      withoutLongSearches(service.db, house.jobs.catchUp)
     },
     as(ending) {
       if (!desktops.has(ending)) desktops.set(ending, signIn(ending))

@@ -64,8 +64,8 @@ export const MAX_MEMBERS = 500
 export const STAYS = `(
   SELECT group_id, chat_id, uid, read_seq, from_seq, iif(active, ${Number.MAX_SAFE_INTEGER}, left_seq) AS until_seq
     FROM chat_members
-  UNION ALL SELECT s.group_id, chat_id, uid, read_seq, s.from_seq, s.until_seq
-    FROM chat_former_stays s JOIN chat_members m USING (chat_id))`
+  UNION ALL SELECT f.group_id, chat_id, uid, read_seq, f.from_seq, f.until_seq
+    FROM chat_former_stays f JOIN chat_members m USING (chat_id))`
 
 /** Whoever changes the staff need not know that groups follow it. */
 const FOLLOW_STAFF = [
