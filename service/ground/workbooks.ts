@@ -153,7 +153,7 @@ const MADE_FROM = '导出时的内容（请勿修改）'
  *
  *     writeSheet('排班表', comingBack(columns), rows)
  *     const { rows } = await readSheet(file, { staff_id: [SYSTEM_NUMBER, num], made: madeFrom, … })
- *     differing(titles, row, row.made) // what was edited
+ *     differing(titles, row, beginOf(row, now)) // what was edited
  */
 export const comingBack = <T>(columns: readonly SheetColumn<T>[]): SheetColumn<T>[] => [
   ...columns,
@@ -168,6 +168,9 @@ export const madeFrom = [
   ),
   'may be missing',
 ] as const
+/** What a row began with. An older sheet doesn't tell, nor does a row that was copied from somebody else's. */
+export const beginOf = ({ staff_id, made }: { staff_id: number; made?: SheetTexts }, now: SheetTexts) =>
+  made?.[SYSTEM_NUMBER] === String(staff_id) ? made : now
 export const differing = (titles: readonly string[], one: SheetTexts, other: SheetTexts) =>
   titles.filter((title) => (one[title] ?? '') !== (other[title] ?? ''))
 

@@ -3,6 +3,7 @@ import { type Member, refuse, type Tell } from '../../frame.ts'
 import { monthDay } from '../../ground/days.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import {
+  beginOf,
   cellText,
   comingBack,
   differing,
@@ -256,8 +257,7 @@ export function lineCalls(house: House) {
         const written = line as SheetTexts
         const known = present.get(staff_id)
         const now = known ? textsIn(columns, known) : {}
-        // An older sheet doesn't tell what it was made from.
-        const before = made ?? now
+        const before = beginOf({ staff_id, made }, now)
         if (!differing(titles, written, before).length || !differing(titles, written, now).length) return []
         if (!known) return refuse('该员工不属于该考勤组')
         if (differing(titles, before, now).length)

@@ -196,6 +196,11 @@ it('takes from a template what was filled in, and nothing back that others have 
     `第3行：${second.real_name}3月12日的排班与模板导出时不同，请重新下载当天的模板后填写`,
   )
   expect(minutes()).toEqual([180, 180, 30])
+  // An empty row is copied for somebody who has hours.
+  lines[2]![at('14:00')] = ''
+  lines[3] = [...lines[3]!.slice(0, 2), ...lines[1]!.slice(2)]
+  expect((await send()).code).toBe(200)
+  expect(minutes()).toEqual([180, 180, 0])
 })
 
 it('keeps how a group begins and punches, and finds whose hours have no wage', async () => {

@@ -4,6 +4,7 @@ import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { monthDay } from '../../ground/days.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import {
+  beginOf,
   cellText,
   comingBack,
   differing,
@@ -255,8 +256,7 @@ export function rosterCalls(house: House) {
           const written = line as SheetTexts
           const known = present.get(staff_id)
           const now = known ? textsIn(columns, known) : {}
-          // An older sheet doesn't tell what it was made from.
-          const before = made ?? now
+          const before = beginOf({ staff_id, made }, now)
           const edited = differing(differing(dates, written, before), written, now)
           const days = edited.map((date): Line['days'][number] => {
             if (!known) return refuse('该员工不属于该考勤组')
