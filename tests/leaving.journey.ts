@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { fillIn, people, Service } from './client.ts'
+import { fillIn, leaveBy, people, Service } from './client.ts'
 import { fillDate, pick, pickPeople } from './forms.ts'
 
 /** What happens to people between their first weeks and their last day, and after it. */
@@ -130,7 +130,13 @@ it('hands on what somebody held who leaves, and hires him again', async () => {
   await fillDate(resignation, '薪资结算日期', day(5))
   await pick(resignation, '离职原因', '个人发展')
   await resignation.getByRole('button', { name: '确定', exact: true }).click()
-  await row(main, '冯建国').getByRole('button', { name: '确认离职' }).click()
+  const settle = () => row(main, '冯建国').getByRole('button', { name: '确认离职' }).click()
+  // Who turns back has confirmed nothing.
+  await settle()
+  const looked = await client.window('DepartureSafetyCheck')
+  await leaveBy(looked.getByRole('button', { name: '返回' }).click())
+  await client.gone('DepartureSafetyCheck')
+  await settle()
   const check = await client.window('DepartureSafetyCheck')
   await check.getByText('检测完成，有2项待处理').waitFor()
   await check.getByRole('button', { name: '确认并下一步' }).click()
