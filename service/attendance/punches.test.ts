@@ -186,7 +186,7 @@ it('has people come and go as was granted, also when that was later than the hou
   expect(day(12)).toEqual(['09:00正常', '18:00正常'])
   expect(punches(12)).toBe(2)
   const all = await out('12 09:00', '12 18:00')
-  expect(day(12)).toEqual([])
+  expect([day(12), punches(12)]).toEqual([[], 0])
   await takeBack(all)
   expect(day(12)).toEqual(['09:00正常', '18:00正常'])
 

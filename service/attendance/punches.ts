@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { mustDate, orText } from '../input.ts'
-import { LEFT, type Staff } from '../people/directory.ts'
+import type { Staff } from '../people/directory.ts'
 import { peopleToSignInAs } from '../people/seed.ts'
 import { WHEREABOUTS } from './absences.ts'
 import { dayAfter, dayBefore, momentAt } from './calendar.ts'
@@ -12,7 +12,7 @@ import type { ClockRecord } from './results/clockings.ts'
 import { isFault } from './results/day.ts'
 import type { Miss } from './results/results.ts'
 import { datesOf } from './roster/roster.ts'
-import { MORNING, openRounds } from './rounds.ts'
+import { MORNING, morningAfter, openRounds } from './rounds.ts'
 
 const DAY = 24 * 3_600_000
 
@@ -31,7 +31,8 @@ export function openPunches(house: House) {
   const reminders = openPunchReminders(house, askedBy)
   /** What he has asked for in the evening is on its way, and nobody hears of anything twice. */
   function remind(staff_id: number, time: string) {
-    if (!askedBy(staff_id, time) && !reminders.hasReminded(staff_id, time)) reminders.remind(staff_id, time)
+    if (people.may(staff_id) && !askedBy(staff_id, time) && !reminders.hasReminded(staff_id, time))
+      reminders.remind(staff_id, time)
   }
   const rounds = openRounds(house, { ...reminders, remind })
   const of = (staff: Staff) => results.of(staff)(staff)
@@ -154,7 +155,6 @@ export function openPunches(house: House) {
   // Who turns out to have worked on days that are over has heard of none of them in the morning.
   attendance.groups.changedSince((staff_id, since) => {
     const staff = people.staff(staff_id)!
-    if (staff.staff_status === LEFT) return
     for (const one of missing(staff).toReversed())
       if (one.date >= since && one.date < clock.today() && !faultOf(staff, one)) remind(staff_id, one.time)
   })
@@ -196,10 +196,14 @@ export function openPunches(house: House) {
       const { staff_id, time } = askedFor(staff_approval_id)!
       putIn({ staff_id, time, staff_approval_id })
     },
-    giveBack(staff_approval_id: number, { customer_id }: Staff) {
+    giveBack(staff_approval_id: number, staff: Staff) {
+      const asked = askedFor(staff_approval_id)
       db.prepare('DELETE FROM punch_repairs WHERE staff_approval_id = ?').run(staff_approval_id)
       results.clockings.takeBack(staff_approval_id)
-      service.news.changed(customer_id, WHEREABOUTS)
+      service.news.changed(staff.customer_id, WHEREABOUTS)
+      // Who had asked for it before the morning was reminded of nothing then.
+      const missed = missing(staff).find(({ time }) => time === asked?.time)
+      if (missed && clock.stamp() > morningAfter(missed.date)) remind(staff.staff_id, missed.time)
     },
   }
 }

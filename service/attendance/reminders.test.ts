@@ -70,6 +70,29 @@ it('reminds nobody of a punch for which he has already asked', async () => {
   expect(await reminders()).toEqual(['处理中'])
 })
 
+it('reminds of a punch after all when what was asked for it is taken back', async () => {
+  const house = openTestHouse()
+  const employee = house.as(3)
+  const to = (time: string) => {
+    house.service.clock.set(new Date(time).getTime())
+    house.jobs.catchUp()
+  }
+  const reminders = async () => {
+    const { data } = await employee.get('desktop/platform.MessageReminder/notifyList')
+    return (data as { list: { data: { day?: string }[] } }).list.data.filter(({ day }) => day === '20260311')
+  }
+  to('2026-03-11T20:00:00')
+  house.service.db.exec("DELETE FROM clockings WHERE time LIKE '2026-03-11 0%'")
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  const form = { repair_time: '2026-03-11 09:00:00', remarks: '忘记打卡' }
+  const { data } = await employee.post(call('senRepairApproval'), form)
+  to('2026-03-12T10:00:00')
+  expect(await reminders()).toEqual([])
+  expect((await employee.post(call('revoke'), { ...(data as object), remarks: '写错了' })).code).toBe(200)
+  expect(await reminders()).toMatchObject([{ attendance_time: '09:00', processing_status_cn: '待处理' }])
+  house.close()
+})
+
 it('gives free time for overtime that is counted by punches', async () => {
   const house = openTestHouse({ control: true })
   const { service, attendance, jobs, leaves } = house

@@ -8,7 +8,7 @@ import { openPhones, playAnew, playAround } from './results/phones.ts'
 const HOUR = 3_600_000
 /** When people are reminded of what they missed the day before. */
 export const MORNING = '09:30'
-const morningAfter = (date: string) => `${dayAfter(date)} ${MORNING}`
+export const morningAfter = (date: string) => `${dayAfter(date)} ${MORNING}`
 
 interface Round {
   /** When the last one began. */
@@ -87,7 +87,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
     if (!played || why === '加班中' || period.start_time > now) return
     const staff = people.staff(staff_id)!
     bringingUp()(staff, played)
-    playAround(house, staff, period, now)
+    playAround(house, staff, period, now, reminders.hasReminded)
   })
   attendance.groups.changedSince((staff_id, date, before) => {
     const staff = people.staff(staff_id)!

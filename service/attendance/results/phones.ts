@@ -147,6 +147,7 @@ export function playAround(
   staff: Staff,
   { start_time, end_time }: { start_time: string; end_time: string },
   now: string,
+  hasReminded: (staff_id: number, time: string) => boolean,
 ) {
   const { clockings } = results
   const { staff_id } = staff
@@ -154,18 +155,18 @@ export function playAround(
   for (const day of results.of(staff)(staff).between(dayBefore(start_time), last.slice(0, 10))) {
     const { date, slots, planned, punches, isCorrected } = day
     if (!planned.shift || isCorrected || isHis(day)) continue
-    const stretches = planned.shift.values.map(stretchOf)
+    const usual = planned.shift.values.map((segment) => stretchOf(segment).map((at) => momentAt(date, at)))
+    const isWithin = (moment: string) => moment >= start_time && moment <= end_time
+    if (!usual.flat().some(isWithin)) continue
     const repaired = new Set(punches.filter(({ played }) => !played).map((one) => one.clocking_id))
-    const isMoved = ({ part, clocking_type, isMade, punch }: Slot) => {
-      const usual = momentAt(date, stretches[part - 1]![clocking_type - 1]!)
-      return !isMade && usual >= start_time && usual <= end_time && !repaired.has(punch?.clocking_id ?? 0)
-    }
+    const isMoved = ({ part, clocking_type, isMade, punch }: Slot) =>
+      !isMade && isWithin(usual[part - 1]![clocking_type - 1]!) && !repaired.has(punch?.clocking_id ?? 0)
     const moved = slots.filter(isMoved).map(({ punch: _, ...slot }) => slot)
-    if (!moved.length) continue
     const kept = slots.flatMap((slot) => (isMoved(slot) || !slot.punch ? [] : slot.punch.clocking_id))
     for (const { clocking_id, time } of punches)
       if (!kept.includes(clocking_id)) clockings.forgetPlayed(staff_id, time.slice(0, 16), time)
-    for (const time of punchesOn(staff_id, { ...day, slots: moved }, undefined, () => false))
+    const forgets = (due: string) => hasReminded(staff_id, `${due}:00`)
+    for (const time of punchesOn(staff_id, { ...day, slots: moved }, undefined, forgets))
       if (time <= now) clockings.add({ staff_id, time, played: 1 })
   }
 }
