@@ -411,6 +411,18 @@ export class People {
       )
       .get(customer_id)
 
+  /** Of several with that name, the first in the tree. */
+  departmentNamed(customer_id: number, depart_name: string): Department | undefined {
+    const found = this.#db
+      .prepare<[number, string], Department>(
+        'SELECT * FROM departments WHERE customer_id = ? AND depart_name = ?',
+      )
+      .all(customer_id, depart_name)
+    return found.length > 1
+      ? this.departments(customer_id).find((one) => one.depart_name === depart_name)
+      : found[0]
+  }
+
   department = (depart_id: number) =>
     this.#db.prepare<[number], Department>('SELECT * FROM departments WHERE depart_id = ?').get(depart_id)
 

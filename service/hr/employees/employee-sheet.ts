@@ -70,16 +70,18 @@ export function placesOf<T extends ToldEmployee>(
     add(what, name)
     return create(name)
   }
-  const department = (name?: string) => {
-    const all = people.departments(customer_id)
-    const [{ depart_id: parent_id }] = all as [(typeof all)[0]]
-    return numberOf(
+  const department = (name?: string) =>
+    numberOf(
       '部门',
       name,
-      (name) => all.find((one) => one.depart_name === name)?.depart_id,
-      (depart_name) => people.addDepartment({ customer_id, parent_id, depart_name }),
+      (name) => people.departmentNamed(customer_id, name)?.depart_id,
+      (depart_name) =>
+        people.addDepartment({
+          customer_id,
+          parent_id: people.root(customer_id)!.depart_id,
+          depart_name,
+        }),
     )
-  }
   const post = (name?: string) =>
     numberOf(
       '岗位',
