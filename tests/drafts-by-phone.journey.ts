@@ -65,6 +65,45 @@ it('keeps what people fill in of their own files, with its pictures, each for hi
   expect(await left(phone)).toEqual([])
 })
 
+it('lays what somebody has changed in his lists over what personnel has changed there meanwhile', async () => {
+  const { service, phone } = await start()
+  const personnel = await service.phone(people.personnel)
+  const call = 'desktop/hr.StaffEmployee'
+  type Line = { id: number; work_unit: string }
+  const { list } = await personnel.get<{
+    list: { data: { staff_employee_id: number; real_name: string }[] }
+  }>(`${call}/list`)
+  const { staff_employee_id } = list.data.find(({ real_name }) => real_name === '陆子谦')!
+  const told = () => personnel.get<{ staffWork: Line[] }>(`${call}/info`, { staff_employee_id })
+
+  await phone.goto(`${service.origin}/entry/`)
+  await phone.getByLabel('手机号').fill('13700000003')
+  await click(phone, '获取验证码')
+  await phone.getByLabel('短信验证码').fill(smsCode)
+  await click(phone, '查看短信')
+  await phone.getByRole('link').click()
+  const jobs = phone.locator('#registration section', { hasText: '添加工作经历' })
+  await jobs.getByLabel('职务').first().fill('区域经理')
+  await click(phone, '添加工作经历')
+  await jobs.getByLabel('工作单位').last().fill('松涛智能')
+
+  const [first, second] = (await told()).staffWork
+  for (const line of [
+    { ...first, remarks: '已核实' },
+    { ...second, work_unit: '远山集团' },
+  ])
+    await personnel.post(`${call}/modify`, { ...line, method: '7', staff_employee_id })
+  await phone.reload()
+  await jobs.getByLabel('工作单位').last().waitFor()
+  const valuesOf = (name: string) =>
+    jobs
+      .getByLabel(name, { exact: true })
+      .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value))
+  expect(await valuesOf('* 工作单位')).toEqual([first!.work_unit, '远山集团', '松涛智能'])
+  expect(await valuesOf('职务')).toEqual(['区域经理', expect.any(String), ''])
+  expect(await valuesOf('工作备注')).toEqual(['已核实', '', ''])
+})
+
 it('never shows one person what another has begun in the same form', async () => {
   const { service, phone } = await start()
   const maker = await service.phone(people.personnel)

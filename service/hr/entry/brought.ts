@@ -61,16 +61,19 @@ export function openBrought(house: House, background: Background) {
     const [own, file] = [signed(me, one), inFile(me, one)]
     if (!file) return own
     return each((part) => {
-      const changed = (id: number) => own[part].find(({ of }) => of === id)
+      const changed = (id: number) => {
+        const his = own[part].find(({ of }) => of === id)
+        return his && only(his, his.wrote)
+      }
       return [
-        ...file[part].map((line) => ({
-          ...line,
-          ...only(changed(line.id) ?? {}, changed(line.id)?.wrote ?? []),
-        })),
+        ...file[part].map((line) => ({ ...line, ...changed(line.id) })),
         ...own[part].filter(({ of }) => !of),
       ]
     })
   }
+
+  const isShown = (me: Reader, one: Whose, id: number) =>
+    Object.values(present(me, one)).some((lines) => lines.some((line) => line.id === id))
 
   /** A new line, or another text for one that he was shown; `before` is what it said there, if it may have changed since. */
   function write(me: Reader, one: Whose, part: Brought, row: object, id = 0, before: object = {}): number {
@@ -90,9 +93,8 @@ export function openBrought(house: House, background: Background) {
 
   /** His lists from now on. What he has left out is no longer among them, and stays in his file. */
   function sign(me: Reader, one: Whose, told: ToldLine[]) {
-    const known = Object.values(present(me, one)).flatMap((lines) => lines.map(({ id }) => id))
     const kept = told.flatMap(({ list, line, id, before }) => {
-      if (known.includes(id)) return write(me, one, list, line, id, before)
+      if (isShown(me, one, id)) return write(me, one, list, line, id, before)
       // Somebody else has taken it away meanwhile.
       return id && !changedIn(line, before).length ? [] : write(me, one, list, line)
     })
@@ -100,7 +102,8 @@ export function openBrought(house: House, background: Background) {
   }
 
   function strike(me: Reader, one: Whose, id: number) {
-    if (!rows(me, one).some((line) => line.id === id)) refuse('记录不存在或已被删除')
+    if (!rows(me, one).some((line) => line.id === id))
+      refuse(isShown(me, one, id) ? '请在员工档案中删除' : '记录不存在或已被删除')
     store.remove(me, { id: [id] })
   }
 

@@ -24,7 +24,7 @@ import { refuseFaults } from '../employees/faults.ts'
 import { asRegistered, IdDocument } from '../employees/id-documents.ts'
 import { toldBy } from '../employees/resident-id.ts'
 import { answersWith } from '../registration/custom-fields.ts'
-import { fileOf, HIS, isSigned, namesOfOwn, own, placeOf, words } from './told.ts'
+import { fileOf, HIS, isSigned, own, placeOf, withNames, words } from './told.ts'
 
 type Reader = Parameters<Employees['one']>[0]
 type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
@@ -73,6 +73,12 @@ export function openCandidates(
   })
   const brought = openBrought(house, background)
   type Candidate = ReturnType<typeof store.one>
+  service.steps('registrations', [
+    // Who has a file and hasn't registered is shown what stands there, no longer a copy of it.
+    `DELETE FROM candidate_background WHERE staff_employee_id IN (
+       SELECT id FROM candidates WHERE register_status < ${RegistrationState.filledIn}
+         AND (hired > 0 OR data ->> 'worked_as' > 0))`,
+  ])
   employees.keeps({
     clear(me, { staff_id: hired }) {
       for (const { staff_employee_id } of store.all(me, { hired })) brought.clear(me, { staff_employee_id })
@@ -146,7 +152,7 @@ export function openCandidates(
     const before = asNow(me, one)
     refuseFaults(changes, clock.today(), before)
     const wrote = changedIn(words(changes), words(before))
-    store.change(me, { ...changes, wrote: [...namesOfOwn(one), ...wrote], staff_employee_id: id })
+    store.change(me, { ...changes, wrote: withNames(one, wrote), staff_employee_id: id })
   }
 
   /** He has registered himself, and changed what `wrote` names. Whoever came without being expected is a candidate from then on. */
@@ -161,7 +167,7 @@ export function openCandidates(
     const planned = known?.is_auto ? known.entry_time : told.expect_entry_date
     const expect_entry_date = planned || known?.expect_entry_date || clock.today()
     const register_status = RegistrationState.filledIn
-    const own = [...(known ? namesOfOwn(known) : []), ...wrote]
+    const own = withNames(known, wrote)
     store.change(me, { ...told, wrote: own, expect_entry_date, register_status, staff_employee_id: id })
     brought.sign(me, store.one(me, id), lines)
   }

@@ -1,4 +1,7 @@
-import { expect, it } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
 import type { UploadedFile } from '../../frame.ts'
 import { openTestHouse } from '../../testing.ts'
 
@@ -11,8 +14,7 @@ const picture = (field: string): UploadedFile => ({
 })
 
 /** Ye works here since today, and has a file that says something. */
-async function open() {
-  const house = openTestHouse({ control: true })
+async function open(house = openTestHouse()) {
   const personnel = house.as(5)
   async function call<T>(path: string, form: object = {}, files?: UploadedFile[], who = personnel) {
     const reply = await who.post(path, form, files)
@@ -171,4 +173,28 @@ it('adds up what he has written each time, and takes nothing out of his file', a
     staffEducation: [{ school: '东湖大学' }],
     staffWork: [{ work_unit: '远山商贸', is_so_far: 0, end_date: '2026-02-28' }],
   })
+})
+
+it('shows the file as it is now also to who was asked by an earlier version, which kept a copy', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-registrations-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const { house: before } = await open(openTestHouse({ data }))
+  before.service.db.exec(`
+    UPDATE candidates SET data = json_remove(json_set(data, '$.qq', '1'), '$.wrote') WHERE hired > 0;
+    INSERT INTO candidate_background (customer_id, create_time, update_time, data)
+      SELECT customer_id, create_time, update_time, json_object('staff_employee_id', id, 'part', 'staffEducation',
+        'row', json_object('school', '东湖大学')) FROM candidates WHERE hired > 0;
+    DELETE FROM schema_steps WHERE module = 'registrations'`)
+  before.close()
+
+  const house = openTestHouse({ data })
+  const phone = async <T>(name: string, input: object) =>
+    (await house.as(5).post(`phone/entry.Registration/${name}`, input)).data as T
+  await phone('code', { mobile: ye.mobile })
+  const [{ address }] = await phone<[{ address: string }]>('messages', { ...ye, code: '888888' })
+  const where = Object.fromEntries(new URL(address).searchParams)
+  expect(await phone('open', where)).toMatchObject({
+    answers: { contact: { qq: '10001' }, education: [{ school: '东湖大学', remarks: '夜校' }] },
+  })
+  house.close()
 })

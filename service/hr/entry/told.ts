@@ -41,19 +41,26 @@ export const words = (one: { custom?: string }) => ({
 })
 
 /** Of those who registered before the names were kept, all counts that they have filled in. */
-export const namesOfOwn = (one: Candidate): string[] =>
-  one.wrote ??
-  (isSigned(one) ? Object.entries(words(one)).flatMap(([name, value]) => (isFilled(value) ? name : [])) : [])
+function namesOfOwn(one: Candidate): string[] {
+  if (one.wrote || !isSigned(one)) return one.wrote ?? []
+  const filled = Object.entries(words(one)).filter(([, value]) => isFilled(value))
+  return ['id_card_type', ...filled.map(([name]) => name)]
+}
+/** With those that he has written now. */
+export const withNames = (one: Candidate | undefined, wrote: string[]) => [
+  ...new Set([...(one ? namesOfOwn(one) : []), ...wrote]),
+]
 
 /** What is his own word here, or personnel's. */
 export function own(one: Candidate): EmployeeChanges & { custom: string } {
   const names = namesOfOwn(one)
-  const { id_card_type, ...told } = only(one, HIS.filter((name) => names.includes(name))) as EmployeeChanges // prettier-ignore
-  return {
-    ...told,
-    ...(id_card_type !== undefined && { id_card_type: id_card_type || IdDocument.other }),
-    custom: JSON.stringify(answersIn(one.custom).filter(({ k }) => names.includes(`custom_${k}`))),
-  }
+  const told: EmployeeChanges = only(
+    one,
+    HIS.filter((name) => names.includes(name)),
+  )
+  if ('id_card_type' in told) told.id_card_type ||= IdDocument.other
+  const answers = answersIn(one.custom).filter(({ k }) => names.includes(`custom_${k}`))
+  return { ...told, custom: JSON.stringify(answers) }
 }
 
 /** What goes into his file: of somebody who has one only what is new, otherwise all that is known of him. */

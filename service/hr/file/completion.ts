@@ -9,7 +9,7 @@ import { peopleToSignInAs } from '../../people/seed.ts'
 import { type Brought, broughtFields, only, type ToldLists } from '../entry/candidate-fields.ts'
 import { employeeFields, schemasOf } from '../employees/employee-fields.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
-import { asRegistered, IdDocument } from '../employees/id-documents.ts'
+import { asRegistered } from '../employees/id-documents.ts'
 import { readAnswers } from '../registration/answers.ts'
 import type { RegistrationForm } from '../registration/registration-form.ts'
 import type { Background } from './background.ts'
@@ -125,9 +125,7 @@ export function fileCompletion(
         Object.keys(broughtFields).map((list) => [list, linesOf(list as Brought)]),
       )
       const fields = only(schemasOf(employeeFields), wrote) as ObjectEntries
-      const changes = readInput(object(fields), flat) as EmployeeChanges
-      if ('id_card_type' in changes) changes.id_card_type ||= IdDocument.other
-      employees.change(me, me.staff_id, changes)
+      employees.change(me, me.staff_id, readInput(object(fields), flat) as EmployeeChanges)
       background.begin(me, me.staff_id, brought as unknown as ToldLists)
       if (Object.keys(pictures).length) documents.change(me, me.staff_id, pictures)
       employees.log.note(
