@@ -111,8 +111,14 @@ export function openCycles(
           db.prepare('INSERT INTO shift_cycles DEFAULT VALUES').run().lastInsertRowid,
         )
     },
-    /** A group has another plan than before, from a date on. */
-    replace(attendance_group_id: number, before: AttendancePlan, after: AttendancePlan, from_date: string) {
+    /** A group has another plan than before, from a date on; on that day it went by the one that is `running`. */
+    replace(
+      attendance_group_id: number,
+      before: AttendancePlan,
+      after: AttendancePlan,
+      from_date: string,
+      running = before,
+    ) {
       const kept = new Map(cyclesOf(after).map((one) => [one.shift_cycle_id, one]))
       for (const cycle of cyclesOf(before)) {
         const now = kept.get(cycle.shift_cycle_id)
@@ -121,8 +127,9 @@ export function openCycles(
           continue
         }
         now.fills_until = now.is_auto_monthly ? '' : cycle.fills_until || endOfNextMonth(clock.today())
+        const known = cyclesOf(running).find((one) => one.shift_cycle_id === cycle.shift_cycle_id)
         if (now.set_shift.length !== cycle.set_shift.length)
-          resize(cycle, now, attendance_group_id, from_date)
+          resize(known ?? cycle, now, attendance_group_id, from_date)
       }
     },
     /** Whose months may still be filled with a shift by a cycle that is gone. */

@@ -37,10 +37,10 @@ function open(options: HouseOptions = {}) {
     expect([code, msg]).toEqual([200, expect.any(String)])
   }
   /** Saves a group with other fields, or for others. */
-  const change = (id: number, fields: object, leftOut: number[] = []) =>
+  const change = (id: number, fields: object, leftOut: number[] = [], from_date?: string) =>
     service.transact(() => {
       const { attendance_group_id, ...group } = groups.one(me, id)
-      return groups.save(me, { ...group, ...fields }, { staff: [], leftOut }, undefined, attendance_group_id)
+      return groups.save(me, { ...group, ...fields }, { staff: [], leftOut }, from_date, attendance_group_id)
     })
   const planIn = (id: number) => groups.one(me, id).attendance_value as ShiftGroupPlan
   const { shift_setting_ids, shift_cycle } = planIn(answering)
@@ -284,7 +284,7 @@ it('has everybody go on in a cycle where he is when it gets more or fewer days',
   const { house, answering, change, planIn, follow, cells, staff } = open()
   const { staff_id } = staff(26)
   const [early, middle, late] = planIn(answering).shift_setting_ids.split(',').map(Number)
-  const cycleOf = (...days: (number | undefined)[]) => {
+  const cycleOf = (days: (number | undefined)[], from_date?: string) => {
     const { shift_cycle, ...plan } = planIn(answering)
     const [known] = shift_cycle.filter((one) => one.cycle_name === '轮班')
     const cycle: Partial<ShiftCycle> = {
@@ -297,18 +297,23 @@ it('has everybody go on in a cycle where he is when it gets more or fewer days',
       },
       set_shift: days.map((id) => ({ shift_setting_id: id ?? 0, shift_setting_cn: '' })),
     }
-    change(answering, { attendance_value: { ...plan, shift_cycle: [cycle] } })
+    change(answering, { attendance_value: { ...plan, shift_cycle: [cycle] } }, [], from_date)
   }
   const shifts = async () =>
     (await cells(answering, staff_id, MARCH)).slice(10, 19).map((cell) => cell.shift_setting_id)
 
-  cycleOf(early, middle, late)
+  cycleOf([early, middle, late])
   await follow(answering, staff_id, 0, '2026-03-11')
   expect(await shifts()).toEqual([early, middle, late, early, middle, late, early, middle, late])
   house.to('2026-03-15')
-  cycleOf(early, middle, late, 0)
+  cycleOf([early, middle, late, 0])
   expect(await shifts()).toEqual([early, middle, late, early, middle, late, 0, early, middle])
   house.to('2026-03-17')
-  cycleOf(early, middle)
+  cycleOf([early, middle])
   expect(await shifts()).toEqual([early, middle, late, early, middle, late, middle, early, middle])
+  // What was to wait for tomorrow is put right at once.
+  house.to('2026-03-18')
+  cycleOf([early, middle, late, late], '2026-03-19')
+  cycleOf([late, early, middle])
+  expect(await shifts()).toEqual([early, middle, late, early, middle, late, middle, late, early])
 })

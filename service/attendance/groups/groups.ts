@@ -167,7 +167,7 @@ export function openAttendanceGroups(
       if (known) {
         const stored = groups.one(me, known)
         const before = { ...stored, ...planOf(stored) }
-        cycles.replace(known, before, plan, from_date)
+        cycles.replace(known, before, plan, from_date, rules.on(known, from_date)?.group)
         groups.change(me, group)
         isChanged = rules.change(before, group, from_date)
       } else {
