@@ -265,12 +265,16 @@ it('leaves to each group the plans that people had when these were their own', a
     DROP INDEX changed_shifts_by; DROP INDEX changed_shifts_to;
     ALTER TABLE changed_shifts DROP COLUMN attendance_group_id;
     UPDATE attendance_members SET depart_id = 0 WHERE attendance_group_id = 0;
+    UPDATE attendance_groups SET data = replace(data, '"is_auto_monthly":1', '"is_auto_monthly":0');
+    UPDATE attendance_rules SET data = replace(data, '"is_auto_monthly":1', '"is_auto_monthly":0');
     DELETE FROM schema_steps WHERE module = 'attendance_members';
     UPDATE schema_steps SET seen = 5 WHERE module IN ('attendance_groups', 'shifts')`)
   before.house.close()
 
   const { house, answering, office, staff, cells, move, groupOn } = open({ data })
   expect(await cells(answering, follower, APRIL)).toEqual(planned)
+  // Nor does a cycle fill months for ever that wasn't to go on by itself.
+  expect((await cells(answering, follower, '209905')).every((cell) => !cell.shift_type_by_day)).toBe(true)
   await move(leftOut, staff(3).depart_id, '2026-03-12', '2026-03-13')
   expect(['11', '12', '14'].map((day) => groupOn(leftOut, `2026-03-${day}`))).toEqual([
     undefined,

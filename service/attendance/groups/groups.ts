@@ -1,5 +1,6 @@
 import { type Member, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
+import { endOfNextMonth } from '../calendar.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
 import { openCycles } from './groups-cycles.ts'
 import { plansOf } from './groups-days.ts'
@@ -66,6 +67,19 @@ export function openAttendanceGroups(
          FROM followed_cycles a) f;
      DROP TABLE followed_cycles;
      ALTER TABLE cycles_followed RENAME TO followed_cycles`,
+    // Months went on being filled where a cycle didn't go on by itself any more.
+    () => {
+      for (const table of ['attendance_groups', 'attendance_rules'])
+        service.db
+          .prepare(
+            `UPDATE ${table} SET data = json_set(data, '$.attendance_value.shift_cycle', json((
+               SELECT json_group_array(json(
+                 iif(value ->> 'is_auto_monthly', value, json_set(value, '$.fills_until', ?))))
+               FROM json_each(data, '$.attendance_value.shift_cycle'))))
+             WHERE json_array_length(data, '$.attendance_value.shift_cycle') > 0`,
+          )
+          .run(endOfNextMonth(clock.today()))
+    },
   ])
   const rules = openGroupRules(house)
   const memberships = openMemberships(house, groups)
