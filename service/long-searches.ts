@@ -6,6 +6,13 @@ const GROWING =
   'chat_messages|clockings|file_log|journals|journal_comments|journal_readers|notices|pay_slips'
 const NAMED = new RegExp(`\\b(${GROWING})\\b(?: AS)?(?: (\\w+))?`, 'g')
 
+/** How the database finds what a query asks for, step by step. */
+export const planOf = (db: Pick<Database, 'prepare'>, sql: string) =>
+  db
+    .prepare<[], { detail: string }>(`EXPLAIN QUERY PLAN ${sql.replace(/\?|@\w+/g, '1')}`)
+    .all()
+    .map(({ detail }) => detail)
+
 const known = new Set<string>()
 
 /**
@@ -24,8 +31,7 @@ export function withoutLongSearches<T>(db: Database, work: () => T): T {
       ]),
     )
     if (!tables.size) return
-    const plan = `EXPLAIN QUERY PLAN ${sql.replace(/\?|@\w+/g, '1')}`
-    for (const { detail } of prepare(plan).all() as { detail: string }[]) {
+    for (const detail of planOf({ prepare }, sql)) {
       const [, name = '', index] = /^SCAN (\w+)(?: USING .*INDEX (\w+))?/.exec(detail) ?? []
       const table = tables.get(name)
       if (table && !(index && isPartial.get(table, index))) throw new Error(`This reads all ${table}: ${sql}`)

@@ -452,7 +452,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
   const wasHere = (staff_account_id: number, customer_id: number) =>
     db
       .prepare<[number, number]>(
-        `SELECT 1 FROM employee_files JOIN staff s USING (staff_id, customer_id)
+        `SELECT 1 FROM staff s JOIN employee_files f ON f.customer_id = s.customer_id AND f.staff_id = +s.staff_id
          WHERE s.staff_account_id = ? AND s.customer_id = ?`,
       )
       .get(staff_account_id, customer_id) !== undefined

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import type { UploadedFile } from '../../frame.ts'
 import { readLines, readSheet, writeLines } from '../../ground/workbooks.ts'
 import { orText } from '../../input.ts'
+import { planOf } from '../../long-searches.ts'
 import { PROBATION, REGULAR } from '../../people/directory.ts'
 import { openTestHouse } from '../../testing.ts'
 
@@ -57,6 +58,23 @@ it('takes in who can be taken in, and says of every other row why not', async ()
 
   const { path } = (await me.get('desktop/excel.Excel/createStaffImportTemplate')).data as { path: string }
   expect(house.files.find(path)).toMatchObject({ name: '员工导入模板.xlsx' })
+})
+
+it('takes somebody in without going through all colleagues', async () => {
+  const { house, upload, outcome } = open()
+  const { db } = house.service
+  const prepare = vi.spyOn(db, 'prepare')
+  await upload(
+    'importStaffInfo',
+    await book(['姓名', '手机号码', '部门'], ['叶知秋', '13900000001', '测试部']),
+  )
+  expect(await outcome()).toMatchObject({ success: 1 })
+  const asked = new Set(prepare.mock.calls.map(([sql]) => sql))
+  prepare.mockRestore()
+  const people = '(staff|s|accounts|a|employee_files)'
+  // The next number is the end of its index.
+  const all = new RegExp(`^(SCAN ${people}\\b|SEARCH ${people} .*(?<!_numbered) \\(customer_id=\\?\\)$)`)
+  expect([...asked].filter((sql) => planOf(db, sql).some((step) => all.test(step)))).toEqual([])
 })
 
 const USUAL =
