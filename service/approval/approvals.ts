@@ -30,6 +30,14 @@ interface OpenTo {
 /** Granted, or still to be decided. */
 const STANDING: ApprovalStatus[] = [ApprovalStatus.running, ApprovalStatus.approved]
 
+/** What is to become of somebody as long as he works here. */
+const CHANGES: ApprovalType[] = [
+  ApprovalType.regularisation,
+  ApprovalType.jobChange,
+  ApprovalType.salarySetting,
+  ApprovalType.salaryChange,
+]
+
 /** Who looks at approvals or decides on them. */
 type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -500,6 +508,13 @@ export class Approvals {
       this.#end(id, ApprovalStatus.revoked)
       request!.undone!(id, staff)
     }
+  }
+
+  /** The same for whom it was still to be decided what would become of him. */
+  endChanges(staff: Staff) {
+    for (const approval of this.store.runningAbout(staff.staff_id))
+      if (CHANGES.includes(approval.approval_type))
+        this.#giveUp({ ...staff, staff_id: 0 }, approval, `${staff.real_name}已重新入职`)
   }
 
   /**

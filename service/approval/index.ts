@@ -27,6 +27,7 @@ export function approval(house: House) {
   })
   departures.ends((staff, day) => approvals.dropFrom(staff, day))
   people.returns((staff) => {
+    approvals.endChanges(staff)
     const gone = departures.formerStays(staff).map(({ until }) => until)
     if (gone.length) approvals.voidAbsences(staff, gone.toSorted().at(-1)!)
   })

@@ -39,7 +39,7 @@ export class Departures {
   readonly #duties = new Map<Duty, Rules<unknown>>()
   /** `day` is the first one on which he doesn't work there any more: today, or an earlier one that is written down late. */
   readonly ends = event<[staff: Staff, day: string]>()
-  /** He hasn't left after all, and has been there since that day. */
+  /** He hasn't left after all, or on another day: from `day` on it is otherwise than was known. */
   readonly undone = event<[staff: Staff, day: string]>()
   /** Who takes over which duty, by `staff_id`; set by those who keep the resignations. */
   heirs: (staff: Staff) => Partial<Record<Duty, number>> = () => ({})

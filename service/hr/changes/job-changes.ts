@@ -123,6 +123,9 @@ export function openJobChanges(
     const next = all.slice(at + 1).find(({ until, change }) => !until && 'depart_id' in change)
     return next && next.from <= last ? addDays(next.from, -1) : last
   }
+  /** Whether it has taken him elsewhere for a time, from where he is still to come back. */
+  const isAway = (me: Reader, one: Change) =>
+    one.end_date >= today() && statusOf(me, one) === ChangeStatus.done && lastDay(me, one) >= today()
   const wasRefused = ({ staff_approval_id: id }: Change) =>
     approvals.store.get(id)?.approval_status === ApprovalStatus.refused
 
@@ -267,6 +270,14 @@ export function openJobChanges(
     salaries.undo(me, id)
     approvals.drop(me, one.staff_approval_id)
   }
+  /** Nobody decides any more whether he becomes what he is by now. */
+  people.changes((staff, { staff_status: before }) => {
+    const { staff_id, staff_status, real_name } = staff
+    if (staff_status !== REGULAR || before === REGULAR) return
+    for (const { state, staff_approval_id } of store.all(staff, { staff_id, abnormal_type: BECOMES_REGULAR }))
+      if (state === 'asked')
+        approvals.drop({ ...staff, staff_id: 0 }, staff_approval_id, `${real_name}已转正`)
+  })
   people.returns((staff, before) => {
     if (departures.statusBefore(staff) !== PROBATION) return
     for (const { staff_abnormal_record_id, date } of store.all(staff, {
@@ -284,13 +295,10 @@ export function openJobChanges(
   function lent(me: Reader) {
     const running = store
       .all(me, { abnormal_type: SECONDMENT, date: { to: today() } })
-      .filter((one) => one.end_date >= today() && statusOf(me, one) === ChangeStatus.done)
+      .filter((one) => isAway(me, one))
       .map((one) => ({ ...one, place: one.becomes as PlaceKnown, end_date: lastDay(me, one) }))
       // He may have got another place meanwhile.
-      .filter(
-        ({ staff_id, place, end_date }) =>
-          end_date >= today() && people.staff(staff_id)?.depart_id === place.depart_id,
-      )
+      .filter(({ staff_id, place }) => people.staff(staff_id)?.depart_id === place.depart_id)
       .toSorted((one, other) => one.end_date.localeCompare(other.end_date))
     return new Map(
       running.map(({ staff_id, place, date, end_date }) => [
@@ -322,6 +330,7 @@ export function openJobChanges(
           ...{ id, abnormalType, date, abnormal_details },
         })),
     lent,
+    isAway,
     /** A secondment that takes some of these days, or is to, unless it is prolonged. What is over stands in nobody's way. */
     lentBetween: (me: Reader, staff_id: number, { depart_id, first, last }: Stretch) =>
       store

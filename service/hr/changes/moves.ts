@@ -225,6 +225,7 @@ export function moves(
       const status = one && jobChanges.statusOf(me, one)
       if (status === ChangeStatus.waiting || status === ChangeStatus.asked)
         refuse(`${one!.real_name}的异动尚未生效，请先撤销`)
+      if (one && jobChanges.isAway(me, one)) refuse(`${one.real_name}的借调尚未结束，不能删除`)
     }
     jobChanges.store.remove(me, chosen)
     return say('删除成功')

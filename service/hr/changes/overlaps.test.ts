@@ -144,7 +144,7 @@ it('goes back to the post from before both of two promotions, whichever is revok
 })
 
 it('makes somebody regular while his resignation waits, and leaves him so when he takes it back', async () => {
-  const { people, staff_id, about, home, there, move, becomeRegular, changes, ask, wayBack, to } = open()
+  const { people, staff_id, about, there, move, becomeRegular, changes, ask, wayBack, to } = open()
   people.changeStaff(staff_id, { staff_status: PROBATION })
   await move(TRANSFER, '2026-03-15', { change_department: there })
   await becomeRegular('2026-03-15')
@@ -154,7 +154,7 @@ it('makes somebody regular while his resignation waits, and leaves him so when h
   })
   to('2026-03-16')
   await wayBack(id)
-  expect(about()).toMatchObject({ staff_status: REGULAR, depart_id: home })
+  expect(about()).toMatchObject({ staff_status: REGULAR, depart_id: there })
   expect((await changes()).map(({ abnormalStatus }) => abnormalStatus!.title)).toEqual(['已生效', '已生效'])
 })
 
@@ -174,6 +174,50 @@ it('carries out what came due while somebody was leaving or gone, once he stays'
     expect(about()).toMatchObject({ staff_status: REGULAR, depart_id: there })
     expect(await states()).toEqual(['已生效', '已生效'])
   }
+})
+
+it('makes somebody regular wherever he works by then, whatever the form has shown', async () => {
+  for (const isLent of [false, true]) {
+    const { people, personnel, staff_id, about, there, lend, move, done, changes, to } = open()
+    people.changeStaff(staff_id, { staff_status: PROBATION })
+    await (isLent
+      ? lend('2026-03-11', '2026-03-31')
+      : move(TRANSFER, '2026-03-16', { change_department: there }))
+    const { data } = await personnel.get('desktop/hr.StaffTurnRegular/handleInduction', { staff_id })
+    const { info } = data as { info: object }
+    await done('StaffTurnRegular/handleInduction', { ...info, to_formal_time: '2026-04-10' })
+    const [{ abnormal_details } = {}] = await changes()
+    expect(abnormal_details).toBe('转正（待生效）')
+    const place = () => about().depart_id === there
+    to('2026-04-01')
+    const before = place()
+    to('2026-04-10')
+    expect([about().staff_status, before, place()]).toEqual([REGULAR, !isLent, !isLent])
+  }
+})
+
+it('asks nobody any more whether somebody becomes regular who is so by now', async () => {
+  const { house, people, personnel, staff_id, done, ask, changes } = open()
+  people.changeStaff(staff_id, { staff_status: PROBATION })
+  const id = await ask('sendFormalApproval', { to_formal_time: '2026-03-20' })
+  const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+  const { info } = data as { info: object }
+  const regular = { employee_status: REGULAR, to_formal_time: '2026-03-10' }
+  await done('Staff/modify', { ...info, ...regular, method: 2 })
+  expect(house.approvals.store.get(id)).toMatchObject({ approval_status: 332 })
+  expect((await changes())[0]!.abnormalStatus!.title).toBe('已撤销')
+})
+
+it('keeps on record who is lent out until he is back', async () => {
+  const { people, about, home, lend, changes, done, to } = open()
+  await lend('2026-03-11', '2026-03-31')
+  const [{ staff_abnormal_record_id } = {}] = await changes()
+  const remove = () =>
+    done('StaffAbnormalRecord/delete', { staff_abnormal_record_id: [staff_abnormal_record_id] })
+  await expect(remove()).rejects.toThrow('萧逸辰的借调尚未结束，不能删除')
+  to('2026-04-01')
+  await remove()
+  expect([about().depart_id, people.lent(1001).size]).toEqual([home, 0])
 })
 
 it('lets nobody attend who has left while he was lent out', async () => {

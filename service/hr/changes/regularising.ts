@@ -19,7 +19,7 @@ export function regularising(
   house: House,
   {
     employees,
-    known: { about, known, named, placeOf },
+    known: { about, known, named, placeOf, placeOn },
     jobChanges,
     settings,
   }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: PersonnelSettings },
@@ -210,10 +210,18 @@ export function regularising(
     to_formal_time: orDate,
     remarks: orText(),
   }
-  /** Without a day it is the planned one, or today once that has passed. */
-  function dayFor(me: Member, { staff_id, to_formal_time }: Input<typeof details>) {
+  /**
+   * Without a day it is the planned one, or today once that has passed. The windows show where he works today: what was
+   * left as it was there is as it will be by then.
+   */
+  function settledIn<F extends Input<typeof details>>(me: Member, { staff_id, ...form }: F) {
     const planned = employees.one(me, staff_id).to_formal_time
-    return to_formal_time || (planned > today() ? planned : today())
+    const to_formal_time = form.to_formal_time || (planned > today() ? planned : today())
+    const [now, then] = [placeOn(me, staff_id), placeOn(me, staff_id, to_formal_time)]
+    const place = (['depart_id', 'post_id', 'job_id'] as const).flatMap((name) =>
+      form[name] === now[name] ? [[name, then[name]]] : [],
+    )
+    return { ...form, ...Object.fromEntries(place), is_whole: 1, to_formal_time, applicant: staff_id }
   }
   const noReview = { work_and_achievement: '', problems_and_improvement: '', comments_and_suggestions: '' }
 
@@ -227,13 +235,12 @@ export function regularising(
       comments_and_suggestions: orText(),
     },
     (me, { approval_status, approved_by, cc, ...form }, files) => {
-      const { staff_id: applicant, ...rest } = form
       if (!form.depart_id) refuse('请选择入职部门')
       if (!approval_status && approval_switch(me.customer_id).approval_turn_require) refuse('转正需要审批')
       approvals.carryOut(
         me,
         regularisation,
-        { ...rest, is_whole: 1, to_formal_time: dayFor(me, form), applicant },
+        settledIn(me, form),
         approval_status ? { approved_by, cc, files } : undefined,
       )
       return say(approval_status ? '已发起审批' : '操作成功')
@@ -242,10 +249,7 @@ export function regularising(
   post(call('batchHandleInduction'), { list: array(object(details)) }, (me, { list }) => {
     if (!list.length) refuse('请选择要确认转正的员工')
     if (approval_switch(me.customer_id).approval_turn_require) refuse('转正需要审批，请逐个办理')
-    for (const { staff_id: applicant, ...form } of list) {
-      const to_formal_time = dayFor(me, { staff_id: applicant, ...form })
-      approvals.carryOut(me, regularisation, { ...form, ...noReview, is_whole: 1, to_formal_time, applicant })
-    }
+    for (const form of list) approvals.carryOut(me, regularisation, { ...noReview, ...settledIn(me, form) })
     return say('操作成功')
   })
 

@@ -284,6 +284,9 @@ export function openEmployees(house: House, customFields: CustomFields) {
   /** He is to become a regular employee on another day, or did. */
   const formalDateMoves = event<[me: Reader, staff_id: number, day: string]>()
 
+  /** Somebody has put right when or why he left. */
+  const departureCorrected = event<[me: Reader, staff_id: number]>()
+
   /**
    * His record follows what others tell, such as his contracts: nobody has touched it. Of the company's own fields, those
    * that aren't answered stay as they are.
@@ -348,8 +351,6 @@ export function openEmployees(house: House, customFields: CustomFields) {
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file) })
     const dated = only(given(file), ['job_id', 'customer_contract_company_id', 'to_formal_time'])
     standings.note(people.staff(staff_id)!, before, dated)
-    if (file.to_formal_time && file.to_formal_time !== before.to_formal_time)
-      formalDateMoves.tell(me, staff_id, file.to_formal_time)
     const { birth = before.birth } = file
     if (birth !== before.birth || (entry_time ?? before.entry_time) !== before.entry_time)
       daysMove.tell(me, staff_id)
@@ -400,7 +401,15 @@ export function openEmployees(house: House, customFields: CustomFields) {
   function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
     const before = one(me, staff_id)
     follow(me, staff_id, changes)
-    log.compare(me, before, one(me, staff_id))
+    const now = one(me, staff_id)
+    log.compare(me, before, now)
+    if (now.to_formal_time && now.to_formal_time !== before.to_formal_time)
+      formalDateMoves.tell(me, staff_id, now.to_formal_time)
+    const isOther = (['dimission_time', 'dimission_reason'] as const).some(
+      (name) => now[name] !== before[name],
+    )
+    if (isOther && before.employee_status === LEFT && now.employee_status === LEFT)
+      departureCorrected.tell(me, staff_id)
   }
 
   /**
@@ -517,6 +526,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
     comes,
     daysMove,
     formalDateMoves,
+    departureCorrected,
     takeIn,
     find,
     one,

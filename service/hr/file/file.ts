@@ -236,6 +236,8 @@ export function staffFile(
         if (!status.entry_time) refuse('请选择日期')
         if (status.employee_status === LEFT && !status.dimission_reason) refuse('请选择离职原因')
         if (status.employee_status === LEFT && !status.dimission_time) refuse('请选择离职日期')
+        if (status.employee_status === LEFT && status.dimission_time > today())
+          refuse('离职日期晚于今天，请在“离职管理”中办理离职')
         // A resignation has its day, its reason and its heirs; who is gone at once needs none.
         const { real_name, employee_status: before, ...known } = employees.one(me, staff_id)
         if (status.employee_status !== before && status.employee_status === LEAVING)

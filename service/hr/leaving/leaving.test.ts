@@ -358,6 +358,9 @@ it('ends what somebody has asked for later days, and begins anew with him when h
     await send('senAskForLeaveApproval', leave),
     await send('sendReimburse', { items }),
   ]
+  // Nobody decides any more on what was to change about him before he left.
+  const move = { abnormal_type: 81, date: '2026-03-15', change_department: people(house, 3).depart_id }
+  asked.push(await send('sendAbnormalApproval', { ...move, applicant: staff_id }))
   const granted = await away('2026-09-10')
   house.approvals.store.change(granted, { approval_status: 330 })
 
@@ -369,8 +372,8 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   for (const change_salary_date of ['2026-04-01', '2026-10-01'])
     expect((await personnel.post(raise, { ...planned, change_salary_date })).code).toBe(200)
   const { depart_id } = house.people.staff(house.as(3).staff_id)!
-  const move = { staff_id, abnormal_type: 81, change_department: depart_id, date: '2026-10-01' }
-  expect((await personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', move)).code).toBe(200)
+  const later = { ...move, staff_id, date: '2026-10-01' }
+  expect((await personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', later)).code).toBe(200)
   const matters = async () =>
     ((await personnel.get('desktop/hr.Staff/inductionMatters', { staff_id })).data as { info: object }).info
   const wages = async () => {
@@ -389,7 +392,7 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   await personnel.post(call('confirmDimission'), { ...confirm, is_black: 0, contract_dimission: '[]' })
   to('2026-04-02')
   const status = (id: number) => house.approvals.store.get(id)!.approval_status
-  expect(asked.map(status)).toEqual([329, 332, 329])
+  expect(asked.map(status)).toEqual([329, 332, 329, 329])
   expect(await names('list')).toEqual(['董晓燕'])
   expect(await matters()).toMatchObject({ contract_status: 1, is_salary: 1 })
   expect(await wages()).toEqual(before)
@@ -400,7 +403,7 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   expect((await again('2026-03-19')).msg).toBe('入职日期早于上次的离职日期2026-03-20')
   expect(status(granted)).toBe(330)
   expect((await again('2026-09-01')).code).toBe(200)
-  expect(status(granted)).toBe(332)
+  expect([granted, ...asked].map(status)).toEqual([332, 329, 332, 329, 332])
   expect(await matters()).toMatchObject({ contract_status: 0, is_salary: 0 })
   to('2026-10-02')
   expect(await matters()).toMatchObject({ is_salary: 0 })
@@ -473,6 +476,31 @@ it('lets somebody go on his day whose way back nobody has decided on, and nobody
   expect([await names('waitList'), await names('list')]).toEqual([[], ['萧逸辰']])
   expect(house.approvals.store.get(own)).toMatchObject({ approval_status: 332 })
   expect((await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })).code).toBe(200)
+})
+
+it('has one day and one reason for which somebody left, also when his file is put right', async () => {
+  const { house, personnel, to, resign, all } = open()
+  const { staff_id } = people(house, 27)
+  const before = all(staff_id)
+  await resign(staff_id, { expect_dimission_date: '2026-03-20' })
+  to('2026-03-25')
+  const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
+    info: object
+  }
+  const modify = (form: object) =>
+    personnel.post('desktop/hr.Staff/modify', { ...info, method: 2, staff_id, ...form })
+  expect((await modify({ dimission_time: '2026-03-26' })).msg).toContain('离职日期晚于今天')
+  const told = { dimission_time: '2026-03-18', dimission_reason: 242 }
+  expect((await modify(told)).code).toBe(200)
+  const { data } = await personnel.get(call('list'))
+  expect((data as { list: { data: object[] } }).list.data).toMatchObject([told])
+  const contracts = await personnel.get('desktop/hr.Staff/info', { type: 5, staff_id })
+  expect(contracts.data).toMatchObject({ list: [{ contract_dimission_date: '2026-03-18' }] })
+  const staff = house.people.staff(staff_id)!
+  expect(house.standings.on(staff, '2026-03-17')).toBeDefined()
+  expect(house.standings.on(staff, '2026-03-18')).toBeUndefined()
+  await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
+  expect(all(staff_id)).toEqual(before)
 })
 
 it('gives somebody back what others hold of him when his departure is taken back at once', async () => {

@@ -7,7 +7,14 @@ import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
 import { checkNoOwner, checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
-import { checkStaying, contractEnds, type Resignations, staying, writtenResignation } from './resignations.ts'
+import {
+  checkStaying,
+  contractEnds,
+  movedTo,
+  type Resignations,
+  staying,
+  writtenResignation,
+} from './resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 /** Where a resignation comes from that somebody has asked for himself. */
@@ -172,16 +179,6 @@ export function leaving(
   }))
   const { is_black: _black, inherit_staff_id: _heir, ...edited } = writtenResignation
   const { social_security_end_date: _social, provident_fund_end_date: _fund, ...dates } = edited
-  /** Contracts that were to end with him still do. */
-  const movedTo = (
-    { dimission_time: before, contract_dimission }: ReturnType<typeof open>,
-    dimission_time: string,
-  ) => ({
-    dimission_time,
-    contract_dimission: contract_dimission?.map((end) =>
-      end.contract_dimission_date === before ? { ...end, contract_dimission_date: dimission_time } : end,
-    ),
-  })
   post(call('editDimission'), { ...dates, staff_id: num }, (me, { staff_id, ...changes }) => {
     const one = open(me, staff_id)
     const { staff_dimission_id, staff_approval_id, expect_dimission_date } = one

@@ -73,6 +73,17 @@ const fields = {
 }
 type Fields = InferOutput<ObjectSchema<typeof fields, undefined>>
 
+/** On another day. Contracts that were to end with him still do. */
+export const movedTo = (
+  { dimission_time: before, contract_dimission }: Pick<Fields, 'dimission_time' | 'contract_dimission'>,
+  dimission_time: string,
+) => ({
+  dimission_time,
+  contract_dimission: contract_dimission?.map((end) =>
+    end.contract_dimission_date === before ? { ...end, contract_dimission_date: dimission_time } : end,
+  ),
+})
+
 const STATES: Record<string, string> = {
   asked: '审批中',
   leaving: '待生效',
@@ -301,6 +312,20 @@ export function openResignations(
     store.change(me, { staff_dimission_id: id, contract_dimission: ended })
     contracts.settle({ ...me, staff_id }, true)
   }
+
+  employees.departureCorrected((me, staff_id) => {
+    const { dimission_time: day, dimission_reason } = employees.one(me, staff_id)
+    const [one] = store.all(me, { staff_id, state: 'left', is_latest: 1 })
+    if (!one) return
+    const { staff_dimission_id, dimission_time: before } = one
+    store.change(me, { staff_dimission_id, ...movedTo(one, day), dimission_reason })
+    if (day === before) return
+    goesOn(me, staff_dimission_id, day)
+    for (const { staff_contract_id, contract_dimission_date } of contracts.of(me, staff_id))
+      if (contract_dimission_date === before)
+        contracts.change(me, { staff_contract_id, contract_dimission_date: day })
+    departures.undone.tell(people.staff(staff_id)!, [day, before].toSorted()[0]!)
+  })
 
   /** What he had signed before he left, and kept, has an end when he begins anew. */
   function endFormer(staff: Staff) {
