@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest'
+import { openTestHouse } from '../testing.ts'
+import { standingOf } from './standings.ts'
+
+function open() {
+  const house = openTestHouse()
+  const { people, standings } = house
+  const [home, there, elsewhere] = [27, 3, 28].map((one) => people.staff(house.as(one).staff_id)!.depart_id)
+  const on = (staff_id: number, ...days: string[]) =>
+    days.map((day) => standings.on(people.staff(staff_id)!, day)?.depart_id)
+  const lend = (staff_id: number) => {
+    const staff = people.staff(staff_id)!
+    const loan = { from: '2026-03-16', until: '2026-03-20', change: { depart_id: there! }, cause: 1 }
+    standings.write(staff, loan, standingOf(staff))
+    return standings.turns(staff)
+  }
+  const done = async (call: string, form: object) => {
+    const reply = await house.as(5).post(`desktop/hr.${call}`, form)
+    expect(reply).toMatchObject({ code: 200 })
+    return reply.data as { staff_id: number }
+  }
+  return { house, home, there, elsewhere, on, lend, done }
+}
+
+it('knows where somebody works from his first day on, on loan, gone and back again', async () => {
+  const { house, home, there, on, lend, done } = open()
+  const { staff_id, entry_date, real_name, mobile } = house.people.staff(house.as(27).staff_id)!
+  expect(on(staff_id, '2000-01-01', entry_date)).toEqual([undefined, home])
+  expect(lend(staff_id)).toEqual([entry_date, '2026-03-16', '2026-03-21'])
+  expect(on(staff_id, '2026-03-15', '2026-03-16', '2026-03-20', '2026-03-21')).toEqual([
+    ...[home, there, there, home],
+  ])
+
+  house.to('2026-03-24')
+  house.people.leave(staff_id)
+  house.to('2026-04-01')
+  const back = { real_name, mobile, depart_id: home, employee_status1: 52, entry_time: '2026-04-01' }
+  await done('StaffDimission/backToJob', { ...back, staff_id })
+  expect(on(staff_id, '2026-03-23', '2026-03-24', '2026-03-31', '2026-04-01')).toEqual([
+    ...[home, undefined, undefined, home],
+  ])
+})
+
+it('takes what is corrected on the day on which somebody was entered for what was always so', async () => {
+  const { home, there, elsewhere, on, lend, done } = open()
+  const person = { real_name: '江晚晴', mobile: '13900000004', id_card_type: 4, entry_time: '2026-03-02' }
+  const { staff_id } = await done('Staff/add', { ...person, depart_id: home })
+  lend(staff_id)
+  await done('Staff/batchUpdateDepart', { staff_id: [staff_id], depart_id: elsewhere })
+  expect(on(staff_id, '2026-03-01', '2026-03-02', '2026-03-16', '2026-03-21')).toEqual([
+    ...[undefined, elsewhere, there, elsewhere],
+  ])
+})
