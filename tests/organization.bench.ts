@@ -1,6 +1,6 @@
 import type { HostBridge } from '@bridge'
 import type { Page } from 'playwright-core'
-import { cleanUp, type Client, people, Service } from './client.ts'
+import { cleanUp, type Client, leaveBy, people, Service } from './client.ts'
 import { inTurns } from './in-turns.ts'
 
 /** The organisation picker in a large company beside a small one. */
@@ -65,7 +65,7 @@ async function use({ client, main }: { client: Client; main: Page }) {
   const search = await work(picker, 'search')
   const tick = await work(picker, 'tick')
   await picker.getByText('已选择：1人').waitFor()
-  await picker.getByRole('button', { name: '取消' }).click()
+  await leaveBy(picker.getByRole('button', { name: '取消' }).click())
   await client.gone('Organization')
   return { 'opening, ms': open, 'searching, ms': search, 'ticking, ms': tick }
 }
