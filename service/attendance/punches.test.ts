@@ -190,10 +190,12 @@ it('has people come and go as was granted, also when that was later than the hou
   await takeBack(all)
   expect(day(12)).toEqual(['09:00正常', '18:00正常'])
 
-  // What he had forgotten doesn't come back with it.
-  house.service.db.exec("DELETE FROM clockings WHERE time LIKE '2026-03-12 18:%'")
-  await out('12 09:00', '12 12:00')
-  expect(day(12)).toEqual(['13:00正常', '18:00缺卡'])
+  // What he had forgotten, and was reminded of, doesn't come back with it.
+  to('13T20:00')
+  house.service.db.exec("DELETE FROM clockings WHERE time LIKE '2026-03-13 18:%'")
+  to('14T10:00')
+  await out('13 09:00', '13 12:00')
+  expect(day(13)).toEqual(['13:00正常', '18:00缺卡'])
   house.close()
 })
 

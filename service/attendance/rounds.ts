@@ -3,7 +3,7 @@ import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from './calendar.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
-import { openPhones, playAnew, playAround } from './results/phones.ts'
+import { isForgotten, openPhones, playAnew } from './results/phones.ts'
 
 const HOUR = 3_600_000
 /** When people are reminded of what they missed the day before. */
@@ -58,6 +58,9 @@ export function openRounds(house: House, reminders: PunchReminders) {
       .pluck()
       .all(staff_id)
 
+  /** What he has been reminded of stays so. */
+  const hasForgotten = (staff_id: number, due: string) => reminders.hasReminded(staff_id, `${due}:00`)
+
   /** Plays somebody's phone from where it was left until now. */
   function bringingUp(forgets?: Parameters<typeof openPhones>[1]) {
     const now = clock.stamp()
@@ -69,8 +72,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
       if (played > now) results.clockings.forgetPlayed(staff.staff_id, now)
       else play(staff, played, now)
       // Who has come on a day that is free by now has come.
-      if (anew && attendance.days(staff)(anew).minutes)
-        playAnew(house, staff, [anew, now], reminders.hasReminded)
+      if (anew && attendance.days(staff)(anew).minutes) playAnew(house, staff, [anew, now], hasForgotten)
     }
   }
   results.asked((staff) => {
@@ -81,21 +83,22 @@ export function openRounds(house: House, reminders: PunchReminders) {
   attendance.groups.replanned((staff_ids, first, last = '9999') => {
     if (first <= clock.today() && last >= clock.today()) playTodayAnew(staff_ids)
   })
-  // Overtime is played for the whole day, see `openTimeOff`.
-  absences.changed(({ staff_id, why, ...period }) => {
-    const [played, now] = [playedUntil(staff_id), clock.stamp()]
-    if (!played || why === '加班中' || period.start_time > now) return
-    const staff = people.staff(staff_id)!
-    bringingUp()(staff, played)
-    playAround(house, staff, period, now, reminders.hasReminded)
-  })
-  attendance.groups.changedSince((staff_id, date, before) => {
+  /** From one day until before another, if that is over. */
+  function playDays(staff_id: number, first: string, before: string, forgets: typeof isForgotten) {
     const staff = people.staff(staff_id)!
     const now = clock.stamp()
     bringingUp()(staff, playedUntil(staff_id) ?? now)
-    const end = before && before < clock.today() ? `${results.of(staff)(staff).opens(before)}:00` : now
-    playAnew(house, staff, [date, end], reminders.hasReminded)
+    const end = before < clock.today() ? `${results.of(staff)(staff).opens(before)}:00` : now
+    playAnew(house, staff, [first, end], forgets)
+  }
+  // Overtime is seen to by `openTimeOff`.
+  absences.changed(({ staff_id, why, start_time, end_time }) => {
+    if (playedUntil(staff_id) && why !== '加班中' && start_time <= clock.stamp())
+      playDays(staff_id, start_time.slice(0, 10), dayAfter(end_time), hasForgotten)
   })
+  attendance.groups.changedSince((staff_id, date, before = clock.today()) =>
+    playDays(staff_id, date, before, (...due) => isForgotten(...due) || hasForgotten(...due)),
+  )
 
   const rounds = jobs.later('attendance', goRound, { within: HOUR })
   const plan = (round: Round) => rounds.at(clock.stamp(clock.now() + HOUR), round)

@@ -6,7 +6,6 @@ import { once } from '../../ground/once.ts'
 import { overtimeDay } from '../overtime.ts'
 import { wantsPunches } from './overtime.ts'
 import type { ResultDay } from './results.ts'
-import { stretchOf } from '../shifts/shift.ts'
 import { Clocking, PunchStatus, type Slot } from './slots.ts'
 
 /** The same number between 0 and 1 for the same things. */
@@ -71,7 +70,7 @@ function punchesOn(
   })
 }
 
-const isForgotten = (staff_id: number, due: string) =>
+export const isForgotten = (staff_id: number, due: string) =>
   chance(staff_id, minutesSince('2000-01-01', due)) < 0.02
 
 /** Whether somebody has punched himself on a day, so that his phone is left to him. */
@@ -114,14 +113,14 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
 }
 
 /**
- * What somebody had to do turns out otherwise from one day until `end`: his phone is played anew, but for days that are
- * his. What he has been reminded of stays forgotten.
+ * What somebody had to do turns out otherwise from one day until `end`, such as that he was allowed to be away: he comes
+ * and leaves as if that had been known, but for days on which he has punched himself.
  */
 export function playAnew(
   house: House,
   staff: Staff,
   [first, end]: readonly [string, string],
-  hasReminded: (staff_id: number, time: string) => boolean,
+  forgets: typeof isForgotten,
 ) {
   const { staff_id } = staff
   const { between, opens } = house.results.of(staff)(staff)
@@ -131,42 +130,5 @@ export function playAnew(
       const closes = opens(dayAfter(day.date))
       house.results.clockings.forgetPlayed(staff_id, opens(day.date), closes < end ? closes : end)
     }
-  const play = openPhones(
-    house,
-    (staff_id, due) => isForgotten(staff_id, due) || hasReminded(staff_id, `${due}:00`),
-  )
-  play(staff, opens(first), end)
-}
-
-/**
- * Somebody was allowed to be away for a time, or isn't any more, after his phone had been played for it until `now`: he
- * comes and leaves as if that had been known.
- */
-export function playAround(
-  { results }: Pick<House, 'results'>,
-  staff: Staff,
-  { start_time, end_time }: { start_time: string; end_time: string },
-  now: string,
-  hasReminded: (staff_id: number, time: string) => boolean,
-) {
-  const { clockings } = results
-  const { staff_id } = staff
-  const last = end_time < now ? end_time : now
-  for (const day of results.of(staff)(staff).between(dayBefore(start_time), last.slice(0, 10))) {
-    const { date, slots, planned, punches, isCorrected } = day
-    if (!planned.shift || isCorrected || isHis(day)) continue
-    const usual = planned.shift.values.map((segment) => stretchOf(segment).map((at) => momentAt(date, at)))
-    const isWithin = (moment: string) => moment >= start_time && moment <= end_time
-    if (!usual.flat().some(isWithin)) continue
-    const repaired = new Set(punches.filter(({ played }) => !played).map((one) => one.clocking_id))
-    const isMoved = ({ part, clocking_type, isMade, punch }: Slot) =>
-      !isMade && isWithin(usual[part - 1]![clocking_type - 1]!) && !repaired.has(punch?.clocking_id ?? 0)
-    const moved = slots.filter(isMoved).map(({ punch: _, ...slot }) => slot)
-    const kept = slots.flatMap((slot) => (isMoved(slot) || !slot.punch ? [] : slot.punch.clocking_id))
-    for (const { clocking_id, time } of punches)
-      if (!kept.includes(clocking_id)) clockings.forgetPlayed(staff_id, time.slice(0, 16), time)
-    const forgets = (due: string) => hasReminded(staff_id, `${due}:00`)
-    for (const time of punchesOn(staff_id, { ...day, slots: moved }, undefined, forgets))
-      if (time <= now) clockings.add({ staff_id, time, played: 1 })
-  }
+  openPhones(house, forgets)(staff, opens(first), end)
 }
