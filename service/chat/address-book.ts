@@ -214,6 +214,7 @@ export function addressBook(house: House, chats: Chats) {
     const mine = me.staff_account_id
     if (!friends.are(mine, friend_uid)) refuse('对方不是你的好友')
     friends.part(mine, friend_uid)
+    chats.decided(mine, friend_uid)
     return say('好友已删除')
   })
 
@@ -267,10 +268,11 @@ export function addressBook(house: House, chats: Chats) {
   function decideInvitation(me: Member, id: number, state: 1 | 2) {
     const invitation = invitations.get(id) ?? refuse('该申请已处理')
     const { group_id, uid, from_uid } = invitation
-    if (conversations.get(group_id)?.owner !== me.staff_account_id) refuse('仅限群主操作')
+    const { owner, dissolved } = conversations.get(group_id)!
+    if (dissolved) refuse('群聊不存在或已解散')
+    if (owner !== me.staff_account_id) refuse('仅限群主操作')
     if (state === 1) chats.admit(group_id, [uid], from_uid)
-    invitations.remove(group_id, [uid])
-    chats.decided(me.staff_account_id)
+    chats.dropInvitations(group_id, [uid])
   }
 
   return { found, user, friendList, groupList, friendCounts, groupCounts, requests, waiting }

@@ -95,9 +95,23 @@ export class Chats {
       service.push(member.uid, frame(member))
   }
 
-  /** What waited for these people was decided, or waits for another one now: their windows count anew. */
+  /**
+   * What waited for these people was decided, or waits for another one now, or they have a friend or a group less: their
+   * windows count anew.
+   */
   decided(...uids: number[]) {
     for (const uid of uids) this.#house.service.push(uid, { action: 'chat_apply_deal' })
+  }
+
+  /** Nobody has to decide any more whether they come into the group. */
+  dropInvitations(group_id: number, uids: number[]) {
+    if (this.invitations.remove(group_id, uids)) this.decided(this.conversations.get(group_id)!.owner)
+  }
+
+  /** They aren't in a group of colleagues or friends any more. */
+  dismiss(group_id: number, uids: number[]) {
+    this.conversations.leave(group_id, uids)
+    this.decided(...uids)
   }
 
   /** Takes people into a group: they get its chat, and everybody reads who brought them. */
@@ -107,7 +121,7 @@ export class Chats {
     if (this.conversations.size(group_id) + fresh.length > MAX_MEMBERS)
       refuse(`群成员不能超过${MAX_MEMBERS}人`)
     this.conversations.join(group_id, fresh, 1)
-    this.invitations.remove(group_id, fresh)
+    this.dropInvitations(group_id, fresh)
     for (const uid of fresh) this.#showGroup(group_id, uid, by)
 
     const others = fresh.filter((uid) => uid !== by)

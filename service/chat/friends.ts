@@ -70,6 +70,15 @@ export class Friends {
       .run(from_uid, to_uid, message, this.#service.clock.seconds())
   }
 
+  /** Nobody has to answer what he has asked for. Says who would have had to. */
+  withdraw = (from_uid: number) =>
+    this.#service.db
+      .prepare<[number], number>(
+        'DELETE FROM friend_requests WHERE from_uid = ? AND status = 0 RETURNING to_uid',
+      )
+      .pluck()
+      .all(from_uid)
+
   request = (request_id: number) =>
     this.#service.db
       .prepare<[number], FriendRequest>('SELECT * FROM friend_requests WHERE request_id = ?')

@@ -283,3 +283,51 @@ it('lets who leaves the company go from the groups of its people, and finds them
     200,
   )
 })
+
+it('lets windows count anew whatever ends a request, a friendship or a place in a group', async () => {
+  const group_id = await create({ join_method: 2 })
+  const stranger = house.as(42)
+  const friend = (who: TestPerson, call: string, whom: TestPerson) =>
+    who.post(`desktop/mit.chat_user/${call}`, { friend_uid: whom.staff_account_id })
+  await friend(stranger, 'add_friend', wang)
+  const befriend = async () => {
+    await friend(stranger, 'add_friend', chen)
+    await friend(chen, 'add_friend', stranger)
+  }
+  const invite = (who: TestPerson, whom: TestPerson) =>
+    change(who, 'addGroupMember', { group_id, uids: ids(whom) })
+  const share = async () => {
+    const to = { uid: stranger.staff_account_id }
+    const { data } = await chen.get('desktop/mit.chat_user/get_colleague_group_id', to)
+    return () => change(chen, 'sendGroupCard', { group_id, to_group_ids: String((data as Fields).group_id) })
+  }
+  const personnel = house.as(5)
+  await befriend()
+  const send = await share()
+  const rows: [string, () => unknown, TestPerson[]][] = [
+    ['a friend is lost', () => friend(stranger, 'del_friend', chen), [chen, stranger]],
+    ['the owner brings who waits', () => invite(wang, huang).then(() => invite(chen, huang)), [chen]],
+    [
+      'who waits leaves',
+      () => invite(wang, personnel).then(() => house.people.leave(personnel.staff_id)),
+      [chen],
+    ],
+    [
+      'the owner removes somebody',
+      () => change(chen, 'deleteGroupMember', { group_id, uids: ids(huang) }),
+      [huang],
+    ],
+    ['who has asked is gone', () => house.people.cancelAccount(stranger.staff_account_id), [wang]],
+    ['somebody quits', () => change(lin, 'quit', { group_id }), [lin]],
+    ['the group ends', () => change(chen, 'dissolve', { group_id }), [chen, wang]],
+  ]
+  for (const [what, act, told] of rows) {
+    for (const one of told) one.pushed.length = 0
+    await act()
+    for (const one of told) expect(actions(one), what).toContain('chat_apply_deal')
+    expect(house.badges.of(chen).book_num, what).toBe(0)
+    // Who gets no message gets no card, either.
+    if (what === 'a friend is lost') expect((await send()).msg).toBe('对方还不是你的好友，无法发送消息')
+  }
+  expect(house.badges.of(wang).book_num).toBe(0)
+})

@@ -54,8 +54,9 @@ export class Invitations {
       )
       .all({ owner, group_id })
 
+  /** Says whether any of them has waited. */
   remove = (group_id: number, uids: number[]) =>
-    void this.#service.db
+    this.#service.db
       .prepare('DELETE FROM chat_invitations WHERE group_id = ? AND uid IN (SELECT value FROM json_each(?))')
-      .run(group_id, JSON.stringify(uids))
+      .run(group_id, JSON.stringify(uids)).changes > 0
 }

@@ -12,7 +12,15 @@ import { requestText } from './wording.ts'
 export function members(house: House, chats: Chats) {
   const { service, people } = house
   const { conversations, invitations } = chats
-  const { seat, group: groupOf, introduced, ownGroup, ownFreeGroup, acquaintances } = rightsOf(house, chats)
+  const {
+    seat,
+    checkPeer,
+    group: groupOf,
+    introduced,
+    ownGroup,
+    ownFreeGroup,
+    acquaintances,
+  } = rightsOf(house, chats)
 
   /** The owner hears that somebody waits. */
   const askOwner = (group: Conversation, uids: number[], from_uid: number) => {
@@ -75,7 +83,7 @@ export function members(house: House, chats: Chats) {
       const names = chats.faces(leaving).map((one) => one.name)
       // Said before they go, so that they read it too.
       chats.tip(group_id, owner, `“${chats.face(group_id, owner).name}”将“${names.join('、')}”移出了群聊`)
-      conversations.leave(
+      chats.dismiss(
         group_id,
         leaving.map((one) => one.uid),
       )
@@ -106,13 +114,12 @@ export function members(house: House, chats: Chats) {
     ownFreeGroup(me, group_id)
     const members = conversations.members(group_id)
     chats.tip(group_id, me.staff_account_id, '群主解散了该群聊')
-    conversations.leave(
+    chats.dismiss(
       group_id,
       members.map((one) => one.uid),
     )
     conversations.changeGroup(group_id, { dissolved: 1 })
     dropChat(members.find((one) => one.uid === me.staff_account_id)!)
-    chats.decided(me.staff_account_id)
   })
 
   service.post('desktop/mit.chat_group/quit', { group_id: num }, (me, { group_id }) => {
@@ -121,7 +128,7 @@ export function members(house: House, chats: Chats) {
     if (group.group_type !== ChatGroupType.free) refuse('公司群和部门群不能退出')
     if (group.owner === mine.uid) refuse('群主请先转让群聊，再退出')
     const { name } = chats.face(group_id, mine.uid)
-    conversations.leave(group_id, [mine.uid])
+    chats.dismiss(group_id, [mine.uid])
     dropChat(mine)
     chats.tip(group_id, mine.uid, `“${name}”退出了群聊`)
   })
@@ -179,6 +186,7 @@ export function members(house: House, chats: Chats) {
       }
       for (const target of targets) {
         seat(me, target)
+        checkPeer(me, target)
         chats.post(target, { uid, type: MessageType.card, card })
       }
       return say('分享成功')

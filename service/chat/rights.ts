@@ -35,6 +35,20 @@ export function rightsOf({ people }: House, { conversations, friends, invitation
 
   const mayTalk = (a: number, b: number) => people.sharedCompany(a, b) !== undefined || friends.are(a, b)
 
+  /** Whether the second was a colleague of the first. */
+  const hasLeft = (uid: number, peer: number) =>
+    people
+      .companiesOf(uid)
+      .some(({ customer_id }) => people.former(customer_id).some((one) => one.staff_account_id === peer))
+  /** Between two people, nothing is said to whom the person may not talk to any more. */
+  function checkPeer({ staff_account_id: uid }: Member, group_id: number) {
+    if (conversations.get(group_id)!.group_type !== ChatGroupType.pair) return
+    const { uid: peer } = conversations.members(group_id).find((one) => one.uid !== uid)!
+    if (people.isCancelled(peer)) refuse('对方账号已注销，无法接收消息')
+    if (!mayTalk(uid, peer))
+      refuse(hasLeft(uid, peer) ? '对方已离职，无法接收消息' : '对方还不是你的好友，无法发送消息')
+  }
+
   /** Who was never in a group sees its card and may ask to join only if a member, or its QR code, led him there. */
   const introduced = (me: Member, group_id: number, code: string): Conversation => {
     const found = conversations.get(group_id)
@@ -57,5 +71,8 @@ export function rightsOf({ people }: House, { conversations, friends, invitation
       ...friends.of(uid).map((one) => one.friend_uid),
     ])
 
-  return { place, seat, group, introduced, ownGroup, ownFreeGroup, mayRename, mayTalk, acquaintances }
+  return {
+    ...{ place, seat, group, introduced, ownGroup, ownFreeGroup },
+    ...{ mayRename, mayTalk, checkPeer, acquaintances },
+  }
 }

@@ -18,9 +18,9 @@ const FILE_INFO = pipe(
 
 /** Takes what people write, as far as it may travel. */
 export function sending(house: House, chats: Chats) {
-  const { service, people, files } = house
+  const { service, files } = house
   const { conversations, messages } = chats
-  const { seat, mayTalk } = rightsOf(house, chats)
+  const { seat, checkPeer } = rightsOf(house, chats)
 
   const attachment = (type: number, info: Record<string, unknown>): MessageFile => {
     const given = (...names: string[]) => String(names.map((name) => info[name]).find(Boolean) ?? '')
@@ -36,12 +36,6 @@ export function sending(house: House, chats: Chats) {
       size: type === MessageType.voice ? Math.trunc(Number(info.size)) || 0 : stored.size,
     }
   }
-
-  /** Whether the second was a colleague of the first. */
-  const hasLeft = (uid: number, peer: number) =>
-    people
-      .companiesOf(uid)
-      .some(({ customer_id }) => people.former(customer_id).some((one) => one.staff_account_id === peer))
 
   /** Whom a message may call: members, and everybody (0) if the owner writes it. */
   const called = (me: Member, group_id: number, call_uids: string) => {
@@ -74,13 +68,7 @@ export function sending(house: House, chats: Chats) {
       const earlier = messages.requested(uid, group_id, request_id)
       if (earlier) return told(earlier)
 
-      const group = conversations.get(group_id)!
-      if (group.group_type === ChatGroupType.pair) {
-        const peer = chats.peer(group_id, uid).uid
-        if (people.isCancelled(peer)) refuse('对方账号已注销，无法接收消息')
-        if (!mayTalk(uid, peer))
-          refuse(hasLeft(uid, peer) ? '对方已离职，无法接收消息' : '对方还不是你的好友，无法发送消息')
-      }
+      checkPeer(me, group_id)
       if (type === MessageType.text) {
         if (!content.trim()) refuse('消息不能为空')
         if (content.length > MAX_TEXT) refuse(`消息长度不能超过${MAX_TEXT}个字符`)

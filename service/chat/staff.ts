@@ -5,7 +5,7 @@ import { ChatGroupType, type Conversation } from './conversations.ts'
 
 /** Who is moved or leaves the company finds its groups as they are for him from then on. */
 export function followStaff({ service, people, departures, channel }: House, chats: Chats) {
-  const { conversations, invitations } = chats
+  const { conversations, invitations, friends } = chats
 
   // Groups that belong to a department settle when somebody looks at them. Who has one on his screen looks now.
   const settle = ({ staff_account_id }: Staff) => {
@@ -26,31 +26,37 @@ export function followStaff({ service, people, departures, channel }: House, cha
     )
   }
 
-  /** The group passes to the colleague who has been there longest. */
-  function passOn(group: Conversation, { customer_id, staff_account_id }: Staff): Conversation {
-    const others = conversations.members(group.group_id).filter((one) => one.uid !== staff_account_id)
-    const heir = others.find(({ uid }) => people.staffOf(uid, customer_id)) ?? others[0]
+  /** The group passes to who has been there longest, a colleague if there is one. */
+  function passOn(group: Conversation, uid: number, customer_id: number): Conversation {
+    const others = conversations.members(group.group_id).filter((one) => one.uid !== uid)
+    const heir = others.find((one) => people.staffOf(one.uid, customer_id)) ?? others[0]
     return heir ? { ...group, owner: heir.uid } : group
   }
 
-  function leave(staff: Staff) {
-    const uid = staff.staff_account_id
+  /** He goes out of those of his groups that it is about, and nobody is asked any more to let him in there. */
+  function goOut(uid: number, why: string, isAbout: (group: Conversation) => boolean, customer_id = 0) {
     for (const group of conversations.groupsOf(uid, '')) {
       const { group_id, owner } = group
-      const after = owner === uid ? passOn(group, staff) : group
-      if (after.owner === uid || !isOf(staff, after)) continue
+      const after = owner === uid ? passOn(group, uid, customer_id) : group
+      if (after.owner === uid || !isAbout(after)) continue
       // Said before he goes, so that he reads it too.
-      chats.tip(group_id, uid, `“${chats.face(group_id, uid).name}”已离职，退出了群聊`)
-      conversations.leave(group_id, [uid])
+      chats.tip(group_id, uid, `“${chats.face(group_id, uid).name}”${why}，退出了群聊`)
+      chats.dismiss(group_id, [uid])
       if (after.owner === owner) continue
       conversations.changeGroup(group_id, { owner: after.owner })
       chats.tip(group_id, after.owner, `“${chats.face(group_id, after.owner).name}”已成为新群主`)
       chats.decided(after.owner)
     }
-    const waiting = invitations.to(uid).filter((group_id) => isOf(staff, conversations.get(group_id)!))
-    for (const group_id of waiting) invitations.remove(group_id, [uid])
+    for (const group_id of invitations.to(uid))
+      if (isAbout(conversations.get(group_id)!)) chats.dropInvitations(group_id, [uid])
   }
+  const leave = (staff: Staff) =>
+    goOut(staff.staff_account_id, '已离职', (group) => isOf(staff, group), staff.customer_id)
   departures.ends(leave)
+  people.cancels((uid) => {
+    goOut(uid, '已注销账号', ({ group_type }) => group_type === ChatGroupType.free)
+    chats.decided(...friends.withdraw(uid))
+  })
 
   service.steps('chat departures', [
     // Earlier versions left these people in the groups.

@@ -165,6 +165,8 @@ export class People {
   readonly firstDayChanged = event<[staff: Staff, before: string]>()
   /** He leaves his company, and still works there; see `Departures`. */
   readonly leaving = event<[staff: Staff]>()
+  /** An account is gone, and with it whatever it had beside its work. */
+  readonly cancels = event<[staff_account_id: number]>()
 
   constructor(service: Service) {
     this.#db = service.db
@@ -508,8 +510,10 @@ export class People {
   }
 
   /** Its number may be used for a new account; the name stays for what the person wrote. */
-  cancelAccount = (staff_account_id: number) =>
+  cancelAccount(staff_account_id: number) {
     this.changeAccount(staff_account_id, { mobile: `注销${staff_account_id}`, password: '' })
+    this.cancels.tell(staff_account_id)
+  }
   isCancelled = (staff_account_id: number) => this.account(staff_account_id)?.mobile === ''
 
   changeAccount(
