@@ -122,7 +122,7 @@ it.each<[string, (notice: never) => cards.CardContent, Fields, Partial<ReturnTyp
   [
     'a journal that nobody can write any more',
     cards.journalCard,
-    { type: 2, journal_type: 1, status: 0, is_stopped: 1, content: '日报' },
+    { type: 2, journal_type: 1, status: 0, closed: '模板已停用', content: '日报' },
     { tags: ['今日未填写', '模板已停用'], rows: ['通知：日报'], buttons: [] },
   ],
   [

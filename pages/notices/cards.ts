@@ -347,8 +347,8 @@ export interface JournalNotice extends NoticeItem {
   is_delete?: Code
   /** 1 written. */
   status?: Code
-  /** 1 while nobody can write on the template. */
-  is_stopped?: Code
+  /** Why he can't write it, if that is so. */
+  closed?: string
   /** 1 daily, 2 weekly, 3 monthly. */
   journal_type?: Code
   content?: string | { name: string; value?: string }[]
@@ -368,16 +368,17 @@ export function journalCard(notice: JournalNotice): CardContent {
 
   if (is(notice.type, 2)) {
     const written = is(notice.status, 1)
-    const stopped = is(notice.is_stopped, 1)
     const span = spans[Number(notice.journal_type)] ?? ''
+    const over = deleted || Boolean(notice.closed)
     return {
       ...common,
       tags: [
         tag(`${span}${written ? '已' : '未'}填写`, written ? 'success' : 'warning'),
-        ...(stopped ? [tag('模板已停用', 'info')] : gone),
+        ...(notice.closed ? [tag(notice.closed, 'info')] : gone),
       ],
       rows: [row('通知：', content), ...(written ? [row('提交时间：', notice.submit_time)] : [])],
-      buttons: stopped ? [] : buttons(written ? SEE : { text: '去填写', act: 'write', main: true }),
+      click: over ? 'read' : undefined,
+      buttons: over ? [] : buttons(written ? SEE : { text: '去填写', act: 'write', main: true }),
     }
   }
   if (is(notice.type, 3))
@@ -385,6 +386,7 @@ export function journalCard(notice: JournalNotice): CardContent {
       ...common,
       tags: [seen],
       html: row('通知：', parts.map(({ name }) => name).join('')),
+      click: deleted ? 'read' : undefined,
       buttons: buttons(SEE),
     }
   return {

@@ -218,7 +218,7 @@ it('is due only when people can write it', async () => {
   await write(chen, '停用之前')
   await ask(head, 'sendFillNotification', { journal_setting_id })
   await set(2)
-  expect(await noticesOf(wang)).toMatchObject([{ type: 2, status: 0, is_stopped: 1 }])
+  expect(await noticesOf(wang)).toMatchObject([{ type: 2, status: 0, closed: '模板已停用' }])
   expect(await head.post(path('sendFillNotification'), { journal_setting_id })).toMatchObject({
     msg: '该模板已停用',
   })

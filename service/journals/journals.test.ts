@@ -169,6 +169,22 @@ describe('a weekly report', () => {
     expect(await noticesOf(head)).toMatchObject([{ title: '陈思雨的周报', is_delete: 1 }])
     await write(chen, '又补充', heir, 'journalEdit')
     expect(await noticesOf(other)).toMatchObject([{ content: [{ value: '又补充' }] }])
+    await write(chen, '还是您', { journal_id }, 'journalEdit')
+    expect(await noticesOf(head)).toHaveLength(2)
+    for (const { is_delete, content } of await noticesOf(head))
+      expect([is_delete ?? 0, content]).toMatchObject([0, [{ value: '还是您' }]])
+  })
+
+  it('is asked for from nobody who has written or needn’t any more', async () => {
+    const { house, head, chen, wang, ask, journal_setting_id, write, noticesOf, template } =
+      await openJournals()
+    await ask(head, 'sendFillNotification', { journal_setting_id })
+    const numbers = () => [chen, wang].map((one) => house.badges.of(one).message_num!)
+    const before = numbers()
+    await write(chen, '新版本')
+    await ask(head, 'Edit', { ...template, journal_setting_id, written_by_staff_id: chen.staff_id })
+    expect(numbers()).toEqual([before[0]! - 1, before[1]])
+    expect(await noticesOf(wang)).toMatchObject([{ status: 0, closed: '无需填写' }])
   })
 
   it('is asked for in time, from those who have not written', async () => {

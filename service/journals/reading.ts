@@ -76,13 +76,18 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
   })
 
   // Notices are about a journal, or ask for one on a template; a template takes its journals along.
-  notices.views.set(NoticeType.journal, (journal_id, customer_id, { journal_setting_id, status }) => {
-    const template = templates.find({ staff_id: 0, customer_id }, Number(journal_setting_id))
-    const isThere = journal_id ? journals.isThere(journal_id) : template
-    if (!isThere) return { is_delete: 1 }
-    // Nobody can write on one that is switched off, whenever he was asked to.
-    return !journal_id && !status && template?.status !== 1 ? { is_stopped: 1 } : {}
-  })
+  notices.views.set(
+    NoticeType.journal,
+    (journal_id, customer_id, { journal_setting_id, status }, account) => {
+      if (journal_id) return journals.isThere(journal_id) ? {} : { is_delete: 1 }
+      const template = templates.find({ staff_id: 0, customer_id }, Number(journal_setting_id))
+      if (!template) return { is_delete: 1 }
+      // Whenever he was asked to, he may be unable to write by now.
+      const staff = people.staffOf(account, customer_id)
+      if (status || (staff && templates.mayWrite(template, staff))) return {}
+      return { closed: template.status === 1 ? '无需填写' : '模板已停用' }
+    },
+  )
 
   const which = { journal_id: num }
   /** Who looks after a template may read what was written on it. */

@@ -63,6 +63,7 @@ export function openJournalReminders(
       of: staff_id,
       where: { type: 2, journal_setting_id, journal_type: stretch.type, cycle: stretch.day },
       card: { status: Number(Boolean(journal_id)), journal_id, submit_time: create_time },
+      isRead: Boolean(journal_id),
     })
   }
   const drop = (id: number, customer_id: number) => remind.drop({ id, customer_id })

@@ -77,15 +77,17 @@ export function openTemplates(house: House) {
     )
   }
 
-  const enabled = (me: Me) => kept.all(me, { status: 1 })
+  const mayWrite = (one: Template, staff: Staff) =>
+    one.status === 1 && (one.is_default === 1 || isMeant(people, staff, writers(one)))
   return {
     ...kept,
     mustWrite,
+    mayWrite,
     writersOf,
     /** Those on which somebody can write. */
     writable: (me: Me) => {
       const staff = people.staff(me.staff_id)!
-      return enabled(me).filter((one) => one.is_default || isMeant(people, staff, writers(one)))
+      return kept.all(me, { status: 1 }).filter((one) => mayWrite(one, staff))
     },
     /** One that the person looks after. */
     own(me: Me, id: number): Template {

@@ -30,11 +30,11 @@ export function writingCalls(
     const { journal_id, journal_setting_id, form, create_time, staff_id } = journal
     const content = form.slice(0, 3).map((field) => ({ name: field.name, value: textOf(field) }))
     const readers = readersOf(journal)
-    for (const one of heard)
+    for (const one of new Set([...heard, ...readers]))
       notices.change(NoticeType.journal, journal_id, {
         of: one,
         where: { type: 1 },
-        card: readers.includes(one) ? { content } : { is_delete: 1 },
+        card: readers.includes(one) ? { content, is_delete: 0 } : { is_delete: 1 },
       })
     notices.send(found?.is_notice === 0 ? [] : readers.filter((one) => !heard.includes(one)), {
       notice_type: NoticeType.journal,

@@ -153,12 +153,20 @@ export class Notices {
   change(
     notice_type: NoticeType,
     about: number | string,
-    change: { card?: Card; content?: string; waiting?: boolean; of?: number; where?: Card },
+    change: {
+      card?: Card
+      content?: string
+      waiting?: boolean
+      /** The person has done what it asks for, on whatever way. */
+      isRead?: boolean
+      of?: number
+      where?: Card
+    },
   ) {
     this.#service.transact(() => {
       const only = change.of && this.#reader(change.of)?.staff_account_id
       const save = this.#service.db.prepare(
-        'UPDATE notices SET card = ?, content = ?, waiting = ? WHERE notice_id = ?',
+        'UPDATE notices SET card = ?, content = ?, waiting = ?, is_read = ? WHERE notice_id = ?',
       )
       const touched = new Map<number, Session>()
       for (const entry of this.#about(notice_type, about, only)) {
@@ -167,8 +175,10 @@ export class Notices {
         const card = JSON.stringify(merged(old, change.card ?? {}))
         const content = change.content ?? entry.content
         const waiting = Number(change.waiting ?? entry.waiting)
-        if (card === entry.card && content === entry.content && waiting === entry.waiting) continue
-        save.run(card, content, waiting, entry.notice_id)
+        const is_read = change.isRead ? 1 : entry.is_read
+        const isSame = waiting === entry.waiting && is_read === entry.is_read
+        if (card === entry.card && content === entry.content && isSame) continue
+        save.run(card, content, waiting, is_read, entry.notice_id)
         touched.set(entry.session_id, entry)
       }
       const action = notice_type === 1 ? 'approval_audit_deal' : 'app_notice_readed'
