@@ -176,6 +176,10 @@ it('is there again after its page, with what was being written, or its browser h
 
   await third.evaluate(() => localStorage.removeItem('token'))
   await leaveBy(third.reload())
+  await client.signIn(people.employee)
+  // Another window may also end the session, such as the sign-in window while this one is still being opened.
+  await (await client.window('tray')).evaluate(() => localStorage.removeItem('token'))
+  await client.gone('main')
   await (await client.window('login')).getByRole('button', { name: '登录', exact: true }).waitFor()
 })
 

@@ -36,7 +36,11 @@ it('takes somebody on for the day on which he begins', async () => {
 
   // The head of the department where he is to work decides.
   const id = idOf(await send({ probation_type: 72, expect_to_formal_time: '2026-06-20' }))
+  // Another may ask for him as well, but he comes to one of them only.
+  const other = idOf(await send({ entry_date: '2026-03-25' }))
   await agree(head, id)
+  expect(await agree(head, other)).toMatchObject({ msg: '沈一舟的入职已在办理中' })
+  expect(await send({})).toMatchObject({ msg: '沈一舟的入职已在办理中' })
   const account = () => house.people.accountByMobile(hire.mobile)
   to('2026-03-19')
   expect(account()).toBeUndefined()

@@ -558,6 +558,7 @@ export class People {
       this.setHead(from, 0)
       this.#update('departments', 'depart_id', from, { led_until_moved: staff_id })
     }
+    if (staff.staff_status === LEFT) return
     const here = this.department(staff.depart_id)
     if (here?.led_until_moved === staff_id && !here.head_staff_id) this.setHead(here.depart_id, staff_id)
     this.moves.tell(staff, from, from ? undefined : change.entry_date)

@@ -77,7 +77,11 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
       const was = name in known ? known[name] : isNew ? undefined : before[name]
       return was !== undefined && was !== now[name]
     })
-    const from = isNew ? staff.entry_date : today()
+    // Who is new has been like this since his first day, unless that has changed already.
+    const hasTurned = changes
+      .of(staff, staff.staff_id)
+      .some((one) => one.from > staff.entry_date && others.some((name) => name in one.change))
+    const from = isNew && !hasTurned ? staff.entry_date : today()
     if (others.length) write(staff, { from, change: only(now, others) }, before)
   }
   people.changes((staff, before) => note(staff, standingOf(before), standingOf(staff)))

@@ -220,3 +220,26 @@ it('tells those who agree to a regular employee what he will be, and keeps what 
   await head.post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 2 })
   expect((await personnel.get(form, { staff_id })).data).toMatchObject({ info: settled })
 })
+
+it('knows where somebody is who was entered late, moved at once, and put right on the same day', async () => {
+  const { house, personnel, about } = open()
+  const [home, there, elsewhere] = [27, 3, 28].map((one) => about(one).depart_id)
+  const who = { real_name: '叶知秋', mobile: '13900000001', id_card_type: 4, depart_id: home }
+  const { data } = await personnel.post('desktop/hr.Staff/add', { ...who, entry_time: '2026-03-02' })
+  const { staff_id } = data as { staff_id: number }
+  const move = { staff_id, abnormal_type: 81, change_department: there, date: '2026-03-11' }
+  await personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', move)
+  const put = (depart_id: number) =>
+    personnel.post('desktop/hr.Staff/batchUpdateDepart', { staff_id: [staff_id], depart_id })
+  await put(elsewhere!)
+  const staff = () => house.people.staff(staff_id)!
+  const on = (day: string) => house.standings.on(staff(), day)?.depart_id
+  expect([on('2026-03-10'), on('2026-03-11'), staff().depart_id]).toEqual([home, elsewhere, elsewhere])
+
+  // Who has left leads nobody, wherever he is put.
+  house.people.setHead(elsewhere!, staff_id)
+  await put(there!)
+  house.people.leave(staff_id)
+  await put(elsewhere!)
+  expect(house.people.department(elsewhere!)!.head_staff_id).toBe(0)
+})

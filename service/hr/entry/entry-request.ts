@@ -26,6 +26,12 @@ export function entryRequest(
     known: { lists, named },
   }: { employees: Employees; candidates: Candidates; known: PeopleKnown },
 ) {
+  /** Whoever asks for somebody who is to come anyway would move him elsewhere without a word. */
+  function checkFree(me: Parameters<typeof candidates.awaited>[0], mobile: string) {
+    const one = candidates.awaited(me, mobile)
+    if (one && (one.is_auto || candidates.isLocked(one))) refuse(`${one.real_name}的入职已在办理中`)
+  }
+
   return approvals.register({
     type: ApprovalType.onboarding,
     call: 'sendEmployeeApproval',
@@ -64,6 +70,7 @@ export function entryRequest(
       const form = settled ? askedFor(candidates.ready(me, id), settled) : given
       const { entry_date: entry_time, expect_to_formal_time: to_formal_time } = form
       refuseFaults({ entry_time, to_formal_time }, service.clock.today())
+      if (!id) checkFree(me, form.mobile)
       if (!id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
       return {
         newcomer: form.applicant_name,
@@ -94,6 +101,7 @@ export function entryRequest(
     approved(id, { applicant_name: real_name, staff_employee_id, settled, ...form }, me) {
       if (staff_employee_id) return candidates.begin(me, staff_employee_id, settled!)
       const { mobile, sex, entry_date: entry_time, post_duty: remarks, ...place } = form
+      checkFree(me, mobile)
       const who =
         candidates.awaited(me, mobile)?.staff_employee_id ??
         candidates.add(me, { real_name, mobile, sex, added_by: me.real_name })
