@@ -1,21 +1,9 @@
 import { array, object, pipe, regex, string, transform } from 'valibot'
 import { type Member, refuse, type Tell } from '../../frame.ts'
 import { monthDay } from '../../ground/days.ts'
+import { begunWith, comingBack, differing, readBack, type SheetTexts } from '../../ground/edited-sheets.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import {
-  beginOf,
-  cellText,
-  comingBack,
-  differing,
-  madeFrom,
-  readAll,
-  readSheet,
-  type SheetColumn,
-  type SheetTexts,
-  SYSTEM_NUMBER,
-  textsIn,
-  writeSheet,
-} from '../../ground/workbooks.ts'
+import { readAll, type SheetColumn, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { date, ids, json, num, orNum, orText, realDate, text } from '../../input.ts'
 import { flatMember } from '../../people/phone-book.ts'
@@ -230,13 +218,9 @@ export function lineCalls(house: House) {
   const sheet = { ...own, day: date }
   get('desktop/excel.Excel/exportCustomerShiftLineRecord', sheet, (me, { attendance_group_id, day }) => {
     const { columns, rows } = sheetOf(me, attendance_group_id, day)
-    const all: SheetColumn<Row>[] = [
-      { title: SYSTEM_NUMBER, value: (row) => row.staff_id },
-      { title: '姓名', value: (row) => row.real_name },
-      ...columns,
-    ]
+    const all = comingBack(columns, (row) => row)
     const painted = rows()
-    return files.made(me, () => writeSheet(`排班模板表${day}`, comingBack(all), painted))
+    return files.made(me, () => writeSheet(`排班模板表${day}`, all, painted))
   })
 
   const paint = jobs.many('import painted hours', ({ me, attendance_group_id, day, rows }: Painted) =>
@@ -246,18 +230,11 @@ export function lineCalls(house: House) {
     const { words, columns, rows } = sheetOf(me, attendance_group_id, day)
     const titles = columns.map(({ title }) => title)
     return async (tell: Tell) => {
-      const read = await readSheet(file, {
-        staff_id: [SYSTEM_NUMBER, num],
-        made: madeFrom,
-        ...Object.fromEntries(titles.map((title) => [title, [title, cellText] as const])),
-        [MIDDLE]: [MIDDLE, splitTime],
-      })
+      const read = await readBack(file, titles, { [MIDDLE]: [MIDDLE, splitTime] })
       const present = new Map(rows().map((row) => [row.staff_id, row]))
-      const painted = await readAll(read, ({ staff_id, made, row: _, ...line }) => {
-        const written = line as SheetTexts
+      const painted = await readAll(read, ({ staff_id, made, written }) => {
         const known = present.get(staff_id)
-        const now = known ? textsIn(columns, known) : {}
-        const before = beginOf({ staff_id, made }, now)
+        const { before, now } = begunWith(columns, { staff_id, made }, known)
         if (!differing(titles, written, before).length || !differing(titles, written, now).length) return []
         if (!known) return refuse('该员工不属于该考勤组')
         if (differing(titles, before, now).length)

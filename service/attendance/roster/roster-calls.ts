@@ -2,22 +2,9 @@ import { array, object, pipe, regex, transform } from 'valibot'
 import { type Member, refuse, type Tell } from '../../frame.ts'
 import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { monthDay } from '../../ground/days.ts'
+import { begunWith, comingBack, differing, readBack } from '../../ground/edited-sheets.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import {
-  beginOf,
-  cellText,
-  comingBack,
-  differing,
-  madeFrom,
-  readAll,
-  readSheet,
-  refuseRows,
-  type SheetColumn,
-  type SheetTexts,
-  SYSTEM_NUMBER,
-  textsIn,
-  writeSheet,
-} from '../../ground/workbooks.ts'
+import { readAll, refuseRows, type SheetColumn, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../../input.ts'
 import type { Department, Staff } from '../../people/directory.ts'
@@ -228,13 +215,9 @@ export function rosterCalls(house: House) {
   get('desktop/excel.Excel/exportCustomerShiftRecord', sheet, (me, { attendance_group_id, month }) => {
     const { group } = roster.planned(me, attendance_group_id)
     const { days, everybody } = sheetOf(me, attendance_group_id, month)
-    const columns: SheetColumn<PlannedMonth>[] = [
-      { title: SYSTEM_NUMBER, value: ({ staff }) => staff.staff_id },
-      { title: '姓名', value: ({ staff }) => staff.real_name },
-      ...days,
-    ]
+    const columns = comingBack(days, ({ staff }) => staff)
     return files.made(me, async () =>
-      writeSheet(`${group.attendance_group_name}排班表${month}`, comingBack(columns), await everybody()),
+      writeSheet(`${group.attendance_group_name}排班表${month}`, columns, await everybody()),
     )
   })
 
@@ -246,17 +229,11 @@ export function rosterCalls(house: House) {
       const { staff_id: planner, customer_id } = me
       return async (tell: Tell) => {
         const { dates, days: columns, everybody } = sheetOf(me, attendance_group_id, month)
-        const read = await readSheet(file, {
-          staff_id: [SYSTEM_NUMBER, num],
-          made: madeFrom,
-          ...Object.fromEntries(dates.map((date) => [date, [date, cellText] as const])),
-        })
+        const read = await readBack(file, dates)
         const present = new Map((await everybody()).map((one) => [one.staff.staff_id, one]))
-        const taken = await readAll(read, ({ row, staff_id, made, ...line }) => {
-          const written = line as SheetTexts
+        const taken = await readAll(read, ({ row, staff_id, made, written }) => {
           const known = present.get(staff_id)
-          const now = known ? textsIn(columns, known) : {}
-          const before = beginOf({ staff_id, made }, now)
+          const { before, now } = begunWith(columns, { staff_id, made }, known)
           const edited = differing(differing(dates, written, before), written, now)
           const days = edited.map((date): Line['days'][number] => {
             if (!known) return refuse('该员工不属于该考勤组')
