@@ -50,6 +50,7 @@ import * as journalCycles from '../service/journals/cycles.ts'
 import * as journalFields from '../service/journals/fields.ts'
 import * as noticeKinds from '../service/notices/kinds.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../service/people/directory.ts'
+import * as records from '../service/people/records.ts'
 import * as questionKinds from '../service/questionnaires/kinds.ts'
 
 /** Pages and service may not reach into each other, so each writes down the codes that travel between them. */
@@ -80,7 +81,7 @@ it.each([
   ['cards in a chat', CardType, messages.CardType],
   ['who is in a group', JoinState, groups.JoinState],
   ['kinds of notices', NoticeType, noticeKinds.NoticeType],
-  ['what only the client is told', ClientNotice, noticeKinds.ClientNotice],
+  ['what only the client is told', ClientNotice, records.ClientNotice],
   ['cycles of journals', cycles.CycleType, journalCycles.CycleType],
   ['deadlines of journals', cycles.Deadline, journalCycles.Deadline],
   ['fields of journals', JournalFieldType, journalFields.JournalFieldType],

@@ -15,8 +15,6 @@ export const NoticeType = {
   smartForm: 13,
 } as const
 export type NoticeType = (typeof NoticeType)[keyof typeof NoticeType]
-/** What the service tells a client itself: that its person works in another company now, has signed in elsewhere, or is gone. */
-export const ClientNotice = { switched: 99, elsewhere: 100, cancelled: 101 } as const
 
 interface Kind {
   /** Name of the person's session that collects these notices. */

@@ -1,4 +1,3 @@
-import { ClientNotice } from '../notices/kinds.ts'
 import type { Account, Company, People, Staff } from './directory.ts'
 
 /** What the client keeps of the signed-in person and of the company that he works in. */
@@ -34,6 +33,9 @@ export function presentWork(people: People, { staff_account_id, customer_id, mob
     is_attendance_group: Number(people.attends(staff)),
   }
 }
+
+/** What the service tells a client itself: that its person works in another company now, has signed in elsewhere, or is gone. */
+export const ClientNotice = { switched: 99, elsewhere: 100, cancelled: 101 } as const
 
 /** Tells the windows of a person that he works in another company now, or with 0 in none. */
 export const companyChanged = (customer_id: number, request_id = '') => ({
