@@ -50,7 +50,9 @@ const works: Record<string, (asking: Asking) => Promise<unknown>> = {
     const { url } = await personnel.get<{ url: string }>(`${excel}/exportCustomerShiftRecord`, group)
     const book = new ExcelJS.Workbook()
     await book.xlsx.load(await (await fetch(url)).arrayBuffer())
-    const last = book.worksheets[0]!.getColumn(book.worksheets[0]!.columnCount)
+    const [sheet] = book.worksheets
+    const titles = sheet!.getRow(1).values as string[]
+    const last = sheet!.getColumn(titles.findLastIndex((title) => /^\d{4}-\d\d-\d\d$/.test(title)))
     const was = last.values[2]
     last.eachCell((cell, row) => void (row > 1 && (cell.value = was === '休' ? '' : '休')))
     const form = workbook(await book.xlsx.writeBuffer())
