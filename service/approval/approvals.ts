@@ -236,13 +236,17 @@ export class Approvals {
     request.approved?.(0, form, staff)
   }
 
+  /** Open windows that show it look again. */
+  changed = ({ customer_id, promoter }: Approval) =>
+    this.#house.service.news.changed(customer_id, APPROVALS, promoter)
+
   /** It takes longer or shorter than when it was sent, because days are planned otherwise. `line` is the one that says so. */
   measureAnew(id: number, hours: number, line: number, length: string) {
     const approval = this.store.get(id)!
     const [name, before] = approval.lines[line] ?? []
     if (!name || before === length) return
     this.store.change(id, { hours, lines: approval.lines.with(line, [name, length]) })
-    this.#house.service.news.changed(approval.customer_id, APPROVALS)
+    this.changed(approval)
     this.#telling.tellOfLength(this.store.get(id)!, `${name}由${String(before)}变为${length}`)
   }
 
@@ -262,7 +266,7 @@ export class Approvals {
     const outcome = move(steps)
     this.store.saveSteps(steps)
     if (outcome && outcome !== 'running') this.#finish(before, outcome)
-    this.#house.service.news.changed(before.customer_id, APPROVALS)
+    this.changed(before)
     const next = steps
       .flatMap((step) => step.people)
       .filter((one) => one.status === PlaceStatus.deciding && !had.has(one))
@@ -550,10 +554,14 @@ export class Approvals {
     else this.drop(me, approval.staff_approval_id, why)
   }
 
-  commented = (me: Member, approval: Approval, comment: Event['comment']) =>
+  commented(me: Member, approval: Approval, comment: Event['comment']) {
     this.#telling.tell(approval, { what: 'commented', by: me.staff_id, next: [], comment })
-  commentWithdrawn = (me: Member, staff_approval_id: number, comment_id: number) =>
+    this.changed(approval)
+  }
+  commentWithdrawn(me: Member, staff_approval_id: number, comment_id: number) {
     this.#telling.withdraw(staff_approval_id, comment_id, me.staff_id)
+    this.changed(this.store.get(staff_approval_id)!)
+  }
 
   readCopies(me: Member) {
     this.store.readCopies(me.staff_id)

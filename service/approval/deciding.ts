@@ -3,7 +3,7 @@ import { type Member, refuse, say } from '../frame.ts'
 import type { House } from '../house.ts'
 import { json, num, orNum, orText, text } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
-import { type Approvals, APPROVALS, checkedText } from './approvals.ts'
+import { type Approvals, checkedText } from './approvals.ts'
 import { ApprovalType } from './codes.ts'
 import { Comments } from './comments.ts'
 import { stored } from './attachments.ts'
@@ -41,7 +41,6 @@ export function deciding(house: House, approvals: Approvals) {
       const approval = approvals.store.get(staff_approval_id)
       if (approval?.customer_id !== me.customer_id || !PERSONNEL.includes(approval.approval_type))
         refuse('暂无权限访问或已被删除')
-      service.news.read(me.customer_id, APPROVALS)
       const { by_list, discuss, ...record } = show(me, approval)
       const [promoter, ...others] = by_list
       return {
@@ -123,7 +122,9 @@ export function deciding(house: House, approvals: Approvals) {
   // Whom a reward or punishment is about confirms it, and says what he thinks of it.
   function rewarded(me: Member, staff_approval_id: number) {
     const approval = approvals.forViewer(me, staff_approval_id)
-    return show(me, approval).is_application ? approval : refuse('只有奖惩对象本人可以操作')
+    if (!show(me, approval).is_application) refuse('只有奖惩对象本人可以操作')
+    approvals.changed(approval)
+    return approval
   }
   service.post(
     'desktop/approval.StaffApproval/confirmReward',

@@ -1,6 +1,6 @@
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
-import type { Approvals } from './approvals.ts'
+import { type Approvals, APPROVALS } from './approvals.ts'
 import type { Comments } from './comments.ts'
 import {
   ApprovalStatus,
@@ -74,6 +74,7 @@ export function approvalRecord({ house, approvals, comments }: Means, me: Member
   const { people, service } = house
   const { store } = approvals
   const { staff_approval_id: id, approval_status, promoter } = approval
+  service.news.read(approval.customer_id, APPROVALS, promoter)
   const applicant = people.staff(promoter)!
   const [own, ...revoking] = store.flows(id)
   const running = approval_status === ApprovalStatus.running

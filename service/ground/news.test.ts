@@ -82,13 +82,20 @@ it('tells of names, places and departments without saying whose to those who nee
   expect(heard(reader)).toEqual([])
 })
 
-it('tells personnel that a request which it looks at was decided', async () => {
+it('tells whoever looks at a request what is decided and said about it', async () => {
   const [reader, applicant] = [house.as(personnel), house.as(employee)]
   const leave = { applicant: applicant.staff_id, expect_dimission_date: '2026-04-30', dimission_reason: 241 }
   const sent = await applicant.post('desktop/approval.StaffApproval/sendDimissionApproval', leave)
   await reader.get('desktop/hr.StaffApproval/details', sent.data as object)
   heard(reader)
   const decided = { ...(sent.data as object), type: 1 }
-  await house.as(head).post('desktop/approval.StaffApproval/approvalAction', decided)
-  expect(heard(reader).flat()).toContain('approvals')
+  const [own, comment] = [`approvals/${applicant.staff_id}`, { ...decided, content: '一路顺风' }]
+  const files = { filelist: '[]', file_new_list: '[]' }
+  for (const [call, input] of Object.entries({
+    approvalAction: decided,
+    Discuss: { ...comment, ...files },
+  })) {
+    await house.as(head).post(`desktop/approval.StaffApproval/${call}`, input)
+    expect(heard(reader).flat(), call).toContain(own)
+  }
 })
