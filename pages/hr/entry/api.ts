@@ -28,7 +28,7 @@ export const addContractCompany = (body: { customer_id?: number; company_name: s
   httpCreate('/desktop/customer.CustomerContractCompany/add', body)
 export const addStaffEmployee = (hire: NewHire) => httpCreate(`${base}/add`, hire)
 export const fetchStaffEmployeeEditForm = (query: One) => httpGet<{ info: NewHire }>(`${base}/edit`, query)
-export const editStaffEmployee = (hire: NewHire & One) => httpPost(`${base}/edit`, hire)
+export const editStaffEmployee = (hire: NewHire & One & { began?: object }) => httpPost(`${base}/edit`, hire)
 
 export const giveUpStaffEmployee = (body: Some & { reason: Id; remarks: string }) =>
   httpPost(`${base}/giveUp`, body)

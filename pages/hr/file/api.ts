@@ -21,15 +21,20 @@ import type { Period } from './work-history.ts'
 export const fetchStaffInfo = <T = Overview>(query: { type: number; staff_id: Id }) =>
   httpGet<T>('/desktop/hr.Staff/info', query)
 /** `method` names what is changed. */
-export const modifyStaff = (body: { method: number; staff_id: Id } | FormData) =>
+export const modifyStaff = (body: { method: number; staff_id: Id; began?: object } | FormData) =>
   httpPost('/desktop/hr.Staff/modify', body)
 /** The same for a part that is a list, to which it adds. */
 export const addToStaff = (body: { method: number; staff_id: Id }) =>
   httpCreate('/desktop/hr.Staff/modify', body)
 /** A part with fields of the company's own. All parts keep these in one text, so they go into the newest. */
-export async function modifyPart(body: { method: number; staff_id: Id }, own: CompanyFields) {
+export async function modifyPart(
+  { began, ...body }: { method: number; staff_id: Id; began: object },
+  own: CompanyFields,
+) {
   const newest = await fetchStaffInfo<JobReply>({ type: 1, staff_id: body.staff_id })
-  return newest.code === 200 ? modifyStaff(own.take(body, newest.data.info.custom)) : newest
+  if (newest.code !== 200) return newest
+  const { custom } = newest.data.info
+  return modifyStaff({ ...own.take(body, custom), began: own.take(began, custom) })
 }
 export type JobReply = HrLists & {
   info: Job & Employment & Retirement & { custom: string }
@@ -57,13 +62,13 @@ export const fetchArchivesPrintInfo = (query: { staff_id: Id }) =>
 
 const checkIsRetire = (body: { staff_id: Id }) => httpPost('/desktop/hr.StaffJob/isRetire', body)
 /** Whoever may not retire yet is shown as he was. */
-export async function saveRetirement(retirement: Retirement, staff_id: Id) {
+export async function saveRetirement(retirement: Retirement, began: Retirement, staff_id: Id) {
   if (Number(retirement.is_retire)) {
     const answer = await checkIsRetire({ staff_id })
     if (answer.code === 422) retirement.is_retire = 0
     if (answer.code !== 200) return { ...answer, msg: answer.msg || '请先查询是否退休' }
   }
-  return modifyStaff({ ...retirement, method: 3, staff_id })
+  return modifyStaff({ ...retirement, began, method: 3, staff_id })
 }
 
 export const fetchRewardPunishmentCategoryDic = () =>
@@ -120,5 +125,5 @@ export const editStaffContract = (contract: Contract & { staff_id: Id }) =>
 
 export const fetchPaySubmittingPersonnelDropDown = () =>
   httpGet<TaxLists>('/desktop/customer.CustomerPaySubmittingPersonnel/dropDown')
-export const setStaffPersonalTax = (body: { staff_id: Id }) =>
+export const setStaffPersonalTax = (body: { staff_id: Id; began: object }) =>
   httpPost('/desktop/customer.CustomerPaySubmittingPersonnel/setStaffPersonalTax', body)

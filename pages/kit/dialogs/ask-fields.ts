@@ -16,7 +16,7 @@ export interface FieldsQuestion<R extends object, T> {
   record?: Partial<R>
   /** Loads what the form begins with, and again when somebody else changes it meanwhile. */
   load?(): Promise<ServiceReply<Partial<R>>>
-  send(values: R): Promise<ServiceReply<T>>
+  send(values: R, began: R): Promise<ServiceReply<T>>
   /** "取消" leaves what was typed to the opener, who may begin with it the next time. */
   cancelled?(values: R): void
   /** What is said about success. */

@@ -102,7 +102,8 @@ it('keeps what is typed through a refusal and through the news of a neighbour', 
   await click(list, '编辑', 1)
   await list.get('input').setValue('自动化测试')
   await click(list, '确定')
-  expect(change).toHaveBeenCalledExactlyOnceWith({ id: 12, duty: '自动化测试', post: '工程师' })
+  const began = { id: 12, duty: '测试', post: '工程师' }
+  expect(change).toHaveBeenCalledExactlyOnceWith({ ...began, duty: '自动化测试' }, began)
   answers[0]!({ code: 422, msg: '记录已锁定', data: null })
   await flushPromises()
   expect(toast.error).toHaveBeenCalledWith('记录已锁定')
@@ -110,7 +111,7 @@ it('keeps what is typed through a refusal and through the news of a neighbour', 
   await click(contact, '编辑')
   await contact.get('input').setValue('10086')
   await click(contact, '确定')
-  expect(send).toHaveBeenCalledExactlyOnceWith({ phone: '10086' })
+  expect(send).toHaveBeenCalledExactlyOnceWith({ phone: '10086' }, { phone: '1' })
   files.get(1)!.phone = '10086'
   answers[1]!(ok)
   await flushPromises()

@@ -74,6 +74,14 @@ export function keepUp<R extends object>(values: R) {
       }
     },
     take,
+    /** How it would stand if nobody had written here. */
+    began: () =>
+      Object.fromEntries(
+        [...before].map(([key, text]) => [
+          key,
+          text === undefined ? undefined : (JSON.parse(text) as unknown),
+        ]),
+      ) as R,
     /** What has been written, over what was there; nothing where nothing was. */
     written(): Written<R> | undefined {
       const touched = [...before.keys()].filter(isTouched)
@@ -120,6 +128,9 @@ export function useKeptUp<R extends object>(what: string, values: R, { stays = f
  *     const { values, sending, submit } = useEdits(() => record, () => fields, { keep: `shift.${id}`, send, ok: '保存成功' })
  *     const reply = await submit(() => form.value.validate())
  *
+ * `send` also gets how the fields stood when nobody had touched them here: with that, the service keeps what others change
+ * while the form is on its way.
+ *
  * After `stop` it shows what was sent, whatever becomes of the record.
  */
 export function useEdits<R extends object>(
@@ -135,7 +146,7 @@ export function useEdits<R extends object>(
     keep: string
     /** Also when the form is closed. */
     stays?: boolean
-    send(values: R): Promise<ServiceReply<unknown>>
+    send(values: R, began: R): Promise<ServiceReply<unknown>>
     ok?: string | ((reply: ServiceReply<unknown>) => string)
   },
 ) {
@@ -165,7 +176,7 @@ export function useEdits<R extends object>(
   /** The reply of a success, else nothing. */
   async function submit(validate: () => Promise<boolean | undefined>) {
     if (sending.busy || !(await validate()) || !(await mayOverwrite())) return
-    const reply = await sending.run(values)
+    const reply = await sending.run(values, edits.began())
     if (reply) edits.saved()
     return reply
   }

@@ -345,3 +345,29 @@ it('lets files of an earlier version be found, and what was reported of them fol
   expect(await info(9)).toMatchObject({ real_name: '陈思语', mobile: '13900000031' })
   house.close()
 })
+
+const real_name = '陈思语'
+/** A part of the file as its form shows it, what is changed there, and what a colleague changes on another way meanwhile. */
+const MEANWHILE: Record<string, [path: string, method: number, here: object, there: [number, object]]> = {
+  快速编辑: ['hr.Staff/edit', 0, { code: 'A7' }, [4, { real_name, birth: '1992-04-29' }]],
+  基本信息: ['hr.Staff/modify', 4, { english_name: 'Siyu' }, [4, { real_name, face: 451 }]],
+  在职信息: ['hr.Staff/modify', 1, { code: 'A7' }, [1, { work_location: '3号楼', city_ids: [310000, 310100] }]],
+  联系信息: ['hr.Staff/modify', 9, { qq: '10001' }, [9, { wechat_number: 'siyu', mailbox: 'siyu@example.com' }]],
+  工资卡信息: ['hr.Staff/modify', 10, { bank_name: '招商银行' }, [10, { bank_card_no: '6225' }]],
+  个税信息: ['customer.CustomerPaySubmittingPersonnel/setStaffPersonalTax', 9, { remarks: '残疾证办理中' }, [4, { real_name }]],
+} // prettier-ignore
+it.each(Object.entries(MEANWHILE))(
+  'keeps what a colleague changes while a form is on its way that says how it began: %s',
+  async (title, [path, method, here, [part, there]]) => {
+    const { change, done, info, staff_id } = openFile()
+    const type = title === '个税信息' ? 9 : 1
+    const { work_city_ids, ...shown } = await info(type)
+    const began = { ...shown, ...(method === 1 && { city_ids: work_city_ids }) }
+    await change(part, there)
+    await done(`desktop/${path}`, { ...began, ...here, began, method, staff_id })
+    const { city_ids, ...others } = there as { city_ids?: number[] }
+    const after = await info(type)
+    expect(after).toMatchObject({ ...(type === 9 ? { real_name } : others), ...here })
+    if (city_ids) expect(after.work_city_ids).toEqual(city_ids)
+  },
+)

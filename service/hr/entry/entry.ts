@@ -13,6 +13,7 @@ import type { Candidate, Candidates } from './candidates.ts'
 import { addDays, isDay } from '../dates.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import type { Employees } from '../employees/employees.ts'
+import { asSent, fileChange } from '../file/file-change.ts'
 import { askedFor, type EntryRequest } from './entry-request.ts'
 import { firstCandidates } from './first-candidates.ts'
 import { checkStaying, staying } from '../leaving/resignations.ts'
@@ -163,8 +164,9 @@ export function entry(
     approval_status: Number(candidate.staff_approval_id > 0),
   })
   get(call('edit'), one, (me, { staff_employee_id: id }) => ({ info: formOf(candidates.store.one(me, id)) }))
-  post(call('edit'), { ...one, ...offerFields }, (me, { staff_employee_id: id, ...offer }) =>
-    candidates.change(me, id, offer),
+  const edit = fileChange(offerFields, (me, id, offer) => candidates.change(me, id, offer))
+  post(call('edit'), { ...asSent(edit), ...one }, (me, { staff_employee_id: id, ...given }, files) =>
+    edit.run(me, id, given, files, candidates.store.one(me, id)),
   )
 
   post(

@@ -222,14 +222,22 @@ export function openBackground(house: House, employees: Employees) {
     const own = (me: Reader, staff_id: number, number: number) =>
       store.one(me, number).staff_id === staff_id || refuse('记录不存在或已被删除')
     const kept = logged(employees.log, title, id, store)
-    return [
-      fileChange({ ...store.fields, [id]: orNum() }, (me, staff_id, { [id]: known, ...record }) => {
+    const save = fileChange(
+      { ...store.fields, [id]: orNum() },
+      (me, staff_id, { [id]: known, ...record }) => {
         during(me, staff_id, () => {
           if (known && own(me, staff_id, known as number))
             kept.change(me, { ...record, [id]: known } as never)
           else kept.add(me, { ...record, staff_id } as never)
         })
-      }),
+      },
+    )
+    return [
+      {
+        ...save,
+        run: (me, staff_id, given, files) =>
+          save.run(me, staff_id, given, files, store.find(me, Number(given[id] ?? 0))),
+      },
       fileChange({ [id]: num }, (me, staff_id, { [id]: known }) => {
         own(me, staff_id, known!)
         during(me, staff_id, () => kept.remove(me, { [id]: [known] } as never))

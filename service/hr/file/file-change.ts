@@ -1,11 +1,25 @@
-import { type InferOutput, object, type ObjectEntries, type ObjectSchema, optional, unknown } from 'valibot'
+import {
+  type InferOutput,
+  object,
+  type ObjectEntries,
+  type ObjectSchema,
+  optional,
+  record,
+  string,
+  unknown,
+} from 'valibot'
 import { type Member, readInput, refuse, type UploadedFile } from '../../frame.ts'
 import { num } from '../../input.ts'
+import { changedIn, only } from '../entry/candidate-fields.ts'
+
+/** What a form sends. `began` is how its fields stood when nobody had touched them there. */
+export type Sent = Record<string, unknown> & { began?: Record<string, unknown> }
 
 /** A way to change somebody's file: what it may be given, and what it does. */
 export interface FileChange {
   fields: ObjectEntries
-  run(me: Member, staff_id: number, given: object, sent: UploadedFile[]): void
+  /** `now` is how all that stands by now, in the same names: it keeps what wasn't changed in the form. */
+  run(me: Member, staff_id: number, given: Sent, files: UploadedFile[], now?: object): void
 }
 
 export function fileChange<E extends ObjectEntries>(
@@ -14,22 +28,38 @@ export function fileChange<E extends ObjectEntries>(
     me: Member,
     staff_id: number,
     given: InferOutput<ObjectSchema<E, undefined>>,
-    sent: UploadedFile[],
+    files: UploadedFile[],
   ) => void,
 ): FileChange {
   const schema = object(fields)
-  return { fields, run: (me, staff_id, given, sent) => run(me, staff_id, readInput(schema, given), sent) }
+  return {
+    fields,
+    run: (me, staff_id, given, files, now = {}) =>
+      run(me, staff_id, readInput(schema, { ...given, ...untouched(given, now) }), files),
+  }
 }
+
+function untouched({ began = {}, ...given }: Sent, now: object) {
+  const touched = changedIn(given, began)
+  return only(now, Object.keys(began).filter((name) => !touched.includes(name))) // prettier-ignore
+}
+
+/** The fields of a call as they were sent, for the change that reads them. */
+export const asSent = (...changes: FileChange[]) => ({
+  ...Object.fromEntries(
+    changes.flatMap(({ fields }) => Object.keys(fields).map((name) => [name, optional(unknown())])),
+  ),
+  began: optional(record(string(), unknown())),
+})
 
 /** All of them in one call, whose `method` says which is meant. */
 export function changesByMethod(changes: Record<number, FileChange>) {
-  // Fields of one name can mean different things, so each change reads its own.
-  const names = Object.values(changes).flatMap(({ fields }) => Object.keys(fields))
   return {
-    fields: { ...Object.fromEntries(names.map((name) => [name, optional(unknown())])), method: num },
-    run(me: Member, id: number, given: { method: number }, sent: UploadedFile[]) {
+    // Fields of one name can mean different things, so each change reads its own.
+    fields: { ...asSent(...Object.values(changes)), method: num },
+    run(me: Member, id: number, given: Sent & { method: number }, files: UploadedFile[], now?: object) {
       const { run } = changes[given.method] ?? refuse('暂不支持修改该信息')
-      run(me, id, given, sent)
+      run(me, id, given, files, now)
     },
   }
 }

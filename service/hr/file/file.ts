@@ -6,7 +6,7 @@ import { ids, must, num, orDate, orMade, orNum } from '../../input.ts'
 import { LEAVING, LEFT } from '../../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from '../contracts/contracts.ts'
-import type { CustomFields } from '../registration/custom-fields.ts'
+import { answersChanged, type CustomFields } from '../registration/custom-fields.ts'
 import { isDay, lengthBetween, yearsBetween } from '../dates.ts'
 import { type Employee, type Employees, retirementAge } from '../employees/employees.ts'
 import { fileParts, schemasOf } from '../employees/employee-fields.ts'
@@ -288,10 +288,13 @@ export function staffFile(
   post('desktop/hr.Staff/modify', { ...fields, staff_id: num, custom }, (me, given, sent) => {
     const part = companyPart(given.method)
     if (part && given.custom !== undefined) {
-      Object.assign(given, furtherIn(given.custom, part))
-      given.custom = customFields.ofPart(given.custom, part)
+      const answers = answersChanged(given.custom, given.began)
+      Object.assign(given, furtherIn(answers, part))
+      given.custom = customFields.ofPart(answers, part)
     }
-    run(me, given.staff_id, given, sent)
+    const employee = employees.one(me, given.staff_id)
+    const { work_city_ids: city_ids } = employee
+    run(me, given.staff_id, given, sent, { ...employee, ...(part === 'post' && { city_ids }) })
   })
 
   return { info }

@@ -8,6 +8,7 @@ import { sumIn } from '../pay/items.ts'
 import { only } from '../entry/candidate-fields.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 import { IdDocument } from '../employees/id-documents.ts'
+import { asSent, fileChange } from './file-change.ts'
 
 /** Choices of the tax office: lists are chosen from by position, the others by code. */
 const EDUCATION = ['研究生', '大学本科', '大学本科以下']
@@ -117,13 +118,16 @@ export function taxes(house: House, employees: Employees) {
       job: JOBS,
     }
   })
-  post(call('setStaffPersonalTax'), reported, (me, given) => {
+  const save = fileChange(reported, (me, staff_id, given) => {
     const report = { ...given, own: ownIn(me, given) }
-    const [known] = store.all(me, { staff_id: report.staff_id })
+    const [known] = store.all(me, { staff_id })
     if (known) store.change(me, { ...report, staff_personal_tax_id: known.staff_personal_tax_id })
     else store.add(me, report)
-    employees.log.note(me, report.staff_id, '更新了个税信息')
+    employees.log.note(me, staff_id, '更新了个税信息')
   })
+  post(call('setStaffPersonalTax'), { ...asSent(save), staff_id: num }, (me, given, files) =>
+    save.run(me, given.staff_id, given, files, of(me, employees.one(me, given.staff_id))),
+  )
 
   /** What his file says. */
   const usual = (me: Reader, employee: Employee) => ({
@@ -175,12 +179,11 @@ export function taxes(house: House, employees: Employees) {
     },
   ])
 
-  return {
-    of(me: Reader, employee: Employee) {
-      const [report] = store.all(me, { staff_id: employee.staff_id })
-      return { ...usual(me, employee), ...(report && only(report, report.own)) }
-    },
-    choices,
+  function of(me: Reader, employee: Employee) {
+    const [report] = store.all(me, { staff_id: employee.staff_id })
+    return { ...usual(me, employee), ...(report && only(report, report.own)) }
   }
+
+  return { of, choices }
 }
 export type Taxes = ReturnType<typeof taxes>

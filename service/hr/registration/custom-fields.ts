@@ -144,6 +144,14 @@ export function answersWith(stored: string, given: string): string {
   return JSON.stringify([...known, ...told.values()])
 }
 
+/** Those that were changed in a form, as far as it tells what it `began` with. */
+export function answersChanged(given: string, began: { custom?: unknown } = {}) {
+  if (typeof began.custom !== 'string') return given
+  const before: Record<string, unknown> = ownAnswers(began.custom)
+  const isOther = ({ k, v = '' }: Answer) => String(v) !== String(before[`custom_${k}`] ?? '')
+  return JSON.stringify(answersIn(given).filter(isOther))
+}
+
 /** Those that say something. */
 export const answersFilled = (custom: string) =>
   JSON.stringify(answersIn(custom).filter(({ v = '' }) => [v].flat().join('')))

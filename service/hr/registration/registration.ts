@@ -14,7 +14,7 @@ import {
   registrationFields,
 } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
-import { answersWith, type CustomFields, type FilePart } from './custom-fields.ts'
+import { answersChanged, answersWith, type CustomFields, type FilePart } from './custom-fields.ts'
 import { DOCUMENTS, type Documents } from '../file/documents.ts'
 import { documentTitle } from '../employees/id-documents.ts'
 import { changesByMethod, type FileChange, fileChange } from '../file/file-change.ts'
@@ -151,13 +151,14 @@ export function registration(
   }
   const { fields, run } = changesByMethod(changes)
   post('desktop/hr.StaffEmployee/modify', { ...fields, ...one, custom }, (me, given, sent) => {
-    const { custom: stored } = store.one(me, given.staff_employee_id)
+    const one = store.one(me, given.staff_employee_id)
     const part = companyParts[given.method]
     if (part && typeof given.custom === 'string') {
-      Object.assign(given, furtherIn(given.custom, part))
-      given.custom = answersWith(stored, customFields.ofPart(given.custom, part))
+      const answers = answersChanged(given.custom, given.began)
+      Object.assign(given, furtherIn(answers, part))
+      given.custom = answersWith(one.custom, customFields.ofPart(answers, part))
     }
-    run(me, given.staff_employee_id, given, sent)
+    run(me, given.staff_employee_id, given, sent, candidates.asNow(me, one))
     return say('保存成功')
   })
 

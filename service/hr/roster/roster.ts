@@ -10,6 +10,7 @@ import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
 import { FULL_TIME, LEAVING, ON_THE_JOB, PROBATION } from '../../people/directory.ts'
 import type { Candidates } from '../entry/candidates.ts'
+import { asSent, fileChange } from '../file/file-change.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
 import { employeeColumns, type Value } from '../employees/employee-columns.ts'
@@ -240,19 +241,20 @@ export function roster(
   get('desktop/hr.Staff/edit', { staff_id: num }, (me, { staff_id }) => ({
     info: employees.one(me, staff_id),
   }))
-  post(
-    'desktop/hr.Staff/edit',
+  const edit = fileChange(
     {
       ...job,
-      staff_id: num,
       real_name: must('请输入姓名'),
       mobile: mobileNumber('请输入手机号'),
       code: orText(),
     },
-    (me, { staff_id, ...changes }) => {
+    (me, staff_id, changes) => {
       if (!changes.depart_id) refuse('请选择部门')
       employees.change(me, staff_id, changes)
     },
+  )
+  post('desktop/hr.Staff/edit', { ...asSent(edit), staff_id: num }, (me, { staff_id, ...given }, files) =>
+    edit.run(me, staff_id, given, files, employees.one(me, staff_id)),
   )
 
   const chosen = { staff_id: ids }
