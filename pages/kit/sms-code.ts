@@ -4,6 +4,7 @@ import { useAction } from './action.ts'
 
 /**
  * The button that sends a code to a phone: it sends once, then counts a minute down, or `seconds`. `ready` may refuse.
+ * The keyboard goes on in the field for the code.
  *
  *     const sms = useSmsCode(() => sendLoginSms({ mobile: form.mobile }))
  *     <button :disabled="sms.waiting" @click="sms.send()">{{ sms.label }}</button>
@@ -23,6 +24,7 @@ export function useSmsCode(
       stop()
       sms.left = seconds
       timer = setInterval(() => --sms.left || stop(), 1000)
+      document.querySelector<HTMLElement>('[autocomplete=one-time-code]')?.focus()
     },
   })
 

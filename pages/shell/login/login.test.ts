@@ -76,6 +76,24 @@ it('asks for a code instead when the service wants one', async () => {
   expect([typed('mobile'), typed('captcha')]).toEqual(['13800000003', ''])
 })
 
+it('has the cursor where the code goes, and gives another one at once when that was refused', async () => {
+  serve(() => (asked.at(-1) === 'SenSms' ? { code: 200 } : { code: 422, msg: '您的员工端尚未开通' }))
+  const page = mount(Login, { attachTo: document.body })
+  await page.findAll('[role=tab]')[1]!.trigger('click')
+  await page.get('[name=mobile]').setValue('13800000003')
+  await page.get('.append').trigger('click')
+  await vi.advanceTimersByTimeAsync(2000)
+  const code = page.get('[name=captcha]')
+  expect([document.activeElement, page.get('.append').text()]).toEqual([code.element, '58秒后重新获取'])
+
+  await code.setValue('888888')
+  await page.get('[type=checkbox]').setValue(true)
+  await page.get('form').trigger('submit')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(page.get('.append').text()).toBe('获取验证码')
+  page.unmount()
+})
+
 it('lets who is in no company choose one first', async () => {
   await signIn({ code: 201, msg: '您还未加入企业', data: { 'X-Token': 'secret' } })
   expect(sessionToken()).toBe('secret')
