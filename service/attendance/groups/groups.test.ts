@@ -246,6 +246,26 @@ it('leaves today and the days before as they were when a shift changes', () => {
   expect(begins(TODAY, TOMORROW, '2026-03-13')).toEqual([9, 8.5, 10])
 })
 
+it('puts a new shift right at once, until somebody may have come by it', () => {
+  const { house, on } = open()
+  const me = { customer_id: 1001, staff_id: 0 }
+  const { shifts, turns } = house.attendance
+  const usual = shifts.all(me).find((one) => one.is_default)!
+  const timed = (work_time: string) => usual.values.map((one) => ({ ...one, work_time }))
+  const { shift_setting_id } = shifts.add(me, {
+    ...{ ...usual, shift_name: '临时班', is_default: 0, open_rest_time: 0 },
+    values: timed('11:00'),
+  })
+  turns.plan(house.as(26).staff_id, TODAY, scheduledDay(shift_setting_id))
+  const change = (work_time: string) => {
+    shifts.change(me, { shift_setting_id, values: timed(work_time) })
+    return on(26, TODAY).work[0]![0] / 60
+  }
+  expect([change('08:00'), change('12:00')]).toEqual([8, 12])
+  house.service.clock.set(Date.parse(`${TODAY}T12:30:00`))
+  expect([change('13:00'), on(26, TOMORROW).shift]).toEqual([12, expect.anything()])
+})
+
 it('changes now what was changed now, and tomorrow what was to change then', async () => {
   const { house, personnel, form, week, on, groupOf } = open()
   let name = HQ

@@ -115,6 +115,8 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
         }
         add('标准班', '09:00', '18:00', { open_rest_time: 1, is_default: 1 })
       }
+      // People have long been working by them.
+      db.prepare(`UPDATE shift_settings SET create_time = '2000-01-01 00:00:00'`).run()
     },
   ])
 
@@ -128,6 +130,15 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
     db
       .prepare('INSERT OR IGNORE INTO former_shifts VALUES (?, ?, ?)')
       .run(shift_setting_id, dayAfter(clock.today()), JSON.stringify(settings.one(me, shift_setting_id)))
+  /** It was made today, and none of its times has come since: nobody has gone by it, so it can be put right at once. */
+  function isUntried({ create_time, values }: ReturnType<typeof settings.one>) {
+    const today = clock.today()
+    const times = values.flatMap((one) => [one.work_time, one.closing_time])
+    return (
+      create_time >= today &&
+      times.every((time) => `${today} ${time}` < create_time || `${today} ${time}` > clock.stamp())
+    )
+  }
   /** What a shift was until before a day, the first one first. */
   const former = (shift_setting_id: number) =>
     db
@@ -152,7 +163,7 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
     types,
     typeOf,
     change(me: Company, shift: Parameters<typeof settings.change>[1]) {
-      keep(me, shift.shift_setting_id)
+      if (!isUntried(settings.one(me, shift.shift_setting_id))) keep(me, shift.shift_setting_id)
       settings.change(me, shift)
     },
     remove(me: Company, chosen: Parameters<typeof settings.remove>[1]) {
