@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { openHouse } from '../house.ts'
 import { modules } from '../modules.ts'
 import { openTestHouse } from '../testing.ts'
-import { scheduledDay } from './groups/groups-plans.ts'
+import { AttendanceType, scheduledDay } from './groups/groups-plans.ts'
 import { PUNCH_STATUS_NAMES } from './results/slots.ts'
 
 const LEFT = '2026-03-13'
@@ -238,6 +238,25 @@ it('has people come and go by the shift that they were given after its beginning
   await applicant.post(call('revoke'), { ...(data as object), remarks: '没有换成' })
   expect((await agree()).code).toBe(200)
   expect(day(12)).toEqual(['08:00正常', '16:00正常'])
+  house.close()
+})
+
+it('lets who left a shift after midnight have left it, though he comes and goes as he likes from that day on', () => {
+  const house = openTestHouse()
+  const { attendance, results } = house
+  const me = house.people.staff(house.as(27).staff_id)!
+  const late = attendance.shifts.all(me).find((shift) => shift.shift_name === '晚班')!
+  attendance.turns.plan(me.staff_id, '2026-03-11', scheduledDay(late.shift_setting_id))
+  const { attendance_group_id, ...group } = attendance.groups.plans(me).group(me.staff_id, '2026-03-11')!
+  const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
+  const free = { ...group, attendance_type: AttendanceType.free, attendance_value: { weekday } }
+  attendance.groups.save(me, free, { staff: [], leftOut: [] }, '2026-03-12', attendance_group_id)
+  house.to('2026-03-13')
+  const days = results.of(me)(me).between('2026-03-11', '2026-03-12')
+  expect(days.map(({ punches, texts }) => [punches.length, texts])).toEqual([
+    [2, []],
+    [2, []],
+  ])
   house.close()
 })
 

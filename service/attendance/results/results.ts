@@ -99,11 +99,15 @@ export function openResults(
       /** When punches begin to be for that day. */
       function opens(date: string) {
         const rules = group(date)
-        if (rules?.attendance_type === AttendanceType.free)
-          return momentAt(date, minutesOf(rules.attendance_value.working_day_start))
+        const before = plans.on(staff_id, dayBefore(date))
+        const last = (before.work.at(-1)?.[1] ?? 0) - WHOLE_DAY
+        if (rules?.attendance_type === AttendanceType.free) {
+          const begins = minutesOf(rules.attendance_value.working_day_start)
+          // He may still have worked in a shift that night.
+          return momentAt(date, before.shift && last >= begins ? last + AFTER_NIGHT : begins)
+        }
         const turn = minutesOf(rules?.start_time || '05:00')
         const first = plans.on(staff_id, date).work[0]?.[0]
-        const last = (plans.on(staff_id, dayBefore(date)).work.at(-1)?.[1] ?? 0) - WHOLE_DAY
         return momentAt(
           date,
           Math.round(
