@@ -74,10 +74,12 @@ export function openCandidates(
   const brought = openBrought(house, background)
   type Candidate = ReturnType<typeof store.one>
   service.steps('registrations', [
-    // Who has a file and hasn't registered is shown what stands there, no longer a copy of it.
-    `DELETE FROM candidate_background WHERE staff_employee_id IN (
-       SELECT id FROM candidates WHERE register_status < ${RegistrationState.filledIn}
-         AND (hired > 0 OR data ->> 'worked_as' > 0))`,
+    // Who has a file and hasn't registered is shown what stands there, no longer a copy that nobody has touched.
+    `DELETE FROM candidate_background AS line WHERE update_time = create_time AND EXISTS (
+       SELECT 1 FROM candidates one WHERE id = line.staff_employee_id AND register_status < ${RegistrationState.filledIn}
+         AND (hired > 0 OR data ->> 'worked_as' > 0)
+         AND unixepoch(line.create_time) - unixepoch(one.create_time) < 5)`,
+    keepWordsOfReturners,
   ])
   employees.keeps({
     clear(me, { staff_id: hired }) {
@@ -85,6 +87,23 @@ export function openCandidates(
       store.clear(me, { hired })
     },
   })
+
+  /** Of somebody who comes back, personnel may have written down what his file doesn't know yet. */
+  function keepWordsOfReturners() {
+    const set = service.db.prepare(
+      "UPDATE candidates SET data = json_set(data, '$.wrote', json(?)) WHERE id = ?",
+    )
+    for (const { customer_id } of people.companies()) {
+      const me = { customer_id, staff_id: 0 }
+      for (const one of store.all(me, { hired: 0 })) {
+        const file = one.worked_as && !one.wrote && !isSigned(one) && employees.find(me, one.worked_as)
+        if (!file) continue
+        const before = words(Object.assign(file, { id_card_type: asRegistered(file.id_card_type) }))
+        const told = Object.entries(words(one)).filter(([, value]) => isFilled(value))
+        set.run(JSON.stringify(changedIn(Object.fromEntries(told), before)), one.staff_employee_id)
+      }
+    }
+  }
 
   const approvalOf = ({ staff_approval_id }: Candidate) => approvals.store.get(staff_approval_id)
   /** Nothing about him changes while others decide whether he comes. */

@@ -175,26 +175,41 @@ it('adds up what he has written each time, and takes nothing out of his file', a
   })
 })
 
-it('shows the file as it is now also to who was asked by an earlier version, which kept a copy', async () => {
-  const data = mkdtempSync(join(tmpdir(), 'velqa-registrations-'))
-  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
-  const { house: before } = await open(openTestHouse({ data }))
-  before.service.db.exec(`
-    UPDATE candidates SET data = json_remove(json_set(data, '$.qq', '1'), '$.wrote') WHERE hired > 0;
+it.each([
+  ['works here', '', '10001'],
+  [
+    'comes back, with what personnel has written down',
+    ", '$.hired', 0, '$.worked_as', hired, '$.state', 'pending'",
+    '1',
+  ],
+])(
+  'shows the file as it is now to who was asked by an earlier version, which kept a copy, and %s',
+  async (_, more, qq) => {
+    const data = mkdtempSync(join(tmpdir(), 'velqa-registrations-'))
+    onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+    const { house: before } = await open(openTestHouse({ data }))
+    const line = (school: string, since: string) => `
     INSERT INTO candidate_background (customer_id, create_time, update_time, data)
-      SELECT customer_id, create_time, update_time, json_object('staff_employee_id', id, 'part', 'staffEducation',
-        'row', json_object('school', '东湖大学')) FROM candidates WHERE hired > 0;
+      SELECT customer_id, create_time, datetime(create_time, '${since}'), json_object('staff_employee_id', id,
+        'part', 'staffEducation', 'row', json_object('school', '${school}')) FROM candidates WHERE hired > 0;`
+    before.service.db.exec(`
+    ${line('东湖大学', '0 days')} ${line('西湖大学', '1 day')}
+    UPDATE candidates SET data = json_remove(json_set(data, '$.qq', '1'${more}), '$.wrote') WHERE hired > 0;
     DELETE FROM schema_steps WHERE module = 'registrations'`)
-  before.close()
+    before.close()
 
-  const house = openTestHouse({ data })
-  const phone = async <T>(name: string, input: object) =>
-    (await house.as(5).post(`phone/entry.Registration/${name}`, input)).data as T
-  await phone('code', { mobile: ye.mobile })
-  const [{ address }] = await phone<[{ address: string }]>('messages', { ...ye, code: '888888' })
-  const where = Object.fromEntries(new URL(address).searchParams)
-  expect(await phone('open', where)).toMatchObject({
-    answers: { contact: { qq: '10001' }, education: [{ school: '东湖大学', remarks: '夜校' }] },
-  })
-  house.close()
-})
+    const house = openTestHouse({ data })
+    const phone = async <T>(name: string, input: object) =>
+      (await house.as(5).post(`phone/entry.Registration/${name}`, input)).data as T
+    await phone('code', { mobile: ye.mobile })
+    const [{ address }] = await phone<[{ address: string }]>('messages', { ...ye, code: '888888' })
+    const where = Object.fromEntries(new URL(address).searchParams)
+    expect(await phone('open', where)).toMatchObject({
+      answers: {
+        contact: { qq },
+        education: [{ school: '东湖大学', remarks: '夜校' }, { school: '西湖大学' }],
+      },
+    })
+    house.close()
+  },
+)
