@@ -1,4 +1,4 @@
-import { approval, decisionsOfFormer } from './approval/index.ts'
+import { approval, decisionsLeftBehind } from './approval/index.ts'
 import { attendance } from './attendance/index.ts'
 import { bulletins } from './bulletins/index.ts'
 import { chat } from './chat/index.ts'
@@ -8,7 +8,7 @@ import type { House } from './house.ts'
 import { hr } from './hr/index.ts'
 import { journals } from './journals/index.ts'
 import { notices } from './notices/index.ts'
-import { companyPeople, headsMovedAway } from './people/index.ts'
+import { companyPeople } from './people/index.ts'
 import { questionnaires } from './questionnaires/index.ts'
 import { uploads } from './storage/uploads.ts'
 import { workbench } from './workbench/index.ts'
@@ -22,8 +22,7 @@ export const modules: ((house: House) => void)[] = [
   approval,
   attendance,
   hr,
-  decisionsOfFormer,
-  headsMovedAway,
+  decisionsLeftBehind,
   bulletins,
   questionnaires,
   journals,

@@ -1,31 +1,23 @@
 import { type ObjectEntries, optional, unknown } from 'valibot'
-import { type Member, Refusal, refuse } from '../frame.ts'
+import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
-import { LEFT, type Staff } from '../people/directory.ts'
+import type { Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
-import { ApprovalStatus, ApprovalType, Origin, PlaceStatus, StepStatus } from './codes.ts'
-import { advance, decideStep, turnOf, type FlowOutcome, type FlowPlace, stop } from './flow.ts'
+import { ApprovalStatus, ApprovalType, PlaceStatus } from './codes.ts'
+import { advance, decideStep, type FlowOutcome, isOpen, stop, turnOf } from './flow.ts'
 import { Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
 import { approverFields, type Approvers, type Input, type RequestType } from './requests/request.ts'
-import { type Approval, ApprovalStore, type StoredPlace, type StoredStep } from './store.ts'
+import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
+import { Succession } from './succession.ts'
 import { type Event, Telling } from './telling.ts'
-import { complete, decidersAbout, decidersInto, mayDecide, planFor } from './ways.ts'
+import { complete, mayDecide, planFor } from './ways.ts'
 
 /** What windows that show them are told when something has happened to one. */
 export const APPROVALS = 'approvals'
 /** Opinions, reasons and comments. */
 export const checkedText = (value: string, missing: string) => value.trim() || refuse(missing)
-
-const isOpen = ({ status }: FlowPlace) => status === PlaceStatus.waiting || status === PlaceStatus.deciding
-
-/** A request that somebody has still to decide on, and his places in it. */
-interface OpenTo {
-  approval: Approval
-  steps: StoredStep[]
-  there: StoredPlace[]
-}
 
 /** Granted, or still to be decided. */
 const STANDING: ApprovalStatus[] = [ApprovalStatus.running, ApprovalStatus.approved]
@@ -39,7 +31,7 @@ const CHANGES: ApprovalType[] = [
 ]
 
 /** Who looks at approvals or decides on them. */
-type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
+export type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
 
 /** What happens to approvals, and who may make it happen. */
 export class Approvals {
@@ -48,12 +40,14 @@ export class Approvals {
   readonly #telling: Telling
   readonly kinds: Kinds
   readonly store: ApprovalStore
+  readonly succession: Succession
 
   constructor(house: Omit<House, 'approvals'>) {
     this.#house = house
     this.kinds = new Kinds(house.service)
     this.store = new ApprovalStore(house.service)
     this.#telling = new Telling(house, this.store)
+    this.succession = new Succession(house, this)
   }
 
   /**
@@ -209,7 +203,7 @@ export class Approvals {
     this.store.relate(id, related)
     this.store.addCopies(id, plan.copies)
     this.store.addFlow(id, plan.steps)
-    this.#go(id, 'sent', me, advance)
+    this.goOn(id, 'sent', me)
     return id
   }
 
@@ -249,6 +243,9 @@ export class Approvals {
     this.changed(approval)
     this.#telling.tellOfLength(this.store.get(id)!, `${name}由${String(before)}变为${length}`)
   }
+
+  /** Lets those decide whose turn it is by now. */
+  goOn = (id: number, what: Event['what'], me: Viewer) => this.#go(id, what, me, advance)
 
   /** Lets the running flow move, keeps what comes of it, and tells everybody concerned. */
   #go(
@@ -341,126 +338,7 @@ export class Approvals {
     place.approval_opinion = `转交给${heir.real_name}，备注：${remark}`
     this.store.saveSteps([{ ...there, people: [place] }])
     this.store.addPlaceBeside(place, heir.staff_id)
-    this.#go(id, 'transferred', me, advance)
-  }
-
-  /** What somebody has still to decide on, now or when its flow comes to him. */
-  #openTo = ({ staff_id }: Viewer): OpenTo[] =>
-    this.store.running(staff_id).flatMap((id) => {
-      const approval = this.store.get(id)!
-      const steps = this.store.steps(approval.flow_id)
-      const there = steps
-        .filter(({ status }) => status === StepStatus.waiting || status === StepStatus.running)
-        .flatMap(({ people }) => people.filter((one) => one.staff_id === staff_id && isOpen(one)))
-      return there.length ? [{ approval, steps, there }] : []
-    })
-  titlesFor = (viewer: Viewer) => this.#openTo(viewer).map(({ approval }) => approval.approval_title)
-
-  /**
-   * Who decides in place of somebody who has left or moved: his heir, unless he has asked for it or it is about him;
-   * else who leads the one whom it is about now, or the department `into` which somebody is to come, and at last the
-   * owner.
-   */
-  #standIn(
-    { promoter, staff_id }: Approval,
-    leaver: Staff,
-    { heir, into = 0 }: { heir?: Staff; into?: number },
-  ) {
-    const { people } = this.#house
-    const parties = { promoter, staff_id }
-    if (heir && mayDecide(heir, parties)) return heir
-    const others = into
-      ? decidersInto(people, people.department(into)!, parties)
-      : decidersAbout(people, people.staff(staff_id)!, parties)
-    return others.find((one) => one.staff_id !== leaver.staff_id)
-  }
-  /** The one of these departments that is to take somebody in from elsewhere, if the request asks for that. */
-  #takesIn({ approval_type, content, staff_id }: Approval, departments: ReadonlySet<number>) {
-    const into = this.#requests.get(approval_type)?.into?.(content) ?? 0
-    const isThere = departments.has(this.#house.people.staff(staff_id)!.depart_id)
-    return !isThere && departments.has(into) ? into : 0
-  }
-
-  /** Who has once decided on it, or who does so now that he has left. */
-  #present(approval: Approval, staff_id: number): number {
-    const staff = this.#house.people.staff(staff_id)!
-    if (staff.staff_status !== LEFT) return staff_id
-    const heir = this.#house.departures.heirOf('approval', staff)
-    return this.#standIn(approval, staff, { heir })?.staff_id ?? 0
-  }
-
-  /** What somebody who leaves had to decide on is for others now. Says which of them got a place that they hadn't had. */
-  handOn(leaver: Staff, heir?: Staff) {
-    const { people } = this.#house
-    const led = people.departments(leaver.customer_id).filter((one) => one.head_staff_id === leaver.staff_id)
-    const within = people.departmentsWithin(
-      leaver.customer_id,
-      led.map((one) => one.depart_id),
-    )
-    return this.#openTo(leaver).flatMap((open) => {
-      const next = this.#standIn(open.approval, leaver, { heir, into: this.#takesIn(open.approval, within) })
-      // Only the owner's own requests pass without anybody.
-      if (!next && people.staff(open.approval.promoter)!.role !== 'owner') return []
-      const isNew = this.#replace(leaver, open, next, next ? `离职交接给${next.real_name}` : '已离职')
-      return isNew ? { staff_approval_id: open.approval.staff_approval_id, by: next!.staff_id } : []
-    })
-  }
-
-  /** He hasn't left after all: he decides on what is still open. */
-  handBack = (staff: Staff, passed: { staff_approval_id: number; by: number }[]) => {
-    for (const { staff_approval_id, by } of passed) {
-      const heir = this.#house.people.staff(by)!
-      const open = this.#openTo(heir).find((one) => one.approval.staff_approval_id === staff_approval_id)
-      if (open) this.#replace(heir, open, staff, `撤销离职，交还给${staff.real_name}`)
-    }
-  }
-
-  /** What he had to decide on as the leader of those who stay where he was, or come there, is for their next leader. */
-  handOnOfMoved(mover: Staff, from_depart_id: number) {
-    const { people } = this.#house
-    const left = people.departmentsWithin(mover.customer_id, [from_depart_id])
-    const isLed = (leaders: Staff[]) => leaders.some((leader) => leader.staff_id === mover.staff_id)
-    for (const open of this.#openTo(mover)) {
-      const { staff_id } = open.approval
-      const led = open.there.filter((place) => place.approved_by === Origin.leader)
-      const into = this.#takesIn(open.approval, left)
-      const isLeft = into
-        ? !isLed(people.headsFrom(into))
-        : left.has(people.staff(staff_id)!.depart_id) && !isLed(people.leadersOf(staff_id))
-      const next = led.length && isLeft ? this.#standIn(open.approval, mover, { into }) : undefined
-      if (next) this.#replace(mover, { ...open, there: led }, next, `调岗交接给${next.real_name}`)
-    }
-  }
-
-  /** Another decides in these places, and has one if so. Who has a part in it anyway gets no second one. */
-  #replace(before: Staff, { approval, steps, there }: OpenTo, next: Staff | undefined, why: string) {
-    const takesPart = steps.some(({ people }) =>
-      people.some(
-        (one) => one.staff_id === next?.staff_id && (isOpen(one) || one.status === PlaceStatus.agreed),
-      ),
-    )
-    for (const place of there)
-      Object.assign(place, { status: PlaceStatus.transferred, approval_opinion: why })
-    this.store.saveSteps(steps)
-    if (next && !takesPart) this.store.addPlaceBeside(there[0]!, next.staff_id)
-    const goOn = () => this.#go(approval.staff_approval_id, next ? 'transferred' : 'agreed', before, advance)
-    try {
-      this.#house.service.db.transaction(goOn)()
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      // Nobody else has to agree, but what was asked for can't be done any more. That keeps nobody from going.
-      this.#giveUp({ ...before, staff_id: 0 }, approval, error.msg)
-    }
-    return next !== undefined && !takesPart
-  }
-
-  /** The same for those who had left before anybody took over from them. */
-  handOnOfFormer() {
-    const { people, departures } = this.#house
-    for (const staff_id of this.store.formerDeciders()) {
-      const leaver = people.staff(staff_id)!
-      this.handOn(leaver, departures.heirOf('approval', leaver))
-    }
+    this.goOn(id, 'transferred', me)
   }
 
   /**
@@ -518,7 +396,7 @@ export class Approvals {
   endChanges(staff: Staff) {
     for (const approval of this.store.runningAbout(staff.staff_id))
       if (CHANGES.includes(approval.approval_type))
-        this.#giveUp({ ...staff, staff_id: 0 }, approval, `${staff.real_name}已重新入职`)
+        this.giveUp({ ...staff, staff_id: 0 }, approval, `${staff.real_name}已重新入职`)
   }
 
   /**
@@ -537,19 +415,19 @@ export class Approvals {
         method,
         people: people
           .filter((one) => one.status !== PlaceStatus.transferred)
-          .map((one) => ({ ...one, staff_id: this.#present(approval, one.staff_id) }))
+          .map((one) => ({ ...one, staff_id: this.succession.present(approval, one.staff_id) }))
           .filter(({ staff_id }) => staff_id && !asked.has(staff_id) && asked.add(staff_id)),
       }))
       this.store.addFlow(id, road, { revokes: 1, reason })
       this.store.change(id, { approval_status: ApprovalStatus.running, finish_time: '' })
-      return this.#go(id, 'revoking', me, advance)
+      return this.goOn(id, 'revoking', me)
     }
     if (approval_status !== ApprovalStatus.running) refuse('该审批已结束，无法撤销')
-    this.#giveUp(me, approval)
+    this.giveUp(me, approval)
   }
 
   /** Nobody decides any more on what was asked for: to grant the request, or to take it back. */
-  #giveUp(me: Viewer, approval: Approval, why?: string) {
+  giveUp(me: Viewer, approval: Approval, why?: string) {
     if (this.isRevoking(approval)) this.settled(me, approval.staff_approval_id, why)
     else this.drop(me, approval.staff_approval_id, why)
   }

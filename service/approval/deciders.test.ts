@@ -199,7 +199,7 @@ it('goes past leaders who have left, also where they had left before anybody too
   const { data } = await house.as(APPLICANT).post(call('sendOutApproval'), trip)
   people.changeStaff(idOf(HEAD), { staff_status: LEFT })
   expect(await sent(APPLICANT, 'sendOutApproval', trip)).toBe('周明远')
-  approvals.handOnOfFormer()
+  approvals.succession.handOnOfFormer()
   const agreed = await house.as(OWNER).post(call('approvalAction'), { ...(data as object), type: 1 })
   expect(agreed.code).toBe(200)
 })

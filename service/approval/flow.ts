@@ -46,6 +46,10 @@ export const turnOf = <P extends FlowPlace>(steps: FlowStep<P>[], staff_id: numb
     .flatMap((step) => step.people)
     .find((one) => one.staff_id === staff_id && one.status === PlaceStatus.deciding)
 
+/** He may still have to decide. */
+export const isOpen = ({ status }: FlowPlace) =>
+  status === PlaceStatus.waiting || status === PlaceStatus.deciding
+
 /** Whose turn it is decides: one refusal ends the flow, one agreement is enough where any one may decide. */
 export function decideStep(steps: FlowStep[], place: FlowPlace, agrees: boolean): FlowOutcome {
   const step = steps.find((one) => one.people.includes(place))!

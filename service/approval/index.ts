@@ -11,19 +11,29 @@ import { approvalStatistics } from './statistics.ts'
 import { templates } from './templates.ts'
 import { weeklyStatistics } from './weekly.ts'
 
-/** Once all kinds of requests are known, with what they change. */
-export const decisionsOfFormer = ({ service, approvals }: House) =>
-  service.steps('decisions of former employees', [() => approvals.handOnOfFormer()])
+/** Once all kinds of requests are known, with what they change, and who takes over from whom. */
+export function decisionsLeftBehind({ service, people, departures, approvals: { succession } }: House) {
+  service.steps('decisions of former employees', [() => succession.handOnOfFormer()])
+  service.steps('heads moved away', [
+    () => {
+      for (const [head, depart_id] of departures.headsMovedAway()) {
+        people.setHead(depart_id, 0)
+        succession.handOnOfMoved(head, depart_id)
+      }
+    },
+  ])
+}
 
 /** Requests of the company's people, and those who decide on them. */
 export function approval(house: House) {
   const { approvals, people, absences, departures } = house
+  const { succession } = approvals
   people.away = absences.now
   departures.duty('approval', {
-    held: approvals.titlesFor,
-    pass: (from, to) => approvals.handOn(from, to),
-    lapse: (from) => approvals.handOn(from),
-    back: approvals.handBack,
+    held: succession.titlesFor,
+    pass: (from, to) => succession.handOn(from, to),
+    lapse: (from) => succession.handOn(from),
+    back: succession.handBack,
   })
   departures.ends((staff, day) => approvals.dropFrom(staff, day))
   people.returns((staff) => {
@@ -31,7 +41,7 @@ export function approval(house: House) {
     const gone = departures.formerStays(staff).map(({ until }) => until)
     if (gone.length) approvals.voidAbsences(staff, gone.toSorted().at(-1)!)
   })
-  people.moves((staff, from_depart_id) => from_depart_id && approvals.handOnOfMoved(staff, from_depart_id))
+  people.moves((staff, from_depart_id) => from_depart_id && succession.handOnOfMoved(staff, from_depart_id))
   for (const request of allRequests(house)) approvals.register(request)
   house.badges.add('approval_num', ({ staff_id }) => countWaiting(house.service, staff_id))
   forms(house, approvals)

@@ -146,7 +146,7 @@ it('leaves everything as it was when a resignation is given up or refused', asyn
 
   // Given up while others still decide: nobody has to any more.
   await resign(staff_id, { approval_status: 1 })
-  const toDecide = () => house.approvals.titlesFor(house.people.staff(house.as(1).staff_id)!)
+  const toDecide = () => house.approvals.succession.titlesFor(house.people.staff(house.as(1).staff_id)!)
   expect(toDecide()).toContain('冯建国的离职申请')
   const form = { ...dates, staff_id, dimission_time: '2026-03-31', contract_dimission: '[]' }
   for (const { msg } of [
@@ -454,7 +454,7 @@ it('lets somebody go on his day whose way back nobody has decided on, and nobody
   to('2026-03-20')
   expect([await names('waitList'), await names('list')]).toEqual([[], ['萧逸辰']])
   expect(house.approvals.store.get(id)).toMatchObject({ approval_status: 330 })
-  expect(house.approvals.titlesFor(people(house, 25))).toEqual([])
+  expect(house.approvals.succession.titlesFor(people(house, 25))).toEqual([])
   to('2026-04-20')
   expect((await revoke()).msg).toBe('萧逸辰已离职，不能撤销，请联系人事办理撤销离职')
 
@@ -522,7 +522,7 @@ it('gives somebody back what others hold of him when his departure is taken back
     const before = held()
     expect(before[0]).toEqual(['客户服务部'])
     await resign(staff_id, { expect_dimission_date: '2026-03-11', inherit_staff_id: heir })
-    expect(approvals.titlesFor(about)).toEqual([])
+    expect(approvals.succession.titlesFor(about)).toEqual([])
     // What was decided meanwhile is done.
     expect(await agree(heir ? house.as(27) : house.as(1), settled)).toBe(200)
     await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
