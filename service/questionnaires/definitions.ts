@@ -5,7 +5,7 @@ import { type Audience, audienceOf, isMeant } from '../ground/audience.ts'
 import type { House } from '../house.ts'
 import { json, num, orDate, orMade, orNum, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
-import type { Staff } from '../people/directory.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
 import { offersChoices, QuestionnaireStatus, Range } from './kinds.ts'
 
 export const basics = { title: orText(), describe: orText(), banner: orText() }
@@ -66,6 +66,7 @@ type GivenProblem = InferOutput<typeof problems>[number]
 export interface StoredQuestionnaire extends QuestionnaireBasics, QuestionnairePublishSettings {
   questionnaire_list_id: number
   customer_id: number
+  /** Who made it or, once he has left, who looks after it in his place. */
   promoter_id: number
   status: number
   /** What the link carries instead of a number that could be guessed. */
@@ -168,7 +169,15 @@ export class Questionnaires {
       .prepare<[number], Row>('SELECT * FROM questionnaires WHERE questionnaire_list_id = ?')
       .get(id)
     if (row) this.#house.service.news.read(row.customer_id, 'questionnaires')
-    return row && read(row)
+    return row && this.#read(row)
+  }
+  #read(row: Row): StoredQuestionnaire {
+    const { people, departures } = this.#house
+    const maker = people.staff(row.promoter_id)
+    const heir =
+      maker?.staff_status === LEFT &&
+      (departures.heirOf('manage_power', maker) ?? people.minders(row.customer_id)[0])
+    return { ...read(row), ...(heir && { promoter_id: heir.staff_id }) }
   }
 
   mayCreate = ({ staff_id }: Reader) => this.#house.people.may(staff_id, 'hr_open')
@@ -226,7 +235,7 @@ export class Questionnaires {
         `SELECT * FROM questionnaires WHERE customer_id = ? AND ${where} ORDER BY questionnaire_list_id DESC`,
       )
       .all(customer_id)
-      .map(read)
+      .map((row) => this.#read(row))
   }
 
   save(

@@ -140,7 +140,8 @@ export function questionnaires(house: House) {
     const form = forms.known(Number(id))
     const staff = people.staffOf(staff_account_id, customer_id)
     if (!form || !staff) return { is_delete: 1 }
-    return { status: Number(Boolean(answers.last(form, staff))), closed: answers.closed(form, staff) }
+    const status = Number(Boolean(answers.last(form, staff)))
+    return { content: form.title, status, closed: answers.closed(form, staff) }
   })
   /** Tells who hasn't answered yet. */
   function remind(form: StoredQuestionnaire) {

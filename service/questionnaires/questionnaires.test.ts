@@ -460,3 +460,16 @@ it('takes the answer of who works here, whichever company he has open', async ()
   const asked = { questionnaire_list_id: id, questionnaire_problem_id: one.questionnaire_problem_id }
   expect(await ask(maker, 'GetAnswerByProblem', asked, 'get')).toMatchObject({ answer: [{ staff_id: here }] })
 })
+
+it('is looked after by somebody else once its maker has left, under the title that it has now', async () => {
+  const { house, maker, wang, ask, make, notice } = open()
+  const { id } = await make({ internal_push: 1 })
+  await ask(maker, 'Create', { questionnaire_list_id: id, title: '满意度调查' })
+  expect(await notice(wang, id)).toMatchObject({ content: '满意度调查' })
+  house.people.leave(maker.staff_id)
+  const [heir] = house.people.minders(1001)
+  const next = house.as(Number(heir!.mobile.slice(-2)))
+  const { data } = await ask<{ data: Row[] }>(next, 'MyCreateList')
+  expect(data[0]).toMatchObject({ questionnaire_list_id: id, promoter_id: next.staff_id })
+  await ask(next, 'Delete', { questionnaire_list_id: id })
+})
