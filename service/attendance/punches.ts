@@ -152,12 +152,15 @@ export function openPunches(house: House) {
       .filter(({ time }) => !askedBy(staff.staff_id, time))
   }
 
-  // Who turns out to have worked on days that are over has heard of none of them in the morning.
-  attendance.groups.changedSince((staff_id, since) => {
+  /** Days that are over are otherwise than they were when he heard of them in the morning. */
+  function remindSince(staff_id: number, first: string, last = clock.today()) {
     const staff = people.staff(staff_id)!
+    const isOver = ({ date }: Miss) => date >= first && date <= last && clock.stamp() > morningAfter(date)
     for (const one of missing(staff).toReversed())
-      if (one.date >= since && one.date < clock.today() && !faultOf(staff, one)) remind(staff_id, one.time)
-  })
+      if (isOver(one) && !faultOf(staff, one)) remind(staff_id, one.time)
+  }
+  attendance.groups.changedSince((staff_id, since) => remindSince(staff_id, since))
+  results.changed(remindSince)
 
   return {
     rule: (staff: Staff) => cardRuleLines(attendance.cardRule(staff)).join('；'),
@@ -197,13 +200,12 @@ export function openPunches(house: House) {
       putIn({ staff_id, time, staff_approval_id })
     },
     giveBack(staff_approval_id: number, staff: Staff) {
-      const asked = askedFor(staff_approval_id)
+      const { time = '' } = askedFor(staff_approval_id) ?? {}
       db.prepare('DELETE FROM punch_repairs WHERE staff_approval_id = ?').run(staff_approval_id)
       results.clockings.takeBack(staff_approval_id)
       service.news.changed(staff.customer_id, WHEREABOUTS)
       // Who had asked for it before the morning was reminded of nothing then.
-      const missed = missing(staff).find(({ time }) => time === asked?.time)
-      if (missed && clock.stamp() > morningAfter(missed.date)) remind(staff.staff_id, missed.time)
+      if (time) remindSince(staff.staff_id, dayBefore(time), time.slice(0, 10))
     },
   }
 }

@@ -90,6 +90,21 @@ it('reminds of a punch after all when what was asked for it is taken back', asyn
   expect(await reminders()).toEqual([])
   expect((await employee.post(call('revoke'), { ...(data as object), remarks: '写错了' })).code).toBe(200)
   expect(await reminders()).toMatchObject([{ attendance_time: '09:00', processing_status_cn: '待处理' }])
+
+  // So is what was called absent in the morning, and isn't by now.
+  const correct = (day_type: number) =>
+    house.as(1).post('desktop/customer.CustomerAttendanceAbnormal/adjust', {
+      ...{ staff_id: house.as(26).staff_id, date: '2026-03-12', day_type, data: '[]' },
+    })
+  expect((await correct(3)).code).toBe(200)
+  to('2026-03-13T10:00:00')
+  const told = async () => {
+    const { data } = await house.as(26).get('desktop/platform.MessageReminder/notifyList')
+    return (data as { list: { data: { day?: string }[] } }).list.data.filter(({ day }) => day === '20260312')
+  }
+  expect(await told()).toEqual([])
+  expect((await correct(4)).code).toBe(200)
+  expect(await told()).toHaveLength(2)
   house.close()
 })
 

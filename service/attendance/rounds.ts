@@ -72,7 +72,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
       if (played > now) results.clockings.forgetPlayed(staff.staff_id, now)
       else play(staff, played, now)
       // Who has come on a day that is free by now has come.
-      if (anew && attendance.days(staff)(anew).minutes) playAnew(house, staff, [anew, now], hasForgotten)
+      if (anew && attendance.days(staff)(anew).minutes) playAnew(house, staff, [anew, dayAfter(anew)], hasForgotten)
     }
   }
   results.asked((staff) => {
@@ -83,20 +83,17 @@ export function openRounds(house: House, reminders: PunchReminders) {
   attendance.groups.replanned((staff_ids, first, last = '9999') => {
     if (first <= clock.today() && last >= clock.today()) playTodayAnew(staff_ids)
   })
-  /** From one day until before another, if that is over. */
   function playDays(staff_id: number, first: string, before: string, forgets: typeof isForgotten) {
     const staff = people.staff(staff_id)!
-    const now = clock.stamp()
-    bringingUp()(staff, playedUntil(staff_id) ?? now)
-    const end = before < clock.today() ? `${results.of(staff)(staff).opens(before)}:00` : now
-    playAnew(house, staff, [first, end], forgets)
+    bringingUp()(staff, playedUntil(staff_id) ?? clock.stamp())
+    playAnew(house, staff, [first, before], forgets)
   }
   // Overtime is seen to by `openTimeOff`.
   absences.changed(({ staff_id, why, start_time, end_time }) => {
     if (playedUntil(staff_id) && why !== '加班中' && start_time <= clock.stamp())
       playDays(staff_id, start_time.slice(0, 10), dayAfter(end_time), hasForgotten)
   })
-  attendance.groups.changedSince((staff_id, date, before = clock.today()) =>
+  attendance.groups.changedSince((staff_id, date, before = dayAfter(clock.today())) =>
     playDays(staff_id, date, before, (...due) => isForgotten(...due) || hasForgotten(...due)),
   )
 

@@ -73,9 +73,9 @@ function punchesOn(
 export const isForgotten = (staff_id: number, due: string) =>
   chance(staff_id, minutesSince('2000-01-01', due)) < 0.02
 
-/** Whether somebody has punched himself on a day, so that his phone is left to him. */
-const isHis = ({ punches }: ResultDay) =>
-  punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)
+/** Whether somebody has punched himself on a day, or it was put right for him, so that his phone is left alone. */
+const isHis = ({ punches, isCorrected }: ResultDay) =>
+  isCorrected || punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)
 
 /** Who has worked here for long is played for the days that people look at. */
 const yearBefore = (date: string) => dayjs(date).subtract(1, 'year').format('YYYY-MM-DD')
@@ -113,17 +113,19 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
 }
 
 /**
- * What somebody had to do turns out otherwise from one day until `end`, such as that he was allowed to be away: he comes
- * and leaves as if that had been known, but for days on which he has punched himself.
+ * What somebody had to do turns out otherwise from one day until before another, as far as they are over, such as that he
+ * was allowed to be away: he comes and leaves as if that had been known, but for days on which he has punched himself.
  */
 export function playAnew(
   house: House,
   staff: Staff,
-  [first, end]: readonly [string, string],
+  [first, before]: readonly [string, string],
   forgets: typeof isForgotten,
 ) {
   const { staff_id } = staff
   const { between, opens } = house.results.of(staff)(staff)
+  const { clock } = house.service
+  const end = before > clock.today() ? clock.stamp() : `${opens(before)}:00`
   const yearAgo = yearBefore(end)
   for (const day of between(first > yearAgo ? first : yearAgo, end.slice(0, 10)))
     if (!isHis(day)) {
