@@ -331,6 +331,18 @@ it('counts hours once that become a shift after they were granted as overtime', 
   await house.as(1).post(request('approvalAction'), { staff_approval_id: id, type: 1 })
   expect([await balance('调休', worker), (await reported(worker)).overtime_rest]).toEqual([9, 9])
   const early = shifts.all(staffOf(worker)).find((one) => one.shift_name === '早班')!
-  turns.plan(worker.staff_id, '2026-03-14', scheduledDay(early.shift_setting_id))
+  const work = () => turns.plan(worker.staff_id, '2026-03-14', scheduledDay(early.shift_setting_id))
+  work()
   expect([await balance('调休', worker), (await reported(worker)).overtime_rest]).toEqual([2, 2])
+
+  // What has been taken of them stays, until it is given back.
+  turns.plan(worker.staff_id, '2026-03-14', scheduledDay())
+  const { vacation_setting_id: type } = kindOf('调休')
+  const free = { type, start_time: '2026-03-17 09:00', end_time: '2026-03-17 15:00' }
+  turns.plan(worker.staff_id, '2026-03-17', scheduledDay(early.shift_setting_id))
+  const { id: staff_approval_id } = await ask('senAskForLeaveApproval', free, worker)
+  work()
+  expect(await balance('调休', worker)).toBe(0)
+  expect((await worker.post(request('revoke'), { staff_approval_id, remarks: '不休了' })).code).toBe(200)
+  expect(await balance('调休', worker)).toBe(2)
 })

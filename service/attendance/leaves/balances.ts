@@ -35,6 +35,8 @@ interface Entry {
   issuing_time: string
   start_date: string
   end_date: string
+  /** What its overtime comes to by now, where more than that is taken. */
+  brings?: number | null
 }
 /** The same with what has become of it. */
 interface SettledEntry extends Entry {
@@ -208,6 +210,7 @@ export class Balances {
     if (JSON.stringify(before) === JSON.stringify(days)) return
     this.giveBack(taken_by, staff)
     this.#write(taken_by, staff, kind, days)
+    this.#bringAllDown(staff, kind)
   }
   #write(taken_by: number, staff: Staff, kind: LeaveKind, days: readonly Hours[]) {
     const add = this.#service.db.prepare('INSERT INTO vacation_takes VALUES (?, ?, ?, ?, ?)')
@@ -255,6 +258,7 @@ export class Balances {
         .prepare('UPDATE vacation_kept SET hours = hours - ? WHERE vacation_balance_id = ? AND until = ?')
         .run(free, grant.vacation_balance_id, grant.end_date)
     }
+    this.#bringAllDown(staff, kind)
   }
 
   /** How many hours of what an overtime has brought people have asked to be free, so that nothing else pays for them. */
@@ -294,7 +298,7 @@ export class Balances {
       ...gone.map((entry) => ({ ...entry, date: entry.start_date, hours: 0, entry })),
     ]
     for (const { date, staff_approval_id, hours, entry } of wanted) {
-      if (rounded(hours) === (entry?.hours ?? 0)) continue
+      if (rounded(hours) === (entry?.brings ?? entry?.hours ?? 0)) continue
       if (entry) this.#bringDown(entry, staff, kind, rounded(hours))
       else
         this.#insert(staff, kind, {
@@ -315,8 +319,17 @@ export class Balances {
     const after = grants.map((one) => (one.vacation_balance_id === id ? { ...one, hours: wanted } : one))
     const taken = Math.max(0, settle(after, takes).unpaid - settle(grants, takes).unpaid)
     const hours = rounded(wanted + taken)
-    if (hours) this.#save({ ...entry, hours }, staff, kind)
-    else this.#service.db.prepare('DELETE FROM vacation_balances WHERE vacation_balance_id = ?').run(id)
+    const { db } = this.#service
+    if (hours)
+      db.prepare('UPDATE vacation_balances SET hours = ?, brings = ? WHERE vacation_balance_id = ?').run(
+        ...[hours, taken ? wanted : null, id],
+      )
+    else db.prepare('DELETE FROM vacation_balances WHERE vacation_balance_id = ?').run(id)
+  }
+  /** What had been taken of an overtime that came to less later may have been given back. */
+  #bringAllDown(staff: Staff, kind: LeaveKind) {
+    for (const entry of this.#read.entries.all(staff.staff_id, kind.vacation_setting_id))
+      if (typeof entry.brings === 'number') this.#bringDown(entry, staff, kind, entry.brings)
   }
 
   /** Who is deleted, or comes back after he had left, begins like anybody new. */

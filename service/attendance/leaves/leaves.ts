@@ -65,6 +65,8 @@ export class Leaves {
       `ALTER TABLE vacation_settings ADD COLUMN paid INTEGER NOT NULL DEFAULT 1;
       UPDATE vacation_settings SET paid = 0 WHERE vacation_name = '事假'`,
       () => storeTakes(service),
+      // What its overtime comes to, where more than that had been taken when it became less.
+      'ALTER TABLE vacation_balances ADD COLUMN brings REAL',
     ])
     countFrom(service.db, 'vacation_settings', 'vacation_settings')
     countFrom(service.db, 'vacation_balances', 'vacation_balances')
