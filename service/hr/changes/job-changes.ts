@@ -254,7 +254,10 @@ export function openJobChanges(
     const now = employees.find(me, staff_id)
     if (!now || now.employee_status === LEFT) return
     const { employee_status, to_formal_time, ...place } = present(me, staff_id)
-    const state = now.employee_status === LEAVING ? {} : { employee_status, to_formal_time }
+    const isLeaving = now.employee_status === LEAVING
+    const state = isLeaving
+      ? employee_status === PROBATION && { to_formal_time }
+      : { employee_status, to_formal_time }
     const changes = Object.entries({ ...place, ...state }).filter(
       ([name, value]) => value !== undefined && now[name as keyof typeof now] !== value,
     )

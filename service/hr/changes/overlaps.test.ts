@@ -196,6 +196,20 @@ it('makes somebody regular wherever he works by then, whatever the form has show
   }
 })
 
+it('pays who is leaving as what he is, when it is taken back that he had become regular', async () => {
+  const { house, people, staff_id, about, ask, decide, wayBack, resign, stay } = open()
+  people.changeStaff(staff_id, { staff_status: PROBATION })
+  const id = await ask('sendFormalApproval', { to_formal_time: '2026-03-11' })
+  await decide(25, id)
+  await resign()
+  expect(house.departures.statusOf(about())).toBe(REGULAR)
+  await wayBack(id)
+  await decide(25, id)
+  expect([about().staff_status, house.departures.statusOf(about())]).toEqual([LEAVING, PROBATION])
+  await stay(PROBATION)
+  expect(about().staff_status).toBe(PROBATION)
+})
+
 it('asks nobody any more whether somebody becomes regular who is so by now', async () => {
   const { house, people, personnel, staff_id, done, ask, changes } = open()
   people.changeStaff(staff_id, { staff_status: PROBATION })

@@ -251,10 +251,15 @@ export function openContracts(house: House, employees: Employees) {
   const isHeld = ({ contract_status, start_date = '' }: Partial<Dates>) =>
     Number(contract_status === ContractState.notBegun && start_date <= clock.today())
 
-  /** What is written down late of who has left ended with him. */
-  function endOfLeaver({ staff_id, end_date }: New) {
+  /** What is written down late of who has left ended with him, also if he is back. */
+  function endOfLeaver({ staff_id, start_date = '', end_date }: New) {
     const staff = people.staff(staff_id)
-    const left = staff?.staff_status === LEFT ? departures.dayOf(staff) : ''
+    if (!staff) return {}
+    const stays = departures.formerStays(staff).map(({ until }) => until)
+    const left =
+      staff.staff_status === LEFT
+        ? departures.dayOf(staff)
+        : stays.toSorted().find((until) => start_date && start_date < until)
     return left && (!end_date || end_date > left) ? { contract_dimission_date: left } : {}
   }
   function add(me: Reader, contract: New) {

@@ -145,7 +145,11 @@ it('leaves everything as it was when a resignation is given up or refused', asyn
   expect(all(staff_id)).toEqual(before)
 
   // Given up while others still decide: nobody has to any more.
-  await resign(staff_id, { approval_status: 1 })
+  await resign(staff_id, { approval_status: 1, expect_dimission_date: '2026-04-10' })
+  const { data } = await personnel.post('desktop/hr.Staff/list')
+  const { list } = (data as { expiration_reminder_list: { list: { count: number }[] } })
+    .expiration_reminder_list
+  expect(list[1]!.count).toBe((await names('waitList')).length)
   const toDecide = () => house.approvals.succession.titlesFor(house.people.staff(house.as(1).staff_id)!)
   expect(toDecide()).toContain('冯建国的离职申请')
   const form = { ...dates, staff_id, dimission_time: '2026-03-31', contract_dimission: '[]' }
@@ -405,6 +409,10 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   expect((await again('2026-09-01')).code).toBe(200)
   expect([granted, ...asked].map(status)).toEqual([332, 329, 332, 329, 332])
   expect(await matters()).toMatchObject({ contract_status: 0, is_salary: 0 })
+  // A contract from his former time that turns up later ended with it.
+  const former = { contract_type: 101, start_date: '2026-01-01', end_date: '2027-01-01', staff_id, type: 1 }
+  expect((await personnel.post('desktop/hr.StaffContract/add', former)).code).toBe(200)
+  expect(await matters()).toMatchObject({ contract_status: 0 })
   to('2026-10-02')
   expect(await matters()).toMatchObject({ is_salary: 0 })
   const now = house.people.staffOf(staff_account_id, 1001)!

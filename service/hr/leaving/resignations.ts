@@ -178,8 +178,12 @@ export function openResignations(
   }
   departures.dayOf = (staff) =>
     employees.files.all(staff, { staff_id: staff.staff_id })[0]?.dimission_time ?? ''
-  departures.statusBefore = (staff) =>
-    store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })[0]?.status_before ?? 0
+  departures.statusBefore = (staff) => {
+    const before = store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })[0]?.status_before ?? 0
+    // What had made him a regular employee may have been taken back since.
+    const isUndone = before === REGULAR && standings.known(staff).employee_status === PROBATION
+    return isUndone ? PROBATION : before
+  }
   departures.formerStays = (staff) =>
     store
       .all(staff, { staff_id: staff.staff_id, state: 'left' })

@@ -184,7 +184,8 @@ it('sets and changes salaries at once where no consent is wanted, and waits for 
 })
 
 it('keeps templates of what is set together, the first of them for good', async () => {
-  const personnel = openTestHouse().as(5)
+  const house = openTestHouse()
+  const personnel = house.as(5)
   const template = (name: string) => `desktop/customer.CustomerPayStaff/${name}`
   interface Template {
     pay_confirm_template_id: number
@@ -217,6 +218,15 @@ it('keeps templates of what is set together, the first of them for good', async 
   ])
 
   expect((await personnel.post(template('deleteConfirmTemplate'), first)).msg).toBe('默认模板不能删除')
+  // Whose pay was set by one that is gone is offered the usual one.
+  const about = house.as(27)
+  const raise = { staff_id: about.staff_id, change_salary_reason: 151, change_salary_date: '2026-03-11' }
+  const regular_item = JSON.stringify([{ field_id: 1, salary: 9_000 }])
+  const form = { ...raise, ...added, regular_item, probation_item: '[]', written: '1' }
+  expect((await personnel.post('desktop/hr.StaffChangeSalary/handleChangeSalary', form)).code).toBe(200)
+  expect((await payOf(personnel, about)).info).toMatchObject(added)
   await personnel.post(template('deleteConfirmTemplate'), added)
   expect((await all()).map(({ used }) => used)).toEqual([1, 0])
+  const { pay_confirm_template_id } = first
+  expect((await payOf(personnel, about)).info).toMatchObject({ pay_confirm_template_id })
 })

@@ -79,7 +79,7 @@ export function openSalaries(house: House, employees: Employees) {
       return {
         info: {
           real_name,
-          pay_confirm_template_id: then?.pay_confirm_template_id ?? '',
+          pay_confirm_template_id: then ? templates.present(me, then.pay_confirm_template_id) : '',
           employee_status: staff_status,
           employee_status_cn: choiceTitle('员工状态', staff_status),
         },
@@ -303,7 +303,8 @@ export function openSalaries(house: House, employees: Employees) {
     const about = employee(me, staff_id)
     const now = earnings.on(me, staff_id) ?? refuse(`${about.real_name}还未定薪，请先定薪`)
     const planned = earnings.planned(me, staff_id)
-    const { pay_confirm_template_id, probation_item, regular_item } = now
+    const { probation_item, regular_item } = now
+    const pay_confirm_template_id = templates.present(me, now.pay_confirm_template_id)
     return {
       info: {
         ...employeeRow(about),

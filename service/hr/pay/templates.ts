@@ -89,10 +89,17 @@ export function openSalaryTemplates(house: House) {
     stored.remove(me, { pay_confirm_template_id: [pay_confirm_template_id] })
   })
 
+  /** The one in use comes first. */
+  const offered = (me: Reader) => all(me).toSorted((a, b) => b.used - a.used)
+
   return {
     all,
-    /** The one in use comes first. */
-    offered: (me: Reader) => all(me).toSorted((a, b) => b.used - a.used),
+    offered,
+    /** The number of that template, or of the one in use where it is gone. */
+    present(me: Reader, id: number) {
+      const [usual, ...others] = offered(me)
+      return others.some((one) => one.id === id) ? id : usual!.id
+    },
     edit,
   }
 }

@@ -18,7 +18,6 @@ interface Counted {
   count: number
   retired: number
   becoming: number
-  departing: number
 }
 
 /** How many employees there are of each kind, and of how many something is to be remembered soon. */
@@ -74,6 +73,18 @@ export function rosterCounts({ service }: House) {
       .pluck()
       .get({ customer_id, from, to })!
 
+  /** How many are to leave, also where others have still to agree to it. */
+  function departing(customer_id: number, from: string, to: string) {
+    news.read(customer_id, 'resignations')
+    return db
+      .prepare<[object], number>(
+        `SELECT count(*) FROM resignations
+         WHERE customer_id = @customer_id AND state IN ('asked', 'leaving') AND dimission_time BETWEEN @from AND @to`,
+      )
+      .pluck()
+      .get({ customer_id, from, to })!
+  }
+
   /** `waiting` are those whose first day is still to come. */
   function summary(customer_id: number, waiting: number) {
     news.read(customer_id, DAY)
@@ -82,8 +93,7 @@ export function rosterCounts({ service }: House) {
     const groups = db
       .prepare<[object], Counted>(
         `SELECT s.staff_type AS type, s.staff_status AS status, count(*) AS count, sum(${RETIRED}) AS retired,
-           sum(f.to_formal_time BETWEEN @today AND @soon) AS becoming,
-           sum(f.dimission_time BETWEEN @today AND @soon) AS departing
+           sum(f.to_formal_time BETWEEN @today AND @soon) AS becoming
          FROM employee_files f INDEXED BY employee_files_counted JOIN staff s USING (staff_id) WHERE f.customer_id = @customer_id GROUP BY 1, 2`,
       )
       .all({ customer_id, today, soon })
@@ -108,7 +118,7 @@ export function rosterCounts({ service }: House) {
       expiration_reminder_list: {
         list: [
           sum(inState(PROBATION), 'becoming'),
-          sum(inState(LEAVING), 'departing'),
+          departing(customer_id, today, soon),
           birthdays(customer_id, SOON).length,
           expiring(customer_id, today, soon),
           retiring(customer_id, SOON).length,

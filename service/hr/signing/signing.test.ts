@@ -218,6 +218,13 @@ it('lets nobody sign who has left, until he is back, and takes what stands in hi
   expect(await sign('复旦大学')).toMatchObject({ code: 200 })
   const { paper } = (await phone(await only(), 'open')).data as { paper: object }
   expect(JSON.stringify(paper)).toContain('复旦大学')
+
+  // Who begins anew signs nothing that was meant for his former time.
+  const other = house.people.staff(house.as(4).staff_id)!
+  await send('固定期限劳动合同', 4)
+  house.people.leave(other.staff_id)
+  house.people.join(other.staff_account_id, 1001, '2026-03-11')
+  expect((await phone(await only(), 'open')).data).toMatchObject({ ended, maySign: false })
 })
 
 it('keeps what he has read and signed, whatever changes before the company seals it', async () => {

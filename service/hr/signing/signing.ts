@@ -177,6 +177,13 @@ export function openSigning(
       change({ ...task, ...about }, { status: Signing.failed, reason: '员工未在截止时间前签署' })
   })
 
+  /** Who begins anew signs nothing that was meant for his former time here. */
+  people.returns(({ staff_id, customer_id }) => {
+    for (const task of store.all({ customer_id, staff_id: 0 }, { staff_id }))
+      if (isWaiting(task.status) || task.status === Signing.held)
+        change({ ...task, customer_id }, { status: Signing.failed, reason: '员工已离职' })
+  })
+
   function checkPresent(task: Owned) {
     if (hasLeft(task)) refuse(`${nameOf(task)}不能再签署，该员工已离职`)
   }
