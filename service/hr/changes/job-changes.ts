@@ -110,6 +110,8 @@ export function openJobChanges(
     // Nothing happens any more to somebody who had left by then.
     if (dated && ((dated.until && dated.until < date) || standings.known(whose, date).has_left))
       return ChangeStatus.dropped
+    // He got another place on the very day on which he was to be lent out.
+    if (one.end_date && lastDay(me, one) < date) return ChangeStatus.dropped
     if (dated && date <= today() && isMissed(one))
       return people.staff(staff_id)!.staff_status === LEFT ? ChangeStatus.dropped : ChangeStatus.waiting
     return date > today() ? ChangeStatus.waiting : ChangeStatus.done
@@ -148,7 +150,7 @@ export function openJobChanges(
     const [was, becomes] = placesOf(me, one)
     const status = statusOf(me, one)
     const { staff_approval_id } = one
-    const end_date = lastDay(me, one)
+    const end_date = status === ChangeStatus.dropped ? one.end_date : lastDay(me, one)
     const titled = (dictionary_id: number, title: string) => (dictionary_id ? { dictionary_id, title } : null)
     return {
       ...one,

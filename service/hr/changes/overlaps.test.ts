@@ -222,6 +222,14 @@ it('asks nobody any more whether somebody becomes regular who is so by now', asy
   expect((await changes())[0]!.abnormalStatus!.title).toBe('已撤销')
 })
 
+it('never lent somebody out who got another place on the same day', async () => {
+  const { move, lend, changes } = open()
+  await lend('2026-03-11', '2026-03-31')
+  await move(TRANSFER, '2026-03-11')
+  const [, lent] = await changes()
+  expect(lent).toMatchObject({ end_date: '2026-03-31', abnormalStatus: { title: '已撤销' } })
+})
+
 it('keeps on record who is lent out until he is back', async () => {
   const { people, about, home, lend, changes, done, to } = open()
   await lend('2026-03-11', '2026-03-31')

@@ -42,6 +42,7 @@ export function openGrowth({
       )
       const isRegular = statusOf(staff_id) !== PROBATION
       const events = [
+        { date: employee_status === LEFT ? dimission_time : '', describe: '离职' },
         ...history.all(me, { staff_id }).map(({ start_date, department, post }) => ({
           date: start_date,
           describe: `任职：${[department, post].filter(Boolean).join(' ')}`,
@@ -56,7 +57,6 @@ export function openGrowth({
             (day) => !moved.some(({ abnormalType, date }) => abnormalType?.title === '转正' && date === day),
           )
           .map((date) => ({ date: String(date), describe: '转正' })),
-        { date: employee_status === LEFT ? dimission_time : '', describe: '离职' },
         { date: entry_time, describe: '入职' },
         ...before.flatMap(({ entry_time, dimission_time }) => [
           { date: dimission_time, describe: '离职' },

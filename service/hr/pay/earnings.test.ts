@@ -315,3 +315,11 @@ it('goes on with what was stored when each change still held whole lists', async
   expect(await paid(staff_id, '2026-05-06')).toEqual(Array(4).fill('11600.00'))
   house.close()
 })
+
+it('grants no raise that something settled in the meantime would hide', async () => {
+  const { house, xiao, raise, ask, decide } = open()
+  const asked = await ask({ [BASIC]: 9_500 }, '2026-03-12')
+  house.to('2026-03-16')
+  expect(await raise(xiao, { [BASIC]: 15_000 })).toMatchObject(ok)
+  expect((await decide(asked)).msg).toBe('基本工资自2026-03-16起已有调整，生效日期不能早于该日')
+})

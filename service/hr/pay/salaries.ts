@@ -273,8 +273,11 @@ export function openSalaries(house: House, employees: Employees) {
       const isHidden = Boolean(asked?.details.is_hidden ?? !mayKnow(me, staff_id))
       const filled = { day, sent: asked?.create_time.slice(0, 10) ?? clock.today(), isHidden }
       const written = (asked?.details.written as Amount[] | undefined) ?? writtenIn(form, about, filled)
+      const state = stateFor(about, filled)
+      // Something else may have been settled since it was asked for.
+      if (asked) checkEffect(about, state, written, day)
       // Who didn't see his template hasn't chosen another.
-      const change = { ...payOf(stateFor(about, filled), written), ...(!isHidden && { template }) }
+      const change = { ...payOf(state, written), ...(!isHidden && { template }) }
       earnings.write(me, staff_id, { from: day, cause, change })
     },
     undone,
