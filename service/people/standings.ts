@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import { type DatedChange, datedChanges, standing } from '../ground/dated-changes.ts'
 import { event } from '../ground/events.ts'
+import { only } from '../ground/fields.ts'
 import type { House } from '../house.ts'
 import { LEFT, PROBATION, REGULAR, type Staff } from './directory.ts'
 
@@ -25,8 +26,6 @@ const fieldsOf = (change: object) => Object.keys(change) as Field[]
 /** Each day on which something becomes otherwise. */
 const turnsIn = (all: readonly DatedChange<Standing>[]) =>
   [...new Set(all.flatMap(({ from, until }) => (until ? [from, after(until)] : from)))].toSorted()
-const only = (values: Partial<Standing>, names: readonly Field[]) =>
-  Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Standing>
 
 /** What his record says of it. */
 export const standingOf = ({ depart_id, post_id, staff_status }: Staff): Partial<Standing> => ({

@@ -1,9 +1,9 @@
+import { only } from '../../ground/fields.ts'
 import type { SchemaStep } from '../../ground/steps.ts'
 import type { House } from '../../house.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Standing } from '../../people/standings.ts'
 import { addDays } from '../dates.ts'
-import { only } from '../entry/candidate-fields.ts'
 import type { Employees } from '../employees/employees.ts'
 
 /** What was to change about somebody, as it was kept until it was laid over what else is known of him. */

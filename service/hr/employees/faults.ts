@@ -1,9 +1,9 @@
 import { refuse } from '../../frame.ts'
+import { changedIn } from '../../ground/fields.ts'
 import { isWholePlace } from '../../ground/regions.ts'
 import { writtenMobile } from '../../ground/written.ts'
 import { isMobile } from '../../people/profile.ts'
 import { isDay } from '../dates.ts'
-import { changedIn } from '../entry/candidate-fields.ts'
 import { IdDocument } from './id-documents.ts'
 import { isResidentId, toldBy } from './resident-id.ts'
 

@@ -1,12 +1,13 @@
 import { array, object, type ObjectEntries, optional, string, unknown } from 'valibot'
 import { readInput, refuse } from '../../frame.ts'
+import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orNum, text } from '../../input.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { Background } from '../file/background.ts'
 import type { ToldLine } from '../registration/answers.ts'
-import { type Brought, broughtFields, changedIn, only, type ToldLists } from './candidate-fields.ts'
+import { type Brought, broughtFields, type ToldLists } from './candidate-fields.ts'
 
 type Reader = Parameters<Employees['one']>[0]
 /** Who registers, with the employee that he is or was. */

@@ -194,13 +194,3 @@ export type Brought = keyof typeof broughtFields
 export type ToldLists = {
   [part in Brought]: Values<(typeof broughtFields)[part]>[]
 }
-
-/** The named fields of a record. */
-export const only = (record: object, names: readonly string[]): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(record).filter(([name]) => names.includes(name)))
-
-/** The names of what has another value than before, as people read it: a number is its digits, and nothing is empty. */
-export const changedIn = (now: object, before: object) =>
-  Object.entries(now).flatMap(([name, value]) =>
-    String(value ?? '') === String((before as Record<string, unknown>)[name] ?? '') ? [] : name,
-  )

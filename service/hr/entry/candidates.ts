@@ -2,20 +2,14 @@ import { randomBytes } from 'node:crypto'
 import { type InferOutput, object, type ObjectSchema, parse } from 'valibot'
 import { ApprovalStatus } from '../../approval/codes.ts'
 import { Refusal, refuse } from '../../frame.ts'
+import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { PROBATION, type Staff } from '../../people/directory.ts'
 import type { Background } from '../file/background.ts'
 import type { ToldLine } from '../registration/answers.ts'
 import { openBrought } from './brought.ts'
-import {
-  candidateFields,
-  changedIn,
-  type entryFields,
-  offerFields,
-  only,
-  RegistrationState,
-} from './candidate-fields.ts'
+import { candidateFields, type entryFields, offerFields, RegistrationState } from './candidate-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import type { Salaries } from '../pay/salaries.ts'
 import { probationUntil } from '../employees/consequences.ts'

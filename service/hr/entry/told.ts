@@ -1,8 +1,9 @@
+import { only } from '../../ground/fields.ts'
 import { FULL_TIME, PROBATION } from '../../people/directory.ts'
 import { type EmployeeChanges, isFilled } from '../employees/employees.ts'
 import { IdDocument } from '../employees/id-documents.ts'
 import { answersFilled, answersIn, ownAnswers } from '../registration/custom-fields.ts'
-import { only, registrationFields, RegistrationState } from './candidate-fields.ts'
+import { registrationFields, RegistrationState } from './candidate-fields.ts'
 import type { Candidate } from './candidates.ts'
 
 // What is written down of somebody who is to come, and what of it goes into his file.

@@ -9,8 +9,8 @@ import {
   unknown,
 } from 'valibot'
 import { type Member, readInput, refuse, type UploadedFile } from '../../frame.ts'
+import { changedIn, only } from '../../ground/fields.ts'
 import { num } from '../../input.ts'
-import { changedIn, only } from '../entry/candidate-fields.ts'
 
 /** What a form sends. `began` is how its fields stood when nobody had touched them there. */
 export type Sent = Record<string, unknown> & { began?: Record<string, unknown> }

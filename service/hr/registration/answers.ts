@@ -1,6 +1,7 @@
 import { refuse } from '../../frame.ts'
+import { changedIn, only } from '../../ground/fields.ts'
 import { faultsIn } from '../employees/faults.ts'
-import { type Brought, changedIn, only } from '../entry/candidate-fields.ts'
+import type { Brought } from '../entry/candidate-fields.ts'
 import type { RegistrationForm } from './registration-form.ts'
 
 export type Answers = Record<string, unknown>

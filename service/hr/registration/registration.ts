@@ -1,18 +1,13 @@
 import { optional, unknown } from 'valibot'
 import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
+import { only } from '../../ground/fields.ts'
 import { regionNames } from '../../ground/regions.ts'
 import { mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orMade, orNum, orText } from '../../input.ts'
 import { askedFields, furtherEntries, furtherIn } from '../employees/further-fields.ts'
-import {
-  type Brought,
-  broughtFields,
-  lineNames,
-  only,
-  registrationFields,
-} from '../entry/candidate-fields.ts'
+import { type Brought, broughtFields, lineNames, registrationFields } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
 import { answersChanged, answersWith, type CustomFields, type FilePart } from './custom-fields.ts'
 import { DOCUMENTS, type Documents } from '../file/documents.ts'
