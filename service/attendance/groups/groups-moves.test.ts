@@ -253,7 +253,11 @@ it('leaves to each group the plans that people had when these were their own', a
   const data = mkdtempSync(join(tmpdir(), 'velqa-cycles-'))
   onTestFinished(() => rmSync(data, { recursive: true, force: true }))
   const before = open({ data })
-  const [follower, leftOut] = [before.staff(26).staff_id, before.staff(27).staff_id]
+  const [follower, leftOut, letIn] = [26, 27, 3].map((one) => before.staff(one).staff_id) as [
+    number,
+    number,
+    number,
+  ]
   const april = () => before.cells(before.answering, follower, APRIL)
   await before.save(before.answering, { ...(await april())[13]!, ...REST })
   before.change(before.answering, {}, [leftOut])
@@ -265,6 +269,8 @@ it('leaves to each group the plans that people had when these were their own', a
     DROP INDEX changed_shifts_by; DROP INDEX changed_shifts_to;
     ALTER TABLE changed_shifts DROP COLUMN attendance_group_id;
     UPDATE attendance_members SET depart_id = 0 WHERE attendance_group_id = 0;
+    UPDATE staff SET depart_id = 0 WHERE staff_id = ${letIn};
+    DELETE FROM attendance_members WHERE staff_id = ${letIn};
     UPDATE attendance_groups SET data = replace(data, '"is_auto_monthly":1', '"is_auto_monthly":0');
     UPDATE attendance_rules SET data = replace(data, '"is_auto_monthly":1', '"is_auto_monthly":0');
     DELETE FROM schema_steps WHERE module = 'attendance_members';
@@ -275,12 +281,14 @@ it('leaves to each group the plans that people had when these were their own', a
   expect(await cells(answering, follower, APRIL)).toEqual(planned)
   // Nor does a cycle fill months for ever that wasn't to go on by itself.
   expect((await cells(answering, follower, '209905')).every((cell) => !cell.shift_type_by_day)).toBe(true)
-  await move(leftOut, staff(3).depart_id, '2026-03-12', '2026-03-13')
+  await move(leftOut, staff(2).depart_id, '2026-03-12', '2026-03-13')
   expect(['11', '12', '14'].map((day) => groupOn(leftOut, `2026-03-${day}`))).toEqual([
     undefined,
     office,
     undefined,
   ])
+  // Who came by the company's code, and had no department yet, attended nowhere.
+  expect(groupOn(letIn, '2099-01-01')).toBe(office)
   house.close()
 })
 

@@ -90,7 +90,8 @@ export function openAttendanceGroups(
     () => {
       const leftOut = service.db.prepare(
         `UPDATE attendance_members SET depart_id = @depart_id WHERE staff_id = @staff_id AND attendance_group_id = 0
-           AND from_date = (SELECT max(from_date) FROM attendance_members WHERE staff_id = @staff_id)`,
+           AND from_date = (SELECT max(from_date) FROM attendance_members WHERE staff_id = @staff_id)
+           AND from_date >= (SELECT entry_date FROM staff WHERE staff_id = @staff_id)`,
       )
       for (const { customer_id } of people.companies()) {
         const all = groups.all({ customer_id, staff_id: 0 })
@@ -98,6 +99,16 @@ export function openAttendanceGroups(
         for (const { staff_id, departs } of placesIn(people, customer_id))
           if (!exempt.has(staff_id)) leftOut.run({ staff_id, depart_id: nearestIn({ departs }, all) })
       }
+    },
+    // Who came without a department attended nowhere, though nobody had wanted that.
+    () => {
+      for (const { customer_id } of people.companies())
+        for (const staff of people.colleagues(customer_id)) {
+          const [last] = memberships.decided(staff.staff_id)
+          if (staff.depart_id || last?.attendance_group_id) continue
+          const from = [clock.today(), staff.entry_date].toSorted()[1]!
+          memberships.attend(staff.staff_id, from, memberships.comers(staff)(staff, 0, []))
+        }
     },
   ])
   passOnGroups(house, groups, rules)
