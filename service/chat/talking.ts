@@ -1,4 +1,5 @@
 import { refuse, say } from '../frame.ts'
+import { PEOPLE } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, pageNumber } from '../input.ts'
 import { type Chats, RECALL_SECONDS } from './chats.ts'
@@ -20,10 +21,13 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
 
   service.get('desktop/mit.chat/sessions', {}, (me) => {
     greet(me.customer_id)
-    const all = [
-      ...conversations.chatsOf(me.staff_account_id).map((chat) => chats.session(chat)),
-      ...notices.sessions(me),
-    ]
+    const talks = conversations.chatsOf(me.staff_account_id).map((chat) => chats.session(chat))
+    // Whoever talks with a colleague sees what he is called now.
+    for (const { uid } of talks) {
+      const colleague = uid && people.staffOf(uid, me.customer_id)
+      if (colleague) service.news.read(me.customer_id, PEOPLE, colleague.staff_id)
+    }
+    const all = [...talks, ...notices.sessions(me)]
     return { data: all.sort((a, b) => b.top_status - a.top_status || b.time - a.time || a.id - b.id) }
   })
 

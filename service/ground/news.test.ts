@@ -77,6 +77,14 @@ it('tells of names, places and departments without saying whose to those who nee
   const { staff_id, staff_account_id } = house.as(head)
   house.people.changeAccount(staff_account_id, { real_name: '王小明' })
   expect([heard(reader), heard(personnelOfficer)]).toEqual([[['people']], [[`people/${staff_id}`]]])
+  // So does who talks with him.
+  const colleague = house.as(boss)
+  // The first of the day greets them all.
+  for (const one of [reader, colleague]) await one.get('desktop/mit.chat/sessions')
+  heard(colleague)
+  house.people.changeAccount(staff_account_id, { real_name: '王大明' })
+  expect(heard(colleague)).toEqual([[`people/${staff_id}`]])
+  heard(reader)
   // What nobody sees of him is nobody's business.
   house.people.changeAccount(staff_account_id, { online_state: 2, password: 'x' })
   expect(heard(reader)).toEqual([])

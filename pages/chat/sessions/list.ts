@@ -1,6 +1,7 @@
 import { clearTraySession, type Id } from '@bridge'
 import { hasHost, tell } from '@/core/host.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
+import { useChanges } from '@/core/news.ts'
 import { debounce } from '@/core/timing.ts'
 import { sessions as fetchSessions, simpleSession } from '../api.ts'
 import { forgetStoredSession, storedSessions, storeSessions } from '../store/cache.ts'
@@ -44,6 +45,9 @@ export async function renewSessions() {
   return loadSessions()
 }
 
+/** People may be called otherwise by now. */
+const names = useChanges(renewSessions, () => false)
+
 async function load(): Promise<readonly ChatSession[]> {
   const stored = await storedSessions(company)
   if (!chatState.sessions.length) chatState.sessions = sortSessions(stored.map(withDraft))
@@ -56,6 +60,7 @@ async function load(): Promise<readonly ChatSession[]> {
   )
   chatState.listError = reply.code === 200 ? '' : reply.msg || '加载失败'
   if (reply.code !== 200) return []
+  names.saw(reply.sources)
   const fetched = (reply.data.data ?? []).map(receiveSession).map(withDraft)
   const missed = chatState.listed ? unheard(fetched, chatState.sessions) : []
   chatState.sessions = mergeSessions(fetched, chatState.sessions, {
