@@ -182,6 +182,7 @@ export class Telling {
     this.#refresh(approval)
     const { staff_approval_id: id, promoter, approval_title } = approval
     const [flow] = this.#store.flows(id)
+    const card = this.#card(approval, flow!)
     const heads = this.#peopleOf(flow!).filter(
       ({ status }) => status === PlaceStatus.deciding || status === PlaceStatus.agreed,
     )
@@ -190,7 +191,12 @@ export class Telling {
       title: approval_title,
       content: `排班有变，${approval_title}的${change}`,
       about: id,
-      card: { ...this.#card(approval, flow!), ...markOf(flow!), action: Action.result, btn_group: TO_READ },
+      card: {
+        ...card,
+        ...markOf(flow!),
+        ...{ action: Action.result, btn_group: TO_READ },
+        infos: [{ field: '排班有变', value: change }, ...card.infos],
+      },
     })
   }
 

@@ -260,8 +260,12 @@ it('counts days that nobody has planned as usual ones until somebody does, and t
   const shift = house.attendance.shifts.all(staffOf(applicant))[0]!.shift_setting_id
   for (const day of [16, 17, 18, 19, 20, 21]) plan(day, scheduledDay(shift, DayType.shift))
   expect([await balance('年假', applicant), length()]).toEqual([before - 6, ['时长', '6天']])
-  for (const one of [leader, applicant])
+  for (const one of [leader, applicant]) {
     expect(one.pushed.map((frame) => JSON.stringify(frame)).join()).toContain('时长由5天变为6天')
+    const { data } = await one.get('desktop/mit.chat/getApproveNoticeList')
+    const { infos } = (data as { list: { infos: object[] }[] }).list[0]!
+    expect(infos[0]).toEqual({ field: '排班有变', value: '时长由5天变为6天' })
+  }
   goTo('2026-03-31T20:00')
   // Nobody has planned the 22nd, and it was a Sunday.
   expect((await reported(applicant)).taken('年假')).toBe(6)
