@@ -79,7 +79,8 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     // Who is new has been like this since his first day, unless that has changed already.
     const hasTurned = changes
       .of(staff, staff.staff_id)
-      .some((one) => one.from > staff.entry_date && others.some((name) => name in one.change))
+      .filter((one) => one.from > staff.entry_date && one.from <= today())
+      .some(({ change }) => others.some((name) => name in change))
     const from = isNew && !hasTurned ? staff.entry_date : today()
     if (others.length) write(staff, { from, change: only(now, others) }, before)
   }
