@@ -303,6 +303,14 @@ describe('a weekly report', () => {
       })
   })
 
+  it('is looked after by whoever minds the staff once its owner has left without an heir', async () => {
+    const { house, head, ask, journal_setting_id } = await openJournals()
+    house.people.leave(head.staff_id)
+    const [minder] = house.people.minders(1001)
+    const next = house.as(Number(minder!.mobile.slice(-2)))
+    await ask(next, 'setSetting', { journal_setting_id, is_top: 0, status: 2 })
+  })
+
   it('keeps drafts, and passes on to an heir', async () => {
     const { house, head, chen, ask, journal_setting_id } = await openJournals()
     const draft = { journal_setting_id, form: '[]', recipient_staff_id: String(head.staff_id), is_release: 1 }

@@ -141,7 +141,7 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
       ...journals.readers(id).map((one) => one.staff_id),
       ...journals.comments(id).map((one) => one.staff_id),
     ]
-    return [...new Set(all)].filter((other) => other !== me.staff_id)
+    return [...new Set(all)].filter((other) => other !== me.staff_id && people.may(other))
   }
   get(`${BASE}/getJournalRelatedStaff`, which, (me, { journal_id: id }) =>
     related(me, id).map(journals.person),

@@ -145,8 +145,12 @@ export function templateCalls(
   )
   const isReader = ({ staff_id }: Staff, { recipient_staff_id, cc_staff_id }: Template) =>
     [recipient_staff_id, cc_staff_id].some((list) => numbers(list).includes(staff_id))
-  /** Whoever writes next finds his heir among the recipients, or one fewer. The heir has his templates, too. */
+  /**
+   * Whoever writes next finds his heir among the recipients, or one fewer. The heir has his templates, too; without one
+   * they are for who looks after the staff, so that nobody is asked for journals that can't be switched off.
+   */
   function passTemplates(from: Staff, heir?: Staff) {
+    const owner = heir ?? people.minders(from.customer_id).find((one) => one.staff_id !== from.staff_id)
     const replaced = (list: string) =>
       [
         ...new Set(
@@ -157,7 +161,7 @@ export function templateCalls(
       const before = passing(template)
       const { owner_staff_id, recipient_staff_id, cc_staff_id } = before
       const after = {
-        owner_staff_id: owner_staff_id === from.staff_id && heir ? heir.staff_id : owner_staff_id,
+        owner_staff_id: owner_staff_id === from.staff_id && owner ? owner.staff_id : owner_staff_id,
         recipient_staff_id: replaced(recipient_staff_id),
         cc_staff_id: replaced(cc_staff_id),
       }

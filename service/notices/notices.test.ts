@@ -6,6 +6,20 @@ interface List {
   list: { data: Record<string, unknown>[]; current_page: number; last_page: number }
 }
 
+it('tells nobody who works on elsewhere what goes on in a company that he has left', () => {
+  const house = openTestHouse()
+  const { staff_id, staff_account_id, pushed } = house.as(6)
+  const send = () => {
+    pushed.length = 0
+    const notice = { notice_type: NoticeType.companyNotice, title: '裁员计划', customer_id: 1001 }
+    for (const to of [staff_id, staff_account_id]) house.notices.send(to, notice)
+    return pushed.length
+  }
+  expect(send()).toBe(2)
+  house.people.leave(staff_id)
+  expect(send()).toBe(0)
+})
+
 it('tells people, collects their notices by kind and counts what they have not read', async () => {
   const house = openTestHouse()
   const [huang, wu] = [house.as(12), house.as(13)]

@@ -99,7 +99,7 @@ export class Notices {
       const told = new Set<number>()
       for (const one of all.slice(0, AT_ONCE)) {
         const reader = this.#reader(one, notice.customer_id)
-        if (!reader || told.has(reader.staff_account_id)) continue
+        if (!reader || told.has(reader.staff_account_id) || !this.#worksThere(reader)) continue
         told.add(reader.staff_account_id)
         this.#deliver(reader, notice)
       }
@@ -120,6 +120,10 @@ export class Notices {
     const account = this.#people.account(id)
     return account && { ...account, customer_id: customer_id ?? account.customer_id }
   }
+
+  /** What goes on in a company is nobody's business who has left it. */
+  #worksThere = ({ staff_account_id, customer_id }: Reader) =>
+    this.#people.staffOf(staff_account_id, customer_id) !== undefined
 
   #deliver(reader: Reader, notice: Notice) {
     const { notice_type, title, content = '', card = {}, about = '', waiting = false } = notice
