@@ -143,20 +143,26 @@ export function questionnaires(house: House) {
     const status = Number(Boolean(answers.last(form, staff)))
     return { content: form.title, status, closed: answers.closed(form, staff) }
   })
-  /** Tells who hasn't answered yet. */
-  function remind(form: StoredQuestionnaire) {
+  /** Tells who hasn't answered yet, perhaps only those who haven't heard of it. */
+  function remind(form: StoredQuestionnaire, { again = true } = {}) {
     const { questionnaire_list_id: about, title } = form
-    notices.send(
-      answers.numbers(form).missing.map(({ staff_id }) => staff_id),
-      { notice_type: NoticeType.smartForm, title: '您有一份表单待填写', content: title, about },
-    )
+    const isNew = (staff_id: number) => !notices.hasTold(people.staff(staff_id)!, NoticeType.smartForm, about)
+    const missing = answers.numbers(form).missing.map(({ staff_id }) => staff_id)
+    notices.send(again ? missing : missing.filter(isNew), {
+      notice_type: NoticeType.smartForm,
+      title: '您有一份表单待填写',
+      content: title,
+      about,
+    })
   }
   post(`${BASE}/Release`, { ...one, ...settings.entries }, (me, { questionnaire_list_id: id, ...given }) => {
     const before = forms.own(me, id)
     if (before.is_anonymous && !given.is_anonymous && answers.count(before))
       refuse('已有匿名提交的答案，不能改为实名填写')
     const form = forms.release(me, id, given)
-    if (form.internal_push && form.range === Range.company) remind(form)
+    // Another date or rule is no new questionnaire.
+    if (form.internal_push && form.range === Range.company)
+      remind(form, { again: before.status !== QuestionnaireStatus.published })
     if (form.expiration) end.at(`${form.expiration_time} 24:00:00`, id)
     else end.drop(id)
   })

@@ -123,6 +123,19 @@ it('asks whom it is for, counts who has answered, and reminds the others', async
   ])
 })
 
+it('asks nobody anew because its rules have changed, but whoever it is for now as well', async () => {
+  const { house, maker, wang, ask, make } = open()
+  const { id } = await make({ internal_push: 1 })
+  const lin = house.as(2)
+  const numbers = () => [wang, lin].map((one) => house.badges.of(one).message_num!)
+  const [his, hers] = numbers() as [number, number]
+  const range = { range: 2, staff_ids: `${wang.staff_id},${lin.staff_id}` }
+  await ask(maker, 'Release', { questionnaire_list_id: id, ...range, internal_push: 1, is_modify: 1 })
+  expect(numbers()).toEqual([his, hers + 1])
+  await ask(maker, 'NoticeStaff', { questionnaire_list_id: id })
+  expect(numbers()).toEqual([his + 1, hers + 2])
+})
+
 it('names nobody in an anonymous one, and lets each change his own answer', async () => {
   const { maker, chen, ask, make, answer, chosen } = open()
   const { id, problems } = await make({ is_anonymous: 1, is_modify: 1, write_limit: 1 })
