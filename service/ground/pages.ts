@@ -75,7 +75,7 @@ export function pagedOf<O, T>(
 }
 
 /**
- * One page of what a query finds; only its own rows are read.
+ * One page of what a query finds; only its own rows are read. Whoever knows how many there are says so.
  *
  *     selectPage<Row>(db, { rows: 'notice_id, title', from: 'notices WHERE session_id = @id', order: 'time DESC' }, { id }, where)
  */
@@ -84,9 +84,9 @@ export function selectPage<T>(
   { rows, from, order }: { rows: string; from: string; order: string },
   values: object,
   paging: Paging,
+  total = db.prepare<[object], number>(`SELECT count(*) FROM ${from}`).pluck().get(values)!,
 ): PagedRows<T> {
   const length = lengthOf(paging)
-  const total = db.prepare<[object], number>(`SELECT count(*) FROM ${from}`).pluck().get(values)!
   const data = db
     .prepare<[object], T>(`SELECT ${rows} FROM ${from} ORDER BY ${order} LIMIT @length OFFSET @skipped`)
     .all({ ...values, length, skipped: (paging.page - 1) * length })

@@ -296,9 +296,9 @@ it('knows the past of an older state by its present rules, for nobody before his
     await write(chen, time)
   }
   db.prepare("UPDATE staff SET entered = '2026-03-06' WHERE staff_id = ?").run(wang.staff_id)
-  db.exec(`DROP TABLE journal_cycles; DROP TABLE journal_writers; DROP INDEX journals_for;
+  db.exec(`DROP TABLE journal_cycles; DROP TABLE journal_writers; DROP INDEX journals_for; DROP INDEX journals_latest;
     ALTER TABLE journals DROP COLUMN cycle_id;
-    UPDATE schema_steps SET seen = seen - 3 WHERE module = 'journals';
+    UPDATE schema_steps SET seen = seen - 4 WHERE module = 'journals';
     DELETE FROM schema_steps WHERE module = 'journal stretches'`)
   before.close()
 

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { TestPerson } from '../testing.ts'
 import { cycleAt, nextReminder } from './cycles.ts'
+import { MANY } from './journals.ts'
 import { openJournals, path, type Row } from './testing.ts'
 
 const rules = (type: number, end_time_type: number, end_time_day: number | string, end_time: string) => ({
@@ -353,4 +354,48 @@ describe('a weekly report', () => {
     const transfer = await heir.post(path('transfer'), { journal_setting_id, transfer_staff_id: leaver })
     expect(transfer.msg).toBe('林晓峰已离职，请重新选择转交人')
   })
+})
+
+it('shows whoever has got very many the same as others: all of them, the newest first', async () => {
+  const { house, chen, ask, journal_setting_id } = await openJournals()
+  const { db } = house.service
+  const reader = house.as(5)
+  // They weren't sent in the order in which they were begun, and some still wait.
+  db.prepare(
+    `WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < @amount)
+     INSERT INTO journals (journal_setting_id, customer_id, staff_id, form, is_release, reservation_release_time,
+       release_status, create_time, release_time)
+     SELECT @journal_setting_id, customer_id, staff_id, '[]', 1, '', n % 100 > 0, '2026-01-01 08:00:00',
+       datetime('2026-01-01', (n * 7919 % 50000) || ' minutes')
+     FROM numbers JOIN staff WHERE staff_id = @writer`,
+  ).run({ journal_setting_id, writer: chen.staff_id, amount: MANY + 500 })
+  db.prepare('INSERT INTO journal_readers SELECT journal_id, ?, 1, journal_id % 3 = 0 FROM journals').run(
+    reader.staff_id,
+  )
+  const expected = (where: string) =>
+    db
+      .prepare<[], number>(
+        `SELECT journal_id FROM journals WHERE release_status = 1 AND ${where}
+         ORDER BY release_time DESC, journal_id DESC`,
+      )
+      .pluck()
+      .all()
+  for (const [narrowed, where] of [
+    [{}, 'true'],
+    [{ is_read: '0' }, 'journal_id % 3 > 0'],
+    [{ start_time: '2026-01-03', end_time: '2026-01-03' }, "date(release_time) = '2026-01-03'"],
+    [{ staff_ids: reader.staff_id }, 'false'],
+  ] as const) {
+    const found: number[] = []
+    for (let page = 1, pages = 1; page <= pages; page++) {
+      const query = { ...narrowed, type: 1, recipient_type: 1, page, page_size: 1000 }
+      const some = await ask<{ list: Row[]; count: number; pages: number }>(reader, 'journalList', query)
+      found.push(...some.list.map(({ journal_id }) => journal_id))
+      pages = some.pages
+      expect(some.count).toBe(expected(where).length)
+    }
+    expect(found).toEqual(expected(where))
+  }
+  const { list } = await ask<{ list: Row[] }>(reader, 'list', { is_my_accept: 1 })
+  expect(list.map((one) => one.journal_setting_id)).toEqual([journal_setting_id])
 })

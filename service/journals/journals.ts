@@ -1,4 +1,5 @@
 import { type Member, refuse } from '../frame.ts'
+import { bitByBit } from '../ground/bit-by-bit.ts'
 import { PEOPLE } from '../ground/news.ts'
 import { type PagedRows, type Paging, selectPage } from '../ground/pages.ts'
 import type { House } from '../house.ts'
@@ -63,6 +64,16 @@ interface Wanted {
 /** Narrows journals `j` to what `@reader` got. */
 export const GOT = `AND EXISTS (SELECT 1 FROM journal_readers r
   WHERE r.journal_id = j.journal_id AND r.staff_id = @reader AND r.role = ${Role.recipient})`
+const GOT_AS = 'r.staff_id = @staff_id AND r.role = @role AND j.release_status = 1'
+/** What somebody got in a role, found by him. */
+const HIS = `journal_readers r JOIN journals j INDEXED BY journals_of USING (journal_id) WHERE ${GOT_AS}`
+/** The same, found among everybody's: whoever has got very many soon meets some there. */
+const amongAll = (index: string) =>
+  `journals j INDEXED BY ${index} CROSS JOIN journal_readers r USING (journal_id) WHERE ${GOT_AS}`
+type Got = Pick<Reader, 'staff_id' | 'role'>
+/** So many are read in a moment. */
+export const MANY = 20_000
+const END = Number.MAX_SAFE_INTEGER
 const AT_ONCE = 500
 
 export interface Given {
@@ -123,6 +134,8 @@ export class Journals {
       CREATE INDEX journals_for ON journals (cycle_id, staff_id, release_status, create_time, release_time);`,
       () => countApart(db, 'journal_cycles'),
       'CREATE INDEX journal_cycles_by ON journal_cycles (journal_setting_id, start)',
+      `CREATE INDEX journals_latest ON journals
+         (customer_id, release_status, release_time, journal_id, journal_setting_id, staff_id)`,
     ])
   }
 
@@ -142,13 +155,10 @@ export class Journals {
     return { staff_id, real_name, staff_name: real_name, recipient_name: real_name, avatar }
   }
 
-  /** One page of what somebody has got or sent, the newest first. */
-  page(me: Me, { role, template, from, to, isUnread, ...lists }: Wanted, paging: Paging): PagedRows<Journal> {
+  /** One page of what somebody has got or sent, the newest first. Others are answered while very many are counted. */
+  page(me: Me, { role, template, from, to, isUnread, ...lists }: Wanted, paging: Paging) {
     this.seen(me)
-    const whose = role
-      ? `journal_readers r JOIN journals j INDEXED BY journals_of USING (journal_id)
-         WHERE r.staff_id = @staff_id AND r.role = @role AND j.release_status = 1`
-      : 'journals j WHERE j.staff_id = @staff_id'
+    const { staff_id, customer_id } = me
     const parts = [
       template && 'j.journal_setting_id = @template',
       lists.named && 'j.journal_setting_id IN (SELECT value FROM json_each(@named))',
@@ -162,15 +172,29 @@ export class Journals {
           ? 'r.is_read = 0'
           : 'NOT EXISTS (SELECT 1 FROM journal_readers WHERE journal_id = j.journal_id AND is_read = 1)'),
     ]
+    const narrowed = (whose: string) => [whose, ...parts.filter(Boolean)].join(' AND ')
     const texts = Object.entries(lists).map(([name, list]) => [name, JSON.stringify(list)])
-    const values = { staff_id: me.staff_id, role, template, from, to, ...Object.fromEntries(texts) }
-    const these = {
-      rows: 'j.journal_id',
-      from: [whose, ...parts.filter(Boolean)].join(' AND '),
-      order: 'j.release_time DESC, j.journal_id DESC',
+    const values = { staff_id, customer_id, role, template, from, to, ...Object.fromEntries(texts) }
+    const pageOf = (whose: string, total?: number): PagedRows<Journal> => {
+      const order = 'j.release_time DESC, j.journal_id DESC'
+      const these = { rows: 'j.journal_id', from: narrowed(whose), order }
+      const { data, ...page } = selectPage<{ journal_id: number }>(this.#db, these, values, paging, total)
+      return { ...page, data: this.#these(data.map(({ journal_id }) => journal_id)) }
     }
-    const { data, ...page } = selectPage<{ journal_id: number }>(this.#db, these, values, paging)
-    return { ...page, data: this.#these(data.map(({ journal_id }) => journal_id)) }
+    if (!role) return async () => pageOf('journals j WHERE j.staff_id = @staff_id')
+    const count = this.#db
+      .prepare<[object], number>(
+        `SELECT count(*) FROM ${narrowed(HIS)} AND r.journal_id >= @first AND r.journal_id < @until`,
+      )
+      .pluck()
+    return async () => {
+      const counts = await bitByBit(this.#stretchesOf({ staff_id, role }), (stretch) =>
+        count.get({ ...values, ...stretch }),
+      )
+      const total = counts.reduce<number>((sum, some) => sum + some!, 0)
+      const isMany = counts.length > 1
+      return pageOf(isMany ? `${amongAll('journals_latest')} AND j.customer_id = @customer_id` : HIS, total)
+    }
   }
   #these = (ids: readonly number[]): Journal[] =>
     this.#db
@@ -183,15 +207,30 @@ export class Journals {
   /** On which templates somebody has got journals. */
   templatesOf(me: Me, role: number): ReadonlySet<number> {
     this.seen(me)
-    const all = this.#db
-      .prepare<[number, number], number>(
-        `SELECT DISTINCT j.journal_setting_id
-         FROM journal_readers r JOIN journals j INDEXED BY journals_of USING (journal_id)
-         WHERE r.staff_id = ? AND r.role = ? AND j.release_status = 1`,
+    const his = { staff_id: me.staff_id, role }
+    const [, more] = this.#stretchesOf(his)
+    const found = more
+      ? `SELECT id FROM journal_templates t WHERE customer_id = @customer_id
+           AND EXISTS (SELECT 1 FROM ${amongAll('journals_on')} AND j.journal_setting_id = t.id)`
+      : `SELECT DISTINCT j.journal_setting_id FROM ${HIS}`
+    const values = { ...his, customer_id: me.customer_id }
+    return new Set(this.#db.prepare<[object], number>(found).pluck().all(values))
+  }
+
+  /** What he got, a moment's worth at a time: from one journal until before another. */
+  *#stretchesOf(his: Got) {
+    const next = this.#db
+      .prepare<[object], number>(
+        `SELECT journal_id FROM journal_readers WHERE staff_id = @staff_id AND role = @role AND journal_id >= @first
+         ORDER BY journal_id LIMIT 1 OFFSET ${MANY}`,
       )
       .pluck()
-      .all(me.staff_id, role)
-    return new Set(all)
+    let until = 0
+    while (until < END) {
+      const first = until
+      until = next.get({ ...his, first }) ?? END
+      yield { first, until }
+    }
   }
 
   /**

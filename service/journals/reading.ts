@@ -41,7 +41,7 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
       return journals.readers(journal_id).find(({ staff_id }) => staff_id === me.staff_id)?.is_read ?? 1
     }
     const { journal_setting_id: chosen, staff_ids, depart_id } = wanted
-    const found = journals.page(
+    const page = journals.page(
       me,
       {
         role,
@@ -57,22 +57,24 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
       },
       wanted,
     )
-    const { data: some, total: count, last_page: pages } = found
-    const data = some.map((journal) => ({
-      ...journal,
-      ...journals.person(journal.staff_id),
-      id: journal.journal_id,
-      name: nameOf(journal),
-      is_read: isRead(journal),
-      content: journal.form.map((field) => ({ name: field.name, value: textOf(field) })),
-    }))
-    if (!wanted.is_day_group) return { list: data, count, pages }
-    const days = new Map<string, typeof data>()
-    for (const row of data) {
-      const time = dayInWords(row.release_time)
-      days.set(time, [...(days.get(time) ?? []), row])
+    return async () => {
+      const { data: some, total: count, last_page: pages } = await page()
+      const data = some.map((journal) => ({
+        ...journal,
+        ...journals.person(journal.staff_id),
+        id: journal.journal_id,
+        name: nameOf(journal),
+        is_read: isRead(journal),
+        content: journal.form.map((field) => ({ name: field.name, value: textOf(field) })),
+      }))
+      if (!wanted.is_day_group) return { list: data, count, pages }
+      const days = new Map<string, typeof data>()
+      for (const row of data) {
+        const time = dayInWords(row.release_time)
+        days.set(time, [...(days.get(time) ?? []), row])
+      }
+      return { list: [...days].map(([time, list]) => ({ time, list })), count, pages }
     }
-    return { list: [...days].map(([time, list]) => ({ time, list })), count, pages }
   })
 
   // Notices are about a journal, or ask for one on a template; a template takes its journals along.
