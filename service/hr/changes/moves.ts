@@ -27,7 +27,7 @@ export function moves(
     settings,
   }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: PersonnelSettings },
 ) {
-  const { service, people, options, approvals, standings } = house
+  const { service, people, options, approvals, standings, departures } = house
 
   function checkPresent(me: Parameters<typeof known>[0], staff_id: number) {
     const staff = about(me, staff_id)
@@ -59,7 +59,10 @@ export function moves(
     read(form, me) {
       const { applicant: staff_id, change_department: depart_id, date, end_date } = form
       const abnormal_type = codeOf(form.abnormal_type)
-      checkSinceEntry(checkPresent(me, staff_id), '生效日期', date)
+      const staff = checkPresent(me, staff_id)
+      checkSinceEntry(staff, '生效日期', date)
+      if (standings.known(staff, date).has_left)
+        refuse(`${staff.real_name}将于${departures.dayOf(staff)}离职，生效日期须早于该日`)
       const before = known(me, staff_id, date)
       const isSecondment = abnormal_type === SECONDMENT
       if (isSecondment && !end_date) refuse('请选择借调结束日期')

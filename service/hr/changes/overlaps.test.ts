@@ -222,6 +222,14 @@ it('asks nobody any more whether somebody becomes regular who is so by now', asy
   expect((await changes())[0]!.abnormalStatus!.title).toBe('已撤销')
 })
 
+it('moves nobody on a day on which he will have left', async () => {
+  const { move, resign } = open()
+  await resign()
+  const refusal = '萧逸辰将于2026-03-31离职，生效日期须早于该日'
+  await expect(move(TRANSFER, '2026-03-31')).rejects.toThrow(refusal)
+  await move(TRANSFER, '2026-03-30')
+})
+
 it('never lent somebody out who got another place on the same day', async () => {
   const { move, lend, changes } = open()
   await lend('2026-03-11', '2026-03-31')

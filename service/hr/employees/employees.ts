@@ -7,7 +7,7 @@ import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
 import { NoticeType } from '../../notices/kinds.ts'
-import { type Account, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import { type Account, LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../dates.ts'
@@ -302,6 +302,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
       refuse('岗位不存在')
     if (file.code && isTaken(me, file.code, staff_id)) refuse(`工号${file.code}已被使用`)
 
+    if (entry_time !== before.entry_time) checkSinceLeft(people.staff(staff_id)!, entry_time)
+
     const { staff_account_id, activated, role } = people.staff(staff_id)!
     const account = people.account(staff_account_id)!
     const given = (values: object) =>
@@ -356,6 +358,16 @@ export function openEmployees(house: House, customFields: CustomFields) {
       daysMove.tell(me, staff_id)
     // What ends with him goes by what his file says.
     if (isLeaving) letGo(staff_id)
+  }
+
+  /** Nobody begins anew before he has left. */
+  function checkSinceLeft(staff: Staff, entry_time = '') {
+    const days =
+      staff.staff_status === LEFT
+        ? [departures.dayOf(staff)]
+        : departures.formerStays(staff).map(({ until }) => until)
+    const last = days.toSorted().at(-1)
+    if (last && entry_time && entry_time < last) refuse(`入职日期早于上次的离职日期${last}`)
   }
 
   /** Whoever finds a mistake in somebody's name puts it right everywhere; the other companies that he works in hear of it. */
@@ -487,6 +499,9 @@ export function openEmployees(house: House, customFields: CustomFields) {
         activated: 0,
       })
     const isBack = wasHere(staff_account_id, me.customer_id)
+    const former =
+      isBack && people.former(me.customer_id).find((one) => one.staff_account_id === staff_account_id)
+    if (former) checkSinceLeft(former, employee.entry_time)
     const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
     // What was known of him stays where nobody says anything else.
     const told = Object.entries({ ...employee, sex, birth }).filter(([, value]) => isFilled(value))

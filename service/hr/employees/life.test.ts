@@ -90,6 +90,10 @@ it('has at each step of a life in the company the file that a careful clerk woul
     to_formal_time: '',
     dimission_time: '',
   }
+  const early = { ...(await job()), staff_id, method: 2, entry_time: '2026-05-30' }
+  expect((await personnel.post('desktop/hr.Staff/modify', early)).msg).toBe(
+    '入职日期早于上次的离职日期2026-05-31',
+  )
   const known = { work_location: '三楼', salary_type: 1, sex: 2, marriage: 5, depart_id: elsewhere }
   expect(await job()).toMatchObject({ ...back, ...known })
   to('2026-07-01')

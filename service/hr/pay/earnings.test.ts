@@ -323,3 +323,22 @@ it('grants no raise that something settled in the meantime would hide', async ()
   expect(await raise(xiao, { [BASIC]: 15_000 })).toMatchObject(ok)
   expect((await decide(asked)).msg).toBe('基本工资自2026-03-16起已有调整，生效日期不能早于该日')
 })
+
+it('pays somebody since his first day, also when that turns out to be an earlier one', async () => {
+  const { house, personnel, hire, yeZhiqiu } = open()
+  await hire()
+  house.to('2026-03-20')
+  const staff_id = yeZhiqiu()
+  const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+  const { info } = data as { info: object }
+  for (const entry_time of ['2026-03-16', '2026-03-12']) {
+    const first = { ...info, staff_id, entry_time, method: 2 }
+    expect(await personnel.post('desktop/hr.Staff/modify', first)).toMatchObject(ok)
+  }
+  const basicOn = async (change_salary_date: string) => {
+    const { data } = await personnel.post(call('GetStaffChangeSalaryInfo'), { staff_id, change_salary_date })
+    return (data as { template_list: [{ template_item: [{ value1: number }] }] }).template_list[0]
+      .template_item[0].value1
+  }
+  for (const day of ['2026-03-12', '2026-03-17', '2026-03-20']) expect(await basicOn(day)).toBe(8_000)
+})

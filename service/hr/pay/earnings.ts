@@ -2,7 +2,7 @@ import type { Member } from '../../frame.ts'
 import { datedChanges } from '../../ground/dated-changes.ts'
 import type { House } from '../../house.ts'
 import { LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
-import { addDays } from '../dates.ts'
+import { addDays, isDay } from '../dates.ts'
 import type { Employees } from '../employees/employees.ts'
 import { type Amount, amountIn, EARNED, totalOf, yuan } from './items.ts'
 import type { SalaryTemplates } from './templates.ts'
@@ -51,6 +51,13 @@ export function openEarnings(
   const changes = datedChanges<Pay>({ service }, 'salary_changes')
   employees.keeps({ clear: (me, { staff_id }) => changes.forget(me, staff_id) })
   people.returns((staff) => changes.end(staff, staff.staff_id, addDays(staff.entry_date, -1)))
+  // Who turns out to have come earlier has earned it since then.
+  people.firstDayChanged((staff, before) => {
+    const { staff_id, entry_date: from } = staff
+    if (!isDay(from) || from >= before) return
+    for (const first of changes.of(staff, staff_id).filter((one) => one.from === before))
+      changes.add(staff, { ...first, from, until: addDays(before, -1) })
+  })
 
   /** Nothing where nobody has set his pay. */
   function on(me: Reader, staff_id: number, day = clock.today()) {
