@@ -132,6 +132,11 @@ export class People {
   readonly #db: Service['db']
   readonly #news: Service['news']
   readonly #clock: Service['clock']
+  /**
+   * Somebody wrote him down once, such as by mistake: nobody has signed in as him, and no company has a file of him any
+   * more, so his number is free. Set by the module that keeps the files.
+   */
+  isForgotten: (account: Account) => boolean = () => false
   /** By staff id; set by the module that knows of leave and trips. */
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
   /** Who works in another department for a time, by staff id; from the module that moves people. */
@@ -165,6 +170,8 @@ export class People {
   readonly firstDayChanged = event<[staff: Staff, before: string]>()
   /** He leaves his company, and still works there; see `Departures`. */
   readonly leaving = event<[staff: Staff]>()
+  /** He is reached, and signs in, with another number than `before`. */
+  readonly numberChanges = event<[account: Account, before: string]>()
   /** An account is gone, and with it whatever it had beside its work. */
   readonly cancels = event<[staff_account_id: number]>()
 
@@ -523,12 +530,15 @@ export class People {
     const before = this.account(staff_account_id)
     this.#update('accounts', 'staff_account_id', staff_account_id, change)
     // A company that called him on the same number goes along.
-    if (before && change.mobile && change.mobile !== before.mobile)
+    if (before && change.mobile && change.mobile !== before.mobile) {
       this.#db
         .prepare(
           "UPDATE staff SET company_mobile = '' WHERE staff_account_id = ? AND company_mobile IN (?, ?)",
         )
         .run(staff_account_id, before.mobile, change.mobile)
+      if (!this.isCancelled(staff_account_id))
+        this.numberChanges.tell(this.account(staff_account_id)!, before.mobile)
+    }
     // His colleagues see no more of him than this.
     if (
       !(['real_name', 'mobile', 'avatar', 'activated'] as const).some(

@@ -98,7 +98,8 @@ export class Sessions {
 
   /** Refuses a number that is somebody's. Whoever has only signed in with it, and has no name yet, doesn't count. */
   checkFree(mobile: string) {
-    if (this.#people.accountByMobile(mobile)?.real_name) refuse('该手机号已被使用')
+    const holder = this.#people.accountByMobile(mobile)
+    if (holder?.real_name && !this.#people.isForgotten(holder)) refuse('该手机号已被使用')
   }
   /** The number becomes that of an account; who had no name yet signs in anew, and is somebody. */
   takeOver(mobile: string, staff_account_id: number) {

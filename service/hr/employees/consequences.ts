@@ -39,9 +39,11 @@ function sinceFirstDay(first: string, before: Employee): EmployeeChanges {
   }
 }
 
+type Person = Pick<Employee, 'id_card_type' | 'id_card' | 'birth' | 'sex'>
+
 /** What his identity number tells, where nobody knew better than the former one. */
-function toldByCard(now: Employee, before: Employee): EmployeeChanges {
-  const cardOf = ({ id_card_type, id_card }: Employee) =>
+export function toldByCard(now: Person, before: Person): Partial<Person> {
+  const cardOf = ({ id_card_type, id_card }: Person) =>
     id_card_type === IdDocument.resident ? toldBy(id_card) : undefined
   const card = cardOf(now)
   const former = cardOf(before)

@@ -166,6 +166,15 @@ export function openEmployees(house: House, customFields: CustomFields) {
     return isDay(since) ? since : entry_date
   }
 
+  people.isForgotten = ({ staff_account_id, activated }) =>
+    !activated &&
+    !db
+      .prepare<[number]>(
+        `SELECT 1 FROM staff s WHERE staff_account_id = ? AND (staff_status <> ${LEFT} OR EXISTS (
+           SELECT 1 FROM employee_files f WHERE f.customer_id = s.customer_id AND f.staff_id = +s.staff_id))`,
+      )
+      .get(staff_account_id)
+
   people.sexOf = ({ staff_id, staff_account_id }) =>
     fieldOf<number>(staff_id, 'sex') ?? people.account(staff_account_id)!.sex
 
@@ -435,7 +444,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
   ) {
     if (!isMobile(mobile)) refuse('请输入正确的手机号')
     const own = before ? people.account(people.staff(before)!.staff_account_id) : undefined
-    const found = people.accountByMobile(mobile)
+    const holder = people.accountByMobile(mobile)
+    const found = holder && holder.real_name !== real_name && people.isForgotten(holder) ? undefined : holder
     const known = own ?? found
     const isHere = known && people.staffOf(known.staff_account_id, me.customer_id)
     if (isHere || isColleagues(me, mobile)) refuse('该手机号的员工已在花名册中')
@@ -489,6 +499,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
     const card = id_card_type === IdDocument.resident ? toldBy(id_card) : undefined
     const sex = employee.sex || card?.sex
     const birth = employee.birth || card?.birth
+    const forgotten = known ? undefined : people.accountByMobile(mobile)
+    if (forgotten) people.cancelAccount(forgotten.staff_account_id)
     const staff_account_id =
       known?.staff_account_id ??
       people.addAccount({

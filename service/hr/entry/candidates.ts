@@ -12,7 +12,7 @@ import { openBrought } from './brought.ts'
 import { candidateFields, type entryFields, offerFields, RegistrationState } from './candidate-fields.ts'
 import type { Documents } from '../file/documents.ts'
 import type { Salaries } from '../pay/salaries.ts'
-import { probationUntil } from '../employees/consequences.ts'
+import { probationUntil, toldByCard } from '../employees/consequences.ts'
 import { type EmployeeChanges, type Employees, isFilled } from '../employees/employees.ts'
 import { refuseFaults } from '../employees/faults.ts'
 import { asRegistered, IdDocument } from '../employees/id-documents.ts'
@@ -99,6 +99,16 @@ export function openCandidates(
     }
   }
 
+  // Otherwise he would come as a second person, with a number that isn't his any more.
+  people.numberChanges(({ mobile, real_name }, before) => {
+    for (const { customer_id } of people.companies()) {
+      const me = { customer_id, staff_id: 0 }
+      for (const one of store.all(me, { mobile: before, state: 'pending' }))
+        if (one.real_name === real_name)
+          store.change(me, { staff_employee_id: one.staff_employee_id, mobile })
+    }
+  })
+
   const approvalOf = ({ staff_approval_id }: Candidate) => approvals.store.get(staff_approval_id)
   /** Nothing about him changes while others decide whether he comes. */
   const isLocked = (one: Candidate) => approvalOf(one)?.approval_status === ApprovalStatus.running
@@ -160,9 +170,10 @@ export function openCandidates(
   }
 
   /** Personnel writes down something else than stands there. */
-  function correct(me: Reader, id: number, changes: Partial<Candidate>) {
+  function correct(me: Reader, id: number, given: Partial<Candidate>) {
     const one = store.one(me, id)
     const before = asNow(me, one)
+    const changes = { ...given, ...toldByCard({ ...before, ...given }, before) }
     refuseFaults(changes, clock.today(), before)
     const wrote = changedIn(words(changes), words(before))
     store.change(me, { ...changes, wrote: withNames(one, wrote), staff_employee_id: id })

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
+import { checkCharacter } from '../employees/resident-id.ts'
 
 const gu = { real_name: '顾南星', mobile: '13800000007' }
 
@@ -248,4 +249,56 @@ it('keeps what has happened, and what is known, of somebody who comes back', asy
     ...{ ...inFile, urgent_contact: '顾安' },
     growth: ['2026-04-01 入职', '2026-03-20 离职', '2026-03-11 转正', '2026-03-11 入职'],
   })
+})
+
+it('comes as who she is when she has another number by then', async () => {
+  const shen = { real_name: '沈清秋', mobile: '13800000041' }
+  const { house, call, expected, plan } = open(shen)
+  const her = house.as(41)
+  await plan(await expected())
+  const mobile = '13911110020'
+  await her.post('desktop/staff.MyInfo/SenSmsForEditMobile', { mobile })
+  await her.post('desktop/staff.MyInfo/EditMobile', { mobile, code: '888888' })
+  house.to('2026-03-20')
+  const works = house.people.everybody().filter(({ real_name }) => real_name === shen.real_name)
+  const { staff_account_id } = her
+  expect(works).toMatchObject([
+    { staff_account_id, mobile },
+    { staff_account_id, mobile },
+  ])
+  // Nobody is known by the old one any more.
+  await call('desktop/hr.Staff/add', { ...gu, mobile: shen.mobile, depart_id: 4003, id_card_type: 4 })
+})
+
+it('leaves the number of who was written down by mistake to others', async () => {
+  const { house, call, expected } = open()
+  const { depart_id, staff_id: colleague } = house.people.staff(house.as(3).staff_id)!
+  const mobile = '13911110052'
+  const add = async (real_name: string) => {
+    const form = { real_name, mobile, depart_id, id_card_type: 4 }
+    return (await call<{ staff_id: number }>('desktop/hr.Staff/add', form)).staff_id
+  }
+  const remove = (staff_id: number) => call('desktop/hr.Staff/delete', { staff_id: [staff_id] })
+  await remove(await add('石二'))
+  await remove(await add('石三'))
+  const info = house.people.staff(colleague)!
+  await call('desktop/hr.Staff/edit', { ...info, entry_time: info.entry_date, mobile })
+  expect(house.people.staff(colleague)).toMatchObject({ mobile })
+  await expected()
+})
+
+it('has the birthday of the number that personnel puts right in a registration', async () => {
+  const { house, call, get, expected, plan, register, file } = open()
+  const staff_employee_id = await expected({ is_register: 1 })
+  await plan(staff_employee_id)
+  const [wrong, right] = ['32059919610427002', '32059919910315001'].map((one) => one + checkCharacter(one))
+  const urgent = { urgent_contact: '顾平', urgent_contact_number: '13700000090' }
+  await register(({ base, contact, ...others }) => ({
+    ...{ ...others, contact: { ...contact, ...urgent } },
+    base: { ...base, id_card_type: 1, id_card: wrong, birth: '1961-04-27' },
+  }))
+  const told = await get<object>('desktop/hr.StaffEmployee/info', { staff_employee_id })
+  await call('desktop/hr.StaffEmployee/modify', { ...told, staff_employee_id, method: 2, id_card: right })
+  house.to('2026-03-20')
+  expect(await file()).toMatchObject({ id_card: right, birth: '1991-03-15' })
 })

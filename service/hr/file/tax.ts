@@ -32,6 +32,8 @@ const NATIONALITIES = {
   840: '美国',
 }
 const REGIONS = { 0: '境内', 1: '境外' }
+/** What is said of one time in the company. */
+const OF_HIS_TIME = ['employment_date', 'dimission_date', 'personnel_status']
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -92,6 +94,13 @@ export function taxes(house: House, employees: Employees) {
     },
   })
   employees.keeps(store)
+  // Whoever comes back is no longer reported as gone.
+  people.returns((staff) => {
+    const [report] = store.all(staff, { staff_id: staff.staff_id })
+    if (!report) return
+    const own = report.own.filter((name) => !OF_HIS_TIME.includes(name))
+    store.change(staff, { staff_personal_tax_id: report.staff_personal_tax_id, own })
+  })
 
   const agents = (me: Reader) =>
     options.contractCompanies.all(me).map(({ customer_contract_company_id: id, company_name }) => ({

@@ -183,10 +183,12 @@ export function registrationByPhone(
       const { flat, wrote, lines } = read(me, invited, { answers, began, pictures: all })
       const signature = sent.find(({ field }) => field === 'sign') ?? refuse('请签名', 422, { field: 'sign' })
       const one = invited ?? expected(me, flat)
-      // The form of a poster begins empty, so what he leaves out there isn't taken back.
-      const filled = Object.entries(flat).filter(([, value]) => invited || String(value ?? ''))
+      const shown = Object.assign({}, ...Object.values(began)) as object
+      // What he hasn't touched stays as it is by now. The form of a poster begins empty, so it takes nothing back.
+      const isTold = (name: string) => wrote.includes(name) || (invited && !(name in shown))
+      const filled = Object.fromEntries(Object.entries(flat).filter(([name]) => isTold(name)))
       const known = one && candidates.known(me, one)
-      const person = readInput(personFields, { ...known, ...Object.fromEntries(filled) })
+      const person = readInput(personFields, { ...known, ...filled })
       const candidate = { ...one, ...person } as Candidate
       const why = one?.state !== 'hired' && candidates.objection(me, candidate, one?.staff_employee_id)
       if (why) return turnAway(me, candidate, why)
@@ -199,7 +201,7 @@ export function registrationByPhone(
           native_city_cns: regionNames(person.native_city_ids.map(Number)),
           city_cns: regionNames(person.city_ids.map(Number)),
           depart_id: one?.depart_id || depart_id,
-          custom: answersWith(known?.custom ?? '', customOf(me, flat)),
+          custom: answersWith(known?.custom ?? '', customOf(me, filled)),
           annex: { ...one?.annex, ...pictures },
           sign: files.keep('documents', signature, 0).path,
           sign_date: service.clock.today(),

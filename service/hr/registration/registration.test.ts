@@ -94,6 +94,13 @@ it('lets who was invited register with his own address, as often as he likes unt
   })
   await send(whole)
   await send(whole, [picture('sign'), picture('diploma')])
+  // What personnel puts right while the page is open stays.
+  const { answers: began } = dataOf<{ answers: Record<string, object> }>(await phone('open', where))
+  await me.post(call('modify'), { ...(await info('顾清扬')), method: '5', qq: '10002' })
+  const contact = { ...began.contact, wechat_number: 'gu' }
+  await phone('send', { ...where, began, answers: { ...began, contact } })
+  expect(await info('顾清扬')).toMatchObject({ qq: '10002', wechat_number: 'gu' })
+
   const { staff_employee_id, ...told } = await info('顾清扬')
   expect(told).toMatchObject({
     registerStatus: { title: '已登记' },
