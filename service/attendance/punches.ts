@@ -153,14 +153,13 @@ export function openPunches(house: House) {
   }
 
   /** Days that are over are otherwise than they were when he heard of them in the morning. */
-  function remindSince(staff_id: number, first: string, last = clock.today()) {
+  function remindAnew(staff_id: number, first: string, last: string) {
     const staff = people.staff(staff_id)!
     const isOver = ({ date }: Miss) => date >= first && date <= last && clock.stamp() > morningAfter(date)
     for (const one of missing(staff).toReversed())
       if (isOver(one) && !faultOf(staff, one)) remind(staff_id, one.time)
   }
-  attendance.groups.changedSince((staff_id, since) => remindSince(staff_id, since))
-  results.changed(remindSince)
+  results.changed(remindAnew)
 
   return {
     rule: (staff: Staff) => cardRuleLines(attendance.cardRule(staff)).join('；'),
@@ -205,7 +204,7 @@ export function openPunches(house: House) {
       results.clockings.takeBack(staff_approval_id)
       service.news.changed(staff.customer_id, WHEREABOUTS)
       // Who had asked for it before the morning was reminded of nothing then.
-      if (time) remindSince(staff.staff_id, dayBefore(time), time.slice(0, 10))
+      if (time) remindAnew(staff.staff_id, dayBefore(time), time.slice(0, 10))
     },
   }
 }

@@ -72,7 +72,8 @@ export function openRounds(house: House, reminders: PunchReminders) {
       if (played > now) results.clockings.forgetPlayed(staff.staff_id, now)
       else play(staff, played, now)
       // Who has come on a day that is free by now has come.
-      if (anew && attendance.days(staff)(anew).minutes) playAnew(house, staff, [anew, dayAfter(anew)], hasForgotten)
+      if (anew && attendance.days(staff)(anew).minutes)
+        playAnew(house, staff, [anew, dayAfter(anew)], hasForgotten)
     }
   }
   results.asked((staff) => {
@@ -86,7 +87,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
   function playDays(staff_id: number, first: string, before: string, forgets: typeof isForgotten) {
     const staff = people.staff(staff_id)!
     bringingUp()(staff, playedUntil(staff_id) ?? clock.stamp())
-    playAnew(house, staff, [first, before], forgets)
+    results.changed.tell(staff_id, ...playAnew(house, staff, [first, before], forgets))
   }
   // Overtime is seen to by `openTimeOff`.
   absences.changed(({ staff_id, why, start_time, end_time }) => {

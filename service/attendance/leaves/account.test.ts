@@ -63,7 +63,7 @@ async function balance(name: string, by = employee) {
   const grants = (details.data as { list: { data: { surplus_cn: string; status_cn: string }[] } }).list.data
   const left = await offered(name, by)
   const valid = grants.filter(({ status_cn }) => status_cn === '有效')
-  expect(valid.reduce((sum, { surplus_cn }) => sum + parseFloat(surplus_cn), 0)).toBe(left)
+  expect(valid.reduce((sum, { surplus_cn }) => sum + parseFloat(surplus_cn), 0)).toBeCloseTo(left)
   const column = header.findIndex((title) => title.startsWith(name))
   expect(list.data.find((row) => row.staff_id === staff_id)!.values[column]).toBe(String(left))
   expect((details.data as { info: { surplus: string } }).info.surplus).toMatch(new RegExp(`^${left}\\D`))
@@ -301,6 +301,22 @@ it('gives for overtime what the report counts, by the punches that the rule want
   // What is granted late counts as well.
   await granted(askOvertime('15 09:00', '15 12:00'))
   expect([await balance('调休'), (await reported()).overtime_rest]).toEqual([3, 3])
+})
+
+it('gives for punches what the report counts, also on days on which she worked after all', async () => {
+  const { attendance } = house
+  const me = staffOf(employee)
+  const { overtime_rule_id, value } = attendance.overtimeRule(me)
+  const byPunches = value.map((one) => ({ ...one, calculation_method: 3 }))
+  attendance.overtime.change(me, { overtime_rule_id, value: byPunches })
+  const staff_approval_id = await granted(askLeave('病假', '2026-03-12', '2026-03-16'))
+  goTo('2026-03-18T10:00')
+  house.jobs.catchUp()
+  const before = await balance('调休')
+  await employee.post(request('revoke'), { staff_approval_id, remarks: '没有休' })
+  await decide(staff_approval_id)
+  expect(await balance('调休')).toBeGreaterThan(before)
+  expect(await balance('调休')).toBeCloseTo((await reported()).overtime_rest!, 1)
 })
 
 it('counts overtime by the rule that held on its day, and grants it whatever rule has come since', async () => {

@@ -114,7 +114,8 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
 
 /**
  * What somebody had to do turns out otherwise from one day until before another, as far as they are over, such as that he
- * was allowed to be away: he comes and leaves as if that had been known, but for days on which he has punched himself.
+ * was allowed to be away: he comes and leaves as if that had been known, but for days on which he has punched himself. Says
+ * which days these were.
  */
 export function playAnew(
   house: House,
@@ -126,11 +127,12 @@ export function playAnew(
   const { between, opens } = house.results.of(staff)(staff)
   const { clock } = house.service
   const end = before > clock.today() ? clock.stamp() : `${opens(before)}:00`
-  const yearAgo = yearBefore(end)
-  for (const day of between(first > yearAgo ? first : yearAgo, end.slice(0, 10)))
+  const days = [[first, yearBefore(end)].toSorted()[1]!, end.slice(0, 10)] as const
+  for (const day of between(...days))
     if (!isHis(day)) {
       const closes = opens(dayAfter(day.date))
       house.results.clockings.forgetPlayed(staff_id, opens(day.date), closes < end ? closes : end)
     }
   openPhones(house, forgets)(staff, opens(first), end)
+  return days
 }
