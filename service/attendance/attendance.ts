@@ -3,7 +3,7 @@ import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { openCardRules } from './card-rules.ts'
 import { openClockPlaces } from './groups/groups-places.ts'
-import type { PlannedDay } from './groups/groups-plans.ts'
+import { FREE_DAY, type PlannedDay } from './groups/groups-plans.ts'
 import { seedGroups } from './groups/groups-seed.ts'
 import { openAttendanceGroups } from './groups/groups.ts'
 import { openLineClocks } from './lines/lines-clock.ts'
@@ -46,10 +46,14 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'standi
       const plans = groups.plans(who)
       return (date) => plans.on(who.staff_id, date)
     },
-    /** The same for who asks to be away: a day that nobody has planned yet is a usual one until somebody does. */
-    expectedDays(who: Person): PlannedDays {
-      const plans = groups.plans(who)
-      return (date) => plans.expected(who.staff_id, date)
+    /**
+     * The same for who asks to be away: a day that nobody has planned yet is a usual one until somebody does, and there is
+     * nothing to do before his first day and after his last.
+     */
+    expectedDays(staff: Staff): PlannedDays {
+      const plans = groups.plans(staff)
+      const staffOn = house.standings.all(staff)
+      return (date) => (staffOn(staff, date) ? plans.expected(staff.staff_id, date) : FREE_DAY)
     },
     /** By which rule each day's overtime counts. Who attends in no group goes by the first one of the company. */
     overtimeRules(me: Person) {

@@ -47,11 +47,15 @@ export function followMoves(
   })
 
   // Nothing is decided about who leaves: he isn't there any more, unless that is taken back.
+  function comesOrGoes({ staff_id }: Staff, day: string) {
+    replanned.tell([staff_id], day)
+    changed(staff_id, day)
+  }
   people.changes((staff, before) => {
     if (staff.staff_status === LEFT && before.staff_status !== LEFT)
-      changed(staff.staff_id, departures.dayOf(staff) || today())
+      comesOrGoes(staff, departures.dayOf(staff) || today())
   })
-  departures.undone(({ staff_id }, day) => changed(staff_id, day))
+  departures.undone(comesOrGoes)
   people.returns((staff) => {
     memberships.attend(staff.staff_id, staff.entry_date, NOWHERE)
     place(staff)

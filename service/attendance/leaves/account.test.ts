@@ -226,6 +226,31 @@ it.each(['left', 'was deleted'])('lets who %s and comes back begin like anybody 
   expect(left()).toEqual([0, 8])
 })
 
+it('takes nothing for days after somebody’s last one, unless he stays after all', async () => {
+  const before = await offered('年假')
+  const { staff_id } = employee
+  const left = () => house.leaves.balances.left(house.people.staff(staff_id)!, kindOf('年假')) / 8
+  await granted(askLeave('年假', '2026-03-12', '2026-03-17'))
+  expect(left()).toBe(before - 4)
+  const resignation = (name: string, form: object) =>
+    personnel.post(`desktop/hr.StaffDimission/${name}`, { staff_id, ...form })
+  const goes = (expect_dimission_date: string) =>
+    resignation('handleDimission', {
+      ...{ expect_dimission_date, dimission_reason: 241 },
+      ...{ apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' },
+    })
+  expect((await goes('2026-03-14')).code).toBe(200)
+  expect(left()).toBe(before - 2)
+  await resignation('giveUpDimission', { employee_status: 53 })
+  expect(left()).toBe(before - 4)
+  // The same when it is written down late.
+  house.to('2026-03-18')
+  await goes('2026-03-14')
+  expect(left()).toBe(before - 2)
+  await resignation('cancelDimission', { employee_status: 53 })
+  expect(left()).toBe(before - 4)
+})
+
 it('undoes nothing that was granted or taken since the template was made', async () => {
   await give('调休', { issued_quantity: 16 })
   const excel = 'desktop/excel.Excel'
