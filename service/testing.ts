@@ -19,8 +19,8 @@ export interface TestPerson {
 export interface TestHouse extends House {
   /** The demo account 138000000xx at its desktop; always the same session. */
   as(ending: number): TestPerson
-  /** Morning of that day: what fell due until then is done. */
-  to(day: string): void
+  /** Morning of that day, or a time on it: what fell due until then is done. */
+  to(day: string, time?: string): void
   /** A new sign-in of that account. */
   signIn(ending: number, device?: Device): TestPerson
 }
@@ -71,8 +71,8 @@ export function openTestHouse(options: HouseOptions = {}): TestHouse {
   return {
     ...house,
     signIn,
-    to(day) {
-      service.clock.set(Date.parse(`${day}T08:00:00`))
+    to(day, time = '08:00') {
+      service.clock.set(Date.parse(`${day}T${time}`))
       withoutLongSearches(service.db, house.jobs.catchUp)
     },
     as(ending) {

@@ -65,7 +65,7 @@ export interface JournalPerson {
   real_name: string
   avatar?: string
 }
-export interface JournalReader extends JournalPerson {
+interface JournalReader extends JournalPerson {
   is_read: number
 }
 export interface JournalComment {

@@ -95,7 +95,7 @@ export function overtimeBetween(rule: OvertimeDay, days: PlannedDays, start: str
 /** What overtime can give. */
 export const CHANGES: Record<number, string> = { 0: '不计调休和加班费', 1: '计为调休', 2: '计为加班费' }
 /** What the rule gives, or the employee chose where he may; 0 is nothing. */
-export function worthOf({ is_open, overtime_change, overtime_mode }: OvertimeDay, chosen: number): number {
+function worthOf({ is_open, overtime_change, overtime_mode }: OvertimeDay, chosen: number): number {
   if (!is_open) return 0
   if (overtime_change !== OvertimeChange.chosen && overtime_change !== chosen)
     refuse(`${OVERTIME_MODE_NAMES[overtime_mode - 1]}加班只能${CHANGES[overtime_change]}`)

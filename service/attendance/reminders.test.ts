@@ -2,9 +2,21 @@ import { expect, it } from 'vitest'
 import { NoticeType } from '../notices/kinds.ts'
 import { openTestHouse, type TestPerson } from '../testing.ts'
 
+interface Reminder {
+  day?: string
+  processing_status_cn?: string
+}
+/** The newest first; with a day, only those of it. */
+async function remindersOf(person: TestPerson, day?: string) {
+  const { data } = await person.get('desktop/platform.MessageReminder/notifyList')
+  const all = (data as { list: { data: Reminder[] } }).list.data
+  return day ? all.filter((one) => one.day === day) : all
+}
+const newest = async (person: TestPerson) => (await remindersOf(person))[0]
+
 it('tells people in the morning what they missed, and the heads of their group how the day went', async () => {
   const house = openTestHouse({ control: true })
-  const { service, attendance, jobs } = house
+  const { attendance } = house
   const [personnel, employee] = [house.as(5), house.as(3)]
   const me = house.people.staff(employee.staff_id)!
   const { attendance_group_id, ...group } = attendance.groups.plans(me).group(me.staff_id, '2026-03-11')!
@@ -15,23 +27,16 @@ it('tells people in the morning what they missed, and the heads of their group h
     '2026-03-11',
     attendance_group_id,
   )
-  const to = (time: string) => {
-    service.clock.set(new Date(time).getTime())
-    jobs.catchUp()
-  }
-  const newest = async (person: TestPerson) =>
-    ((await person.get('desktop/platform.MessageReminder/notifyList')).data as { list: { data: object[] } })
-      .list.data[0]
 
-  to('2026-03-11T20:00:00')
+  house.to('2026-03-11', '20:00')
   await employee.post('control/punches', { date: '2026-03-11', times: '09:00' })
   // From tomorrow on people work at night.
   const { shift_setting_id, values } = attendance.shifts.all(me).find((one) => one.is_default)!
   const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
   attendance.shifts.change(me, { shift_setting_id, values: values.map((one) => ({ ...one, ...night })) })
-  to('2026-03-12T09:00:00')
+  house.to('2026-03-12', '09:00')
   expect(await newest(employee)).not.toMatchObject({ day: '20260311' })
-  to('2026-03-12T10:00:00')
+  house.to('2026-03-12', '10:00')
   expect(await newest(employee)).toMatchObject({ day: '20260311', attendance_time: '18:00' })
   expect(await newest(personnel)).toMatchObject({
     title: '考勤结果',
@@ -41,52 +46,35 @@ it('tells people in the morning what they missed, and the heads of their group h
 
   // Whoever works at night may still punch then.
   await employee.post('control/punches', { date: '2026-03-12', times: '22:00' })
-  to('2026-03-13T10:00:00')
+  house.to('2026-03-13', '10:00')
   expect(await newest(employee)).toMatchObject({ day: '20260311' })
-  to('2026-03-14T10:00:00')
+  house.to('2026-03-14', '10:00')
   expect(await newest(employee)).toMatchObject({ day: '20260313', attendance_time: '06:00' })
 })
 
 it('reminds nobody of a punch for which he has already asked', async () => {
   const house = openTestHouse({ control: true })
   const employee = house.as(3)
-  const to = (time: string) => {
-    house.service.clock.set(new Date(time).getTime())
-    house.jobs.catchUp()
-  }
-  const reminders = async () => {
-    const { data } = await employee.get('desktop/platform.MessageReminder/notifyList')
-    return (data as { list: { data: { day?: string; processing_status_cn?: string }[] } }).list.data
-      .filter(({ day }) => day === '20260311')
-      .map((one) => one.processing_status_cn)
-  }
-  to('2026-03-11T20:00:00')
+  house.to('2026-03-11', '20:00')
   await employee.post('control/punches', { date: '2026-03-11', times: '18:00' })
   await employee.post('desktop/approval.StaffApproval/senRepairApproval', {
     repair_time: '2026-03-11 09:00:00',
     remarks: '忘记打卡',
   })
-  to('2026-03-12T10:00:00')
-  expect(await reminders()).toEqual(['处理中'])
+  house.to('2026-03-12', '10:00')
+  expect(await remindersOf(employee, '20260311')).toMatchObject([{ processing_status_cn: '处理中' }])
 })
 
 it('reminds of a punch after all when what was asked for it is taken back', async () => {
   const house = openTestHouse()
   const employee = house.as(3)
-  const to = (time: string) => {
-    house.service.clock.set(new Date(time).getTime())
-    house.jobs.catchUp()
-  }
-  const reminders = async () => {
-    const { data } = await employee.get('desktop/platform.MessageReminder/notifyList')
-    return (data as { list: { data: { day?: string }[] } }).list.data.filter(({ day }) => day === '20260311')
-  }
-  to('2026-03-11T20:00:00')
+  const reminders = () => remindersOf(employee, '20260311')
+  house.to('2026-03-11', '20:00')
   house.service.db.exec("DELETE FROM clockings WHERE time LIKE '2026-03-11 0%'")
   const call = (name: string) => `desktop/approval.StaffApproval/${name}`
   const form = { repair_time: '2026-03-11 09:00:00', remarks: '忘记打卡' }
   const { data } = await employee.post(call('senRepairApproval'), form)
-  to('2026-03-12T10:00:00')
+  house.to('2026-03-12', '10:00')
   expect(await reminders()).toEqual([])
   expect((await employee.post(call('revoke'), { ...(data as object), remarks: '写错了' })).code).toBe(200)
   expect(await reminders()).toMatchObject([{ attendance_time: '09:00', processing_status_cn: '待处理' }])
@@ -97,11 +85,8 @@ it('reminds of a punch after all when what was asked for it is taken back', asyn
       ...{ staff_id: house.as(26).staff_id, date: '2026-03-12', day_type, data: '[]' },
     })
   expect((await correct(3)).code).toBe(200)
-  to('2026-03-13T10:00:00')
-  const told = async () => {
-    const { data } = await house.as(26).get('desktop/platform.MessageReminder/notifyList')
-    return (data as { list: { data: { day?: string }[] } }).list.data.filter(({ day }) => day === '20260312')
-  }
+  house.to('2026-03-13', '10:00')
+  const told = () => remindersOf(house.as(26), '20260312')
   expect(await told()).toEqual([])
   expect((await correct(4)).code).toBe(200)
   expect(await told()).toHaveLength(2)
@@ -110,7 +95,7 @@ it('reminds of a punch after all when what was asked for it is taken back', asyn
 
 it('gives free time for overtime that is counted by punches', async () => {
   const house = openTestHouse({ control: true })
-  const { service, attendance, jobs, leaves } = house
+  const { attendance, leaves } = house
   const [boss, employee] = [house.as(1), house.as(3)]
   const me = house.people.staff(employee.staff_id)!
   const { overtime_rule_id, value } = attendance.overtimeRule(me)
@@ -123,8 +108,7 @@ it('gives free time for overtime that is counted by punches', async () => {
       overtime_change_value: 1.5,
     })),
   })
-  service.clock.set(new Date('2026-03-11T23:00:00').getTime())
-  jobs.catchUp()
+  house.to('2026-03-11', '23:00')
   await employee.post('control/punches', { date: '2026-03-11', times: '09:00,20:00' })
   const month = { start_date: '20260311', end_date: '20260311', search: '陈思雨' }
   const { data } = await boss.get('desktop/customer.CustomerAttendanceStatistics/monthlyReport', month)
@@ -133,8 +117,7 @@ it('gives free time for overtime that is counted by punches', async () => {
 
   const kind = leaves.kinds(me.customer_id).find((one) => one.from_overtime)!
   const before = leaves.balances.left(me, kind)
-  service.clock.set(new Date('2026-03-12T10:00:00').getTime())
-  jobs.catchUp()
+  house.to('2026-03-12', '10:00')
   expect(leaves.balances.left(me, kind)).toBe(before + 3)
 })
 
@@ -146,10 +129,6 @@ it('tells of a group whoever leads it by now', async () => {
   const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
   const scope = { staff: [], leftOut: [] }
   groups.save(me, { ...group, lack_clock_remind: 1 }, scope, '2026-03-11', attendance_group_id)
-  const newest = async (person: TestPerson) => {
-    const { data } = await person.get('desktop/platform.MessageReminder/notifyList')
-    return (data as { list: { data: { title: string; content: string }[] } }).list.data[0]
-  }
   const { data } = await employee.get('desktop/staff.Message/attendanceConfirmList')
   const [{ confirm_send_id }] = (data as { list: { data: [{ confirm_send_id: number }] } }).list.data
   const ask = (content: string) =>
@@ -164,8 +143,7 @@ it('tells of a group whoever leads it by now', async () => {
   await ask('5日已打卡')
   expect(await newest(heir)).toMatchObject({ title: '考勤反馈' })
   // The day before was still that of the former head.
-  house.service.clock.set(Date.parse('2026-03-12T10:00:00'))
-  house.jobs.catchUp()
+  house.to('2026-03-12', '10:00')
   expect(await newest(heir)).toMatchObject({
     title: '考勤结果',
     content: expect.stringMatching(/^2026年3月11日/) as string,

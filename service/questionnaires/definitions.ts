@@ -447,7 +447,7 @@ export class Questionnaires {
   }
 }
 
-export const whoIsAsked = ({ all_staff, staff_ids, depart_ids }: QuestionnairePublishSettings): Audience => ({
+const whoIsAsked = ({ all_staff, staff_ids, depart_ids }: QuestionnairePublishSettings): Audience => ({
   all: all_staff,
   staff: numbers(staff_ids),
   departs: numbers(depart_ids),

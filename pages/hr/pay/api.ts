@@ -60,7 +60,7 @@ export interface OfferedTemplate {
   template_item: { field_id: Id; name: string }[]
 }
 /** What somebody earns on probation and after it. */
-export interface Earned {
+interface Earned {
   probation_item: ItemAmount[]
   regular_item: ItemAmount[]
 }

@@ -21,7 +21,7 @@ export interface SalaryChangeRecord {
   note?: undefined
 }
 /** What the reason is called when somebody gets his first salary. */
-export const FIRST_SALARY = 172
+const FIRST_SALARY = 172
 
 /** By the state of the employee: in the others nothing is set. */
 export const payStateOf = (employee_status: Id) =>

@@ -6,7 +6,7 @@ import { once } from '../../ground/once.ts'
 import { type AttendancePlan, cyclesOf, firstDayAnew, ROSTERS, type ShiftCycle } from './groups-plans.ts'
 
 /** Which cycle somebody follows in a group, and since when. */
-export interface Followed {
+interface Followed {
   attendance_group_id: number
   from_date: string
   /** 0 for none. */

@@ -6,7 +6,7 @@ import type { AttendancePlan } from './groups-plans.ts'
 import { groupFields, type GroupRecord } from './groups-records.ts'
 
 /** A group with its plan. */
-export type PlannedGroup = GroupRecord & AttendancePlan & { attendance_group_id: number }
+type PlannedGroup = GroupRecord & AttendancePlan & { attendance_group_id: number }
 
 /** What tells the entries of a list apart: days of a week, dates, cycles, or simply numbers. */
 function keyOf(entry: unknown) {

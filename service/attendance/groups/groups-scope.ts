@@ -14,7 +14,7 @@ export interface GroupScope {
 }
 
 /** Somebody with the departments that he belongs to: his own, the one above it, up to the company. */
-export interface MemberPlace {
+interface MemberPlace {
   staff_id: number
   departs: readonly number[]
 }

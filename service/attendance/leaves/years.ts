@@ -2,7 +2,7 @@ import type { Staff } from '../../people/directory.ts'
 import { HOURS_A_DAY } from '../calendar.ts'
 
 /** What a year in the company brings. It is worked out each time, so it follows the file of its owner. */
-export interface YearlyGrant {
+interface YearlyGrant {
   vacation_balance_id: number
   year: number
   hours: number
