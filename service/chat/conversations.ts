@@ -157,6 +157,16 @@ export class Conversations {
       )
       .all(group_id, JSON.stringify([...uids]))
 
+  /** Those of these people who can read what was said there under this number, also if they have left since. */
+  readersAmong = (group_id: number, seq: number, uids: Iterable<number>) =>
+    this.#service.db
+      .prepare<[object], Membership>(
+        `SELECT * FROM chat_members WHERE group_id = @group_id AND uid IN (SELECT value FROM json_each(@uids))
+           AND chat_id IN (SELECT chat_id FROM ${STAYS}
+             WHERE group_id = @group_id AND from_seq < @seq AND until_seq >= @seq)`,
+      )
+      .all({ group_id, seq, uids: JSON.stringify([...uids]) })
+
   size = (group_id: number) =>
     this.#service.db
       .prepare<[number], number>('SELECT count(*) FROM chat_members WHERE group_id = ? AND active = 1')

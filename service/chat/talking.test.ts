@@ -385,6 +385,17 @@ it('tells with every number up to which message it goes, and counts no message t
   expect(await session(lin, group_id)).toMatchObject({ notices: 0, notice_call_num: 0 })
 })
 
+it('takes a recalled message from whoever could read it, also if he has left since, and from nobody else', async () => {
+  const group_id = await group(chen, [wang, lin])
+  const { id } = await data(send(chen, group_id))
+  await chen.post('desktop/mit.chat_group/deleteGroupMember', { group_id, uids: wang.staff_account_id })
+  const late = house.as(5)
+  await chen.post('desktop/mit.chat_group/addGroupMember', { group_id, uids: late.staff_account_id })
+  await chen.post('desktop/mit.chat/setRevoke', { id })
+  expect(heard(wang, 'chat_msg_revoke')).toMatchObject([{ other: { id, notices: 0 } }])
+  expect([lin, late].map((one) => heard(one, 'chat_msg_revoke').length)).toEqual([1, 0])
+})
+
 it('counts anew what comes after a chat was taken out of the list', async () => {
   const { group_id, chat_id } = await pair(wang, chen)
   for (let i = 0; i < 8; i++) await send(chen, group_id)

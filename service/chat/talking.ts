@@ -13,7 +13,7 @@ const IDS_PER_FRAME = 5000
 
 /** Sessions, history, reading and recalling. */
 export function talking(house: House, chats: Chats, greet: (customer_id: number) => void) {
-  const { service, people, notices, badges } = house
+  const { service, people, notices, badges, channel } = house
   const { conversations, messages } = chats
   const { place: placeIn, seat: seatIn } = rightsOf(house, chats)
 
@@ -118,27 +118,29 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
   service.post('desktop/mit.chat/setRevoke', { id: num }, (me, { id }) => {
     const message = messages.get(id)
     if (!message || message.recalled || !message.type) refuse('消息不存在或已被撤回')
-    const { group_id, uid, time, message_id } = message
+    const { group_id, uid, time, message_id, seq } = message
     seatIn(me, group_id)
     if (uid !== me.staff_account_id) refuse('只能撤回自己的消息')
     const now = service.clock.seconds()
     if (now > time + RECALL_SECONDS) refuse(`发送超过${RECALL_SECONDS / 60}分钟的消息不能撤回`)
     messages.recall(message_id)
     const { name } = chats.face(group_id, uid)
-    chats.tell(group_id, (member) => ({
-      action: 'chat_msg_revoke',
-      other: {
-        id: message_id,
-        revoke_tips_msg_id: tipId(message_id),
-        group_id,
-        chat_id: member.chat_id,
-        uid,
-        nickname: name,
-        isMe: Number(member.uid === uid),
-        time: now,
-        ...chats.unread(member),
-      },
-    }))
+    // Who has left since could still read it, too.
+    for (const reader of conversations.readersAmong(group_id, seq, channel.present()))
+      service.push(reader.uid, {
+        action: 'chat_msg_revoke',
+        other: {
+          id: message_id,
+          revoke_tips_msg_id: tipId(message_id),
+          group_id,
+          chat_id: reader.chat_id,
+          uid,
+          nickname: name,
+          isMe: Number(reader.uid === uid),
+          time: now,
+          ...chats.unread(reader),
+        },
+      })
     return say('撤回成功')
   })
 
