@@ -63,6 +63,7 @@ export class Chats {
       for (const uid of uids.filter((one) => present.has(one))) {
         const { chat_id } = this.conversations.membership(group_id, uid)!
         house.service.push(uid, { action: 'add_chat', chat_info: { chat_id, group_id } })
+        this.decided(uid)
       }
     })
   }

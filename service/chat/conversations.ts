@@ -83,7 +83,7 @@ const FOLLOW_STAFF = [
 export class Conversations {
   readonly #service: Service
   readonly #people: People
-  /** These have come into a group, or left it, because their place in the company changed. */
+  /** These have come into a group, left it or got another part in it, because a place in the company changed. */
   readonly regrouped = event<[group_id: number, uids: number[]]>()
 
   constructor(service: Service, people: People) {
@@ -313,7 +313,8 @@ export class Conversations {
     const groups = this.#service.db
       .prepare<[], Conversation>('SELECT * FROM chat_groups WHERE settled = 0')
       .all()
-    const regrouped = groups.map<[number, number[]]>(({ group_id, group_type, customer_id, depart_id }) => {
+    const regrouped = groups.map<[number, number[]]>((group) => {
+      const { group_id, group_type, customer_id, depart_id } = group
       const staff =
         group_type === ChatGroupType.company
           ? this.#people.colleagues(customer_id)
@@ -338,16 +339,18 @@ export class Conversations {
       // Without a head the owner stays; once he is gone, it is who has been there longest.
       const head = this.#people.headOf(depart_id)?.staff_account_id
       const longest = this.members(group_id, 1)[0]?.uid ?? null
-      this.#service.db
-        .prepare(
+      const owner = this.#service.db
+        .prepare<[object], number>(
           `UPDATE chat_groups SET settled = 1, owner = CASE
              WHEN @head IS NOT NULL THEN @head
              WHEN owner IN (SELECT uid FROM chat_members m WHERE m.group_id = @group_id AND active = 1) THEN owner
              ELSE IFNULL(@longest, owner) END
-           WHERE group_id = @group_id`,
+           WHERE group_id = @group_id RETURNING owner`,
         )
-        .run({ group_id, head: head ?? null, longest })
-      return [group_id, [...gone, ...come]]
+        .pluck()
+        .get({ group_id, head: head ?? null, longest })!
+      const owners = owner === group.owner ? [] : [owner, group.owner].filter((uid) => known.has(uid))
+      return [group_id, [...new Set([...gone, ...come, ...owners])]]
     })
     for (const [group_id, uids] of regrouped) this.regrouped.tell(group_id, uids)
   }

@@ -210,6 +210,8 @@ it('keeps company and department groups in step with the staff', async () => {
 
   house.people.changeStaff(wang.staff_id, { depart_id: house.people.staff(house.as(20).staff_id)!.depart_id })
   house.people.leave(chen.staff_id)
+  // They have other groups now, and count them.
+  for (const one of [wang, chen]) expect(actions(one)).toContain('chat_apply_deal')
   wang.pushed.length = chen.pushed.length = 0
   await lin.post('desktop/mit.chat/send', { group_id, type: 1, content: '仅研发可见' })
   await lin.post('desktop/mit.chat/send', { group_id: company.group_id, type: 1, content: '大家好' })
