@@ -89,7 +89,10 @@ const works: Record<string, (asking: Asking) => Promise<unknown>> = {
     const journals = 'desktop/journal.Journal'
     const all = await boss.get<{ journal_setting_id: number }[]>(`${journals}/statistics`, { type: 2 })
     const { journal_setting_id } = all[0]!
-    await boss.get(`${journals}/getJournalReceiveTimeList`, { journal_setting_id })
+    const days = await boss.get<{ submit: number }[]>(`${journals}/getJournalReceiveTimeList`, {
+      journal_setting_id,
+    })
+    if (days.filter(({ submit }) => submit).length < 30) throw new Error('There are no journals to count')
   },
   "everybody's answers to a questionnaire": async ({ personnel }) => {
     const forms = 'desktop/questionnaire.Questionnaire'
@@ -110,7 +113,10 @@ function workbook(content: BlobPart) {
   return form
 }
 
-/** Journals of everybody for three months, and everybody's answers to the questionnaire that some have answered. */
+/**
+ * Journals of everybody for three months, and everybody's answers to the questionnaire that some have answered. The days
+ * for which journals were due are worked out when the service starts, as after its first update that knew them.
+ */
 async function fill(service: Service) {
   await service.stop()
   const db = new Database(join(service.folder, 'service.db'))
@@ -123,7 +129,10 @@ async function fill(service: Service) {
      FROM days JOIN staff JOIN journal_templates t USING (customer_id) WHERE data ->> 'type' = 1`,
   ).run(service.day(-92), service.day(-1))
   db.exec(
-    `INSERT INTO questionnaire_answers (questionnaire_list_id, staff_id, answers, entry_time, submission_time)
+    `DELETE FROM journal_cycles;
+     DELETE FROM journal_writers;
+     DELETE FROM schema_steps WHERE module = 'journal stretches';
+     INSERT INTO questionnaire_answers (questionnaire_list_id, staff_id, answers, entry_time, submission_time)
      SELECT questionnaire_list_id, s.staff_id, answers, entry_time, submission_time
      FROM (SELECT * FROM questionnaire_answers LIMIT 1) JOIN questionnaires USING (questionnaire_list_id)
        JOIN staff s USING (customer_id)`,
