@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -184,6 +184,18 @@ describe('saving and opening', () => {
     expect(await ask(page, chooseFolderRequest, {})).toEqual({ success: true, path: folder })
     expect(await save()).toMatchObject({ success: true, filePath: join(folder, 'a.txt') })
     expect(dialog.showSaveDialog).toHaveBeenCalledOnce()
+  })
+
+  it('asks beginning in his folder, also before anything was saved there', async () => {
+    settings.set('settings.askSaveLocation', true)
+    rmSync(downloadFolder(), { recursive: true, force: true })
+    dialog.showSaveDialog.mockImplementation(async () => ({
+      canceled: !existsSync(downloadFolder()),
+      filePath: join(folders.downloads, 'there.txt'),
+    }))
+    expect(await ask(page, saveFile, { url: `${site}/a`, fileName: 'a.txt' })).toMatchObject({
+      success: true,
+    })
   })
 
   it('opens a document and shows a program in its folder', async () => {

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { mkdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FileReply } from '../../bridge/index.ts'
 import { app, BrowserWindow, dialog, shell, type WebContents } from '../../desktop/index.ts'
@@ -40,6 +40,8 @@ export const saveRemoteFile = (file: Remote, page: WebContents, onProgress: OnPr
     checkWebAddress(file.url)
     const { folder, known } = await saveFolder(page)
     const ask = (await getSettingFromRenderer(page, 'settings.askSaveLocation', true)) || !known
+    // The question begins in his folder, also the first time.
+    if (known) await mkdir(folder, { recursive: true }).catch(() => {})
     const target = ask ? await askForPath(page, join(folder, nameOf(file))) : freePath(folder, nameOf(file))
     if (!target) return { success: false, cancelled: true, message: '已取消保存' }
     const { path, size } = await download(file.url, { target, onProgress })
