@@ -16,7 +16,7 @@ import {
 } from '../groups/groups-plans.ts'
 import { DayPart, HALF_HOUR, halfHoursIn, type PaintedDay } from './lines-day.ts'
 import { restAccount } from '../roster/rests.ts'
-import { checkSeen, isEdited, seenStateOf } from '../roster/roster-edits.ts'
+import { checkSeen, checkToCome, isEdited, refuseElsewhere, seenStateOf } from '../roster/roster-edits.ts'
 import { clockOf } from '../shifts/shift.ts'
 
 /** What the hours of a group are paid by. */
@@ -169,12 +169,11 @@ export function openLines(house: House) {
       if (row.data_value.some(({ key }) => !key.startsWith(keyOf(date, 0).slice(0, 8))))
         refuse('排班日期不一致，请刷新后重试')
       const staff =
-        here.get(row.staff_id) ??
-        refuse(`${people.staff(row.staff_id)?.real_name ?? ''}在${monthDay(date)}不属于该考勤组，无法排班`)
+        here.get(row.staff_id) ?? refuseElsewhere(people.staff(row.staff_id)?.real_name ?? '', date)
       const wanted = dayIn(row)
       const now = dayIn(rowOf(staff))
       if (!isEdited(wanted, now, row.seen)) continue
-      if (date < today()) refuse(`${monthDay(date)}已过，不能再修改排班`)
+      checkToCome(date, today())
       if (wage === Wage.work && wanted.painted?.work.some(([, work_id]) => !known.has(work_id)))
         refuse('用工时薪发生变动，请刷新后重试')
       checkSeen(now, row.seen, `${staff.real_name}${monthDay(date)}`)
@@ -196,7 +195,7 @@ export function openLines(house: House) {
     })
     if (!days.length) refuse(`所选人员在${monthDay(from)}没有排班，无法复制`)
     for (const date of to) {
-      if (date < today()) refuse(`${monthDay(date)}已过，不能再修改排班`)
+      checkToCome(date, today())
       turns.planAll(days.map((one) => ({ ...one, date })))
     }
   }

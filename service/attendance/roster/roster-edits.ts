@@ -1,4 +1,5 @@
 import { refuse } from '../../frame.ts'
+import { monthDay } from '../../ground/days.ts'
 import type { ScheduledDay } from '../groups/groups-plans.ts'
 
 /** How a planned day is, in a word that windows keep as `seen` and bring back with it. */
@@ -12,4 +13,10 @@ export const isEdited = (wanted: ScheduledDay, now: ScheduledDay, seen?: string)
 /** Refuses to write over what others have changed since. */
 export function checkSeen(now: ScheduledDay, seen: string | undefined, whose: string) {
   if (seen && seen !== seenStateOf(now)) refuse(`${whose}的排班刚被他人修改，请核对后再保存`)
+}
+
+export const refuseElsewhere = (name: string, date: string) =>
+  refuse(`${name}在${monthDay(date)}不属于该考勤组，无法排班`)
+export function checkToCome(date: string, today: string) {
+  if (date < today) refuse(`${monthDay(date)}已过，不能再修改排班`)
 }

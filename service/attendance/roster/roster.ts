@@ -18,7 +18,7 @@ import { monthDay } from '../../ground/days.ts'
 import { timesText } from '../groups/groups-texts.ts'
 import { holidaysIn, publicHolidays } from '../holidays.ts'
 import { timesIn } from '../lines/lines-day.ts'
-import { checkSeen, isEdited, seenStateOf } from './roster-edits.ts'
+import { checkSeen, checkToCome, isEdited, refuseElsewhere, seenStateOf } from './roster-edits.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
 import type { Staff } from '../../people/directory.ts'
 
@@ -238,8 +238,8 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
       if (!isEdited(day, now, seen)) return false
       const name = people.staff(staff_id)?.real_name ?? ''
       if (plans.group(staff_id, date)?.attendance_group_id !== attendance_group_id)
-        refuse(`${name}在${monthDay(date)}不属于该考勤组，无法排班`)
-      if (date < today()) refuse(`${monthDay(date)}已过，不能再修改排班`)
+        refuseElsewhere(name, date)
+      checkToCome(date, today())
       if (day.shift_setting_id && !pool.some((shift) => shift.shift_setting_id === day.shift_setting_id))
         refuse('班次在考勤组中发生变动，请刷新后重试')
       checkSeen(now, seen, `${name}${monthDay(date)}`)
@@ -268,8 +268,7 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
         (date) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id,
       )
       // Who comes later in the month finds it running.
-      if (!his.length)
-        refuse(`${people.staff(staff_id)?.real_name ?? ''}在${monthDay(start_date)}不属于该考勤组，无法排班`)
+      if (!his.length) refuseElsewhere(people.staff(staff_id)?.real_name ?? '', start_date)
       const overwrites = cycle.is_overwrite === 1
       if (!overwrites)
         // What another cycle has brought this month stays, too.
