@@ -105,15 +105,19 @@ export function openPunches(house: House) {
       .between(`${month}-01`, datesOf(month.replace('-', '')).at(-1)!)
       .filter(({ kind }) => isFault(kind)).length
 
+  function punchedOtherwise({ customer_id, staff_id }: Staff, date: string) {
+    service.news.changed(customer_id, WHEREABOUTS)
+    results.changed.tell(staff_id, date, date)
+  }
   service.control('punches', { date: mustDate('请选择日期'), times: orText() }, (me, { date, times }) => {
     const staff = people.staff(me.staff_id)!
     const { opens, missing } = of(staff)
     results.clockings.remove(staff.staff_id, opens(date), opens(dayAfter(date)))
     for (const time of times.split(',').filter(Boolean))
       results.clockings.add({ staff_id: staff.staff_id, time: `${date} ${time}:00` })
-    results.changed.tell(staff.staff_id, date, date)
     const missed = missing(date, date).map(({ time }) => time)
     for (const time of missed) reminders.remind(staff.staff_id, time)
+    punchedOtherwise(staff, date)
     return missed
   })
 
@@ -130,6 +134,7 @@ export function openPunches(house: House) {
     for (const { due } of others) results.clockings.add({ staff_id: staff.staff_id, time: `${due}:00` })
     const time = `${first!.due}:00`
     reminders.remind(staff.staff_id, time)
+    punchedOtherwise(staff, day!.date)
     return time
   })
 

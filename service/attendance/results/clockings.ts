@@ -84,10 +84,8 @@ export function openClockings(
     since: () => first.get() ?? '',
     /** Somebody's from one moment until before another. */
     between: (staff_id: number, from: string, until: string) => between.all(staff_id, from, until),
-    remove(staff_id: number, from: string, until: string) {
-      remove.run(staff_id, from, until)
-      changed({ staff_id, time: from })
-    },
+    /** Whoever puts others in their place tells of it. */
+    remove: (staff_id: number, from: string, until: string) => void remove.run(staff_id, from, until),
     /** Takes out what somebody's phone was played for after a moment, perhaps only until another. */
     forgetPlayed: (staff_id: number, after: string, until = '9999') =>
       void forget.run(staff_id, after, until),
