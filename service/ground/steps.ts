@@ -39,3 +39,7 @@ export function runSteps(db: Database, module: string, steps: readonly SchemaSte
     db.pragma('foreign_keys = ON')
   }
 }
+
+/** For steps that take something over from a table that not every state has. */
+export const hasTable = (db: Database, name: string) =>
+  db.prepare<[string]>('SELECT 1 FROM sqlite_master WHERE name = ?').get(name) !== undefined

@@ -1,11 +1,12 @@
 import type { Service } from '../../frame.ts'
+import { hasTable } from '../../ground/steps.ts'
 import type { Staff } from '../../people/directory.ts'
 import { rounded } from '../calendar.ts'
 import { yearlyGrants, yearOf } from './years.ts'
 
 /**
- * Requests used to use up single grants, and a year's leave was granted when somebody first looked. Now they take hours of
- * a day, and of a year's leave only what somebody has changed is kept. Nobody's balance is another one by that.
+ * Takes over states in which requests used up single grants, and a year's leave was granted when somebody first looked.
+ * Requests take hours of a day here, and of a year's leave only what somebody has changed is kept; all balances stay.
  */
 export function storeTakes({ db }: Service) {
   db.exec(`CREATE TABLE vacation_takes (
@@ -16,9 +17,8 @@ export function storeTakes({ db }: Service) {
       vacation_balance_id INTEGER NOT NULL, staff_id INTEGER NOT NULL, vacation_setting_id INTEGER NOT NULL,
       until TEXT NOT NULL, hours REAL NOT NULL, PRIMARY KEY (vacation_balance_id, until)) WITHOUT ROWID;
     CREATE INDEX vacation_kept_of ON vacation_kept (staff_id, vacation_setting_id)`)
-  const isThere = db.prepare<[string]>('SELECT 1 FROM sqlite_master WHERE name = ?')
   // Nobody can have asked for leave before there were requests.
-  if (isThere.get('approvals'))
+  if (hasTable(db, 'approvals'))
     db.exec(`INSERT INTO vacation_takes
         SELECT used_by, g.staff_id, g.vacation_setting_id,
           ifnull(substr(a.content ->> 'start_time', 1, 10), substr(d.issuing_time, 1, 10)) AS date, round(sum(u.hours), 2)

@@ -1,5 +1,5 @@
 import { only } from '../../ground/fields.ts'
-import type { SchemaStep } from '../../ground/steps.ts'
+import { hasTable, type SchemaStep } from '../../ground/steps.ts'
 import type { House } from '../../house.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Standing } from '../../people/standings.ts'
@@ -38,7 +38,7 @@ const DATED = [
 export function earlierPlans({ service, people, standings }: House, { employees, due }: Means): SchemaStep[] {
   const { db } = service
   const inPlans = (work: () => void) => () => {
-    if (db.prepare(`SELECT 1 FROM sqlite_master WHERE name = 'planned_changes'`).get()) work()
+    if (hasTable(db, 'planned_changes')) work()
   }
 
   function takeOver() {

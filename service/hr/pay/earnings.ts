@@ -1,5 +1,6 @@
 import type { Member } from '../../frame.ts'
 import { datedChanges } from '../../ground/dated-changes.ts'
+import { hasTable } from '../../ground/steps.ts'
 import type { House } from '../../house.ts'
 import { LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { addDays, isDay } from '../dates.ts'
@@ -112,7 +113,7 @@ export function openEarnings(
   ])
   /** A change used to hold whole lists, and what such a list didn't name was nothing from then on. */
   function takeOverLists() {
-    if (!db.prepare(`SELECT 1 FROM sqlite_master WHERE name = 'salaries'`).get()) return
+    if (!hasTable(db, 'salaries')) return
     const kept = db
       .prepare<[], { customer_id: number; data: string }>(
         'SELECT customer_id, data FROM salaries ORDER BY id',
