@@ -384,7 +384,8 @@ export function openCandidates(
       documents.bring(me, staff_id, one.annex ?? {})
     }
     store.change(me, {
-      ...{ staff_employee_id, entry_time, state: 'hired', is_auto: 0, hired: staff_id },
+      // From now on his file may know better.
+      ...{ staff_employee_id, entry_time, state: 'hired', is_auto: 0, hired: staff_id, wrote: [] },
       ...(isRegistered && { register_status: RegistrationState.confirmed }),
     })
   }

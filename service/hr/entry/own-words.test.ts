@@ -173,6 +173,10 @@ it('adds up what he has written each time, and takes nothing out of his file', a
     staffEducation: [{ school: '东湖大学' }],
     staffWork: [{ work_unit: '远山商贸', is_so_far: 0, end_date: '2026-02-28' }],
   })
+  // Nor does it come back when it is confirmed once more.
+  await write(9, { wechat_number: 'ye2' })
+  expect(await confirm()).toMatchObject({ code: 200 })
+  expect(await file()).toMatchObject({ wechat_number: 'ye2' })
 })
 
 it.each([

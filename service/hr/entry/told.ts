@@ -41,9 +41,9 @@ export const words = (one: { custom?: string }) => ({
   custom: '',
 })
 
-/** Of those who registered before the names were kept, all counts that they have filled in. */
+/** Of those who registered before the names were kept, all counts that they have filled in, until it is confirmed. */
 function namesOfOwn(one: Candidate): string[] {
-  if (one.wrote || !isSigned(one)) return one.wrote ?? []
+  if (one.wrote || one.register_status !== RegistrationState.filledIn) return one.wrote ?? []
   const filled = Object.entries(words(one)).filter(([, value]) => isFilled(value))
   return ['id_card_type', ...filled.map(([name]) => name)]
 }
