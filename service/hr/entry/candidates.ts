@@ -280,7 +280,7 @@ export function openCandidates(
   /** Refuses who can't begin; who has begun already can have it done once more. */
   function ready(me: Reader, id: number): Candidate {
     const one = store.one(me, id)
-    if (one.state !== 'hired') check(me, open(me, id), id)
+    if (one.state !== 'hired') check(me, known(me, open(me, id)), id)
     return one
   }
 
@@ -320,7 +320,9 @@ export function openCandidates(
   }
 
   function hire(me: Reader, one: Candidate) {
-    const { staff_employee_id, real_name, mobile } = one
+    const { staff_employee_id } = one
+    // Of who comes back, both may have been put right meanwhile.
+    const { real_name, mobile } = known(me, one)
     // Nobody finds him among those who are expected any more.
     store.change(me, { staff_employee_id, state: 'hired' })
     const staff_id = employees.add(me, { ...fileOf(one), real_name, mobile }, one.worked_as)

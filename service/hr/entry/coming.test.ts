@@ -302,3 +302,23 @@ it('has the birthday of the number that personnel puts right in a registration',
   house.to('2026-03-20')
   expect(await file()).toMatchObject({ id_card: right, birth: '1991-03-15' })
 })
+
+it('comes back with the name and the number that have been put right since', async () => {
+  const { house, depart_id, call, get } = open()
+  const staff = { real_name: '石六', mobile: '13911110063', depart_id, id_card_type: 4 }
+  const { staff_id } = await call<{ staff_id: number }>('desktop/hr.Staff/add', staff)
+  await call('desktop/hr.StaffDimission/handleDimission', {
+    ...{ staff_id, expect_dimission_date: '2026-03-11', dimission_reason: 241 },
+    ...{ apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' },
+  })
+  house.to('2026-03-12')
+  const { info: back } = await get<{ info: object }>('desktop/hr.StaffDimission/backToJob', { staff_id })
+  const again = { ...back, staff_id, entry_time: '2026-03-20', employee_status: 52 }
+  await call('desktop/hr.StaffDimission/backToJob', again)
+  const right = { real_name: '石陆', mobile: '13911110064' }
+  await call('desktop/hr.Staff/edit', { ...staff, entry_time: '2026-03-11', ...right, staff_id })
+  const { list } = await get<{ list: { data: object[] } }>('desktop/hr.StaffEmployee/list')
+  expect(list.data).toContainEqual(expect.objectContaining(right))
+  house.to('2026-03-20')
+  expect(house.people.staff(staff_id)).toMatchObject({ ...right, staff_status: 52 })
+})

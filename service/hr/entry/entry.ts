@@ -58,6 +58,7 @@ export function entry(
 
   function row(me: Member, candidate: Candidate) {
     const { depart_id, post_id, hired, employee_type, register_status } = candidate
+    const { real_name, mobile, mailbox } = candidates.known(me, candidate)
     const approval = candidates.approvalOf(candidate)
     const { staff_approval_id = 0, approval_status } = approval ?? {}
     const state = { pending: '待入职', hired: '已入职', 'given up': '放弃入职' }[candidate.state]
@@ -65,10 +66,7 @@ export function entry(
     return {
       staff_employee_id: candidate.staff_employee_id,
       staff_id: hired,
-      real_name: candidate.real_name,
-      avatar: '',
-      mobile: candidate.mobile,
-      mailbox: candidate.mailbox,
+      ...{ real_name, mobile, mailbox, avatar: '' },
       expect_entry_date: candidate.expect_entry_date,
       entry_date: candidate.entry_time,
       is_auto: candidate.is_auto,
@@ -163,10 +161,11 @@ export function entry(
     ...candidate,
     approval_status: Number(candidate.staff_approval_id > 0),
   })
-  get(call('edit'), one, (me, { staff_employee_id: id }) => ({ info: formOf(candidates.store.one(me, id)) }))
+  const known = (me: Member, id: number) => candidates.known(me, candidates.store.one(me, id))
+  get(call('edit'), one, (me, { staff_employee_id: id }) => ({ info: formOf(known(me, id)) }))
   const edit = fileChange(offerFields, (me, id, offer) => candidates.change(me, id, offer))
   post(call('edit'), { ...asSent(edit), ...one }, (me, { staff_employee_id: id, ...given }, files) =>
-    edit.run(me, id, given, files, candidates.store.one(me, id)),
+    edit.run(me, id, given, files, known(me, id)),
   )
 
   post(
