@@ -132,7 +132,11 @@ const SHORTEST = 40
 export function signaturePad() {
   const canvas = make('canvas', { width: 400, height: 200, className: 'signature', ariaLabel: '签名区域' })
   const invitation = make('span', { className: 'invitation', textContent: '点击此处，然后签名' })
-  const wipe = make('button', { type: 'button', className: 'link', textContent: '清空', disabled: true })
+  // It has its place from the start, so that the button below doesn't move away from who signs.
+  const wipe = make('button', {
+    ...{ type: 'button', className: 'link', textContent: '清空' },
+    style: 'visibility: hidden',
+  })
   const pen = Object.assign(canvas.getContext('2d'), { lineWidth: 4, lineCap: 'round' })
   let written = 0
   let last
@@ -144,7 +148,7 @@ export function signaturePad() {
   function open() {
     canvas.classList.add('open')
     invitation.hidden = true
-    wipe.disabled = false
+    wipe.style.visibility = ''
   }
   canvas.addEventListener('click', open)
   canvas.addEventListener('pointerdown', (event) => {
