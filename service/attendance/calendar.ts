@@ -1,3 +1,4 @@
+import { datesBetween, dayBefore, dayNumber } from '../ground/days.ts'
 import type { PlannedDays } from './attendance.ts'
 import type { PlannedDay } from './groups/groups-plans.ts'
 import { minutesOf, type Stretch } from './shifts/shift.ts'
@@ -14,29 +15,11 @@ export interface DatedDuration extends Duration {
 
 export type Half = 'morning' | 'afternoon'
 
-const DAY_MS = 86_400_000
 const DAY = 24 * 60
-/** Nobody asks for longer at once; a slip of the year is caught here. */
-const MOST_DAYS = 400
 /** Balances are kept in hours, of which a day has so many, however long somebody's own days are. */
 export const HOURS_A_DAY = 8
 
-/** Dates are counted as days since 1970, so neither time zones nor clock changes matter. */
-const dayNumber = (date: string) => Math.floor(Date.parse(`${date.slice(0, 10)}T00:00:00Z`) / DAY_MS)
-const dateOf = (day: number) => new Date(day * DAY_MS).toISOString().slice(0, 10)
 export const rounded = (value: number) => Math.round(value * 100) / 100
-
-export function* datesBetween(start: string, end: string) {
-  const first = dayNumber(start)
-  const last = dayNumber(end)
-  for (let day = first; day <= last && day - first < MOST_DAYS; day++) yield dateOf(day)
-}
-export const dayBefore = (date: string) => dateOf(dayNumber(date) - 1)
-export const dayAfter = (date: string) => dateOf(dayNumber(date) + 1)
-export function endOfNextMonth(date: string) {
-  const [year, month] = date.split('-').map(Number) as [number, number]
-  return new Date(Date.UTC(year, month + 1, 0)).toISOString().slice(0, 10)
-}
 
 /** Minutes from the midnight of a day to a moment, `YYYY-MM-DD HH:mm`. */
 export const minutesSince = (date: string, moment: string) =>
@@ -112,4 +95,4 @@ export function halvesOn({ shift, work, minutes, middle }: PlannedDay): Record<H
 
 /** A moment as many minutes after the midnight of a day, as `YYYY-MM-DD HH:mm`. */
 export const momentAt = (date: string, minutes: number) =>
-  new Date(dayNumber(date) * DAY_MS + minutes * 60_000).toISOString().slice(0, 16).replace('T', ' ')
+  new Date((dayNumber(date) * DAY + minutes) * 60_000).toISOString().slice(0, 16).replace('T', ' ')

@@ -1,7 +1,7 @@
 import { atOnce } from '../ground/bit-by-bit.ts'
 import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
-import { dayAfter, dayBefore } from './calendar.ts'
+import { dayAfter, dayBefore } from '../ground/days.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
 import { isForgotten, openPhones, playAnew } from './results/phones.ts'
 

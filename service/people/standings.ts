@@ -1,5 +1,5 @@
-import dayjs from 'dayjs'
 import { type DatedChange, datedChanges, standing } from '../ground/dated-changes.ts'
+import { dayAfter, dayBefore } from '../ground/days.ts'
 import { event } from '../ground/events.ts'
 import { only } from '../ground/fields.ts'
 import type { House } from '../house.ts'
@@ -21,11 +21,10 @@ type Field = keyof Standing
 type Written = Pick<DatedChange<Standing>, 'from' | 'change'> & Partial<DatedChange<Standing>>
 type Whose = Pick<Staff, 'staff_id' | 'customer_id'>
 
-const after = (day: string, days = 1) => dayjs(day).add(days, 'day').format('YYYY-MM-DD')
 const fieldsOf = (change: object) => Object.keys(change) as Field[]
 /** Each day on which something becomes otherwise. */
 const turnsIn = (all: readonly DatedChange<Standing>[]) =>
-  [...new Set(all.flatMap(({ from, until }) => (until ? [from, after(until)] : from)))].toSorted()
+  [...new Set(all.flatMap(({ from, until }) => (until ? [from, dayAfter(until)] : from)))].toSorted()
 
 /** What his record says of it. */
 export const standingOf = ({ depart_id, post_id, staff_status }: Staff): Partial<Standing> => ({
@@ -88,7 +87,7 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
   people.returns((staff, before) => {
     const former = { ...standingOf(before), ...changes.on(staff, staff.staff_id, before.entry_date) }
     changes.add(staff, { about: staff.staff_id, from: before.entry_date, change: former })
-    changes.end(staff, staff.staff_id, after(staff.entry_date, -1))
+    changes.end(staff, staff.staff_id, dayBefore(staff.entry_date))
   })
 
   /** All that is known of somebody's days, by his changes. */

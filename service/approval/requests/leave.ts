@@ -1,4 +1,5 @@
-import { dayBefore, type Duration } from '../../attendance/calendar.ts'
+import { dayBefore } from '../../ground/days.ts'
+import type { Duration } from '../../attendance/calendar.ts'
 import { type LeaveKind, LeaveUnit } from '../../attendance/leaves/kinds.ts'
 import { AFTERNOON, type LeavePeriod } from '../../attendance/leaves/leaves.ts'
 import { refuse } from '../../frame.ts'

@@ -1,4 +1,4 @@
-import { datesBetween, dayAfter, dayBefore } from '../../attendance/calendar.ts'
+import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import type { LeaveKind } from '../../attendance/leaves/kinds.ts'
 import type { LeavePeriod } from '../../attendance/leaves/leaves.ts'
 import { refuse } from '../../frame.ts'

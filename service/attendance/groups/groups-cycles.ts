@@ -1,5 +1,5 @@
 import type { House } from '../../house.ts'
-import { dayAfter, endOfNextMonth } from '../calendar.ts'
+import { dayAfter, endOfNextMonth } from '../../ground/days.ts'
 import type { GroupEvents } from './groups-events.ts'
 import { heldOn } from './groups-history.ts'
 import { once } from '../../ground/once.ts'

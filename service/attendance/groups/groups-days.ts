@@ -1,7 +1,7 @@
 import type { Member } from '../../frame.ts'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
-import { dayBefore } from '../calendar.ts'
+import { dayBefore } from '../../ground/days.ts'
 import { publicHolidays } from '../holidays.ts'
 import { paintedDay } from '../lines/lines-day.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'

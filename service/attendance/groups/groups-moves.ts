@@ -1,7 +1,7 @@
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import type { GroupEvents } from './groups-events.ts'
-import { dayAfter } from '../calendar.ts'
+import { dayAfter } from '../../ground/days.ts'
 import { heldOn } from './groups-history.ts'
 import type { Memberships } from './groups-memberships.ts'
 import { isSame, NOWHERE } from './groups-scope.ts'

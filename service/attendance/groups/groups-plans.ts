@@ -1,5 +1,6 @@
 import { array, type InferOutput, object, optional, pipe, transform, union } from 'valibot'
 import { readInput } from '../../frame.ts'
+import { addDays, dayAfter, dayBefore, dayNumber } from '../../ground/days.ts'
 import { ids, num, orDate, orNum, orText, text } from '../../input.ts'
 import type { PaintedDay } from '../lines/lines-day.ts'
 import type { ClockRules } from '../results/slots.ts'
@@ -22,7 +23,6 @@ export const AttendanceType = { fixed: 1, shifts: 2, free: 3 } as const
 export type AttendanceType = (typeof AttendanceType)[keyof typeof AttendanceType]
 
 const DAY = 24 * 60
-const DAY_MS = 86_400_000
 
 /** Boxes travel as "1" and "0", some of them as numbers. */
 const box = (usual: '0' | '1') =>
@@ -190,12 +190,10 @@ export interface PlanMeans {
   holidays: { get(date: string): boolean | undefined }
 }
 
-const dayNumber = (date: string) => Date.parse(date) / DAY_MS
 /** 1 is Monday. */
 export const weekdayOf = (date: string) => ((((dayNumber(date) + 3) % 7) + 7) % 7) + 1
 /** A weekend's day that is worked for a holiday goes by the plan of the weekday beside it. */
-export const workDateOf = (date: string) =>
-  new Date(Date.parse(date) + (weekdayOf(date) === 6 ? -DAY_MS : DAY_MS)).toISOString().slice(0, 10)
+export const workDateOf = (date: string) => (weekdayOf(date) === 6 ? dayBefore(date) : dayAfter(date))
 
 /** By which weekday a date goes, if the plan follows holidays; nothing on a holiday. */
 function weekdayBy(date: string, legal_holidays_auto_rest: string, { holidays }: PlanMeans) {
@@ -243,9 +241,7 @@ const placeIn = ({ set_shift }: ShiftCycle, start: string, date: string) =>
   (dayNumber(date) - dayNumber(start)) % set_shift.length
 /** When a cycle must have begun for who goes on in it on a date where he was, though it had another length `before`. */
 export const firstDayAnew = (before: ShiftCycle, after: ShiftCycle, start: string, date: string) =>
-  new Date(Date.parse(date) - (placeIn(before, start, date) % after.set_shift.length) * DAY_MS)
-    .toISOString()
-    .slice(0, 10)
+  addDays(date, -(placeIn(before, start, date) % after.set_shift.length))
 
 /** The shift that a cycle brings on a date, 0 for a free day. It begins with its first day on `start`. */
 export function shiftInCycle(cycle: ShiftCycle, start: string, date: string, means: PlanMeans): number {

@@ -1,6 +1,6 @@
 import { type Member, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
-import { endOfNextMonth } from '../calendar.ts'
+import { endOfNextMonth } from '../../ground/days.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
 import { openCycles } from './groups-cycles.ts'
 import { plansOf } from './groups-days.ts'

@@ -1,6 +1,6 @@
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
-import { dayAfter } from '../calendar.ts'
+import { dayAfter } from '../../ground/days.ts'
 import { OvertimeChange } from '../overtime-rules.ts'
 import { overtimeDay } from '../overtime.ts'
 import { type Overtime, overtimeByDay, wantsPunches } from '../results/overtime.ts'

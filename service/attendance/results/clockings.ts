@@ -1,6 +1,6 @@
 import type { House } from '../../house.ts'
 import { WHEREABOUTS } from '../absences.ts'
-import { dayBefore } from '../calendar.ts'
+import { dayBefore } from '../../ground/days.ts'
 import type { Punch } from './slots.ts'
 
 /** How somebody punched; the numbers are on the wire. */

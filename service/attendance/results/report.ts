@@ -5,7 +5,8 @@ import type { SheetColumn } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { isDate, orNum, orText } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
-import { datesBetween, rounded } from '../calendar.ts'
+import { datesBetween } from '../../ground/days.ts'
+import { rounded } from '../calendar.ts'
 import { describePeople, scopeQuery } from './whom.ts'
 
 /** What every report is asked with. Days are `YYYYMMDD`. */

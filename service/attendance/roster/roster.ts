@@ -3,7 +3,7 @@ import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { DAY, PEOPLE } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { WHEREABOUTS } from '../absences.ts'
-import { dayAfter } from '../calendar.ts'
+import { dayAfter, monthDay } from '../../ground/days.ts'
 import { planOf } from '../groups/groups-records.ts'
 import {
   AttendanceType,
@@ -14,7 +14,6 @@ import {
   weekdayOf,
   workDateOf,
 } from '../groups/groups-plans.ts'
-import { monthDay } from '../../ground/days.ts'
 import { timesText } from '../groups/groups-texts.ts'
 import { holidaysIn, publicHolidays } from '../holidays.ts'
 import { timesIn } from '../lines/lines-day.ts'

@@ -3,7 +3,7 @@ import { type Member, readInput, refuse } from '../../frame.ts'
 import { once } from '../../ground/once.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { dayAfter } from '../calendar.ts'
+import { dayAfter } from '../../ground/days.ts'
 import { ids, json, must, num, numberOf, orNum, orText } from '../../input.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type TestPerson, type TestHouse } from '../../testing.ts'
-import { nextYearly } from '../dates.ts'
+import { nextYearly } from '../../ground/days.ts'
 
 type Row = Record<string, unknown>
 const staff = (house: TestHouse, ...endings: number[]) => endings.map((one) => house.as(one).staff_id)

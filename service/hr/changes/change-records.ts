@@ -7,7 +7,7 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
 import { LEAVING, LEFT, PROBATION } from '../../people/directory.ts'
-import { addDays } from '../dates.ts'
+import { addDays } from '../../ground/days.ts'
 import type { PeopleKnown, Place } from '../employees/people-known.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>

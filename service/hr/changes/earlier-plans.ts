@@ -3,7 +3,7 @@ import { hasTable, type SchemaStep } from '../../ground/steps.ts'
 import type { House } from '../../house.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Standing } from '../../people/standings.ts'
-import { addDays } from '../dates.ts'
+import { addDays } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 
 /** What was to change about somebody, as it was kept until it was laid over what else is known of him. */

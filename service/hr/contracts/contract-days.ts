@@ -1,4 +1,4 @@
-import { addMonths } from '../dates.ts'
+import { addMonths } from '../../ground/days.ts'
 
 /** Where a contract stands, as the dictionary 合同状态 numbers it. */
 export const ContractState = { running: 122, expired: 123, notBegun: 124 } as const

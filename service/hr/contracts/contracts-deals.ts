@@ -9,7 +9,7 @@ import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { ContractState, isOpenEnded, lastDay, MONTHS } from './contract-days.ts'
 import { type Contracts, PRESENT, SHEET, written } from './contracts.ts'
-import { addDays, addMonths } from '../dates.ts'
+import { addDays, addMonths } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 

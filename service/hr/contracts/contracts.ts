@@ -5,7 +5,7 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orMade, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { addDays } from '../dates.ts'
+import { addDays } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 import {
   ContractState,

@@ -1,6 +1,6 @@
 import { dictionary } from '../../ground/dictionaries.ts'
 import { PROBATION } from '../../people/directory.ts'
-import { addDays, addMonths, daysBetween, isDay } from '../dates.ts'
+import { addDays, addMonths, daysBetween, isDay } from '../../ground/days.ts'
 import type { Employee, EmployeeChanges } from './employees.ts'
 import { IdDocument } from './id-documents.ts'
 import { toldBy } from './resident-id.ts'

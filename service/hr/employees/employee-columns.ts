@@ -4,7 +4,7 @@ import { asPlace, regionNames, regionsIn } from '../../ground/regions.ts'
 import { refuseChoice, writtenDay, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { orNum } from '../../input.ts'
-import { yearsBetween } from '../dates.ts'
+import { yearsBetween } from '../../ground/days.ts'
 import {
   choicesOf,
   codeTitle,

@@ -3,7 +3,7 @@ import { changedIn } from '../../ground/fields.ts'
 import { isWholePlace } from '../../ground/regions.ts'
 import { writtenMobile } from '../../ground/written.ts'
 import { isMobile } from '../../people/profile.ts'
-import { isDay } from '../dates.ts'
+import { isDay } from '../../ground/days.ts'
 import { IdDocument } from './id-documents.ts'
 import { isResidentId, toldBy } from './resident-id.ts'
 

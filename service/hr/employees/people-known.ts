@@ -1,7 +1,7 @@
 import { type Member, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { num, orDate } from '../../input.ts'
-import { isDay } from '../dates.ts'
+import { isDay } from '../../ground/days.ts'
 import type { Employees } from './employees.ts'
 import { PROBATION, type Staff } from '../../people/directory.ts'
 

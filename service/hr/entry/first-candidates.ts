@@ -1,7 +1,7 @@
 import type { House } from '../../house.ts'
 import { type Brought, RegistrationState } from './candidate-fields.ts'
 import type { Candidate, Candidates } from './candidates.ts'
-import { addDays } from '../dates.ts'
+import { addDays } from '../../ground/days.ts'
 
 /** Name, mobile, sex, department, post, and in how many days they begin. */
 const PEOPLE: [string, string, 1 | 2, string, string, number][] = [

@@ -1,4 +1,4 @@
-import { addMonths, isDay } from '../dates.ts'
+import { addMonths, isDay } from '../../ground/days.ts'
 import type { Employee } from '../employees/employees.ts'
 
 const FIRMS = ['云帆信息技术有限公司', '远山商贸有限公司', '晨曦咨询有限公司', '海岸线传媒有限公司']

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
-import { addDays } from '../dates.ts'
+import { addDays } from '../../ground/days.ts'
 import { SOON } from '../roster/roster-counts.ts'
 import { firstFile } from './first-files.ts'
 

@@ -1,7 +1,7 @@
 import type { House } from '../../house.ts'
 import { asPlace } from '../../ground/regions.ts'
 import type { Staff } from '../../people/directory.ts'
-import { addDays, addMonths, yearsBetween } from '../dates.ts'
+import { addDays, addMonths, yearsBetween } from '../../ground/days.ts'
 import { checkCharacter } from '../employees/resident-id.ts'
 
 const HOMES: [ids: number[], names: string[], road: string][] = [

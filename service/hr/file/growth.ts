@@ -1,6 +1,6 @@
 import type { Member } from '../../frame.ts'
 import { LEFT, PROBATION } from '../../people/directory.ts'
-import { isDay } from '../dates.ts'
+import { isDay } from '../../ground/days.ts'
 import type { Employee } from '../employees/employees.ts'
 import type { Rewards } from './rewards.ts'
 import type { WorkHistory } from './work-history.ts'

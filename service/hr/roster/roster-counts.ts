@@ -2,7 +2,7 @@ import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import { ContractState } from '../contracts/contract-days.ts'
-import { addDays } from '../dates.ts'
+import { addDays } from '../../ground/days.ts'
 import { retirementAge } from '../employees/employees.ts'
 
 const TYPES = [43, 44, 45, 46, 47, 48]
