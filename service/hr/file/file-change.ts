@@ -41,7 +41,8 @@ export function fileChange<E extends ObjectEntries>(
 
 function untouched({ began = {}, ...given }: Sent, now: object) {
   const touched = changedIn(given, began)
-  return only(now, Object.keys(began).filter((name) => !touched.includes(name))) // prettier-ignore
+  const rest = Object.keys(began).filter((name) => !touched.includes(name))
+  return only(now, rest)
 }
 
 /** The fields of a call as they were sent, for the change that reads them. */
