@@ -103,10 +103,10 @@ it('counts what several people answered, reminds the others, and is passed on by
   const save = await client.window('dialog')
   await leaveBy(save.getByRole('button', { name: '保存' }).click())
   const file = await until('the workbook', () =>
-    readdirSync(client.downloads).find((name) => /^智能填表_\d+\.xlsx$/.test(name)),
+    readdirSync(client.received).find((name) => /^智能填表_\d+\.xlsx$/.test(name)),
   )
   const book = new ExcelJS.Workbook()
-  await book.xlsx.readFile(join(client.downloads, file))
+  await book.xlsx.readFile(join(client.received, file))
   const column = (at: number) => (book.worksheets[0]!.getColumn(at).values as string[]).slice(2)
   expect(column(4).toSorted()).toEqual(['爬山', '爬山', '看海'])
   await main.getByText('数据统计').click()

@@ -248,6 +248,10 @@ export class Client {
   get downloads() {
     return join(this.folder, 'downloads')
   }
+  /** The folder in which the client suggests to save what it receives. */
+  get received() {
+    return join(this.downloads, 'velq_downloads')
+  }
   /** Lets the client save a file where it suggests. */
   async letSave() {
     await leaveBy((await this.window('dialog')).getByRole('button', { name: '保存' }).click())
@@ -255,7 +259,7 @@ export class Client {
   /** The same, and tells where that is. */
   async save(name: string): Promise<string> {
     await this.letSave()
-    const path = join(this.downloads, name)
+    const path = join(this.received, name)
     await until(name, () => existsSync(path))
     return path
   }

@@ -155,7 +155,7 @@ it('confirms a month, asks about it, and saves a certificate', async () => {
   await main.getByRole('button', { name: '下载证明' }).click()
   await client.letSave()
   await main.getByText('文件保存成功').waitFor()
-  expect(readFileSync(join(client.downloads, '证明.pdf'), 'latin1')).toMatch(/^%PDF-/)
+  expect(readFileSync(join(client.received, '证明.pdf'), 'latin1')).toMatch(/^%PDF-/)
 })
 
 it('leads from a reminder to the form that is to be filled in', async () => {

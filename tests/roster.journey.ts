@@ -67,9 +67,9 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
   await client.letSave()
   await main.getByText('文件保存成功').waitFor()
   const [file] = await until('the workbook', () =>
-    readdirSync(client.downloads).filter((one) => one.endsWith('xlsx')),
+    readdirSync(client.received).filter((one) => one.endsWith('xlsx')),
   )
-  const bytes = readFileSync(join(client.downloads, file!))
+  const bytes = readFileSync(join(client.received, file!))
   const columns = {
     name: ['姓名', orText()],
     mobile: ['手机号码', orText()],

@@ -79,7 +79,7 @@ it('sends a template to three people, of whom one signs, and leaves his contract
   await window.getByText('请选择参与方信息').waitFor()
   await window.getByRole('button', { name: '下载模板' }).click()
   await client.letSave()
-  const sheet = join(client.downloads, '固定期限劳动合同模板.xlsx')
+  const sheet = join(client.received, '固定期限劳动合同模板.xlsx')
   const [header] = await until('the sheet', async () => {
     const file = { name: '', type: '', bytes: await readFile(sheet).catch(() => Buffer.alloc(0)) }
     return file.bytes.length ? readLines(file) : null
