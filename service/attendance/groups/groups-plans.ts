@@ -236,7 +236,7 @@ function freeDay(plan: FreeHoursPlan, date: string, means: PlanMeans): PlannedDa
   return { work: [[begins, begins + DAY]], minutes: (converts ? plan.working_hours : 8) * 60, days: 1 }
 }
 
-/** The how manieth day of a cycle a date is, from 0 on, if its first one was on `start`. */
+/** Which day of a cycle a date is, counted from 0, if the first one was on `start`. */
 const placeIn = ({ set_shift }: ShiftCycle, start: string, date: string) =>
   (dayNumber(date) - dayNumber(start)) % set_shift.length
 /** When a cycle must have begun for who goes on in it on a date where he was, though it had another length `before`. */

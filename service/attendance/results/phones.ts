@@ -42,8 +42,8 @@ const onlyFor = ({ from, to }: Overtime): Slot[] =>
   }))
 
 /**
- * Punches of a day that somebody still owes, and for which he remembered. Most are on time; now and then one is late, or leaves early. Who has to
- * punch for his overtime is there from its beginning to its end.
+ * Punches of a day that somebody still owes, and for which he remembered. Most are on time; now and then one is late, or
+ * leaves early. Who has to punch for his overtime is there from its beginning to its end.
  */
 function punchesOn(
   staff_id: number,
