@@ -1,7 +1,7 @@
 import { array, optional, pipe, string, transform } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { titlesOf } from '../../ground/dictionaries.ts'
-import { only } from '../../ground/fields.ts'
+import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
@@ -168,11 +168,8 @@ export function taxes(house: House, employees: Employees) {
     is_deduction_expenses: '0',
   })
   /** What a report says otherwise than the file. */
-  function ownIn(me: Reader, report: { staff_id: number }) {
-    const known: Record<string, unknown> = usual(me, employees.one(me, report.staff_id))
-    const given = Object.entries(only(report, Object.keys(reported)))
-    return given.flatMap(([name, value]) => (String(value ?? '') === String(known[name] ?? '') ? [] : name))
-  }
+  const ownIn = (me: Reader, report: { staff_id: number }) =>
+    changedIn(only(report, Object.keys(reported)), usual(me, employees.one(me, report.staff_id)))
   // Earlier ones kept all of it. What was the same as in the file follows it from now on.
   service.steps('tax reports', [
     () => {
