@@ -2,6 +2,7 @@ import type { House } from '../house.ts'
 import { applicants } from './applicants/applicants.ts'
 import { openBackground } from './file/background.ts'
 import { openCandidates } from './entry/candidates.ts'
+import { openInductions } from './entry/inductions.ts'
 import { openJobChanges } from './changes/job-changes.ts'
 import { care } from './care/care.ts'
 import { consent } from './consent.ts'
@@ -52,7 +53,8 @@ export function hr(house: House) {
   const settings = openSettings(house)
   const background = openBackground(house, employees)
   const documents = openDocuments(house, employees)
-  const candidates = openCandidates(house, { employees, background, documents, salaries })
+  const candidates = openCandidates(house, { employees, background })
+  const inductions = openInductions(house, { candidates, employees, background, documents, salaries })
   const form = openRegistrationForm(house, { settings, customFields })
   hrOptions(house)
   consent(house)
@@ -66,7 +68,7 @@ export function hr(house: House) {
   regularising(house, { employees, known, jobChanges, settings })
   leaving(house, { employees, known, resignations, settings })
   leavingLists(house, { employees, resignations })
-  departed(house, { employees, candidates, resignations })
+  departed(house, { employees, candidates, inductions, resignations })
   handover(house, { employees, resignations })
   contractLists(house, { employees, contracts, jobChanges, resignations, known })
   contractDeals(house, { employees, contracts, known })
@@ -89,8 +91,8 @@ export function hr(house: House) {
   care(house, { employees, known, greetings: openGreetings(house) })
   filePrint(house, { employees, background, documents })
   fileCompletion(house, { employees, background, documents, form })
-  const request = entryRequest(house, { employees, candidates, known })
-  entry(house, { employees, candidates, request, settings })
+  const request = entryRequest(house, { employees, candidates, inductions, known })
+  entry(house, { employees, candidates, inductions, request, settings })
   registration(house, { candidates, customFields, documents })
   registrationByPhone(house, { candidates, customFields, documents, form, settings })
   const templates = openContractTemplates(house, { employees, known, salaries })

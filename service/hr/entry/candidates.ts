@@ -2,47 +2,39 @@ import { randomBytes } from 'node:crypto'
 import { type InferOutput, object, type ObjectSchema, parse } from 'valibot'
 import { ApprovalStatus } from '../../approval/codes.ts'
 import { Refusal, refuse } from '../../frame.ts'
+import { event } from '../../ground/events.ts'
 import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { PROBATION, type Staff } from '../../people/directory.ts'
 import type { Background } from '../file/background.ts'
 import type { ToldLine } from '../registration/answers.ts'
 import { openBrought } from './brought.ts'
-import { candidateFields, type entryFields, offerFields, RegistrationState } from './candidate-fields.ts'
-import type { Documents } from '../file/documents.ts'
-import type { Salaries } from '../pay/salaries.ts'
-import { probationUntil, toldByCard } from '../employees/consequences.ts'
-import { type EmployeeChanges, type Employees, isFilled } from '../employees/employees.ts'
+import { candidateFields, offerFields, RegistrationState } from './candidate-fields.ts'
+import { toldByCard } from '../employees/consequences.ts'
+import { type Employees, isFilled } from '../employees/employees.ts'
 import { refuseFaults } from '../employees/faults.ts'
 import { asRegistered, IdDocument } from '../employees/id-documents.ts'
 import { toldBy } from '../employees/resident-id.ts'
 import { answersWith } from '../registration/custom-fields.ts'
-import { fileOf, HIS, isSigned, own, placeOf, withNames, words } from './told.ts'
+import { allToldBy, HIS, isSigned, ownWords, placeOf, withNames } from './told.ts'
 
 type Reader = Parameters<Employees['one']>[0]
 type Offer = InferOutput<ObjectSchema<typeof offerFields, undefined>>
-/** What is settled when somebody begins: his place, his pay, and the days that count. */
-export type Induction = Partial<InferOutput<ObjectSchema<typeof entryFields, undefined>>>
 
 const blank = parse(object(candidateFields), { real_name: '-', mobile: '0' })
 
 /**
- * People who are to come: each is pending until he becomes an employee or is given up, and registers meanwhile.
+ * What is written down of people who are to come: each is pending until he becomes an employee or is given up, and
+ * registers meanwhile.
  *
- *     const { staff_employee_id: id } = candidates.add(me, { real_name, mobile, expect_entry_date, depart_id })
- *     candidates.begin(me, id, { entry_time: '2026-03-20' }) // an employee from that day on
+ *     const id = candidates.add(me, { real_name, mobile, expect_entry_date, depart_id })
+ *     const { mobile, nation } = candidates.asKnown(me, candidates.store.one(me, id))
  */
 export function openCandidates(
   house: House,
-  {
-    employees,
-    background,
-    documents,
-    salaries,
-  }: { employees: Employees; background: Background; documents: Documents; salaries: Salaries },
+  { employees, background }: { employees: Employees; background: Background },
 ) {
-  const { service, people, jobs, approvals, notices } = house
+  const { service, people, approvals } = house
   const { clock } = service
   const store = records(house, 'candidates', {
     id: 'staff_employee_id',
@@ -92,8 +84,8 @@ export function openCandidates(
       for (const one of store.all(me, { hired: 0 })) {
         const file = one.worked_as && !one.wrote && !isSigned(one) && employees.find(me, one.worked_as)
         if (!file) continue
-        const before = words(Object.assign(file, { id_card_type: asRegistered(file.id_card_type) }))
-        const told = Object.entries(words(one)).filter(([, value]) => isFilled(value))
+        const before = allToldBy(Object.assign(file, { id_card_type: asRegistered(file.id_card_type) }))
+        const told = Object.entries(allToldBy(one)).filter(([, value]) => isFilled(value))
         set.run(JSON.stringify(changedIn(Object.fromEntries(told), before)), one.staff_employee_id)
       }
     }
@@ -113,7 +105,8 @@ export function openCandidates(
   /** Nothing about him changes while others decide whether he comes. */
   const isLocked = (one: Candidate) => approvalOf(one)?.approval_status === ApprovalStatus.running
 
-  function open(me: Reader, id: number): Candidate {
+  /** The one whom the company waits for, and about whom nothing is being decided. */
+  function pending(me: Reader, id: number): Candidate {
     const one = store.one(me, id)
     if (one.state === 'hired') refuse(`${one.real_name}已入职`)
     if (one.state === 'given up') refuse(`${one.real_name}已放弃入职，请先移到待入职`)
@@ -139,7 +132,10 @@ export function openCandidates(
     }
   }
 
-  /** Refuses a number with which he couldn't begin. */
+  /** Refuses what is written down otherwise of somebody who couldn't come with it. */
+  const checkOffer = (me: Reader, id: number, offer: Partial<Offer>) =>
+    check(me, { ...pending(me, id), ...offer }, id)
+  /** The same for a number alone, whoever has it. */
   function checkMobile(me: Reader, id: number, mobile: string) {
     const one = store.one(me, id)
     if (one.state !== 'hired' && mobile !== one.mobile) check(me, { ...one, mobile }, id)
@@ -149,34 +145,24 @@ export function openCandidates(
     const { worked_as } = offer
     const before = worked_as ? employees.one(me, worked_as) : {}
     refuseFaults(offer, clock.today(), before)
-    const wrote = worked_as ? changedIn(words(offer), words(before)) : []
+    const wrote = worked_as ? changedIn(allToldBy(offer), allToldBy(before)) : []
     const one = { ...blank, ...offer, wrote, secret: randomBytes(18).toString('base64url') }
     check(me, one)
     return store.add(me, one).staff_employee_id
   }
 
-  function change(me: Reader, id: number, changes: Partial<Candidate>) {
-    const one = open(me, id)
-    check(me, { ...one, ...changes }, id)
-    amend(me, one, changes)
-  }
-  /** What personnel writes down of him. The day for which he is expected is also the one that was planned. */
-  function amend(me: Reader, one: Candidate, changes: Partial<Candidate>) {
-    const { staff_employee_id, expect_entry_date: before } = one
-    correct(me, staff_employee_id, changes)
-    const { expect_entry_date: entry_time = before } = changes
-    if (one.is_auto && entry_time && entry_time !== before)
-      begin(me, staff_employee_id, movedTo(entry_time, one))
-  }
-
+  /** He is expected on another day than the one for which his first day was planned. */
+  const plannedDayMoves = event<[me: Reader, planned: Candidate, day: string]>()
   /** Personnel writes down something else than stands there. */
-  function correct(me: Reader, id: number, given: Partial<Candidate>) {
+  function change(me: Reader, id: number, given: Partial<Candidate>) {
     const one = store.one(me, id)
-    const before = asNow(me, one)
+    const before = asSigned(me, one)
     const changes = { ...given, ...toldByCard({ ...before, ...given }, before) }
     refuseFaults(changes, clock.today(), before)
-    const wrote = changedIn(words(changes), words(before))
+    const wrote = changedIn(allToldBy(changes), allToldBy(before))
     store.change(me, { ...changes, wrote: withNames(one, wrote), staff_employee_id: id })
+    const { expect_entry_date: day } = changes
+    if (one.is_auto && day && day !== one.expect_entry_date) plannedDayMoves.tell(me, one, day)
   }
 
   /** He has registered himself, and changed what `wrote` names. Whoever came without being expected is a candidate from then on. */
@@ -213,7 +199,7 @@ export function openCandidates(
   /** Asks him to register; who has done so already can do it once more. */
   function invite(me: Reader, ids: number[]) {
     if (!ids.length) refuse('请先选择员工')
-    for (const id of ids) sendTo(me, open(me, id))
+    for (const id of ids) sendTo(me, pending(me, id))
   }
   const sendTo = (me: Reader, { staff_employee_id, register_status }: Candidate) =>
     store.change(me, {
@@ -225,8 +211,7 @@ export function openCandidates(
   function giveUp(me: Reader, ids: number[], give_up_reason: number, give_up_remarks: string) {
     if (!ids.length) refuse('请先选择员工')
     for (const id of ids) {
-      const { staff_approval_id } = open(me, id)
-      due.drop({ customer_id: me.customer_id, id })
+      const { staff_approval_id } = pending(me, id)
       store.change(me, {
         staff_employee_id: id,
         state: 'given up',
@@ -254,39 +239,15 @@ export function openCandidates(
     store.remove(me, { staff_employee_id: [id] })
   }
 
-  interface Due {
-    customer_id: number
-    id: number
-  }
-  const due = jobs.later('entry', arrive, { refused: stay })
-  function arrive({ customer_id, id }: Due) {
-    const me = { customer_id, staff_id: 0 }
-    const one = store.find(me, id)
-    if (one?.state !== 'pending' || !one.is_auto) return
-    const there = people.colleagues(customer_id).find((staff) => isHe(staff, one))
-    // His number may have been another one when he came.
-    if (there) settleIn(me, there, one, employees.one(me, there.staff_id))
-    else hire(me, one)
-  }
-  /** The company waits for him as before, until somebody plans his first day anew. */
-  function stay({ customer_id, id }: Due, reason: string) {
-    const me = { customer_id, staff_id: 0 }
-    const one = store.find(me, id)
-    if (!one) return
-    store.change(me, { staff_employee_id: id, is_auto: 0 })
-    notices.notDone(one.planned_by, `${one.real_name}未能按计划入职`, reason)
-  }
-
   /** Refuses who can't begin; who has begun already can have it done once more. */
   function ready(me: Reader, id: number): Candidate {
     const one = store.one(me, id)
-    if (one.state !== 'hired') check(me, known(me, open(me, id)), id)
+    if (one.state !== 'hired') check(me, asKnown(me, pending(me, id)), id)
     return one
   }
 
   /** Others decide whether he comes; until then he doesn't, even if it was settled before. */
   function ask(me: Reader, id: number, staff_approval_id: number) {
-    due.drop({ customer_id: me.customer_id, id })
     store.change(me, { staff_employee_id: id, staff_approval_id, is_auto: 0 })
   }
   /** Nobody is dismissed by taking back the request that brought him. */
@@ -296,141 +257,50 @@ export function openCandidates(
   }
   /** They have said no, or it was taken back: the company waits for him as before, unless he works there already. */
   function undo(me: Reader, staff_approval_id: number) {
-    for (const { staff_employee_id } of store.all(me, { staff_approval_id })) {
-      due.drop({ customer_id: me.customer_id, id: staff_employee_id })
+    for (const { staff_employee_id } of store.all(me, { staff_approval_id }))
       store.change(me, { staff_employee_id, is_auto: 0 })
-    }
   }
 
-  /**
-   * He begins on his day, which may be today or past: then he is an employee at once. What he has registered is
-   * confirmed with it and goes into his file, also when he has been an employee for a while.
-   */
-  function begin(me: Reader, id: number, entry: Induction) {
-    const one = asNow(me, ready(me, id))
-    const entry_time = entry.entry_time || one.entry_time || one.expect_entry_date || clock.today()
-    const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
-    store.change(me, {
-      ...{ ...entry, entry_time, is_auto, planned_by: me.staff_id, staff_employee_id: id },
-      ...(is_auto && { expect_entry_date: entry_time }),
-    })
-    if (is_auto) due.at(entry_time, { customer_id: me.customer_id, id })
-    else if (one.hired) confirm(me, { ...one, ...entry, entry_time }, one)
-    else hire(me, store.one(me, id))
-  }
-
-  function hire(me: Reader, one: Candidate) {
-    const { staff_employee_id } = one
-    // Of who comes back, both may have been put right meanwhile.
-    const { real_name, mobile } = known(me, one)
-    // Nobody finds him among those who are expected any more.
-    store.change(me, { staff_employee_id, state: 'hired' })
-    const staff_id = employees.add(me, { ...fileOf(one), real_name, mobile }, one.worked_as)
-    // His client is opened when everything else is settled.
-    people.changeStaff(staff_id, { opened: 0 })
-    // What he has emptied isn't known of him any more.
-    if (one.worked_as) employees.follow(me, staff_id, own(one))
-    agreeOnPay(me, staff_id, one)
-    takeOver(me, staff_id, one)
-  }
-
-  /** Who has begun already is confirmed. `before` is how it was settled until now. */
-  function confirm(me: Reader, one: Candidate, before: Candidate) {
-    employees.change(me, one.hired, fileOf(one))
-    // He may earn something else by now.
-    if (one.probation_salary !== before.probation_salary || one.regular_salary !== before.regular_salary)
-      agreeOnPay(me, one.hired, one)
-    takeOver(me, one.hired, one)
-  }
-
-  /** Somebody for whom the company waits may come on another way, as who he is or by his number and name. */
-  const isHe = ({ staff_id, mobile, real_name }: Staff, one: Candidate) =>
-    one.worked_as === staff_id || (one.mobile === mobile && one.real_name === real_name)
-  employees.comes((me, staff_id, said) => {
-    const staff = people.staff(staff_id)!
-    const one = store.all(me, { state: 'pending' }).find((one) => isHe(staff, one))
-    if (one) settleIn(me, staff, one, said)
-  })
-  /** He works here, and not by what was planned for him: of that he gets only what nobody has said otherwise. */
-  function settleIn(me: Reader, staff: Staff, one: Candidate, said: EmployeeChanges) {
-    const { staff_id, entry_date: entry_time } = staff
-    const { real_name: _, mobile: __, ...planned } = fileOf({ ...one, ...movedTo(entry_time, one) })
-    // The kind of a document says nothing without its number.
-    const isSaid = (name: string) =>
-      isFilled(said[(name === 'id_card_type' ? 'id_card' : name) as keyof EmployeeChanges])
-    const status = said.employee_status || planned.employee_status
-    // How long he is on probation, and until when, is one answer.
-    const isKnown = status !== PROBATION || isSaid('probation_type') || isSaid('to_formal_time')
-    const rest = Object.entries(planned).filter(
-      ([name]) => !isSaid(name) && !(isKnown && ['probation_type', 'to_formal_time'].includes(name)),
-    )
-    const custom = answersWith(planned.custom ?? '', said.custom ?? '')
-    employees.follow(me, staff_id, { ...Object.fromEntries(rest), custom, entry_time })
-    if (!people.isPaid(staff)) agreeOnPay(me, staff_id, { ...one, entry_time })
-    takeOver(me, staff_id, { ...one, entry_time })
-    approvals.drop(me, one.staff_approval_id)
-  }
-
-  const agreeOnPay = (
-    me: Reader,
-    staff_id: number,
-    { entry_time: day, probation_salary: probation, regular_salary: regular }: Candidate,
-  ) => salaries.agree(me, { staff_id, day, probation, regular })
-
-  /** What he has told goes into his file, and nobody waits for him any more. */
-  function takeOver(me: Reader, staff_id: number, one: Candidate) {
-    const { staff_employee_id, entry_time, register_status } = one
-    const isRegistered = register_status === RegistrationState.filledIn
-    if (isRegistered) {
-      background.begin(me, staff_id, brought.signed(me, one))
-      documents.bring(me, staff_id, one.annex ?? {})
-    }
-    store.change(me, {
-      // From now on his file may know better.
-      ...{ staff_employee_id, entry_time, state: 'hired', is_auto: 0, hired: staff_id, wrote: [] },
-      ...(isRegistered && { register_status: RegistrationState.confirmed }),
-    })
-  }
-
-  /** Who has a file is known by it, but for what is written down here. */
-  function known(me: Reader, one: Candidate): Candidate {
+  /** As he is known by now: who has a file by that, but for what is written down here. */
+  function asKnown(me: Reader, one: Candidate): Candidate {
     const employee = one.hired || one.worked_as ? employees.find(me, one.hired || one.worked_as) : undefined
     if (!employee) return one
-    const { custom, ...told } = own(one)
+    const { custom, ...told } = ownWords(one)
     return {
       ...{ ...one, ...only(employee, HIS), ...told, custom: answersWith(employee.custom, custom) },
       id_card_type: asRegistered(told.id_card_type ?? employee.id_card_type),
     }
   }
   /**
-   * Who has come already may work elsewhere by now, and on other terms. What he has signed stays as it was, until then
-   * he is as his file has him.
+   * As he has signed it, and until then as he is known. Who has come already may work elsewhere by now, and on other
+   * terms: of these, his file tells.
    */
-  function asNow(me: Reader, one: Candidate): Candidate {
-    const person = isSigned(one) ? one : known(me, one)
+  function asSigned(me: Reader, one: Candidate): Candidate {
+    const person = isSigned(one) ? one : asKnown(me, one)
     const employee = one.hired ? employees.find(me, one.hired) : undefined
     if (!employee) return person
     const place = Object.keys(placeOf(one)).filter((name) => name in one && name in employee)
     const { to_formal_time: expect_to_formal_time } = employee
     return { ...person, ...only(employee, place), expect_to_formal_time }
   }
+  /** What he has brought with him, likewise. */
+  const broughtAsSigned = (me: Reader, one: Candidate) =>
+    isSigned(one) ? brought.signed(me, one) : brought.present(me, one)
 
   return {
     store,
     brought,
-    known,
-    asNow,
-    /** What he has brought with him, as far as he has signed it, otherwise as it is known. */
-    broughtBy: (me: Reader, one: Candidate) =>
-      isSigned(one) ? brought.signed(me, one) : brought.present(me, one),
-    correct,
+    asKnown,
+    asSigned,
+    broughtAsSigned,
     objection,
+    checkOffer,
     checkMobile,
     approvalOf,
     isLocked,
     add,
     change,
-    amend,
+    plannedDayMoves,
     register,
     askEmployee,
     invite,
@@ -441,7 +311,6 @@ export function openCandidates(
     ask,
     checkAwaited,
     undo,
-    begin,
     /** The one with this number whom the company waits for. */
     awaited: (me: Reader, mobile: string) => store.all(me, { mobile, state: 'pending' })[0],
     /** How many the company waits for. */
@@ -452,13 +321,3 @@ export function openCandidates(
 }
 export type Candidates = ReturnType<typeof openCandidates>
 export type Candidate = ReturnType<Candidates['store']['one']>
-
-/** What was settled for his first day, if that is another one now. */
-function movedTo(entry_time: string, one: Candidate): Induction {
-  const { entry_time: before, company_age_start_time: since, expect_to_formal_time: until } = one
-  return {
-    entry_time,
-    company_age_start_time: since === before ? entry_time : since,
-    expect_to_formal_time: probationUntil(entry_time, { ...one, until }),
-  }
-}

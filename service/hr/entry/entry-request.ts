@@ -9,6 +9,7 @@ import { entryFields } from './candidate-fields.ts'
 import { codeTitle, SEXES } from '../employees/employee-fields.ts'
 import { refuseFaults } from '../employees/faults.ts'
 import type { Candidate, Candidates } from './candidates.ts'
+import type { Inductions } from './inductions.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 
@@ -23,8 +24,9 @@ export function entryRequest(
   {
     employees,
     candidates,
+    inductions,
     known: { lists, named },
-  }: { employees: Employees; candidates: Candidates; known: PeopleKnown },
+  }: { employees: Employees; candidates: Candidates; inductions: Inductions; known: PeopleKnown },
 ) {
   /** Whoever asks for somebody who is to come anyway would move him elsewhere without a word. */
   function checkFree(me: Parameters<typeof candidates.awaited>[0], mobile: string) {
@@ -99,14 +101,14 @@ export function entryRequest(
       if (staff_employee_id) candidates.ask(me, staff_employee_id, id)
     },
     approved(id, { applicant_name: real_name, staff_employee_id, settled, ...form }, me) {
-      if (staff_employee_id) return candidates.begin(me, staff_employee_id, settled!)
+      if (staff_employee_id) return inductions.begin(me, staff_employee_id, settled!)
       const { mobile, sex, entry_date: entry_time, post_duty: remarks, ...place } = form
       checkFree(me, mobile)
       const who =
         candidates.awaited(me, mobile)?.staff_employee_id ??
         candidates.add(me, { real_name, mobile, sex, added_by: me.real_name })
       candidates.ask(me, who, id)
-      candidates.begin(me, who, { ...place, entry_time, remarks })
+      inductions.begin(me, who, { ...place, entry_time, remarks })
     },
     revoking: (id, me) => candidates.checkAwaited(me, id),
     undone: (id, me) => candidates.undo(me, id),

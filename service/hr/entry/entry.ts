@@ -16,6 +16,7 @@ import type { Employees } from '../employees/employees.ts'
 import { asSent, fileChange } from '../file/file-change.ts'
 import { askedFor, type EntryRequest } from './entry-request.ts'
 import { firstCandidates } from './first-candidates.ts'
+import type { Inductions } from './inductions.ts'
 import { checkStaying, staying } from '../leaving/resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
@@ -42,9 +43,16 @@ export function entry(
   {
     employees,
     candidates,
+    inductions,
     request,
     settings,
-  }: { employees: Employees; candidates: Candidates; request: EntryRequest; settings: PersonnelSettings },
+  }: {
+    employees: Employees
+    candidates: Candidates
+    inductions: Inductions
+    request: EntryRequest
+    settings: PersonnelSettings
+  },
 ) {
   const { service, people, options, approvals, jobs } = house
   const { get, post } = service.for('entry_employee')
@@ -58,7 +66,7 @@ export function entry(
 
   function row(me: Member, candidate: Candidate) {
     const { depart_id, post_id, hired, employee_type, register_status } = candidate
-    const { real_name, mobile, mailbox } = candidates.known(me, candidate)
+    const { real_name, mobile, mailbox } = candidates.asKnown(me, candidate)
     const approval = candidates.approvalOf(candidate)
     const { staff_approval_id = 0, approval_status } = approval ?? {}
     const state = { pending: '待入职', hired: '已入职', 'given up': '放弃入职' }[candidate.state]
@@ -161,9 +169,12 @@ export function entry(
     ...candidate,
     approval_status: Number(candidate.staff_approval_id > 0),
   })
-  const known = (me: Member, id: number) => candidates.known(me, candidates.store.one(me, id))
+  const known = (me: Member, id: number) => candidates.asKnown(me, candidates.store.one(me, id))
   get(call('edit'), one, (me, { staff_employee_id: id }) => ({ info: formOf(known(me, id)) }))
-  const edit = fileChange(offerFields, (me, id, offer) => candidates.change(me, id, offer))
+  const edit = fileChange(offerFields, (me, id, offer) => {
+    candidates.checkOffer(me, id, offer)
+    candidates.change(me, id, offer)
+  })
   post(call('edit'), { ...asSent(edit), ...one }, (me, { staff_employee_id: id, ...given }, files) =>
     edit.run(me, id, given, files, known(me, id)),
   )
@@ -201,7 +212,7 @@ export function entry(
 
   const induction = get(call('induction'), one, (me, { staff_employee_id }) => ({
     info: {
-      ...formOf(candidates.asNow(me, candidates.store.one(me, staff_employee_id))),
+      ...formOf(candidates.asSigned(me, candidates.store.one(me, staff_employee_id))),
       ...settledBefore(candidates.store.one(me, staff_employee_id)),
     },
     ...lists(me),
@@ -228,7 +239,7 @@ export function entry(
     if (!chosen.length) refuse('请先选择员工')
     for (const id of chosen) {
       const { expect_entry_date: entry_time } = candidates.store.one(me, id)
-      candidates.begin(me, id, { entry_time })
+      inductions.begin(me, id, { entry_time })
     }
     return say('办理成功')
   })

@@ -35,7 +35,7 @@ export const HIS = ['real_name', 'mobile', 'sex', 'mailbox', ...TOLD] as const
 export const isSigned = ({ register_status }: Candidate) => register_status >= RegistrationState.filledIn
 
 /** All of it by its names, with the company's own fields one by one. */
-export const words = (one: { custom?: string }) => ({
+export const allToldBy = (one: { custom?: string }) => ({
   ...only(one, HIS),
   ...ownAnswers(one.custom ?? ''),
   custom: '',
@@ -44,7 +44,7 @@ export const words = (one: { custom?: string }) => ({
 /** Of those who registered before the names were kept, all counts that they have filled in, until it is confirmed. */
 function namesOfOwn(one: Candidate): string[] {
   if (one.wrote || one.register_status !== RegistrationState.filledIn) return one.wrote ?? []
-  const filled = Object.entries(words(one)).filter(([, value]) => isFilled(value))
+  const filled = Object.entries(allToldBy(one)).filter(([, value]) => isFilled(value))
   return ['id_card_type', ...filled.map(([name]) => name)]
 }
 /** With those that he has written now. */
@@ -53,7 +53,7 @@ export const withNames = (one: Candidate | undefined, wrote: string[]) => [
 ]
 
 /** What is his own word here, or personnel's. */
-export function own(one: Candidate): EmployeeChanges & { custom: string } {
+export function ownWords(one: Candidate): EmployeeChanges & { custom: string } {
   const names = namesOfOwn(one)
   const told: EmployeeChanges = only(
     one,
@@ -65,13 +65,13 @@ export function own(one: Candidate): EmployeeChanges & { custom: string } {
 }
 
 /** What goes into his file: of somebody who has one only what is new, otherwise all that is known of him. */
-export const fileOf = (one: Candidate): EmployeeChanges => ({
+export const forFile = (one: Candidate): EmployeeChanges => ({
   ...placeOf(one),
   ...(one.hired || one.worked_as
-    ? own(one)
-    : { sex: one.sex, mailbox: one.mailbox, ...(isSigned(one) && told(one)) }),
+    ? ownWords(one)
+    : { sex: one.sex, mailbox: one.mailbox, ...(isSigned(one) && filledIn(one)) }),
 })
-function told(one: Candidate): EmployeeChanges {
+function filledIn(one: Candidate): EmployeeChanges {
   const filled = TOLD.filter((name) => isFilled(one[name]))
   return {
     ...Object.fromEntries(filled.map((name) => [name, one[name]])),

@@ -7,6 +7,7 @@ import { LEFT, PROBATION } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
 import { RegistrationState } from '../entry/candidate-fields.ts'
 import type { Candidates } from '../entry/candidates.ts'
+import type { Inductions } from '../entry/inductions.ts'
 import { checkStaying, type Resignations, staying } from './resignations.ts'
 
 /** Whether somebody is married, as the form for those who come back has it, and what his file calls that. */
@@ -18,8 +19,14 @@ export function departed(
   {
     employees,
     candidates,
+    inductions,
     resignations,
-  }: { employees: Employees; candidates: Candidates; resignations: Resignations },
+  }: {
+    employees: Employees
+    candidates: Candidates
+    inductions: Inductions
+    resignations: Resignations
+  },
 ) {
   const { store } = resignations
   const { get, post } = service.for('resign_employee')
@@ -104,7 +111,7 @@ export function departed(
         ...{ expect_entry_date: entry_time, worked_as: staff_id, added_by: me.real_name },
       })
       employees.change(me, staff_id, { ...married, id_card, mailbox, sex })
-      candidates.begin(me, id, { entry_time })
+      inductions.begin(me, id, { entry_time })
     },
   )
 

@@ -109,7 +109,7 @@ export function registrationByPhone(
 
   /** What is known of him already, by the parts of the form. */
   function answersOf(me: Reader, one: Candidate) {
-    const person = candidates.known(me, one)
+    const person = candidates.asKnown(me, one)
     const brought = candidates.brought.present(me, one)
     return Object.fromEntries(
       form.of(me).map(({ part, list, fields }) => {
@@ -151,7 +151,7 @@ export function registrationByPhone(
   function expected(me: Reader, { real_name, mobile, id_card }: Answers) {
     const one = candidates.awaited(me, writtenMobile(String(mobile)))
     if (!one || one.real_name !== real_name) return undefined
-    const { id_card: known } = candidates.known(me, one)
+    const { id_card: known } = candidates.asKnown(me, one)
     return !known || documentNumber(known) === documentNumber(String(id_card)) ? one : undefined
   }
 
@@ -187,7 +187,7 @@ export function registrationByPhone(
       // What he hasn't touched stays as it is by now. The form of a poster begins empty, so it takes nothing back.
       const isTold = (name: string) => wrote.includes(name) || (invited && !(name in shown))
       const filled = Object.fromEntries(Object.entries(flat).filter(([name]) => isTold(name)))
-      const known = one && candidates.known(me, one)
+      const known = one && candidates.asKnown(me, one)
       const person = readInput(personFields, { ...known, ...filled })
       const candidate = { ...one, ...person } as Candidate
       const why = one?.state !== 'hired' && candidates.objection(me, candidate, one?.staff_employee_id)

@@ -32,7 +32,7 @@ export function registration(
   const { person, card, social, contact, job: further } = registrationFields
 
   function present(me: Member, candidate: Candidate) {
-    const { secret: _, ...one } = candidates.asNow(me, candidate)
+    const { secret: _, ...one } = candidates.asSigned(me, candidate)
     const department = people.department(one.depart_id)
     const post = people.posts(me.customer_id).find(({ post_id }) => post_id === one.post_id)
     const place = (name: string, ids: (string | number)[], names: (string | number)[]) =>
@@ -60,7 +60,7 @@ export function registration(
         Object.keys(DOCUMENTS).map((name) => [name, address(one.annex?.[name] ?? '')]),
       ),
       sign: address(one.sign),
-      ...candidates.broughtBy(me, candidate),
+      ...candidates.broughtAsSigned(me, candidate),
       customConfigField: [...furtherEntries(one, askedFields), ...customFields.all(me)],
     }
   }
@@ -76,7 +76,7 @@ export function registration(
 
   // Each part of the record is saved by itself.
   const custom = optional(orMade)
-  const save = candidates.correct
+  const save = candidates.change
   const companyParts: Record<number, FilePart> = {
     1: 'post',
     2: 'base',
@@ -108,9 +108,8 @@ export function registration(
       },
       (me, staff_employee_id, job) => {
         if (!job.expect_entry_date) refuse('请选择预计入职日期')
-        const candidate = store.one(me, staff_employee_id)
-        if (candidates.isLocked(candidate)) refuse('入职审批正在进行中，暂不能修改')
-        candidates.amend(me, candidate, job)
+        if (candidates.isLocked(store.one(me, staff_employee_id))) refuse('入职审批正在进行中，暂不能修改')
+        save(me, staff_employee_id, job)
       },
     ),
     2: fileChange(
@@ -153,7 +152,7 @@ export function registration(
       Object.assign(given, furtherIn(answers, part))
       given.custom = answersWith(one.custom, customFields.ofPart(answers, part))
     }
-    run(me, given.staff_employee_id, given, sent, candidates.asNow(me, one))
+    run(me, given.staff_employee_id, given, sent, candidates.asSigned(me, one))
     return say('保存成功')
   })
 
