@@ -45,6 +45,8 @@ export interface ChatSession {
   /** Text of the last message, and what is shown without one. */
   des?: string
   last_notice_msg?: string
+  /** Who has written it, in a group. */
+  last_writer?: string
   /** Unix seconds. */
   time: number
   notices: number

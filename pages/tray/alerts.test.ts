@@ -18,7 +18,10 @@ const chats = vi.hoisted(() => ({ sessions: [] as unknown[] }))
 vi.mock('@/chat/open.ts', async () => {
   const { shallowReactive } = await import('vue')
   const shown = shallowReactive(chats)
-  return { isBeingRead: vi.fn(), listedChat: vi.fn(), simpleSession: vi.fn(), useChat: () => shown }
+  return {
+    ...(await vi.importActual<object>('@/chat/sessions/rules.ts')),
+    ...{ isBeingRead: vi.fn(), listedChat: vi.fn(), simpleSession: vi.fn(), useChat: () => shown },
+  }
 })
 const reply = (data: unknown, code = 200) => ({ code, msg: '', data }) as never
 let host: ReturnType<typeof fakeHost>
@@ -147,12 +150,14 @@ it('lists what has come while no push could be heard, and keeps quiet about mute
       time: 9,
     },
     { id: 8, group_id: 80, type: 2, name: '项目组', members: [{}], notices: 3, notice_status: 0, time: 9 },
+    { id: 9, type: 2, name: '周末爬山', members: [{}], des: '走吗', last_writer: '张三', notices: 1 },
     { id: 1, group_id: 1, type: 0, notice_type: 4, customer_id: 3, name: '企业公告', notices: 2, time: 9 },
   ]
   await alertMissed(sessions as never)
   expect(host.toldOf(trayRecord).map(({ messages }) => messages)).toMatchObject([
     { show_bb_type: 1, chat_id: 7, name: '张三', content: '在吗', flashes: true },
     { show_bb_type: 1, chat_id: 8, name: '项目组', content: '3条新消息', flashes: false },
+    { show_bb_type: 1, chat_id: 9, name: '周末爬山', content: '张三：走吗', flashes: false },
     { show_bb_type: 2, notice_type: 4, title: '企业公告（维卡）', tray_notice_count: 2, flashes: true },
   ])
   expect(host.toldOf(flashAll)).toHaveLength(2)
@@ -172,23 +177,23 @@ it.each<[string, object, object[]]>([
   expect(host.toldOf(trayRecord).map(({ messages }) => messages)).toMatchObject(records)
 })
 
-it('tells the tray what changes in the list, and what leaves it', () => {
+it('tells the tray what changes in the list, with who has written it, and what leaves it', () => {
   const chat = useChat() as unknown as { sessions: unknown[] }
   const [first, second] = [listed({ notices: 3 }), listed({ id: 71, notices: 1 })]
   followChats()
   chat.sessions = [first, second, listed({ id: 1, type: 0, notices: 5 })]
-  chat.sessions = [listed({ name: '新名字', notices: 2 }), second]
+  chat.sessions = [listed({ name: '新名字', notices: 2, last_writer: '张三' }), second]
   chat.sessions = [second]
   const told = host
     .toldOf(trayChats)
-    .map((all) => all.map((one) => [one.chat_id, one.name, one.tray_notice_count]))
+    .map((all) => all.map((one) => [one.chat_id, one.name, one.content, one.tray_notice_count]))
   expect(told).toEqual([
     [
-      [70, '项目组', 3],
-      [71, '项目组', 1],
+      [70, '项目组', '开会了', 3],
+      [71, '项目组', '开会了', 1],
     ],
-    [[70, '新名字', 2]],
-    [[70, '新名字', 0]],
+    [[70, '新名字', '张三：开会了', 2]],
+    [[70, '新名字', '张三：开会了', 0]],
   ])
 })
 

@@ -1,7 +1,7 @@
 import { clearTrayKinds, flashAll, type Id, TrayKind, trayRecord } from '@bridge'
 import { resolveCompanyName } from '@/core/companies.ts'
 import { hasHost, tell } from '@/core/host.ts'
-import { type ChatSession, isBeingRead } from '@/chat/open.ts'
+import { type ChatSession, isBeingRead, lastLine } from '@/chat/open.ts'
 import { currentCompany, currentStaff, sessionToken } from '@/core/session.ts'
 import { getAppSetting, SETTINGS_KEYS } from '@/core/settings.ts'
 import { isForClient, NoticeType, type SocketEvent } from '@/core/socket-event.ts'
@@ -98,7 +98,11 @@ export async function alertMissed(sessions: readonly ChatSession[]) {
     if (type === 0) await alertTray({ action: 'message_notice', notice_data: noticeOf(session, notices) })
     else
       await tellTray('missed', () => ({
-        source: { ...session, chat_id: id, content: notices > 1 ? `${notices}条新消息` : des },
+        source: {
+          ...session,
+          chat_id: id,
+          content: notices > 1 ? `${notices}条新消息` : lastLine({ ...session, des }),
+        },
         kind: TrayKind.chat,
         flash: Number(notice_status) === 1 && isOn(SETTINGS_KEYS.CHAT_NOTIFICATION),
       }))

@@ -1,16 +1,16 @@
 import { type Id, type TrayChat, trayChats, TrayKind } from '@bridge'
 import { watch } from 'vue'
-import { type ChatSession, listedChat, useChat } from '@/chat/open.ts'
+import { type ChatSession, lastLine, listedChat, useChat } from '@/chat/open.ts'
 import { hasHost, tell } from '@/core/host.ts'
 import type { TrayRecord } from './records.ts'
 
 /** The tray counts no chats: it says of each what the list says. */
-const entryOf = ({ id, name, notices, des = '' }: ChatSession): TrayChat => ({
-  chat_id: id,
-  name,
-  real_name: name,
-  content: des,
-  tray_notice_count: notices,
+const entryOf = (session: ChatSession): TrayChat => ({
+  chat_id: session.id,
+  name: session.name,
+  real_name: session.name,
+  content: lastLine(session),
+  tray_notice_count: session.notices,
 })
 
 /** A new record of a chat as the list has it by now; nothing once the person has read it. */

@@ -1,5 +1,12 @@
 import { type Id, TrayKind, type TrayMessage } from '@bridge'
-import { listedChat, simpleSession } from '@/chat/open.ts'
+import {
+  type ChatSession,
+  lastLine,
+  lineOf,
+  listedChat,
+  type PushedMessage,
+  simpleSession,
+} from '@/chat/open.ts'
 import { get_user_info } from '@/core/api/people.ts'
 import type { ServiceReply } from '@/core/http.ts'
 
@@ -63,16 +70,15 @@ export async function completeTrayMessage(record: TrayRecord): Promise<TrayRecor
 }
 
 const GROUP = 2
-/** What is said in a group stands under the group's name and picture, with who said it before his words. */
+/** What is said in a group stands under the group's name and picture, and reads as in the list of chats. */
 export async function groupOf(message: Source): Promise<Source> {
-  const { chat_id, content, last_msg_content } = message
-  const session = (listedChat(chat_id as Id) ??
-    (chat_id ? await fetchSessionSummaryCached(chat_id as Id) : undefined)) as Source | undefined
+  const chat_id = message.chat_id as Id
+  const session = (listedChat(chat_id) ?? (chat_id && (await fetchSessionSummaryCached(chat_id)))) as
+    ChatSession | undefined
   if (Number(session?.type) !== GROUP) return {}
   const { name, avatar = '', members } = session!
-  const writer = firstText(message, 'name', 'real_name', 'nickname')
-  const text = content || last_msg_content
-  return { name, real_name: name, avatar, members, content: writer ? `${writer}：${text}` : text }
+  const content = lastLine(lineOf(session!, message as unknown as PushedMessage))
+  return { name, real_name: name, avatar, members, content }
 }
 
 /** What was learned of a chat or a person holds for a while: names change. */

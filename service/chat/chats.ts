@@ -254,6 +254,7 @@ export class Chats {
     const paired = group.group_type === ChatGroupType.pair
     const members = paired ? [] : this.faces(this.conversations.members(group_id, 9))
     const peer = paired ? this.peer(group_id, uid) : undefined
+    const writer = last ? this.face(group_id, last.uid).name : ''
     return {
       id: chat_id,
       group_id,
@@ -264,8 +265,9 @@ export class Chats {
       real_name: peer?.real_name ?? group.name,
       avatar: peer?.avatar ?? '',
       cover: peer?.avatar ?? '',
-      des: last ? preview(last, last.uid === uid, this.face(group_id, last.uid).name) : '',
+      des: last ? preview(last, last.uid === uid, writer) : '',
       last_notice_msg: '',
+      last_writer: !paired && last?.type ? writer : '',
       time: last?.time ?? group.created,
       ...this.unread(me),
       notice_status,

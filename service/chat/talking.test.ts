@@ -64,6 +64,7 @@ it('delivers a message to every member under the number of his own chat, and onl
   expect(new Set(frames.map(([msg]) => msg!.chat_id)).size).toBe(3)
   expect(frames.map(([msg]) => msg!.request_id)).toEqual(['a1', undefined, undefined])
   expect((await history(wang, group_id)).list.filter((one) => one.type === 1)).toHaveLength(1)
+  expect(await session(wang, group_id)).toMatchObject({ des: '明天见', last_writer: '陈思雨' })
 })
 
 it('shows a chat of two in both lists once something is said, and again after it was deleted', async () => {

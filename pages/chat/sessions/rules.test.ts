@@ -3,6 +3,7 @@ import type { ChatMessage, ChatSession } from '../types.ts'
 import {
   findChat,
   findNotice,
+  lastLine,
   mentions,
   mergeSessions,
   receiveSession,
@@ -147,6 +148,18 @@ describe('a new message', () => {
   ])('call_uids "%s" of %s names me: %s', (call_uids, uid, named) =>
     expect(mentions({ call_uids, uid }, ME)).toBe(named),
   )
+})
+
+test('in a group the last line keeps who has written it', () => {
+  const said = (type: number, more: Partial<ChatMessage> = {}) =>
+    lastLine(withMessage(session(1, { type }), message({ name: '陈思雨', ...more }), { me: ME, open: false }))
+  expect(said(2)).toBe('陈思雨：hi')
+  expect(said(2, { type: 2, content: '' })).toBe('陈思雨：[图片]')
+  expect(said(2, { type: 0, content: '“陈思雨”退出了群聊' })).toBe('“陈思雨”退出了群聊')
+  expect(said(1)).toBe('hi')
+  const recall = { id: 5, uid: 2, nickname: '李' }
+  const before = session(1, { type: 2, last_writer: '陈思雨' })
+  expect(lastLine(withRecall(before, recall, { me: ME, open: false }))).toBe('"李"撤回一条消息')
 })
 
 test('a recall changes the preview, and brings the numbers of the service', () => {

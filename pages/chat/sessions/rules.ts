@@ -9,6 +9,7 @@ import {
   sameSession,
   type SessionKey,
   sessionKey,
+  SessionType,
 } from '../types.ts'
 
 /** Rules of the session list. Every function gives new records and leaves the old ones alone. */
@@ -129,17 +130,33 @@ export function mentions(message: Pick<ChatMessage, 'call_uids' | 'uid'>, me: Id
 
 export type PushedMessage = ChatMessage & { last_msg_content?: string }
 
+/** What a session says once this was written in it. */
+export function lineOf(
+  session: Pick<ChatSession, 'type' | 'des'>,
+  message: PushedMessage,
+): Pick<ChatSession, 'des' | 'last_writer'> {
+  const { type, content, last_msg_content, name, real_name } = message
+  const label = type === MessageType.text ? '' : MESSAGE_TYPE_LABELS[type]
+  const isSaid = Number(session.type) === SessionType.group && type !== MessageType.tip
+  return {
+    des: content || last_msg_content || label || session.des,
+    last_writer: isSaid ? name || real_name : '',
+  }
+}
+/** The same in one line, for where the session isn't listed among others. */
+export const lastLine = ({ des = '', last_writer }: Pick<ChatSession, 'des' | 'last_writer'>) =>
+  last_writer ? `${last_writer}：${des}` : des
+
 /** The session after a new message. In the open session nothing counts as unread. */
 export function withMessage(
   session: ChatSession,
   message: PushedMessage,
   { me, open }: { me: Id; open: boolean },
 ): ChatSession {
-  const label = message.type === MessageType.text ? '' : MESSAGE_TYPE_LABELS[message.type]
   const unread = !open && !sameId(message.uid, me) && message.type !== MessageType.tip
   return {
     ...session,
-    des: message.content || message.last_msg_content || label || session.des,
+    ...lineOf(session, message),
     time: message.time ?? session.time,
     notices: session.notices + (unread ? 1 : 0),
     notice_call_num: !open && mentions(message, me) ? 1 : session.notice_call_num,
@@ -169,7 +186,8 @@ export function withRecall(
   { me, open }: { me: Id; open: boolean },
 ): ChatSession {
   const { notices = session.notices, notice_call_num = session.notice_call_num } = recall
-  return { ...session, des: recallPreview(recall, me), ...(!open && { notices, notice_call_num }) }
+  const line = { des: recallPreview(recall, me), last_writer: '' }
+  return { ...session, ...line, ...(!open && { notices, notice_call_num }) }
 }
 const recallPreview = ({ uid, nickname }: RecallRecord, me: Id) =>
   sameId(uid, me) ? '你撤回一条消息' : `"${nickname || '对方'}"撤回一条消息`
