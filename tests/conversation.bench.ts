@@ -73,42 +73,51 @@ async function open(page: Page): Promise<number> {
   return ms
 }
 
+/** Older messages are asked for when fewer windows than this stand above what is read. */
+const AHEAD = 3
+
 /**
- * Goes near the start of what is loaded. The answer is how far a message moves on the screen when older ones
- * come; Infinity, when it is gone.
+ * Reads on until older messages come. The answer is how far a message moves on the screen then; Infinity, when it is
+ * gone.
  */
 const move = (page: Page) =>
   page.evaluate(
-    (patience) =>
-      new Promise<number>((done, fail) => {
-        const end = performance.now() + patience
-        const list = document.querySelector('.messages .list')!
-        const bubbles = () => [...list.querySelectorAll<Bubble>('[data-message]')]
-        const placeOf = (bubble?: Element) => bubble?.getBoundingClientRect().top ?? Infinity
-        const middle = placeOf(list) + list.clientHeight / 2
+    async ([ahead, patience]) => {
+      const end = performance.now() + patience!
+      const list = document.querySelector('.messages .list')!
+      const windows = (count: number) => Math.round(count * list.clientHeight)
+      const bubbles = () => [...list.querySelectorAll<Bubble>('[data-message]')]
+      const placeOf = (bubble?: Element) => bubble?.getBoundingClientRect().top ?? Infinity
+      async function frame() {
+        await new Promise(requestAnimationFrame)
+        if (performance.now() > end) throw new Error('No older messages came')
+      }
 
-        async function start() {
-          list.scrollTop = list.clientHeight
-          // Until the page knows that the newest messages are no longer in view.
-          for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
-          if (list.scrollTop > 1.5 * list.clientHeight) return start()
-          const seen = bubbles().find((bubble) => placeOf(bubble) > middle)!
-          watch(seen.message.id, placeOf(seen), list.scrollHeight)
+      // All that was asked for on the way is there when the list has stood still for a while.
+      const start = windows(ahead! + 0.1)
+      for (let still = 0; still < 30; still++) {
+        if (Math.abs(list.scrollTop - start) > 1) {
+          list.scrollTop = start
+          still = 0
         }
-        function watch(id: number, place: number, height: number, furthest = 0, left = 10) {
-          if (performance.now() > end) return fail(new Error('No older messages came'))
-          const now = placeOf(bubbles().find(({ message }) => message.id === id))
-          furthest = Math.max(furthest, Math.abs(now - place))
-          // A page of older messages is longer than what changes while some are measured.
-          const came = list.scrollHeight > height + list.clientHeight
-          // They came before the first look.
-          if (!came && list.scrollTop > 1.5 * list.clientHeight) return void start()
-          if (left > 0) requestAnimationFrame(() => watch(id, place, height, furthest, left - Number(came)))
-          else done(furthest)
-        }
-        void start()
-      }),
-    PATIENCE_MS,
+        await frame()
+      }
+
+      const middle = placeOf(list) + list.clientHeight / 2
+      const { message } = bubbles().find((bubble) => placeOf(bubble) > middle)!
+      const seen = () => placeOf(bubbles().find((bubble) => bubble.message.id === message.id))
+      const height = list.scrollHeight
+      list.scrollTop -= windows(0.2)
+      const place = seen()
+      let furthest = 0
+      // A page of older messages is longer than what changes while some are measured.
+      for (let left = 10; left > 0; left -= Number(list.scrollHeight > height + list.clientHeight)) {
+        await frame()
+        furthest = Math.max(furthest, Math.abs(seen() - place))
+      }
+      return furthest
+    },
+    [AHEAD, PATIENCE_MS],
   )
 
 export default async function measure() {

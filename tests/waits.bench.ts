@@ -13,6 +13,8 @@ import { planEverybody } from './rosters.bench.ts'
 const ROUNDS = 3
 const rosters = 'desktop/customer.CustomerShiftRecord'
 const excel = 'desktop/excel.Excel'
+/** Who works here attends where most people do. */
+const GOING = ['产品设计部', '人力资源部']
 
 /** Who asks: everybody is planned in the group. */
 interface Asking {
@@ -74,14 +76,17 @@ const works: Record<string, (asking: Asking) => Promise<unknown>> = {
   },
   '1,000 people moved': async ({ personnel }) => {
     const staff = 'desktop/hr.Staff'
-    const { list } = await personnel.post<{ list: { data: { staff_id: number }[] } }>(`${staff}/list`, {
-      page_size: 1000,
-    })
-    const { depart_list: departments } = await personnel.get<{ depart_list: { depart_id: number }[] }>(
-      `${staff}/dropDown`,
+    const { list } = await personnel.post<{ list: { data: { staff_id: number; depart_id: number }[] } }>(
+      `${staff}/list`,
+      { page_size: 1000 },
     )
-    // Elsewhere than the last time.
-    const { depart_id } = departments[Math.floor(Math.random() * departments.length)]!
+    const { depart_list: departments } = await personnel.get<{
+      depart_list: { depart_id: number; depart_name: string }[]
+    }>(`${staff}/dropDown`)
+    // Elsewhere than the last time, and still in the group that is measured.
+    const { depart_id } = departments.find(
+      (one) => GOING.includes(one.depart_name) && one.depart_id !== list.data[0]!.depart_id,
+    )!
     const staff_id = list.data.map((one) => one.staff_id)
     await personnel.post(`${staff}/batchUpdateDepart`, { staff_id, depart_id })
   },
