@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type KeptState, keepState } from './damage.ts'
 import { Approvals } from './approval/approvals.ts'
-import { Absences } from './attendance/absences.ts'
+import { Whereabouts } from './attendance/whereabouts.ts'
 import { type Attendance, openAttendance } from './attendance/attendance.ts'
 import { Leaves } from './attendance/leaves/leaves.ts'
 import { openTimeOff, type TimeOff } from './attendance/leaves/time-off.ts'
@@ -47,7 +47,7 @@ export interface House {
   jobs: Jobs
   attendance: Attendance
   leaves: Leaves
-  absences: Absences
+  whereabouts: Whereabouts
   results: Results
   timeOff: TimeOff
   approvals: Approvals
@@ -98,9 +98,9 @@ function furnish(service: Service, { data, people: size, smsCode = '888888' }: H
   const standings = openStandings({ service, people })
   const departures = new Departures(people, service)
   const attendance = openAttendance({ service, people, standings, departures })
-  const absences = new Absences(service)
+  const whereabouts = new Whereabouts(service)
   const leaves = new Leaves(service, people, attendance)
-  const results = openResults({ service, people, departures, attendance, absences })
+  const results = openResults({ service, people, departures, attendance, whereabouts })
   const house: Omit<House, 'approvals'> = {
     service,
     people,
@@ -117,9 +117,9 @@ function furnish(service: Service, { data, people: size, smsCode = '888888' }: H
     jobs,
     attendance,
     leaves,
-    absences,
+    whereabouts,
     results,
-    timeOff: openTimeOff({ service, people, attendance, absences, results, leaves }),
+    timeOff: openTimeOff({ service, people, attendance, whereabouts, results, leaves }),
     close() {
       jobs.stop()
       service.news.stop()

@@ -26,9 +26,9 @@ export function decisionsLeftBehind({ service, people, departures, approvals: { 
 
 /** Requests of the company's people, and those who decide on them. */
 export function approval(house: House) {
-  const { approvals, people, absences, departures } = house
+  const { approvals, people, whereabouts, departures } = house
   const { succession } = approvals
-  people.away = absences.now
+  people.away = whereabouts.now
   departures.duty('approval', {
     held: succession.titlesFor,
     pass: (from, to) => succession.handOn(from, to),

@@ -16,18 +16,18 @@ it('counts a month for everybody, who each confirm their own, once and for all',
   house.service.db.exec('DELETE FROM absences')
   const leave = {
     staff_id,
-    why: '请假中',
+    kind: 'leave',
     start_time: '2026-02-27 09:00',
     end_time: '2026-03-02 18:00',
   } as const
-  house.absences.add(1, 1001, leave)
+  house.whereabouts.add(1, 1001, leave)
   const trip = {
     staff_id,
-    why: '出差中',
+    kind: 'trip',
     start_time: '2026-02-10 09:00',
     end_time: '2026-02-10 18:00',
   } as const
-  house.absences.add(2, 1001, trip)
+  house.whereabouts.add(2, 1001, trip)
   for (let day = 1; day <= 28; day++)
     await dong.post('control/punches', {
       date: `2026-02-${String(day).padStart(2, '0')}`,

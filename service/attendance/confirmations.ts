@@ -59,7 +59,7 @@ export function attendanceConfirmations(house: House) {
     const days = results.of(staff)(staff).between(start, end)
     const sum = (of: (day: ResultDay) => number) => rounded(days.reduce((all, day) => all + of(day), 0))
     const away = (day: ResultDay, isLeave: boolean) =>
-      day.away.reduce((all, one) => all + ((one.why === '请假中') === isLeave ? one.days : 0), 0)
+      day.away.reduce((all, one) => all + ((one.kind === 'leave') === isLeave ? one.days : 0), 0)
     return {
       due: sum((day) => day.planned.days),
       present: sum((day) => day.attended + away(day, false)),

@@ -197,7 +197,7 @@ it('says the same of a month in its reports, in the reminders and where it is co
     const tenths = (value: number) => Math.round(value * 10) / 10
     const out = days
       .flatMap((one) => one.away)
-      .reduce((sum, { why, days }) => sum + (why === '外出中' ? days : 0), 0)
+      .reduce((sum, { kind, days }) => sum + (kind === 'out' ? days : 0), 0)
     expect({
       name: staff.real_name,
       words: row.calendar_data.map((one) => one.attendance_results.join('；')),

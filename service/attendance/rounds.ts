@@ -27,7 +27,7 @@ interface Round {
  * is brought up to now.
  */
 export function openRounds(house: House, reminders: PunchReminders) {
-  const { service, people, attendance, absences, results, jobs } = house
+  const { service, people, attendance, whereabouts, results, jobs } = house
   const { db, clock, transact } = service
   service.steps('attendance rounds', [
     // Until when somebody's phone was played.
@@ -90,8 +90,8 @@ export function openRounds(house: House, reminders: PunchReminders) {
     results.changed.tell(staff_id, ...playAnew(house, staff, [first, before], forgets))
   }
   // Overtime is seen to by `openTimeOff`.
-  absences.changed(({ staff_id, why, start_time, end_time }) => {
-    if (playedUntil(staff_id) && why !== '加班中' && start_time <= clock.stamp())
+  whereabouts.changed(({ staff_id, kind, start_time, end_time }) => {
+    if (playedUntil(staff_id) && kind !== 'overtime' && start_time <= clock.stamp())
       playDays(staff_id, start_time.slice(0, 10), dayAfter(end_time), hasForgotten)
   })
   attendance.groups.changedSince((staff_id, date, before = dayAfter(clock.today())) =>

@@ -29,7 +29,7 @@ const made = (
 })
 
 export function goingOut(means: RequestMeans) {
-  const { absences, attendance } = means
+  const { whereabouts, attendance } = means
   const { within } = askedTimes(means)
   /** How long it is for somebody; refuses one that ends before it begins, or leaves nothing to do beside his leave. */
   function length({ start_time, end_time }: Period, staff: Staff) {
@@ -43,11 +43,11 @@ export function goingOut(means: RequestMeans) {
     }
     return all
   }
-  const away = (why: '外出中' | '出差中') => ({
+  const away = (kind: 'out' | 'trip') => ({
     from: ({ start_time }: Period) => start_time,
     approved: (id: number, { start_time, end_time }: Period, { customer_id, staff_id }: Staff) =>
-      absences.add(id, customer_id, { staff_id, why, start_time, end_time }),
-    undone: absences.remove,
+      whereabouts.add(id, customer_id, { staff_id, kind, start_time, end_time }),
+    undone: whereabouts.remove,
   })
 
   return [
@@ -64,7 +64,7 @@ export function goingOut(means: RequestMeans) {
           ],
           [['remarks', '外出事由', form.remarks]],
         ),
-      ...away('外出中'),
+      ...away('out'),
     }),
     requestType({
       type: ApprovalType.businessTrip,
@@ -83,13 +83,13 @@ export function goingOut(means: RequestMeans) {
             ['tool', '出差工具', form.tool],
           ],
         ),
-      ...away('出差中'),
+      ...away('trip'),
     }),
   ]
 }
 
 export function overtime(means: RequestMeans) {
-  const { leaves, timeOff, absences, attendance } = means
+  const { leaves, timeOff, whereabouts, attendance } = means
   const { checkFree } = askedTimes(means)
   return requestType({
     type: ApprovalType.overtime,
@@ -118,7 +118,7 @@ export function overtime(means: RequestMeans) {
     // What was agreed to counts, whatever rule has come since.
     approved(id, form, staff) {
       const { customer_id, staff_id } = staff
-      absences.add(id, customer_id, { staff_id, why: '加班中', ...wholeDays(form) })
+      whereabouts.add(id, customer_id, { staff_id, kind: 'overtime', ...wholeDays(form) })
       timeOff.changed(staff, form.start_time.slice(0, 10))
     },
     revoking(id, staff) {
@@ -126,7 +126,7 @@ export function overtime(means: RequestMeans) {
       if (taken) refuse(`该加班换得的调休已使用${taken}小时，请先撤销相应的请假申请`)
     },
     undone(id, staff) {
-      const [was] = absences.remove(id)
+      const [was] = whereabouts.remove(id)
       if (was) timeOff.changed(staff, was.start_time.slice(0, 10))
     },
   })

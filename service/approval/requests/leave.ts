@@ -17,7 +17,7 @@ interface LeaveForm extends LeavePeriod {
 }
 
 export function leave(means: RequestMeans) {
-  const { people, leaves, absences, attendance, approvals } = means
+  const { people, leaves, whereabouts, attendance, approvals } = means
   const { checkFree } = askedTimes(means)
   const kindFor = (staff: Staff, type: number) =>
     leaves.kindsFor(staff).find((kind) => kind.vacation_setting_id === type) ?? refuse('请选择请假类型')
@@ -37,7 +37,7 @@ export function leave(means: RequestMeans) {
       if (form.end_time.slice(0, 10) < staff.entry_date) continue
       const kind = kindOf(staff, form)
       leaves.takeAnew(id, staff, kind, form)
-      absences.move(id, leaves.times(staff, kind, form))
+      whereabouts.move(id, leaves.times(staff, kind, form))
       const length = leaves.lengthOf(staff, kind, form)
       approvals.measureAnew(id, length.hour, LENGTH, lengthIn(kind, length))
     }
@@ -78,14 +78,14 @@ export function leave(means: RequestMeans) {
     from: ({ start_time }) => start_time,
     sent: (id, form, staff) => leaves.take(id, staff, kindFor(staff, form.type), form),
     approved: (id, form, staff) =>
-      absences.add(id, staff.customer_id, {
+      whereabouts.add(id, staff.customer_id, {
         staff_id: staff.staff_id,
-        why: '请假中',
+        kind: 'leave',
         ...leaves.times(staff, kindOf(staff, form), form),
       }),
     undone(id, staff) {
       leaves.release(id, staff)
-      absences.remove(id)
+      whereabouts.remove(id)
     },
   })
 }

@@ -1,5 +1,5 @@
 import type { InferOutput, ObjectEntries, ObjectSchema } from 'valibot'
-import type { Absences } from '../../attendance/absences.ts'
+import type { Whereabouts } from '../../attendance/whereabouts.ts'
 import type { Attendance } from '../../attendance/attendance.ts'
 import type { Leaves } from '../../attendance/leaves/leaves.ts'
 import type { TimeOff } from '../../attendance/leaves/time-off.ts'
@@ -15,7 +15,7 @@ export interface RequestMeans {
   people: People
   leaves: Leaves
   timeOff: TimeOff
-  absences: Absences
+  whereabouts: Whereabouts
   attendance: Attendance
   approvals: Pick<Approvals, 'store' | 'measureAnew'>
 }

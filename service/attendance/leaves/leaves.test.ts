@@ -10,7 +10,7 @@ import {
 
 it('takes from a balance what somebody would have worked by the plan that counts', async () => {
   const house = openTestHouse()
-  const { attendance, leaves, absences, people } = house
+  const { attendance, leaves, whereabouts, people } = house
   const [head, applicant] = [house.as(25), house.as(27)]
   const me = people.staff(applicant.staff_id)!
   const annual = leaves.kinds(me.customer_id).find((kind) => kind.vacation_name === '年假')!
@@ -41,7 +41,7 @@ it('takes from a balance what somebody would have worked by the plan that counts
   const early = attendance.shifts.all(me).find((shift) => shift.shift_name === '早班')!
   for (const day of ['16', '17']) plan(day, scheduledDay(early.shift_setting_id))
   expect(left()).toBe(before - 2)
-  expect(absences.between(me.staff_id, '2026-03-16', '2026-03-17')).toMatchObject([
+  expect(whereabouts.between(me.staff_id, '2026-03-16', '2026-03-17')).toMatchObject([
     { start_time: '2026-03-16 08:00', end_time: '2026-03-17 16:00' },
   ])
   // Until somebody plans it again, it is a day like any other.

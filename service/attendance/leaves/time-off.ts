@@ -11,9 +11,9 @@ import type { Leaves } from './leaves.ts'
  * morning after it, and whenever the roster or the punches of such a day change.
  */
 export function openTimeOff(
-  house: Pick<House, 'service' | 'people' | 'attendance' | 'absences' | 'results'> & { leaves: Leaves },
+  house: Pick<House, 'service' | 'people' | 'attendance' | 'whereabouts' | 'results'> & { leaves: Leaves },
 ) {
-  const { service, people, attendance, absences, results, leaves } = house
+  const { service, people, attendance, whereabouts, results, leaves } = house
   const { today } = service.clock
 
   /** What somebody's days have brought, from one to another. */
@@ -36,7 +36,7 @@ export function openTimeOff(
 
   results.changed((staff_id, first, last) => settle(people.staff(staff_id)!, first, last))
   attendance.groups.replanned((staff_ids, first, last) => {
-    for (const { staff_id, start_time } of absences.overtime(staff_ids, first, last))
+    for (const { staff_id, start_time } of whereabouts.overtime(staff_ids, first, last))
       settle(people.staff(staff_id)!, start_time.slice(0, 10))
   })
 

@@ -7,6 +7,7 @@ import {
   type PlannedShift,
   shiftsInPlan,
 } from '../groups/groups-plans.ts'
+import { GRANTED } from '../whereabouts.ts'
 import { restAccount } from '../roster/rests.ts'
 import type { CorrectedDay } from './corrections.ts'
 import { Handling } from './day.ts'
@@ -84,9 +85,9 @@ export function dayToCorrect(
       ...day.away
         // What begins at midnight is about the next day, unless he works then.
         .filter((one) => one.minutes || one.start_time.slice(0, 10) <= date)
-        .map(({ staff_approval_id, why, start_time, end_time }) => ({
+        .map(({ staff_approval_id, kind, start_time, end_time }) => ({
           id: staff_approval_id,
-          name: why.replace('中', ''),
+          name: GRANTED[kind],
           time: `${start_time} 至 ${end_time}`,
         })),
       ...day.punches

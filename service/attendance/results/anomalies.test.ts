@@ -105,8 +105,8 @@ it('finds a late day, puts it right, and knows again how late it was', async () 
   expect(await on(DAY)).toEqual(['迟到', 0, '上班迟到30分钟'])
   // A colleague has been quicker.
   expect(await adjust(DAY, 4)).toBe('当天的修改已被撤销')
-  const leave = { staff_id, why: '请假中', start_time: `${DAY} 09:00`, end_time: `${DAY} 18:00` } as const
-  house.absences.add(1, 1001, leave)
+  const leave = { staff_id, kind: 'leave', start_time: `${DAY} 09:00`, end_time: `${DAY} 18:00` } as const
+  house.whereabouts.add(1, 1001, leave)
   expect(await adjust(DAY, 1, rows)).toBe('当天已批准请假，如需更正，请先撤销该申请')
   expect(await on(DAY)).toEqual(['请假', 0, '请假：09:00 至 18:00'])
   expect((await house.as(3).get(call('list'), { month: '2026-03' })).code).not.toBe(200)

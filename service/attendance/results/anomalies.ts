@@ -8,6 +8,7 @@ import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../../ground/days.ts'
 import { type AttendancePlan, AttendanceType, type PlannedDay, shiftsInPlan } from '../groups/groups-plans.ts'
 import { datesOf } from '../roster/roster.ts'
+import { GRANTED } from '../whereabouts.ts'
 import { dayToCorrect } from './anomalies-day.ts'
 import { type CorrectedDay, type CorrectedRow, correctedRow } from './corrections.ts'
 import { DayKind, Handling } from './day.ts'
@@ -142,7 +143,7 @@ export function anomalyCalls(house: House) {
 /** As what somebody was allowed to be away all day, if he was: no punch changes that. */
 const wholeDayAway = ({ planned, away }: ResultDay) =>
   planned.minutes > 0 && sum(away, (one) => one.minutes) >= planned.minutes
-    ? away.find((one) => one.minutes)!.why.replace('中', '')
+    ? GRANTED[away.find((one) => one.minutes)!.kind]
     : ''
 
 const isStatus = (status: number) => status > 0 && (Object.values(PunchStatus) as number[]).includes(status)

@@ -126,7 +126,7 @@ it.each<[string, Given, Record<string, string>]>([
     ({ house, me, rule }) => {
       rule({}, { is_no_allow_clock_invalid: 1 })
       const overtime = { start_time: '2026-03-12 19:00', end_time: '2026-03-12 23:30' }
-      house.absences.add(1, me.customer_id, { staff_id: me.staff_id, why: '加班中', ...overtime })
+      house.whereabouts.add(1, me.customer_id, { staff_id: me.staff_id, kind: 'overtime', ...overtime })
     },
     { '12T23:40': 'success' },
   ],

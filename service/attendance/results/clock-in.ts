@@ -17,7 +17,7 @@ const NOT_ON_FREE_DAYS = 3
 const Unplanned = { chooses: '1', stays: '2' } as const
 
 /** People punch with their phones. */
-export function clockInCalls({ service, people, attendance, absences, results }: House) {
+export function clockInCalls({ service, people, attendance, whereabouts, results }: House) {
   const { clock } = service
 
   /** The day that a punch would be for now, and what his group says of it. */
@@ -61,11 +61,11 @@ export function clockInCalls({ service, people, attendance, absences, results }:
       ),
     )
     // Whoever works overtime comes and leaves by that.
-    const isOvertime = absences
+    const isOvertime = whereabouts
       .between(staff.staff_id, day.date, dayAfter(day.date))
       .some(
-        ({ why, start_time, end_time }) =>
-          why === '加班中' && now >= since(start_time) - WINDOW && now <= since(end_time) + WINDOW,
+        ({ kind, start_time, end_time }) =>
+          kind === 'overtime' && now >= since(start_time) - WINDOW && now <= since(end_time) + WINDOW,
       )
     return isOpen || isOvertime ? '' : '不在打卡时间范围内，无法打卡'
   }

@@ -1,5 +1,5 @@
 import type { House } from '../../house.ts'
-import { WHEREABOUTS } from '../absences.ts'
+import { WHEREABOUTS } from '../whereabouts.ts'
 import { dayBefore } from '../../ground/days.ts'
 import type { Punch } from './slots.ts'
 

@@ -1,7 +1,7 @@
 import { type InferOutput, object, pipe, regex, transform } from 'valibot'
 import type { House } from '../../house.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
-import { WHEREABOUTS } from '../absences.ts'
+import { WHEREABOUTS } from '../whereabouts.ts'
 import { DayType, scheduledDay } from '../groups/groups-plans.ts'
 import { timeOfDay } from '../shifts/shift.ts'
 import { type Correction, Handling } from './day.ts'

@@ -2,6 +2,7 @@ import { parse } from 'valibot'
 import { describe, expect, it } from 'vitest'
 import { FREE_DAY, freeHours, type PlannedDay } from '../groups/groups-plans.ts'
 import { lengthOf, segments, workOf } from '../shifts/shift.ts'
+import type { AwayTime } from './away.ts'
 import { type DayFacts, DayKind, dayResult, Handling } from './day.ts'
 import { type ClockRules, PunchStatus } from './slots.ts'
 
@@ -43,9 +44,9 @@ const judge = (facts: Partial<DayFacts>) => {
   })
   return [kind, worked / 60, attended, ...texts]
 }
-const away = (start: string, end: string, why = '请假中') => ({
+const away = (start: string, end: string, kind: AwayTime['kind'] = 'leave') => ({
   staff_approval_id: 1,
-  why,
+  kind,
   start_time: `${DATE} ${start}`,
   end_time: `${DATE} ${end}`,
 })
@@ -100,12 +101,12 @@ describe('a day with its times', () => {
     ],
     [
       'away, and late afterwards',
-      { punches: punches('13:10', '18:00'), away: [away('09:00', '12:00', '外出中')] },
+      { punches: punches('13:10', '18:00'), away: [away('09:00', '12:00', 'out')] },
       [DayKind.late, 5 - 1 / 6, 0.5, '上班迟到10分钟', '外出：09:00 至 12:00'],
     ],
     [
       'away all day',
-      { away: [away('00:00', '24:00', '出差中')] },
+      { away: [away('00:00', '24:00', 'trip')] },
       [DayKind.trip, 0, 0, '出差：00:00 至 24:00'],
     ],
     ...[
@@ -117,7 +118,7 @@ describe('a day with its times', () => {
       {
         away: [
           {
-            ...away('', '', '出差中'),
+            ...away('', '', 'trip'),
             start_time: `2026-03-${first} 09:00`,
             end_time: `2026-03-${last} 18:00`,
           },
@@ -281,30 +282,30 @@ it('counts the hours of people who come and go as they like', () => {
   expect(judge({ planned: late, free: free({}), correction })).toEqual([DayKind.normal, 5.5, 0.5])
 })
 
-it.each<[string, ReturnType<typeof away>[], [why: string, minutes: number, days: number][]]>([
+it.each<[string, ReturnType<typeof away>[], [kind: string, minutes: number, days: number][]]>([
   [
     'the same trip twice',
-    [away('09:00', '18:00', '出差中'), away('00:00', '24:00', '出差中')],
-    [['出差中', 480, 1]],
+    [away('09:00', '18:00', 'trip'), away('00:00', '24:00', 'trip')],
+    [['trip', 480, 1]],
   ],
   [
     'leave on a trip, which began earlier',
-    [away('00:00', '24:00', '出差中'), away('13:00', '18:00')],
+    [away('00:00', '24:00', 'trip'), away('13:00', '18:00')],
     [
-      ['出差中', 180, 0.5],
-      ['请假中', 300, 0.5],
+      ['trip', 180, 0.5],
+      ['leave', 300, 0.5],
     ],
   ],
   [
     'two outings that overlap',
-    [away('10:00', '12:00', '外出中'), away('11:00', '14:00', '外出中')],
+    [away('10:00', '12:00', 'out'), away('11:00', '14:00', 'out')],
     [
-      ['外出中', 120, 0.25],
-      ['外出中', 60, 0.125],
+      ['out', 120, 0.25],
+      ['out', 60, 0.125],
     ],
   ],
 ])('counts time once that several requests cover: %s', (_, requests, counted) => {
   const facts = { date: DATE, planned: planned('09:00-18:00'), punches: [], away: requests }
   const those = dayResult(facts).away.filter(({ minutes }) => minutes)
-  expect(those.map(({ why, minutes, days }) => [why, minutes, days])).toEqual(counted)
+  expect(those.map(({ kind, minutes, days }) => [kind, minutes, days])).toEqual(counted)
 })

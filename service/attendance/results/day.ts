@@ -1,6 +1,7 @@
-import { halvesOn, minutesSince, minutesWithin } from '../calendar.ts'
+import { minutesSince, minutesWithin } from '../calendar.ts'
 import { DayType, type FreeHoursPlan, type PlannedDay, type ScheduledDay } from '../groups/groups-plans.ts'
 import type { Stretch } from '../shifts/shift.ts'
+import { awayOn, awayText, type AwayTime, without } from './away.ts'
 import {
   Clocking,
   CLOCKING_NAMES,
@@ -39,14 +40,6 @@ export const isFault = (kind: DayKind) =>
   ([DayKind.late, DayKind.missing, DayKind.early, DayKind.absent, DayKind.veryLate] as DayKind[]).includes(
     kind,
   )
-
-/** Time away by an approved request, `YYYY-MM-DD HH:mm`. */
-export interface AwayTime {
-  staff_approval_id: number
-  why: string
-  start_time: string
-  end_time: string
-}
 
 /** What a correction makes of a day; the numbers are on the wire. */
 export const Handling = { attendance: 1, rest: 2, absent: 3, undo: 4, leaveRest: 5 } as const
@@ -99,53 +92,7 @@ export interface DayResult {
   texts: readonly string[]
 }
 
-/** Where several requests cover the same time, the first of these counts: leave was taken from somebody's balance. */
-export const AWAY = { 请假中: DayKind.leave, 出差中: DayKind.trip, 外出中: DayKind.out } as const
-const RANKS = Object.keys(AWAY)
 const LATENESS: Record<Lateness, string> = { 1: '迟到', 2: '严重迟到', 3: '旷工迟到' }
-
-/** What is left of stretches when others are taken out. */
-const without = (stretches: readonly Stretch[], others: readonly Stretch[]) =>
-  others.reduce<readonly Stretch[]>(
-    (left, [from, to]) =>
-      left
-        .flatMap(([begins, ends]): Stretch[] => [
-          [begins, Math.min(ends, from)],
-          [Math.max(begins, to), ends],
-        ])
-        .filter(([begins, ends]) => begins < ends),
-    stretches,
-  )
-
-/** How much of his day somebody is away. Both halves of it count the same, however long they are. */
-function shareOf(planned: PlannedDay, [from, to]: Stretch, length: number) {
-  const { morning, afternoon } = halvesOn(planned)
-  const covers = ([begins, ends]: Stretch) => from <= begins && to >= ends
-  const isHalf = (covers(morning) && to <= afternoon[0]) || (covers(afternoon) && from >= morning[1])
-  return isHalf ? 0.5 : length / planned.minutes
-}
-
-/** How long somebody is away by each of his requests. No time counts twice, however many cover it. */
-function awayOn(planned: PlannedDay, all: readonly AwayTime[], stretches: readonly Stretch[]) {
-  const away = all.map((one) => ({ ...one, minutes: 0, days: 0 }))
-  const left = { minutes: planned.minutes, days: planned.days }
-  const covered: Stretch[] = []
-  const order = [...away.keys()].sort((a, b) => RANKS.indexOf(all[a]!.why) - RANKS.indexOf(all[b]!.why))
-  for (const index of order) {
-    const one = away[index]!
-    const stretch = stretches[index]!
-    for (const piece of without([stretch], covered)) {
-      const minutes = Math.min(left.minutes, minutesWithin(planned.work, ...piece))
-      const days = minutes && Math.min(left.days, shareOf(planned, piece, minutes) * planned.days)
-      one.minutes += minutes
-      one.days += days
-      left.minutes -= minutes
-      left.days -= days
-    }
-    covered.push(stretch)
-  }
-  return away
-}
 
 /** What a correction says, as if people had punched so. */
 const correctedSlots = (date: string, { rows }: Correction, rules?: ClockRules) =>
@@ -187,15 +134,6 @@ export const slotText = ({ status, clocking_type, minutes, lateness, due }: Slot
   return status === PunchStatus.early ? `${name}早退${minutes}分钟` : ''
 }
 
-/** When somebody was away, as far as it is about that day. */
-function awayText(date: string, { why, start_time, end_time }: AwayTime) {
-  const name = why.replace('中', '')
-  const [start, end] = [start_time, end_time].map((time) => time.startsWith(date) && time.slice(11))
-  if (start && end) return `${name}：${start} 至 ${end}`
-  if (start) return `${name}：${start}起`
-  return end ? `${name}：至${end}` : name
-}
-
 function faultIn(slots: readonly Slot[]): DayKind | undefined {
   const has = (status: PunchStatus) => slots.some((slot) => slot.status === status)
   if (slots.some((slot) => (slot.lateness ?? 0) > Lateness.late)) return DayKind.veryLate
@@ -204,79 +142,115 @@ function faultIn(slots: readonly Slot[]): DayKind | undefined {
   return has(PunchStatus.early) ? DayKind.early : undefined
 }
 
+/** Nobody has said yet whether it is free. */
+const isUnplanned = ({ roster }: DayFacts) => roster?.shift_type_by_day === DayType.nothing
+/** What a day is called because of time away. */
+const AWAY_KINDS = { leave: DayKind.leave, trip: DayKind.trip, out: DayKind.out } as const
+function kindOfAway(away: DayResult['away']): DayKind | undefined {
+  const first = away.find(({ minutes }) => minutes)
+  return first && AWAY_KINDS[first.kind]
+}
+const awayTexts = (date: string, away: DayResult['away']) =>
+  away.filter(({ minutes }) => minutes).map((one) => awayText(date, one))
+const awayFor = (away: DayResult['away'], unit: 'minutes' | 'days') =>
+  away.reduce((sum, one) => sum + one[unit], 0)
+
+/** How much of a day is free beside a short shift. */
+const freeIn = ({ days }: PlannedDay) => 1 - Math.min(1, days)
+
 /** What somebody's day came to, from everything that is known of it. */
 export function dayResult(facts: DayFacts): DayResult {
-  const { date, planned, roster, free, rules, punches, overtime, now } = facts
-  const { work, minutes, days } = planned
+  const { date, planned, free, correction, now } = facts
   const stretches = facts.away.map(({ start_time, end_time }): Stretch => [
     minutesSince(date, start_time),
     minutesSince(date, end_time),
   ])
-  // Nobody has said yet that it is free.
-  const isUnplanned = roster?.shift_type_by_day === DayType.nothing
-  const away = awayOn((isUnplanned && facts.expected) || planned, facts.away, stretches)
-  // It is filled in step by step: years of thousands of people are too many to copy each day.
-  const result: DayResult = {
+  const away = awayOn((isUnplanned(facts) && facts.expected) || planned, facts.away, stretches)
+  // Who comes and goes as he likes owes no more than a day's work.
+  const owed = free && awayFor(away, 'minutes') >= planned.minutes ? [] : without(planned.work, stretches)
+  // Nobody is absent who was allowed to be away all day.
+  if (correction?.day_type === Handling.absent && (owed.length || !planned.minutes))
+    return absentDay(facts, away, [])
+  if (!planned.minutes) return freeDay(facts, away)
+
+  const slots = slotsOn(facts, owed)
+  const asked = slots.filter(({ isMade }) => !isMade)
+  const isAbsent = !now && asked.length && asked.every(({ status }) => status === PunchStatus.missing)
+  return isAbsent ? absentDay(facts, away, slots) : workedDay(facts, away, slots, owed)
+}
+
+/** Nothing was due. */
+function freeDay(facts: DayFacts, away: DayResult['away']): DayResult {
+  const { date, planned, roster, freeDayMode = 1, punches } = facts
+  const isOpen = isUnplanned(facts)
+  const reason = isOpen && kindOfAway(away)
+  return {
     date,
-    kind: roster?.work_day ? DayKind.leaveRest : DayKind.rest,
+    kind: reason || (roster?.work_day ? DayKind.leaveRest : DayKind.rest),
     planned,
-    slots: [],
+    slots: reason ? [] : slotsOfFreeDay(date, freeDayMode, punches),
     worked: 0,
     attended: 0,
-    rested: isUnplanned ? 0 : 1 - Math.min(1, days),
+    rested: isOpen ? 0 : 1,
     away,
-    texts: isUnplanned ? ['未排班'] : [],
+    texts: reason ? awayTexts(date, away) : isOpen ? ['未排班'] : [],
   }
-  const awayFor = (unit: 'minutes' | 'days') => away.reduce((sum, one) => sum + one[unit], 0)
-  // Who comes and goes as he likes owes no more than a day's work.
-  const owed = free && awayFor('minutes') >= minutes ? [] : without(work, stretches)
-  const wentAway = away.filter((one) => one.minutes)
-  const awayTexts = wentAway.map((one) => awayText(date, one))
-  // Nobody is absent who was allowed to be away all day.
-  if (facts.correction?.day_type === Handling.absent && (owed.length || !minutes))
-    return Object.assign(result, {
-      kind: DayKind.absent,
-      rested: days && result.rested,
-      texts: ['旷工', ...awayTexts],
-    })
-  const reason = wentAway[0] && AWAY[wentAway[0].why as keyof typeof AWAY]
-  if (isUnplanned && reason) return Object.assign(result, { kind: reason, texts: awayTexts })
-  if (!minutes)
-    return punches.length
-      ? Object.assign(result, { slots: slotsOfFreeDay(date, facts.freeDayMode ?? 1, punches) })
-      : result
+}
 
-  // What was corrected to a free day, and planned otherwise since, is a day like any other.
-  const correction = facts.correction?.day_type === Handling.attendance ? facts.correction : undefined
-  const isOver = !now
-  const into = (moment?: string) => (moment ? minutesSince(date, moment) : undefined)
-  const slots = correction
-    ? correctedSlots(date, correction, rules)
-    : !owed.length
-      ? []
-      : free
-        ? slotsOfFreeHours(date, free, punches, isOver)
-        : slotsOfShift(date, planned.shift?.values ?? [], owed, punches, {
-            now: into(now),
-            overtime: into(overtime),
-            since: into(facts.since),
-            before: facts.before,
-            rules,
-          })
-  const asked = slots.filter(({ isMade }) => !isMade)
-  if (isOver && asked.length && asked.every(({ status }) => status === PunchStatus.missing))
-    return Object.assign(result, { slots, kind: DayKind.absent, texts: ['旷工', ...awayTexts] })
+/** He didn't come, or somebody who keeps the records says so, perhaps also of a free day. */
+function absentDay({ date, planned }: DayFacts, away: DayResult['away'], slots: readonly Slot[]): DayResult {
+  return {
+    date,
+    kind: DayKind.absent,
+    planned,
+    slots,
+    worked: 0,
+    attended: 0,
+    rested: planned.days && freeIn(planned),
+    away,
+    texts: ['旷工', ...awayTexts(date, away)],
+  }
+}
 
+/** He was there, is expected yet, or was allowed to be away. */
+function workedDay(
+  { date, planned, free }: DayFacts,
+  away: DayResult['away'],
+  slots: readonly Slot[],
+  owed: readonly Stretch[],
+): DayResult {
   const worked = workedIn(date, slots, owed)
-  const present = asked.some(({ punch }) => punch) || (!asked.length && owed.length > 0)
+  const asked = slots.filter(({ isMade }) => !isMade)
+  const isPresent = asked.some(({ punch }) => punch) || (!asked.length && owed.length > 0)
   // Time away counts towards the hours of a day, but by itself.
-  const whole = free ? shareOfFree(free, worked + awayFor('minutes')) : days
-  return Object.assign(result, {
+  const whole = free ? shareOfFree(free, worked + awayFor(away, 'minutes')) : planned.days
+  return {
+    date,
+    kind: faultIn(slots) ?? kindOfAway(away) ?? DayKind.normal,
+    planned,
     slots,
     worked,
-    attended: present ? Math.max(0, whole - awayFor('days')) : 0,
-    kind: faultIn(slots) ?? reason ?? DayKind.normal,
-    texts: [...slots.map(slotText).filter(Boolean), ...awayTexts],
+    attended: isPresent ? Math.max(0, whole - awayFor(away, 'days')) : 0,
+    rested: freeIn(planned),
+    away,
+    texts: [...slots.map(slotText).filter(Boolean), ...awayTexts(date, away)],
+  }
+}
+
+/** The punches that were due, with what became of them. */
+function slotsOn(facts: DayFacts, owed: readonly Stretch[]): readonly Slot[] {
+  const { date, planned, free, rules, punches, correction, now } = facts
+  // What was corrected to a free day, and planned otherwise since, is a day like any other.
+  if (correction?.day_type === Handling.attendance) return correctedSlots(date, correction, rules)
+  if (!owed.length) return []
+  if (free) return slotsOfFreeHours(date, free, punches, !now)
+  const into = (moment?: string) => (moment ? minutesSince(date, moment) : undefined)
+  return slotsOfShift(date, planned.shift?.values ?? [], owed, punches, {
+    now: into(now),
+    overtime: into(facts.overtime),
+    since: into(facts.since),
+    before: facts.before,
+    rules,
   })
 }
 

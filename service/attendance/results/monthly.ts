@@ -6,7 +6,8 @@ import { minutesSince, minutesWithin, rounded } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
 import { type LeaveKind, LeaveUnit, unitName } from '../leaves/kinds.ts'
 import { OvertimeChange, OvertimeMode } from '../overtime-rules.ts'
-import { type AwayTime, countedSlots, DayKind, isFault } from './day.ts'
+import type { AwayTime } from './away.ts'
+import { countedSlots, DayKind, isFault } from './day.ts'
 import { type Overtime, overtimeByDay } from './overtime.ts'
 import { daysOf, hours, type Span, sum } from './report.ts'
 import type { ResultDay } from './results.ts'
@@ -22,11 +23,8 @@ interface Month {
 }
 type Counters = Record<string, readonly [title: string, count: (month: Month) => number]>
 
-const LEAVE = '请假中'
-const OUT = '外出中'
-const TRIP = '出差中'
-const away = (days: readonly ResultDay[], why: string, of: 'minutes' | 'days') =>
-  sum(days, (day) => sum(day.away, (one) => (one.why === why ? one[of] : 0)))
+const away = (days: readonly ResultDay[], kind: AwayTime['kind'], of: 'minutes' | 'days') =>
+  sum(days, (day) => sum(day.away, (one) => (one.kind === kind ? one[of] : 0)))
 
 const slotsLike = ({ days }: Month, isLike: (slot: Slot) => boolean) =>
   days.flatMap((day) => countedSlots(day).filter(isLike))
@@ -59,7 +57,7 @@ const COUNTERS = {
     '用工总时长(小时)',
     ({ days, overtime }) =>
       rounded(
-        (sum(days, (day) => day.worked) + away(days, OUT, 'minutes') + away(days, TRIP, 'minutes')) / 60 +
+        (sum(days, (day) => day.worked) + away(days, 'out', 'minutes') + away(days, 'trip', 'minutes')) / 60 +
           sum(overtime, (one) => one.hours),
       ),
   ],
@@ -82,8 +80,8 @@ const COUNTERS = {
         ),
       ),
   ],
-  trip_hours: ['出差时长(天)', ({ days }) => rounded(away(days, TRIP, 'days'))],
-  out_hours: ['外出时长(小时)', ({ days }) => hours(away(days, OUT, 'minutes'))],
+  trip_hours: ['出差时长(天)', ({ days }) => rounded(away(days, 'trip', 'days'))],
+  out_hours: ['外出时长(小时)', ({ days }) => hours(away(days, 'out', 'minutes'))],
 } satisfies Counters
 const OVERTIME = {
   overtime_rest: ['转调休总时长(小时)', overtime(timeOff)],
@@ -127,8 +125,8 @@ export function monthly(house: House, me: Member, span: Span) {
     const id = Number(type.get(staff_approval_id))
     return kinds.find((kind) => kind.vacation_setting_id === id)
   })
-  const kindOf = ({ why, staff_approval_id }: AwayTime) =>
-    why === LEAVE ? kindOfRequest(staff_approval_id) : undefined
+  const kindOf = ({ kind, staff_approval_id }: AwayTime) =>
+    kind === 'leave' ? kindOfRequest(staff_approval_id) : undefined
   const counters: [string, Counters[string]][] = [...Object.entries(COUNTERS), ...Object.entries(OVERTIME)]
   const heads = {
     header_vacation: kinds.map((kind) => `${kind.vacation_name}(${unitName(kind)})`),

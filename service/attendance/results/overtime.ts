@@ -67,7 +67,7 @@ export function overtimeByDay(
   const approved = service.db.prepare<[number, string, string, string], Approved>(
     `SELECT staff_approval_id, hours, ifnull(details ->> 'overtime_worth', content ->> 'calculate') AS worth, start_time, end_time, details ->> 'overtime_mode' AS mode
      FROM absences JOIN approvals USING (staff_approval_id)
-     WHERE absences.staff_id = ? AND end_time > ? AND why = '加班中' AND start_time >= ? AND start_time < ?
+     WHERE absences.staff_id = ? AND end_time > ? AND kind = 'overtime' AND start_time >= ? AND start_time < ?
      ORDER BY start_time`,
   )
 

@@ -88,7 +88,7 @@ const yearBefore = (date: string) => dayjs(date).subtract(1, 'year').format('YYY
  *     const play = openPhones(house)
  *     play(staff, '2026-03-11 10:00:00', '2026-03-11 11:00:00') // a second time adds nothing
  */
-export function openPhones({ results, absences, attendance }: House, forgets = isForgotten) {
+export function openPhones({ results, whereabouts, attendance }: House, forgets = isForgotten) {
   const companies = once((customer_id: number) => results.of({ customer_id, staff_id: 0 }))
   return (staff: Staff, after: string, until: string) => {
     const { staff_id, customer_id } = staff
@@ -96,7 +96,7 @@ export function openPhones({ results, absences, attendance }: House, forgets = i
     const yearAgo = yearBefore(last)
     // A night shift may still go on.
     const first = after > yearAgo ? dayBefore(after.slice(0, 10)) : yearAgo
-    const granted = absences.overtime([staff_id], first, last)
+    const granted = whereabouts.overtime([staff_id], first, last)
     const mustPunch = (date: string) => wantsPunches(overtimeDay(attendance, staff, date))
     for (const day of companies(customer_id)(staff).between(first, last)) {
       const overtime = granted.length && mustPunch(day.date) ? overtimeOn(day.date, granted) : undefined

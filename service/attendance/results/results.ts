@@ -3,15 +3,16 @@ import { event } from '../../ground/events.ts'
 import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
-import { WHEREABOUTS } from '../absences.ts'
+import { WHEREABOUTS } from '../whereabouts.ts'
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import { momentAt } from '../calendar.ts'
 import { AttendanceType, FREE_DAY, type PlannedDay } from '../groups/groups-plans.ts'
 import { once } from '../../ground/once.ts'
 import { minutesOf } from '../shifts/shift.ts'
+import { isAway } from './away.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
-import { AWAY, type DayFacts, DayKind, type DayResult, dayResult } from './day.ts'
+import { type DayFacts, DayKind, type DayResult, dayResult } from './day.ts'
 import { Clocking, type ClockRules, PunchStatus } from './slots.ts'
 
 const WHOLE_DAY = 24 * 60
@@ -74,9 +75,9 @@ export const missesOn = ({ date, isCorrected, slots }: ResultDay): Miss[] =>
  *     of(staff).between('2026-03-01', '2026-03-31')[0].texts // ['上班迟到12分钟']
  */
 export function openResults(
-  house: Pick<House, 'service' | 'people' | 'departures' | 'attendance' | 'absences'>,
+  house: Pick<House, 'service' | 'people' | 'departures' | 'attendance' | 'whereabouts'>,
 ) {
-  const { service, departures, attendance, absences } = house
+  const { service, departures, attendance, whereabouts } = house
   const { clock, news } = service
   /** What is known of somebody's days has changed, from one to another: he punched otherwise, or it was put right. */
   const changed = event<[staff_id: number, first: string, last: string]>()
@@ -190,9 +191,9 @@ export function openResults(
         const dates = [...datesBetween(first, last)]
         const openings = [...dates, dayAfter(dates.at(-1)!)].map(opens)
         const punches = clockings.between(staff_id, openings[0]!, openings.at(-1)!)
-        const approved = absences.between(staff_id, first, dayAfter(last))
-        const away = approved.filter(({ why }) => why in AWAY)
-        const overtime = approved.filter(({ why }) => why === '加班中')
+        const approved = whereabouts.between(staff_id, first, dayAfter(last))
+        const away = approved.filter(isAway)
+        const overtime = approved.filter((one) => !isAway(one))
         const corrected = corrections.between(staff_id, first, last)
         return dates.map((date, index) => {
           const [from, until] = [openings[index]!, openings[index + 1]!]

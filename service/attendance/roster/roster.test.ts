@@ -229,9 +229,9 @@ it('marks leave alone, and the day on which somebody left', async () => {
   // Open windows hear of both, and of the next morning.
   const { sources } = await planner.get(call('edit'), { ...own, month: MONTH })
   for (const kind of ['whereabouts', 'people', 'day']) expect(sources!.of).toContain(`1001/${kind}`)
-  const add = (id: number, why: '请假中' | '外出中', day: string) =>
-    house.absences.add(id, 1001, { staff_id, why, start_time: `${day} 09:00`, end_time: `${day} 18:00` })
-  house.service.transact(() => (add(7, '请假中', '2026-03-05'), add(8, '外出中', '2026-03-06')))
+  const add = (id: number, kind: 'leave' | 'out', day: string) =>
+    house.whereabouts.add(id, 1001, { staff_id, kind, start_time: `${day} 09:00`, end_time: `${day} 18:00` })
+  house.service.transact(() => (add(7, 'leave', '2026-03-05'), add(8, 'out', '2026-03-06')))
   house.to('2026-03-18')
   house.service.transact(() => house.people.leave(staff_id))
   const marks = async (month: string, isMarked: (cell: ScheduleCell) => unknown) =>

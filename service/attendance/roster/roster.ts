@@ -2,7 +2,7 @@ import { type Member, refuse } from '../../frame.ts'
 import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { DAY, PEOPLE } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
-import { WHEREABOUTS } from '../absences.ts'
+import { GRANTED, WHEREABOUTS } from '../whereabouts.ts'
 import { dayAfter, monthDay } from '../../ground/days.ts'
 import { planOf } from '../groups/groups-records.ts'
 import {
@@ -54,7 +54,6 @@ export interface PlannedMonth {
 }
 
 const WEEK = ['一', '二', '三', '四', '五', '六', '日']
-const LEAVE = '请假中'
 const Tag = { none: 0, entry: 1, leaving: 2 } as const
 
 /** The dates of a month, `YYYYMM`. */
@@ -107,7 +106,7 @@ function describe({ painted, ...day }: ScheduledDay, shift: Shift | undefined) {
 const restIn = (cells: readonly ScheduleCell[]) => cells.reduce((sum, { rest_day }) => sum + rest_day, 0)
 
 /** What the people of a group work in a month, day by day. */
-export function rosters({ service, people, standings, attendance, absences }: House) {
+export function rosters({ service, people, standings, attendance, whereabouts }: House) {
   const { groups, shifts, turns } = attendance
   const { today } = service.clock
 
@@ -180,7 +179,7 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
     function row({ staff, days, cycle }: PlannedMonth) {
       const { staff_id } = staff
       const [first, last] = [days[0]!.date, days.at(-1)!.date]
-      const away = absences.between(staff_id, first, last).filter(({ why }) => why === LEAVE)
+      const away = whereabouts.between(staff_id, first, last).filter(({ kind }) => kind === 'leave')
       const leaves = !staffOn(staff, dayAfter(last))
       const shift_list = days.map((one): ScheduleCell => {
         const { date, day } = one
@@ -193,8 +192,8 @@ export function rosters({ service, people, standings, attendance, absences }: Ho
           allow_change: Number(date >= now),
           ...shown(one),
           is_approval: Number(asked.length > 0),
-          approval_detail: asked.map(({ why, start_time, end_time }) => ({
-            name: why.replace('中', ''),
+          approval_detail: asked.map(({ kind, start_time, end_time }) => ({
+            name: GRANTED[kind],
             value: `${start_time} 至 ${end_time}`,
           })),
           tag_type: date === staff.entry_date ? Tag.entry : leaves && date === last ? Tag.leaving : Tag.none,
