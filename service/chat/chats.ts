@@ -115,12 +115,17 @@ export class Chats {
     this.decided(...uids)
   }
 
-  /** Takes people into a group: they get its chat, and everybody reads who brought them. */
+  /** Takes people into a group, as far as there is room. */
   admit(group_id: number, uids: number[], by: number) {
     const fresh = uids.filter((uid) => !this.conversations.membership(group_id, uid)?.active)
     if (!fresh.length) return
     if (this.conversations.size(group_id) + fresh.length > MAX_MEMBERS)
       refuse(`群成员不能超过${MAX_MEMBERS}人`)
+    this.bring(group_id, fresh, by)
+  }
+
+  /** They get the group's chat, and everybody reads who brought them. */
+  bring(group_id: number, fresh: number[], by: number) {
     this.conversations.join(group_id, fresh, 1)
     this.dropInvitations(group_id, fresh)
     for (const uid of fresh) this.#showGroup(group_id, uid, by)
@@ -130,6 +135,14 @@ export class Chats {
     const who = `“${names.join('、')}”${others.length > names.length ? `等${others.length}人` : ''}`
     const { name } = this.face(group_id, by)
     this.tip(group_id, by, others.length ? `“${name}”邀请${who}加入了群聊` : `“${name}”加入了群聊`)
+  }
+
+  /** The group is somebody else's from now on. */
+  handOver(group_id: number, uid: number) {
+    const { owner } = this.conversations.get(group_id)!
+    this.conversations.changeGroup(group_id, { owner: uid })
+    this.tip(group_id, uid, `“${this.face(group_id, uid).name}”已成为新群主`)
+    this.decided(owner, uid)
   }
 
   /** Puts a group into the list of a person who has just come into it. */

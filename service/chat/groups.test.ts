@@ -286,6 +286,84 @@ it('lets who leaves the company go from the groups of its people, and finds them
   )
 })
 
+it('has somebody back in his groups who was let go by mistake, as far as nobody has decided otherwise', async () => {
+  // He works on in another company, and his windows with him. With a friend there he stays in touch.
+  const { staff_id, staff_account_id: uid } = house.as(6)
+  const befriend = (who: TestPerson, friend_uid: number) =>
+    who.post('desktop/mit.chat_user/add_friend', { friend_uid })
+  await befriend(house.as(6), wang.staff_account_id)
+  await befriend(wang, uid)
+  const leave = () => {
+    house.people.leave(staff_id)
+    return house.signIn(6)
+  }
+  const stay = () =>
+    house.as(5).post('desktop/hr.StaffDimission/cancelDimission', { staff_id, employee_status: 53 })
+
+  const asks = (group_id: number) => change(wang, 'addGroupMember', { group_id, uids: uid })
+  const sends = (group_id: number) => change(wang, 'deleteGroupMember', { group_id, uids: uid })
+  const handsOn = (group_id: number) =>
+    change(wang, 'editGroupAdmin', { group_id, admin_uid: lin.staff_account_id })
+  const his = () => house.as(6)
+  const rows: [
+    string,
+    maker: () => TestPerson,
+    (group_id: number) => unknown,
+    isIn: 0 | 1,
+    () => TestPerson,
+  ][] = [
+    ['nothing', his, () => 0, 1, his],
+    ['nothing, in a group of somebody else', () => wang, () => 0, 1, () => wang],
+    ['it was handed on', his, handsOn, 1, () => lin],
+    ['it was dissolved', his, (group_id) => change(wang, 'dissolve', { group_id }), 0, () => wang],
+    ['he was asked in again', his, asks, 1, his],
+    [
+      'he was asked in again and sent away',
+      his,
+      async (id) => [await asks(id), await sends(id)],
+      0,
+      () => wang,
+    ],
+  ]
+  const groups: number[] = []
+  for (const [, maker] of rows) {
+    const others = [house.as(6), wang, lin].filter((one) => one !== maker())
+    const { data } = await change(maker(), 'create', {
+      name: '周末爬山',
+      join_method: 1,
+      uids: ids(...others),
+    })
+    groups.push((data as Fields).id as number)
+  }
+  const department = (await sessions(lin)).find((one) => one.group_type === 2)!.group_id as number
+  await change(lin, 'addGroupMember', { group_id: department, uids: uid })
+
+  // The second time is as the first.
+  for (const _ of [1, 2]) {
+    const window = leave()
+    const stand = async (group_id: number) => (await session(window, group_id))!.current_member_state
+    expect(await Promise.all([...groups, department].map(stand))).toEqual(Array(rows.length + 1).fill(0))
+    for (const [at, [, , meanwhile]] of rows.entries()) await meanwhile(groups[at]!)
+    await lin.post('desktop/mit.chat/send', { group_id: groups[0], type: 1, content: '他走了' })
+    window.pushed.length = wang.pushed.length = 0
+    expect((await stay()).code).toBe(200)
+    for (const [at, [what, , , isIn, owner]] of rows.entries()) {
+      const group = house.service.db.prepare('SELECT owner FROM chat_groups WHERE group_id = ?')
+      expect([await stand(groups[at]!), group.get(groups[at]!)], what).toEqual([
+        isIn,
+        { owner: owner().staff_account_id },
+      ])
+    }
+    expect(await stand(department)).toBe(1)
+    // His open windows have them again, and the others read that he is there. What they said without him stays theirs.
+    expect(actions(window)).toContain('add_group_chat')
+    expect(JSON.stringify(wang.pushed)).toContain('加入了群聊')
+    expect(await session(window, groups[0]!)).toMatchObject({ notices: 0 })
+    const { data } = await window.get('desktop/mit.chat/getMessageList', { group_id: groups[0] })
+    expect(JSON.stringify(data)).not.toContain('他走了')
+  }
+})
+
 it('lets windows count anew whatever ends a request, a friendship or a place in a group', async () => {
   const group_id = await create({ join_method: 2 })
   const stranger = house.as(42)

@@ -97,9 +97,7 @@ export function members(house: House, chats: Chats) {
       ownFreeGroup(me, group_id)
       if (admin_uid === me.staff_account_id) refuse('你已是群主')
       if (!conversations.membership(group_id, admin_uid)?.active) refuse('该成员不在群聊中')
-      conversations.changeGroup(group_id, { owner: admin_uid })
-      chats.tip(group_id, me.staff_account_id, `“${chats.face(group_id, admin_uid).name}”已成为新群主`)
-      chats.decided(me.staff_account_id, admin_uid)
+      chats.handOver(group_id, admin_uid)
     },
   )
 

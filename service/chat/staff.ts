@@ -1,5 +1,5 @@
 import type { House } from '../house.ts'
-import type { Staff } from '../people/directory.ts'
+import { LEFT, type Staff } from '../people/directory.ts'
 import type { Chats } from './chats.ts'
 import { ChatGroupType, type Conversation } from './conversations.ts'
 
@@ -14,6 +14,7 @@ export function followStaff({ service, people, departures, channel }: House, cha
   }
   people.moves(settle)
   departures.ends(settle)
+  departures.undone(settle)
 
   /** Whether a group is one of the company's people, and its owner no colleague of his elsewhere. */
   const isOf = ({ customer_id, staff_account_id }: Staff, { group_type, owner }: Conversation) => {
@@ -33,30 +34,67 @@ export function followStaff({ service, people, departures, channel }: House, cha
     return heir ? { ...group, owner: heir.uid } : group
   }
 
-  /** He goes out of those of his groups that it is about, and nobody is asked any more to let him in there. */
+  /**
+   * He goes out of those of his groups that it is about, and nobody is asked any more to let him in there. Says which
+   * they were, with who owns them from now on.
+   */
   function goOut(uid: number, why: string, isAbout: (group: Conversation) => boolean, customer_id = 0) {
-    for (const group of conversations.groupsOf(uid, '')) {
+    const left = conversations.groupsOf(uid, '').flatMap((group) => {
       const { group_id, owner } = group
       const after = owner === uid ? passOn(group, uid, customer_id) : group
-      if (after.owner === uid || !isAbout(after)) continue
+      if (after.owner === uid || !isAbout(after)) return []
       // Said before he goes, so that he reads it too.
       chats.tip(group_id, uid, `“${chats.face(group_id, uid).name}”${why}，退出了群聊`)
       chats.dismiss(group_id, [uid])
-      if (after.owner === owner) continue
-      conversations.changeGroup(group_id, { owner: after.owner })
-      chats.tip(group_id, after.owner, `“${chats.face(group_id, after.owner).name}”已成为新群主`)
-      chats.decided(after.owner)
-    }
+      if (after.owner !== owner) chats.handOver(group_id, after.owner)
+      return { group_id, heir: owner === uid ? after.owner : 0 }
+    })
     for (const group_id of invitations.to(uid))
       if (isAbout(conversations.get(group_id)!)) chats.dropInvitations(group_id, [uid])
+    return left
   }
-  const leave = (staff: Staff) =>
-    goOut(staff.staff_account_id, '已离职', (group) => isOf(staff, group), staff.customer_id)
-  departures.ends(leave)
   people.cancels((uid) => {
     goOut(uid, '已注销账号', ({ group_type }) => group_type === ChatGroupType.free)
     chats.decided(...friends.withdraw(uid))
   })
+
+  service.steps('chats left', [
+    // `left_seq` as his place there had it: it is another one once he has come and gone again.
+    `CREATE TABLE chats_left (
+      staff_id INTEGER NOT NULL, group_id INTEGER NOT NULL REFERENCES chat_groups, heir INTEGER NOT NULL,
+      left_seq INTEGER NOT NULL, PRIMARY KEY (staff_id, group_id)) WITHOUT ROWID`,
+  ])
+  function leave(staff: Staff) {
+    const { staff_id, staff_account_id: uid, customer_id } = staff
+    const keep = service.db.prepare('INSERT INTO chats_left VALUES (?, ?, ?, ?)')
+    // Where a department has him as a guest, he goes with those who leave it.
+    for (const group of conversations.groupsOf(uid, ''))
+      if (group.customer_id === customer_id && conversations.membership(group.group_id, uid)!.invited)
+        keep.run(staff_id, group.group_id, 0, group.last_seq)
+    for (const { group_id, heir } of goOut(uid, '已离职', (group) => isOf(staff, group), customer_id))
+      keep.run(staff_id, group_id, heir, conversations.membership(group_id, uid)!.left_seq)
+  }
+  const takeLeft = ({ staff_id }: Staff) =>
+    service.db
+      .prepare<[number], { group_id: number; heir: number; left_seq: number }>(
+        'DELETE FROM chats_left WHERE staff_id = ? RETURNING group_id, heir, left_seq',
+      )
+      .all(staff_id)
+  departures.ends(leave)
+  departures.undone((staff) => {
+    // He has left all the same, only on another day.
+    if (staff.staff_status === LEFT) return
+    const uid = staff.staff_account_id
+    for (const { group_id, heir, left_seq } of takeLeft(staff)) {
+      const { dissolved, owner } = conversations.get(group_id)!
+      const place = () => conversations.membership(group_id, uid)!
+      if (dissolved) continue
+      if (!place().active && place().left_seq === left_seq) chats.bring(group_id, [uid], uid)
+      if (owner === heir && place().active) chats.handOver(group_id, uid)
+    }
+  })
+  // Who begins anew begins without them.
+  people.returns((staff) => void takeLeft(staff))
 
   service.steps('chat departures', [
     // Earlier versions left these people in the groups.
