@@ -1,7 +1,7 @@
 import type { Member } from '../../frame.ts'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
-import { dayBefore } from '../../ground/days.ts'
+import { datesBetween, dayBefore } from '../../ground/days.ts'
 import { publicHolidays } from '../holidays.ts'
 import { paintedDay } from '../lines/lines-day.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
@@ -92,13 +92,21 @@ export function plansOf(
     return painted ? paintedDay(painted) : dayBy(plan ?? USUAL_PLAN, date, means, shift_setting_id)
   }
 
+  /** Whether the roster of a group has nothing for his day yet. */
+  const isOpen = (staff_id: number, date: string, plan = group(staff_id, date)) =>
+    plan?.attendance_type === AttendanceType.shifts &&
+    scheduled(staff_id, date, plan).shift_type_by_day === DayType.nothing
   /** The same, with a usual day where his roster has nothing yet. */
-  function expected(staff_id: number, date: string): PlannedDay {
-    const plan = group(staff_id, date)
-    const isOpen =
-      plan?.attendance_type === AttendanceType.shifts &&
-      scheduled(staff_id, date, plan).shift_type_by_day === DayType.nothing
-    return isOpen ? dayBy(USUAL_PLAN, date, means) : on(staff_id, date, plan)
+  const expected = (staff_id: number, date: string, plan = group(staff_id, date)): PlannedDay =>
+    isOpen(staff_id, date, plan) ? dayBy(USUAL_PLAN, date, means) : on(staff_id, date, plan)
+
+  /** The first day that a group has planned for somebody, from one day until before another; else that other one. */
+  function plannedSince(staff_id: number, attendance_group_id: number, from: string, until: string) {
+    const isPlanned = (date: string) => {
+      const plan = groupBy(attendance_group_id, date)
+      return plan && !isOpen(staff_id, date, plan)
+    }
+    return [...datesBetween(from, dayBefore(until))].find(isPlanned) ?? until
   }
 
   /** Since when he has attended there, if that was on this day, `HH:mm`, and what he had to do elsewhere until then. */
@@ -114,6 +122,7 @@ export function plansOf(
     on,
     expected,
     scheduled,
+    plannedSince,
     changed,
     began,
     /** The cycle that brings his next months in a group, if he follows one. */

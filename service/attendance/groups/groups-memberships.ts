@@ -13,6 +13,11 @@ export interface Membership extends AttendedPlace {
   /** `HH:mm`, if he attended nowhere until then on that day. */
   from_time: string
 }
+/** The same as it was decided. */
+interface Decision extends Membership {
+  /** When he came there, if days since then have stayed with the group before. */
+  came_on: string
+}
 type Company = Pick<Member, 'staff_id' | 'customer_id'>
 
 /**
@@ -30,18 +35,19 @@ export function openMemberships(
   /** What was decided about him, the newest first. */
   const decided = (staff_id: number) =>
     db
-      .prepare<[number], Membership>(
-        `SELECT from_date, from_time, attendance_group_id, depart_id
+      .prepare<[number], Decision>(
+        `SELECT from_date, from_time, came_on, attendance_group_id, depart_id
          FROM attendance_members WHERE staff_id = ? ORDER BY from_date DESC`,
       )
       .all(staff_id)
-  const join = (staff_id: number, one: Membership) =>
+  const join = (staff_id: number, one: AttendedPlace & Pick<Decision, 'from_date'> & Partial<Decision>) =>
     db
       .prepare(
-        `INSERT OR REPLACE INTO attendance_members (staff_id, from_date, from_time, attendance_group_id, depart_id)
-         VALUES (@staff_id, @from_date, @from_time, @attendance_group_id, @depart_id)`,
+        `INSERT OR REPLACE INTO attendance_members
+           (staff_id, from_date, from_time, came_on, attendance_group_id, depart_id)
+         VALUES (@staff_id, @from_date, @from_time, @came_on, @attendance_group_id, @depart_id)`,
       )
-      .run({ ...one, staff_id })
+      .run({ from_time: '', came_on: '', ...one, staff_id })
 
   /** Where people attend who come to a department, by what was decided about them until then. */
   function comers(me: Company) {
@@ -93,7 +99,7 @@ export function openMemberships(
   }
 
   /** From that date on he attends there, whatever was planned before. */
-  function attend(staff_id: number, from_date: string, place: AttendedPlace) {
+  function attend(staff_id: number, from_date: string, place: AttendedPlace, came_on = '') {
     const isThere = (one: AttendedPlace) => one.attendance_group_id === place.attendance_group_id
     const begun = decided(staff_id).find((one) => one.from_date === from_date && isThere(one))
     db.prepare('DELETE FROM attendance_members WHERE staff_id = ? AND from_date >= ?').run(
@@ -104,13 +110,25 @@ export function openMemberships(
     if (isSame(before, place)) return
     const isNew = place.attendance_group_id && !isThere(before) && from_date === clock.today()
     const from_time = isNew ? (begun?.from_time ?? clock.stamp().slice(11, 16)) : ''
-    join(staff_id, { ...place, from_date, from_time })
+    join(staff_id, { ...place, from_date, from_time, came_on })
+  }
+
+  /** Where people attend who work where he did on a day, by what was decided about him until then. */
+  function placesOn(staff: Staff) {
+    const arrive = comers(staff)
+    const his = decided(staff.staff_id)
+    return (day: string) => {
+      const then = standings.on(staff, day)
+      const before = his.filter(({ from_date }) => from_date <= day)
+      return then && arrive(staff, then.depart_id, before)
+    }
   }
 
   return {
     decided,
     comers,
     lives,
+    placesOn,
     /** Who was taken into a group of a company, once the last decision counts; those who are lent out are in the other one. */
     members({ customer_id }: Pick<Member, 'customer_id'>) {
       news.read(customer_id, PEOPLE)
@@ -144,7 +162,7 @@ export function openMemberships(
       const [last = NOWHERE] = decided(staff_id)
       const isOut = !last.attendance_group_id && last.depart_id !== depart_id
       if (isOut || last.attendance_group_id === attendance_group_id)
-        join(staff_id, { from_date, from_time: '', attendance_group_id: 0, depart_id })
+        join(staff_id, { from_date, attendance_group_id: 0, depart_id })
     },
     /** He has left, and when is soon known nowhere else. */
     keepFormer(me: Company, staff_id: number) {
@@ -153,17 +171,12 @@ export function openMemberships(
     },
     /** From one day until before another, both of them over, he worked elsewhere than was known. Says whether that matters. */
     decideAnew(staff: Staff, ...days: [from: string, until: string]) {
-      const { staff_id } = staff
-      const arrive = comers(staff)
-      const his = decided(staff_id)
+      const here = placesOn(staff)
       const moves = days.map((from_date) => {
-        const then = standings.on(staff, from_date)
-        if (!then) return false
-        const before = his.filter((one) => one.from_date <= from_date)
-        const here = arrive(staff, then.depart_id, before)
-        const known = heldOn(decided(staff_id), from_date) ?? NOWHERE
-        if (isSame(here, known)) return false
-        join(staff_id, { ...here, from_date, from_time: '' })
+        const place = here(from_date)
+        const known = heldOn(decided(staff.staff_id), from_date) ?? NOWHERE
+        if (!place || isSame(place, known)) return false
+        join(staff.staff_id, { ...place, from_date })
         return true
       })
       return moves.includes(true)

@@ -197,6 +197,46 @@ it('knows where somebody was lent to, also when that is written down or taken ba
   expect(groups()).toEqual([office, office, office, office, office])
 })
 
+it('leaves days that were worked as they were while the roster of a later place has nothing for them', async () => {
+  const { house, office, answering, sales, staff, move, follow, groupOn, cells } = open()
+  const { staff_id, depart_id: home } = staff(3)
+  const [inTurns, byWeek] = [staff(26).depart_id, staff(22).depart_id]
+  const days = ['03', '04', '06', '09', '10', '11', '12'].map((day) => `2026-03-${day}`)
+  const groups = () => days.map((day) => groupOn(staff_id, day))
+  const worked = () =>
+    house.results
+      .of(staff(3))(staff(3))
+      .between('2026-03-01', '2026-03-10')
+      .map(({ date, worked, texts }) => [date, worked, texts])
+  const before = worked()
+
+  await move(staff_id, inTurns, '2026-03-04', '2026-03-06')
+  expect([groups(), worked()]).toEqual([days.map(() => office), before])
+  await move(staff_id, inTurns, '2026-03-04')
+  const sinceToday = days.map((day) => (day < '2026-03-11' ? office : answering))
+  expect([groups(), worked()]).toEqual([sinceToday, before])
+  await follow(answering, staff_id, 0, '2026-03-11')
+  expect(datesOf(await cells(answering, staff_id, MARCH))).toEqual(['2026-03-11', '2026-03-31'])
+  expect([groups(), worked()]).toEqual([sinceToday, before])
+
+  // He was elsewhere, where people attended by the week then, and is back by now.
+  await move(staff_id, byWeek, '2026-03-06')
+  expect(groups()).toEqual([office, office, sales, sales, sales, sales, sales])
+  await move(staff_id, home, '2026-03-10')
+  expect(groups()).toEqual([office, office, sales, sales, office, office, office])
+  // The roster of those who answer customers has known him since he was to be there.
+  await move(staff_id, inTurns, '2026-03-11')
+  house.to('2026-03-16')
+  await move(staff_id, home, '2026-03-12')
+  await move(staff_id, inTurns, '2026-03-13')
+  expect(['11', '12', '13', '16'].map((day) => groupOn(staff_id, `2026-03-${day}`))).toEqual([
+    answering,
+    office,
+    answering,
+    answering,
+  ])
+})
+
 it('counts leave by the plan of the group in which somebody will be', async () => {
   const { house, personnel, answering, staff, cells, planIn, save, move } = open()
   const { staff_id, customer_id } = staff(27)
@@ -268,6 +308,7 @@ it('leaves to each group the plans that people had when these were their own', a
     DROP TABLE followed_cycles; ALTER TABLE followed RENAME TO followed_cycles;
     DROP INDEX changed_shifts_by; DROP INDEX changed_shifts_to;
     ALTER TABLE changed_shifts DROP COLUMN attendance_group_id;
+    ALTER TABLE attendance_members DROP COLUMN came_on;
     UPDATE attendance_members SET depart_id = 0 WHERE attendance_group_id = 0;
     UPDATE staff SET depart_id = 0 WHERE staff_id = ${letIn};
     DELETE FROM attendance_members WHERE staff_id = ${letIn};

@@ -3,19 +3,25 @@ import { LEFT, type Staff } from '../../people/directory.ts'
 import type { GroupEvents } from './groups-events.ts'
 import { dayAfter } from '../../ground/days.ts'
 import { heldOn } from './groups-history.ts'
+import type { plansOf } from './groups-days.ts'
 import type { Memberships } from './groups-memberships.ts'
-import { isSame, NOWHERE } from './groups-scope.ts'
+import { type AttendedPlace, isSame, NOWHERE } from './groups-scope.ts'
 
 /** Whoever comes, moves or leaves attends from then on where the people there do. */
 export function followMoves(
   { service, people, departures, standings }: Pick<House, 'service' | 'people' | 'departures' | 'standings'>,
   memberships: Memberships,
+  plans: (me: Staff) => ReturnType<typeof plansOf>,
   { replanned, changedSince }: GroupEvents,
 ) {
   const { today } = service.clock
   const changed = (staff_id: number, day: string) => {
     if (day < today()) changedSince.tell(staff_id, day)
   }
+
+  /** Nobody plans days that are over: those that he has worked stay as they were unless the group there has them, too. */
+  const attendedSince = (staff: Staff, place: AttendedPlace, from: string, until: string) =>
+    from < until ? plans(staff).plannedSince(staff.staff_id, place.attendance_group_id, from, until) : from
 
   function place(staff: Staff) {
     const { staff_id, depart_id } = staff
@@ -24,8 +30,9 @@ export function followMoves(
     const here = memberships.comers(staff)(staff, depart_id, decided)
     if (isSame(here, decided[0] ?? NOWHERE)) return
     // It may have been written down late, but nothing that was decided since then is undone.
-    const from = [standings.placedSince(staff), now?.from_date ?? ''].toSorted()[1] || today()
-    memberships.attend(staff_id, from, here)
+    const came = [standings.placedSince(staff), now?.came_on || now?.from_date || ''].toSorted()[1] || today()
+    const from = now?.attendance_group_id ? attendedSince(staff, here, came, today()) : came
+    memberships.attend(staff_id, from, here, came < from ? came : '')
     replanned.tell([staff_id], from)
     changed(staff_id, from)
   }
@@ -35,7 +42,10 @@ export function followMoves(
     // What is written down or taken back once it is over doesn't move anybody today.
     if (!until || until >= today()) return
     const next = dayAfter(until)
-    if (memberships.decideAnew(people.staff(staff_id)!, from, next)) changedSince.tell(staff_id, from, next)
+    const staff = people.staff(staff_id)!
+    const then = memberships.placesOn(staff)(from)
+    const since = then ? attendedSince(staff, then, from, next) : from
+    if (since < next && memberships.decideAnew(staff, since, next)) changedSince.tell(staff_id, since, next)
   })
 
   people.firstDayChanged(({ staff_id, entry_date }, before) => {

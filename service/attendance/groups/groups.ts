@@ -80,11 +80,12 @@ export function openAttendanceGroups(
           )
           .run(endOfNextMonth(clock.today()))
     },
+    `ALTER TABLE attendance_members ADD COLUMN came_on TEXT NOT NULL DEFAULT ''`,
   ])
   const rules = openGroupRules(house)
   const memberships = openMemberships(house, groups)
   const cycles = openCycles(house, events)
-  followMoves(house, memberships, events)
+  followMoves(house, memberships, (me) => opened.plans(me), events)
   service.steps('attendance_members', [
     // Who attends nowhere was left out where he works, though nobody had written down where that was.
     () => {
