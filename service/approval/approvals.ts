@@ -226,8 +226,8 @@ export class Approvals {
   ) {
     if (consent) return void this.send(me, request, form, consent)
     const staff = this.#house.people.staff(me.staff_id)!
-    request.read(form, staff, me)
-    request.approved?.(0, form, staff)
+    const { agreed } = request.read(form, staff, me)
+    request.approved?.(0, { ...form, ...agreed }, staff)
   }
 
   /** Open windows that show it look again. */

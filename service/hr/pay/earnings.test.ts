@@ -278,9 +278,35 @@ it('gives no pay slip before the first day, nor to who is paid by the hour', asy
   expect(await slip(xiao, '2026-05')).toBeUndefined()
 })
 
-it('goes on with what was stored when each change still held whole lists', async () => {
+function folder() {
   const data = mkdtempSync(join(tmpdir(), 'velqa-pay-'))
   onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  return data
+}
+
+it('grants what was asked for when its amounts still stood among what the record shows', async () => {
+  const data = folder()
+  const before = open(openTestHouse({ data, control: true }))
+  const asked = await before.ask({ [MEALS]: 1_000 }, '2026-04-01')
+  const { db } = before.house.service
+  db.exec(`UPDATE approvals SET content = json_remove(content, '$.raise', '$.is_hidden'),
+      details = json_set(details, '$.written', content -> 'raise', '$.is_hidden', 0)
+    WHERE staff_approval_id = ${asked.staff_approval_id};
+    DELETE FROM schema_steps WHERE module = 'raises'`)
+  before.house.close()
+
+  const { house, xiao, raise, decide, paid } = open(openTestHouse({ data, control: true }))
+  const { details } = house.approvals.store.get(asked.staff_approval_id)!
+  expect(Object.keys(details)).toEqual(['employee_status', 'regular_after'])
+  // What his form showed beside it isn't part of it.
+  await raise(xiao, { [BASIC]: 10_000 })
+  expect(await decide(asked)).toMatchObject(ok)
+  expect(await paid(xiao, '2026-04-01')).toEqual(Array(4).fill('15100.00'))
+  house.close()
+})
+
+it('goes on with what was stored when each change still held whole lists', async () => {
+  const data = folder()
   const before = openTestHouse({ data })
   const staff_id = before.as(27).staff_id
   const { db } = before.service

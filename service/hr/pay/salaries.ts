@@ -1,11 +1,11 @@
-import { optional } from 'valibot'
+import { custom, optional } from 'valibot'
 import { ApprovalType } from '../../approval/codes.ts'
 import { consentFields, type RequestContent, type RequestType } from '../../approval/requests/request.ts'
 import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle, dictionaries } from '../../ground/dictionaries.ts'
 import { employeeRow } from '../../ground/employees.ts'
 import type { House } from '../../house.ts'
-import { ids, mustDate, num, orDate, orText } from '../../input.ts'
+import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { isDay } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
@@ -119,7 +119,10 @@ export function openSalaries(house: House, employees: Employees) {
     form: Form,
     me: Staff,
     lines: (about: Staff) => RequestContent['lines'],
-    details: (about: Staff, named: (list: Amount[]) => (Amount & { name: string })[]) => object,
+    more: (
+      about: Staff,
+      named: (list: Amount[]) => (Amount & { name: string })[],
+    ) => Pick<RequestContent, 'details' | 'agreed'>,
   ): RequestContent {
     const about = employee(me, form.applicant)
     const { staff_id, real_name, staff_status } = about
@@ -145,7 +148,7 @@ export function openSalaries(house: House, employees: Employees) {
         ...lines(about),
         ['remarks', '备注', form.remarks],
       ],
-      details: { employee_status: staff_status, ...details(about, named) },
+      ...more(about, named),
     }
   }
 
@@ -206,7 +209,12 @@ export function openSalaries(house: House, employees: Employees) {
           if (![...form.probation_item, ...form.regular_item].some(earns)) refuse('请填写定薪金额')
           return [['entry_date', '入职日期', about.entry_date]]
         },
-        (_, named) => ({ probation: named(form.probation_item), regular: named(form.regular_item) }),
+        ({ staff_status: employee_status }, named) => ({
+          details: {
+            employee_status,
+            ...{ probation: named(form.probation_item), regular: named(form.regular_item) },
+          },
+        }),
       ),
     // He has earned it since he came.
     approved: (cause, { applicant: staff_id, pay_confirm_template_id: template, written, ...form }, me) => {
@@ -228,7 +236,11 @@ export function openSalaries(house: House, employees: Employees) {
       ...fields,
       change_salary_reason: num,
       change_salary_date: mustDate('请选择生效日期'),
+      /** What was written, and whether by somebody who wasn't shown what is earned. */
+      raise: optional(custom<Amount[]>(Array.isArray)),
+      is_hidden: orNum(),
     },
+    inner: ['raise', 'is_hidden'],
     settings: () => ({ dictionary_list: dictionaries() }),
     read: (form, me) =>
       read(
@@ -249,19 +261,20 @@ export function openSalaries(house: House, employees: Employees) {
           const isHidden = !mayKnow(me, about.staff_id)
           const filled = { day, sent: clock.today(), isHidden }
           const state = stateFor(about, filled)
-          const written = writtenIn(form, about, filled)
-          checkEffect(about, state, written, day)
+          const raise = writtenIn(form, about, filled)
+          checkEffect(about, state, raise, day)
           const before = isHidden ? [] : (earnings.on(me, about.staff_id, day)?.[LISTS[state]] ?? [])
-          const after = named([...written, ...before])
-          const isWritten = (id: number) => written.some(({ field_id }) => field_id === id)
+          const after = named([...raise, ...before])
+          const isWritten = (id: number) => raise.some(({ field_id }) => field_id === id)
           return {
-            written,
-            is_hidden: Number(isHidden),
-            employee_status: state === 'probation' ? PROBATION : REGULAR,
-            // Who asks reads this as well, and is told no amounts in this way.
-            [`${state}_after`]: isHidden
-              ? after.map((one) => (isWritten(one.field_id) ? one : { ...one, salary: '不变' }))
-              : after,
+            agreed: { raise, is_hidden: Number(isHidden) },
+            details: {
+              employee_status: state === 'probation' ? PROBATION : REGULAR,
+              // Who asks reads this as well, and is told no amounts in this way.
+              [`${state}_after`]: isHidden
+                ? after.map((one) => (isWritten(one.field_id) ? one : { ...one, salary: '不变' }))
+                : after,
+            },
           }
         },
       ),
@@ -269,19 +282,27 @@ export function openSalaries(house: House, employees: Employees) {
     approved: (cause, form, me) => {
       const { applicant: staff_id, change_salary_date: day, pay_confirm_template_id: template } = form
       const about = people.staff(staff_id)!
-      const asked = approvals.store.get(cause)
-      const isHidden = Boolean(asked?.details.is_hidden ?? !mayKnow(me, staff_id))
-      const filled = { day, sent: asked?.create_time.slice(0, 10) ?? clock.today(), isHidden }
-      const written = (asked?.details.written as Amount[] | undefined) ?? writtenIn(form, about, filled)
+      const isHidden = form.is_hidden > 0
+      const sent = approvals.store.get(cause)?.create_time.slice(0, 10) ?? clock.today()
+      const filled = { day, sent, isHidden }
+      // Those who asked before it was kept get what their form says.
+      const raise = form.raise ?? writtenIn(form, about, filled)
       const state = stateFor(about, filled)
       // Something else may have been settled since it was asked for.
-      if (asked) checkEffect(about, state, written, day)
+      if (cause) checkEffect(about, state, raise, day)
       // Who didn't see his template hasn't chosen another.
-      const change = { ...payOf(state, written), ...(!isHidden && { template }) }
+      const change = { ...payOf(state, raise), ...(!isHidden && { template }) }
       earnings.write(me, staff_id, { from: day, cause, change })
     },
     undone,
   })
+
+  // What was worked out when a raise was asked for stood among what its record shows.
+  service.steps('raises', [
+    `UPDATE approvals SET details = json_remove(details, '$.written', '$.is_hidden'),
+       content = json_patch(content, json_object('raise', details -> '$.written', 'is_hidden', details -> '$.is_hidden'))
+     WHERE approval_type = ${ApprovalType.salaryChange}`,
+  ])
 
   // The windows in which the personnel department sets salaries.
   const { get, post } = service.for('staff_roster')
