@@ -100,7 +100,7 @@ function furnish(service: Service, { data, people: size, smsCode = '888888' }: H
   const attendance = openAttendance({ service, people, standings, departures })
   const whereabouts = new Whereabouts(service)
   const leaves = new Leaves(service, people, attendance)
-  const results = openResults({ service, people, departures, attendance, whereabouts })
+  const results = openResults({ service, people, standings, departures, attendance, whereabouts })
   const house: Omit<House, 'approvals'> = {
     service,
     people,

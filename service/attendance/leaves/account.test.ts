@@ -305,6 +305,21 @@ it('counts days that nobody has planned as usual ones until somebody does, and t
   ).toMatchObject({ send_info: { confirm_content: { leave: 6 } } })
 })
 
+it.each([
+  ['a single day', '18', '18', 1],
+  ['three days', '17', '19', 3],
+  ['a weekend between two days', '20', '23', 4],
+])('counts a wedding as long as it lasts, though nobody has planned it: %s', async (_, first, last, days) => {
+  const [leader, groom] = [house.as(25), house.as(27)]
+  for (let day = 16; day <= 23; day++)
+    house.attendance.turns.plan(groom.staff_id, `2026-03-${day}`, UNPLANNED)
+  const { id } = await askLeave('婚假', `2026-03-${first}`, `2026-03-${last}`, groom)
+  for (const one of [leader, house.as(1)])
+    await one.post(request('approvalAction'), { staff_approval_id: id, type: 1 })
+  goTo('2026-03-31T20:00')
+  expect((await reported(groom)).taken('婚假')).toBe(days)
+})
+
 it('gives for overtime what the report counts, by the punches that the rule wants', async () => {
   const { attendance } = house
   const me = staffOf(employee)

@@ -74,6 +74,7 @@ export function dayToCorrect(
   const corrected = results.corrections.between(staff_id, date, date).get(date)
   const { shift } = day.planned
   const pool = shiftsInPlan(plan)
+  const shiftOn = attendance.shifts.allOn(me)
 
   return {
     clocking: clockingOf(day, corrected),
@@ -108,7 +109,8 @@ export function dayToCorrect(
       shift_setting_list: attendance.shifts
         .all(me)
         .filter((one) => pool.includes(one.shift_setting_id))
-        .map(shown),
+        // Whoever was on time by the shift of that day stays so.
+        .map((one) => shown(shiftOn(one.shift_setting_id, date)!)),
     },
     intraday: {
       attendance_type: plan.attendance_type,

@@ -176,3 +176,31 @@ it('writes the month of those who are shown into a workbook that stays in the li
   const { data } = await officer.get(call('exportRecord'))
   expect(data).toMatchObject({ data: [{ title: '异常处理结果', status: 1, download_address: made.path }] })
 })
+
+it('offers the times that a shift had on that day, as the roster shows them', async () => {
+  const { house, loaded, officer } = open()
+  const {
+    shift_setting_id: id,
+    values,
+    ...shift
+  } = house.attendance.shifts
+    .all(house.people.staff(officer.staff_id)!)
+    .find((one) => one.shift_name === '标准班')!
+  const earlier = [{ ...values[0]!, work_time: '08:00', closing_time: '17:00' }]
+  const path = 'desktop/customer.customer_shift_setting/edit'
+  expect((await officer.post(path, { ...shift, id, values: JSON.stringify(earlier) })).code).toBe(200)
+  house.to('2026-03-13')
+  const offered = async (date: string) => {
+    const { today, intraday } = (await loaded(date)) as Record<
+      'today' | 'intraday',
+      { shift_setting_list: { shift_setting_id: number; values: { work_time: string }[] }[] }
+    >
+    return [today, intraday].map(
+      ({ shift_setting_list: all }) =>
+        all.find(({ shift_setting_id }) => shift_setting_id === id)!.values[0]!.work_time,
+    )
+  }
+  expect(await offered('2026-03-10')).toEqual(['09:00', '09:00'])
+  expect(await offered('2026-03-12')).toEqual(['08:00', '08:00'])
+  house.close()
+})

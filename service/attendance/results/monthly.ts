@@ -108,7 +108,9 @@ const taken = ({ days, kindOf }: Month, kind: LeaveKind) => {
       if (!kind.natural_days) return one.days
       // Every day is a whole one, however long he would have worked.
       const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
-      return planned.minutes ? one.minutes / planned.minutes : minutesWithin([[0, DAY]], from, to) / DAY
+      if (planned.minutes) return one.minutes / planned.minutes
+      // A day that nobody has planned begins and ends like a usual one.
+      return one.days || minutesWithin([[0, DAY]], from, to) / DAY
     }),
   )
 }

@@ -2,7 +2,7 @@ import type { Member } from '../../frame.ts'
 import { event } from '../../ground/events.ts'
 import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
-import { LEFT, type Staff } from '../../people/directory.ts'
+import type { Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../whereabouts.ts'
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import { momentAt } from '../calendar.ts'
@@ -75,9 +75,9 @@ export const missesOn = ({ date, isCorrected, slots }: ResultDay): Miss[] =>
  *     of(staff).between('2026-03-01', '2026-03-31')[0].texts // ['上班迟到12分钟']
  */
 export function openResults(
-  house: Pick<House, 'service' | 'people' | 'departures' | 'attendance' | 'whereabouts'>,
+  house: Pick<House, 'service' | 'people' | 'standings' | 'departures' | 'attendance' | 'whereabouts'>,
 ) {
-  const { service, departures, attendance, whereabouts } = house
+  const { service, standings, departures, attendance, whereabouts } = house
   const { clock, news } = service
   /** What is known of somebody's days has changed, from one to another: he punched otherwise, or it was put right. */
   const changed = event<[staff_id: number, first: string, last: string]>()
@@ -93,6 +93,7 @@ export function openResults(
     const now = clock.stamp()
     const since = clockings.since()
     const formerStays = once(departures.formerStays)
+    const staffOn = standings.all(me)
 
     return (staff: Staff) => {
       asked.tell(staff)
@@ -121,10 +122,11 @@ export function openResults(
       }
       const joined = (date: string) =>
         date === entry_date || (date < entry_date && formerStays(staff).some(({ from }) => from === date))
+      /** It is known by then that he isn't there on the day after, perhaps while he still is. */
       const left = (date: string) =>
         date < entry_date
           ? formerStays(staff).some(({ until }) => until === dayAfter(date))
-          : staff.staff_status === LEFT && !group(dayAfter(date))
+          : !group(dayAfter(date)) && !staffOn(staff, dayAfter(date))
       /** Why there is nothing to attend, if so. */
       function whyNot(date: string): string {
         if (date < entry_date) {
