@@ -1,4 +1,5 @@
 import places from 'china-area-data/data.json' with { type: 'json' }
+import { dictionary } from './dictionaries.ts'
 
 const COUNTRY = '86'
 
@@ -27,29 +28,39 @@ for (const region of all) below.set(region.pcode, [...(below.get(region.pcode) ?
 /** Whether it goes down as far as it is asked for, or as far as there is anything. */
 export const isWholePlace = (codes: number[], levels: number) =>
   codes.length >= levels || !below.has(codes.at(-1) ?? 0)
-/** Its name as people write it, who often leave out what it is. */
-const begins = (text: string, code: number) => {
-  const name = names.get(code)!
-  return [name, name.replace(/[省市]$/, '')].find((known) => known.length > 1 && text.startsWith(known))
+
+const PEOPLES = dictionary('民族').map(({ title }) => (title.length > 2 ? title.replace('族', '族?') : title))
+const AUTONOMOUS = new RegExp(`(?<=^.{2,})(?:${PEOPLES.join('|')})*自治(?=.$)`)
+/** Its name as people write it, who often leave out what it is and who lives there: 广西, 延边州, 延边, 杭州. */
+function namesOf(name: string) {
+  const known = name.replace(AUTONOMOUS, '')
+  const short = known.replace(known === name ? /[省市]$|(特别行政|地)区$/ : /.$/, '')
+  return [name, known, short].filter((one) => one.length > 1)
+}
+const written = new Map([...names].map(([code, name]) => [code, namesOf(name)]))
+
+/** All places that a text can mean below one. */
+function meant(text: string, pcode: number): number[][] {
+  const rest = text.replace(/^[\s/\\,，、-]+/, '')
+  if (!rest) {
+    // Whoever names a city that is its own province means both.
+    const itself = below.get(pcode)?.find(({ code }) => names.get(code) === names.get(pcode))
+    return [itself ? [itself.code] : []]
+  }
+  const within = below.get(pcode) ?? []
+  const named = within.flatMap(({ code }) => {
+    const known = written.get(code)!.find((name) => rest.startsWith(name))
+    return known ? meant(rest.slice(known.length), code).map((further) => [code, ...further]) : []
+  })
+  // People also leave out what lies between or above: 浙江省义乌市, 苏州市.
+  return named.length
+    ? named
+    : within.flatMap(({ code }) => meant(rest, code).map((further) => [code, ...further]))
 }
 
-/** The codes of a place written as one text, such as 浙江省杭州市西湖区 or 北京市/朝阳区; nothing where there is none. */
-export function regionsIn(text: string, pcode = 0): number[] | undefined {
-  const rest = text.replace(/^[\s/\\,，、-]+/, '')
-  if (!rest) return []
-  const within = below.get(pcode) ?? []
-  for (const { code } of within) {
-    const known = begins(rest, code)
-    const further = known ? regionsIn(rest.slice(known.length), code) : undefined
-    if (further?.length) return [code, ...further]
-    // Whoever names a city that is its own province means both.
-    const itself = below.get(code)?.find((one) => names.get(one.code) === names.get(code))
-    if (further) return itself ? [code, itself.code] : [code]
-  }
-  // Some places have a level above their districts that nobody writes.
-  for (const { code, name } of pcode ? within : []) {
-    const further = /^市辖区$|^县$|直辖/.test(name) && regionsIn(rest, code)
-    if (further) return [code, ...further]
-  }
-  return undefined
+/** The codes of a place written as one text, such as 浙江省杭州市西湖区 or 北京市/朝阳区; nothing where there is none, or several. */
+export function regionsIn(text: string): number[] | undefined {
+  const [place, ...others] = text.trim() ? meant(text, 0) : [[]]
+  const isOther = (codes: number[]) => regionNames(codes).join() !== regionNames(place!).join()
+  return others.some(isOther) ? undefined : place
 }

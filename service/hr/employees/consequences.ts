@@ -14,10 +14,11 @@ interface Probation {
 
 /** When a probation is over that begins on another day: so much later as it begins, if it is reckoned in months. */
 export function probationUntil(first: string, { probation_type, entry_time: before, until }: Probation) {
-  const end = endOf(before, probation_type)
-  return end && isDay(until) ? addDays(endOf(first, probation_type), daysBetween(end, until)) : until
+  const end = endOfProbation(before, probation_type)
+  return end && isDay(until) ? addDays(endOfProbation(first, probation_type), daysBetween(end, until)) : until
 }
-function endOf(first: string, probation_type: number) {
+/** Nothing where it has no end that can be reckoned. */
+export function endOfProbation(first: string, probation_type: number) {
   const months = dictionary('试用时间').findIndex(({ id }) => id === probation_type)
   if (months <= 0 || !isDay(first)) return ''
   return addDays(addMonths(`${first.slice(0, 7)}-01`, months), Number(first.slice(8)) - 1)
@@ -29,7 +30,7 @@ const RULED = 2
 /** What follows from his first day. */
 function sinceFirstDay(first: string, before: Employee): EmployeeChanges {
   const { entry_time, company_age_start_time: since, to_formal_time: until, probation_type } = before
-  const end = endOf(entry_time, probation_type)
+  const end = endOfProbation(entry_time, probation_type)
   const isRuled = end && isDay(until) && Math.abs(daysBetween(end, until)) <= RULED
   return {
     ...(since === entry_time && { company_age_start_time: first }),

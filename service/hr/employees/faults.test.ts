@@ -18,7 +18,7 @@ it('says which field of what somebody tells has to change', () => {
     [{ ...card, sex: 0, birth: '0000-00-00' }, []],
     [{ ...card, birth: '1991-02-01', birth_lunar: 1 }, []],
     [{ birth: '2031-01-01', mobile: '138-0000-0001', mailbox: 'a@b' }, ['birth', 'mailbox']],
-    [{ native_city_ids: [330000], city_ids: [330000, 330100, 330106] }, ['native_city_ids']],
+    [{ native_city_ids: [330000], city_ids: [330000, 330100] }, []],
     [{ entry_time: TODAY, to_formal_time: '2026-03-10', dimission_time: TODAY }, ['to_formal_time']],
     [{ start_date: TODAY, end_date: '2020-01-01', is_long: 1 }, []],
   ]

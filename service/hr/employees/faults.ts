@@ -1,6 +1,5 @@
 import { refuse } from '../../frame.ts'
 import { changedIn } from '../../ground/fields.ts'
-import { isWholePlace } from '../../ground/regions.ts'
 import { writtenMobile } from '../../ground/written.ts'
 import { isMobile } from '../../people/profile.ts'
 import { isDay } from '../../ground/days.ts'
@@ -20,7 +19,6 @@ interface Fault {
 const hasResidentId = ({ id_card_type = IdDocument.resident }: Told) =>
   Number(id_card_type) === IdDocument.resident
 const cardOf = (told: Told) => (hasResidentId(told) ? toldBy(String(told.id_card ?? '')) : undefined)
-const isPart = (place: unknown, levels: number) => !isWholePlace([place].flat().map(Number), levels)
 const isBefore = (day: string, first: unknown) => isDay(day) && day < String(first ?? '')
 
 /** What can't be true of somebody, whichever way it is told. */
@@ -43,12 +41,6 @@ const FAULTS: Fault[] = [
     says: '出生日期与证件号码不符',
     isWrong: (day, told) => isDay(day) && !Number(told.birth_lunar) && day !== (cardOf(told)?.birth ?? day),
   },
-  {
-    field: 'native_city_ids',
-    says: '请选择完整的籍贯',
-    isWrong: (_, told) => isPart(told.native_city_ids, 2),
-  },
-  { field: 'city_ids', says: '请选择完整的户籍城市', isWrong: (_, told) => isPart(told.city_ids, 3) },
   { field: 'mobile', says: '请输入正确的手机号', isWrong: (number) => !isMobile(writtenMobile(number)) },
   {
     field: 'mailbox',

@@ -1,5 +1,6 @@
 import { refuse } from '../../frame.ts'
 import { changedIn, only } from '../../ground/fields.ts'
+import { isWholePlace } from '../../ground/regions.ts'
 import { faultsIn } from '../employees/faults.ts'
 import type { Brought } from '../entry/candidate-fields.ts'
 import type { RegistrationForm } from './registration-form.ts'
@@ -11,6 +12,21 @@ export interface ToldLine {
   line: Answers
   id: number
   before: Answers
+}
+
+/** How far down he has to choose a place. */
+const PLACES: [field: string, levels: number, says: string][] = [
+  ['native_city_ids', 2, '请选择完整的籍贯'],
+  ['city_ids', 3, '请选择完整的户籍城市'],
+]
+
+/** What can't be right in what he fills in, by field: also a place that he has chosen only in part. */
+export function faultsFilledIn(answers: Answers, today: string) {
+  const parts = PLACES.flatMap(([field, levels, says]) => {
+    const codes = [answers[field] ?? []].flat().filter(Boolean).map(Number)
+    return codes.length && !isWholePlace(codes, levels) ? [[field, says] as const] : []
+  })
+  return { ...faultsIn(answers, today), ...Object.fromEntries(parts) }
 }
 
 /**
@@ -35,7 +51,7 @@ export function readAnswers(
       const missing = fields.find((field) => field.r && String(valueOf(field) ?? '').trim() === '')
       if (missing) stop(missing.f, `请填写${missing.n}`)
       const taken = asked(answer)
-      const [fault] = Object.entries(faultsIn(taken, today))
+      const [fault] = Object.entries(faultsFilledIn(taken, today))
       if (fault) stop(...fault)
       const id = Number(answer.id) || 0
       const before = asked(linesOf(began).find((one) => !list || (id && Number(one.id) === id)) ?? {})

@@ -10,9 +10,8 @@ import { registrationFields, RegistrationState } from '../entry/candidate-fields
 import type { Candidate, Candidates } from '../entry/candidates.ts'
 import { answersWith, type CustomFields, ownAnswers } from './custom-fields.ts'
 import type { Documents } from '../file/documents.ts'
-import { faultsIn } from '../employees/faults.ts'
 import { documentNumber } from '../employees/id-documents.ts'
-import { type Answers, readAnswers } from './answers.ts'
+import { type Answers, faultsFilledIn, readAnswers } from './answers.ts'
 import type { RegistrationForm } from './registration-form.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
@@ -170,7 +169,7 @@ export function registrationByPhone(
   /** What can't be right in a part of the form, while he fills it in. */
   const told = json(record(string(), unknown()))
   service.open('POST', 'phone/entry.Registration/check', { told }, (_, given) =>
-    faultsIn(given.told, service.clock.today()),
+    faultsFilledIn(given.told, service.clock.today()),
   )
   service.open(
     'POST',

@@ -22,7 +22,11 @@ function open() {
     }, 20_000)
     return data
   }
-  return { house, me, upload, list, outcomeFor, outcome: () => outcomeFor(me) }
+  async function made(url: string) {
+    const { key, name, type } = house.files.find(url)!
+    return { name, type, bytes: await house.files.read(key) }
+  }
+  return { house, me, upload, list, made, outcomeFor, outcome: () => outcomeFor(me) }
 }
 
 it('takes in who can be taken in, and says of every other row why not', async () => {
@@ -88,7 +92,7 @@ const USUAL =
   'remarks_job education_type education_full_time education_major'
 
 it('takes the whole roster of one company into another, with those who left or are to', async () => {
-  const { house, me, upload, outcomeFor } = open()
+  const { house, me, upload, made, outcomeFor } = open()
   const owner = house.as(41)
   async function exported(person: typeof me) {
     const list = async (query: object) =>
@@ -96,8 +100,7 @@ it('takes the whole roster of one company into another, with those who left or a
     const { custom_search } = (await list({})) as { custom_search: { field: string }[] }
     const field = [...USUAL.split(' '), ...custom_search.map((one) => one.field)].join(',')
     const { url } = (await list({ is_export: 1, field })) as { url: string }
-    const { key, name, type } = house.files.find(url)!
-    return { name, type, bytes: await house.files.read(key) }
+    return made(url)
   }
   const { staff_id } = house.as(3)
   const { data } = await me.get('desktop/hr.Staff/info', { type: 2, staff_id })
@@ -197,18 +200,49 @@ it('refuses rows that say one thing here and another there', async () => {
   expect(list).toMatchObject({ data: [{ mobile: '13900000005', dimission_time: '2025-12-01' }] })
 })
 
+it('takes in as much as a row says of places, documents and probation', async () => {
+  const { upload, list, made, outcome } = open()
+  const titles = ['姓名', '手机号码', '部门', '入职日期', '试用期', '员工状态', '证件类型', '证件号码', '籍贯', '户籍城市'] // prettier-ignore
+  const file = await book(
+    titles,
+    [
+      '叶知秋',
+      '13900000001',
+      '测试部',
+      '2026-03-02',
+      '三个月',
+      '',
+      '护照',
+      'E12345678',
+      '山东',
+      '江苏省苏州市',
+    ],
+    ['许知远', '13900000002', '测试部', '2019-03-02', '三个月', '正式', '', '', '苏州', '上海市'],
+    ['江晚晴', '13900000003', '测试部', '2019-03-02', '无试用期', '', '', 'E12345678', '', ''],
+  )
+  await upload('importStaffInfo', file)
+  expect(await outcome()).toMatchObject({
+    success: 2,
+    fail_list: [{ row: 4, reason: '请输入正确的身份证号码；不是身份证的，请填写证件类型' }],
+  })
+  const shown = 'real_name,id_card,native_place,census_register_area,employee_status,to_formal_time'
+  const { url } = await list({ is_export: 1, field: shown, search_value: '1390000000' })
+  const [, ...people] = await readLines(await made(url))
+  expect(people.toSorted()).toEqual([
+    ['叶知秋', '护照', 'E12345678', '山东省', '江苏省苏州市', '试用期', '2026-06-02'],
+    ['许知远', '居民身份证', '', '江苏省苏州市', '上海市', '正式', ''],
+  ])
+})
+
 it('writes the chosen fields of those who are listed, in their order', async () => {
-  const { house, list } = open()
+  const { list, made } = open()
   const { url } = await list({ is_export: 1, field: 'mobile,real_name,education', search_value: '陈思雨' })
-  const { key, name } = house.files.find(url)!
-  const { readFileSync } = await import('node:fs')
-  const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(key)}`)
   const columns = {
     mobile: ['手机号码', orText()],
     name: ['姓名', orText()],
     level: ['最高学历', orText()],
   } as const
-  expect((await readSheet({ name, type: '', bytes }, columns)).rows).toEqual([
+  expect((await readSheet(await made(url), columns)).rows).toEqual([
     { row: 2, mobile: '13800000003', name: '陈思雨', level: '硕士研究生' },
   ])
 })

@@ -10,6 +10,7 @@ import type { House } from '../../house.ts'
 import { must, orText } from '../../input.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import type { Contracts } from '../contracts/contracts.ts'
+import { endOfProbation } from '../employees/consequences.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
 import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
@@ -26,8 +27,8 @@ const MOST_REASONS = 500
 
 /** What the template has room for; a whole roster may say more. */
 const TEMPLATE =
-  'real_name mobile depart_ame code id_card sex post_name job_name employee_type employee_status entry_time ' +
-  'probation_type to_formal_time dimission_time customer_contract_company_id work_location mailbox remarks_job'
+  'real_name mobile depart_ame code id_card_type id_card sex post_name job_name employee_type employee_status ' +
+  'entry_time probation_type to_formal_time dimission_time customer_contract_company_id work_location mailbox remarks_job'
 
 interface Outcome {
   success: number
@@ -65,7 +66,7 @@ export function rosterImport(
     const lines = [
       {
         cells: [
-          `${needed.join('、')}必填；日期写成2026-01-31；没有“入职日期”的按导入当天入职，没有“员工状态”的按试用期；花名册导出的其他列也可以导入`,
+          `${needed.join('、')}必填；日期写成2026-01-31；没有“入职日期”的按导入当天入职，没有“员工状态”的按试用期，没有“证件类型”的按居民身份证；花名册导出的其他列也可以导入`,
         ],
         across: [1, columns.length] as [number, number],
       },
@@ -101,11 +102,13 @@ export function rosterImport(
       dimission_reason,
       ...known
     } = placesOf(house, me, told, add)
-    const isRegular = known.to_formal_time && known.to_formal_time <= (last || today())
+    const { entry_time = last || today(), probation_type = 0 } = known
+    const planned = employee_status === REGULAR ? '' : endOfProbation(entry_time, probation_type)
+    const { to_formal_time = planned } = known
+    const isRegular = to_formal_time && to_formal_time <= (last || today())
     const staff_id = employees.add(me, {
-      ...known,
+      ...{ ...known, entry_time, to_formal_time },
       employee_status: (!last && employee_status) || (isRegular ? REGULAR : undefined),
-      entry_time: known.entry_time || last || today(),
     })
     background.studied(me, staff_id, known)
     if (known.contract_type) contracts.add(me, contractOf(staff_id, known))
@@ -236,6 +239,8 @@ function checkRow(told: ToldEmployee, today: string) {
   ]
   const reasons = faults.flatMap(([isSo, reason]) => (isSo ? reason : []))
   reasons.push(...Object.values(faultsIn(told, today)))
+  const isOtherCard = !told.id_card_type && /^[a-z]/i.test(told.id_card ?? '')
+  if (isOtherCard) reasons.push('不是身份证的，请填写证件类型')
   if (reasons.length) refuse(reasons.join('；'))
 }
 

@@ -67,6 +67,12 @@ const job = {
   post_id: orNum(),
 }
 
+/** The number of a document says nothing without its kind. */
+const withDocument = (fields: string[]) =>
+  fields.includes('id_card_type')
+    ? fields
+    : fields.flatMap((field) => (field === 'id_card' ? ['id_card_type', field] : field))
+
 /** The list of everybody, and what is done to people from there. */
 export function roster(
   house: House,
@@ -168,7 +174,9 @@ export function roster(
       const wanted = where(me, query)
       if (is_export) {
         const known = [...employeeColumns(house, me), ...customFields.columns(me)]
-        const columns = field.split(',').flatMap((name) => known.find((one) => one.field === name) ?? [])
+        const columns = withDocument(field.split(',')).flatMap(
+          (name) => known.find((one) => one.field === name) ?? [],
+        )
         if (!columns.length) refuse('请选择要导出的字段')
         return files.made(me, async () => {
           // Whoever comes or goes meanwhile moves others to the next page.
