@@ -32,6 +32,8 @@ const CHANGES: ApprovalType[] = [
 
 /** Who looks at approvals or decides on them. */
 export type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
+/** Has done what happens by itself. */
+const NOBODY = { staff_id: 0 }
 
 /** What happens to approvals, and who may make it happen. */
 export class Approvals {
@@ -251,7 +253,7 @@ export class Approvals {
   #go(
     id: number,
     what: Event['what'],
-    me: Viewer,
+    me: Pick<Viewer, 'staff_id'>,
     move: (steps: StoredStep[]) => FlowOutcome | void,
     why = '',
   ) {
@@ -342,38 +344,59 @@ export class Approvals {
   }
 
   /**
-   * Somebody takes back what was asked for, be it granted or still to be decided. What has lost its sense by itself
-   * says `why`.
+   * Nobody wants it any more, be it granted or still to be decided: what it has brought is undone. What has lost its
+   * sense by itself says `why`.
+   *
+   *     approvals.takeBack(me, staff_approval_id)
    */
-  drop(me: Viewer, id: number, why?: string) {
+  takeBack(me: Pick<Viewer, 'staff_id'>, id: number, why?: string) {
     const approval = this.store.get(id)
     if (!approval || !STANDING.includes(approval.approval_status)) return
-    const takeBack = (steps: StoredStep[]) => {
+    const undo = (steps: StoredStep[]) => {
       stop(steps)
       this.#end(id, ApprovalStatus.revoked)
       this.#requests.get(approval.approval_type)?.undone?.(id, this.#house.people.staff(approval.promoter)!)
     }
-    this.#go(id, 'revoked', me, takeBack, why)
+    this.#go(id, 'revoked', me, undo, why)
   }
 
-  /** What it asked for has happened, and is to stay: nobody decides any more whether it may, or whether to take it back. */
-  settled(me: Viewer, id: number, why?: string) {
+  /**
+   * What it asks for is so by now, and stays. One that was granted remains so, also if that was to be taken back; one
+   * that is still to be decided ends. Both say `why`, and nothing is undone.
+   *
+   *     approvals.cameTrue(staff_approval_id, `${real_name}已入职`)
+   */
+  cameTrue(id: number, why: string) {
     const approval = this.store.get(id)
     if (approval?.approval_status !== ApprovalStatus.running) return
-    const isKept = this.isRevoking(approval)
+    if (this.isRevoking(approval)) return this.#keep(NOBODY, id, why)
     const close = (steps: StoredStep[]) => {
-      stop(steps, isKept)
-      this.#end(id, isKept ? ApprovalStatus.approved : ApprovalStatus.revoked)
+      stop(steps)
+      this.#end(id, ApprovalStatus.revoked)
     }
-    this.#go(id, isKept ? 'kept' : 'revoked', me, close, why)
+    this.#go(id, 'revoked', NOBODY, close, why)
+  }
+
+  /** It stays granted: nobody decides any more whether to take it back. */
+  #keep(me: Pick<Viewer, 'staff_id'>, id: number, why?: string) {
+    const close = (steps: StoredStep[]) => {
+      stop(steps, true)
+      this.#end(id, ApprovalStatus.approved)
+    }
+    this.#go(id, 'kept', me, close, why)
+  }
+
+  /** Nobody answers any more what is being asked now: whether to grant it, or whether to take it back. */
+  stopAsking(me: Pick<Viewer, 'staff_id'>, approval: Approval, why?: string) {
+    if (this.isRevoking(approval)) this.#keep(me, approval.staff_approval_id, why)
+    else this.takeBack(me, approval.staff_approval_id, why)
   }
 
   /** He is gone from that day on: what was asked for later days has no use any more. What he is owed stays to be decided. */
-  dropFrom({ staff_id, customer_id, real_name }: Staff, day: string) {
+  dropFrom({ staff_id, real_name }: Staff, day: string) {
     for (const { staff_approval_id, approval_type, content } of this.store.runningAbout(staff_id)) {
       const from = this.#requests.get(approval_type)?.from?.(content)
-      if (from && from >= day)
-        this.drop({ staff_id: 0, customer_id }, staff_approval_id, `${real_name}已离职`)
+      if (from && from >= day) this.takeBack(NOBODY, staff_approval_id, `${real_name}已离职`)
     }
   }
 
@@ -396,7 +419,7 @@ export class Approvals {
   endChanges(staff: Staff) {
     for (const approval of this.store.runningAbout(staff.staff_id))
       if (CHANGES.includes(approval.approval_type))
-        this.giveUp({ ...staff, staff_id: 0 }, approval, `${staff.real_name}已重新入职`)
+        this.stopAsking(NOBODY, approval, `${staff.real_name}已重新入职`)
   }
 
   /**
@@ -423,13 +446,7 @@ export class Approvals {
       return this.goOn(id, 'revoking', me)
     }
     if (approval_status !== ApprovalStatus.running) refuse('该审批已结束，无法撤销')
-    this.giveUp(me, approval)
-  }
-
-  /** Nobody decides any more on what was asked for: to grant the request, or to take it back. */
-  giveUp(me: Viewer, approval: Approval, why?: string) {
-    if (this.isRevoking(approval)) this.settled(me, approval.staff_approval_id, why)
-    else this.drop(me, approval.staff_approval_id, why)
+    this.stopAsking(me, approval)
   }
 
   commented(me: Member, approval: Approval, comment: Event['comment']) {

@@ -130,7 +130,7 @@ export class Succession {
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       // Nobody else has to agree, but what was asked for can't be done any more. That keeps nobody from going.
-      this.#approvals.giveUp({ ...before, staff_id: 0 }, approval, error.msg)
+      this.#approvals.stopAsking({ staff_id: 0 }, approval, error.msg)
     }
     return next !== undefined && !takesPart
   }

@@ -162,7 +162,10 @@ export class Telling {
     const why = event.why ? { field: '撤销原因', value: event.why } : { field: '撤销人', value: taker }
     const more = isTakenBack ? { infos: [why, ...this.#card(approval, flow).infos] } : {}
 
-    const ofWish = `您${wish}${isGranted ? `未通过，原${stem}仍然有效` : '已通过'}`
+    const stays = `原${stem}仍然有效`
+    const ofWish = event.why
+      ? `${event.why}，${stays}`
+      : `您${wish}${isGranted ? `未通过，${stays}` : '已通过'}`
     const result = flow.revokes && !isTakenBack ? ofWish : ended(request, '已通过')
     send([promoter], Action.result, result, more)
 

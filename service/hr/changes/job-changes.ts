@@ -155,15 +155,20 @@ export function openJobChanges(
     withdraw(me, id)
     catchUp(me, one.staff_id)
     salaries.undo(me, id)
-    approvals.drop(me, one.staff_approval_id)
+    approvals.takeBack(me, one.staff_approval_id)
   }
   /** Nobody decides any more whether he becomes what he is by now. */
   people.changes((staff, { staff_status: before }) => {
     const { staff_id, staff_status, real_name } = staff
     if (staff_status !== REGULAR || before === REGULAR) return
-    for (const { state, staff_approval_id } of store.all(staff, { staff_id, abnormal_type: BECOMES_REGULAR }))
-      if (state === 'asked')
-        approvals.drop({ ...staff, staff_id: 0 }, staff_approval_id, `${real_name}已转正`)
+    for (const { staff_abnormal_record_id: id, state, staff_approval_id } of store.all(staff, {
+      staff_id,
+      abnormal_type: BECOMES_REGULAR,
+    })) {
+      if (state !== 'asked') continue
+      withdraw(staff, id)
+      approvals.cameTrue(staff_approval_id, `${real_name}已转正`)
+    }
   })
   people.returns((staff, before) => {
     if (departures.statusBefore(staff) !== PROBATION) return

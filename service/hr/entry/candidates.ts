@@ -219,7 +219,7 @@ export function openCandidates(
         give_up_reason,
         give_up_remarks,
       })
-      approvals.drop(me, staff_approval_id)
+      approvals.takeBack(me, staff_approval_id)
     }
   }
 

@@ -153,6 +153,33 @@ it.each(WAYS)(
 )
 
 it.each([
+  ['undecided', 'earlier', 332, '顾南星已入职，顾南星的入职申请已自动撤销'],
+  ['granted', 'earlier', 330, '顾南星的入职申请已通过'],
+  ['to be taken back', 'earlier', 330, '顾南星已入职，原入职仍然有效'],
+  ['to be taken back', 'on her day', 330, '顾南星已入职，原入职仍然有效'],
+])(
+  'asks nobody any more about who has begun: her request was %s, she came %s',
+  async (how, when, approval_status, content) => {
+    const company = open()
+    const { house, plan, expected, call, get } = company
+    await plan(await expected(), { approval_status: 1 })
+    const { list } = await get<{ list: { data: { staffApproval?: { staff_approval_id: number } }[] } }>(
+      'desktop/hr.StaffEmployee/list',
+    )
+    const { staff_approval_id } = list.data.find(({ staffApproval }) => staffApproval)!.staffApproval!
+    const decide = () =>
+      house.as(2).post('desktop/approval.StaffApproval/approvalAction', { staff_approval_id, type: 1 })
+    if (how !== 'undecided') expect((await decide()).code).toBe(200)
+    if (how === 'to be taken back')
+      await call('desktop/approval.StaffApproval/revoke', { staff_approval_id, remarks: '岗位取消' })
+    house.to(when === 'earlier' ? '2026-03-16' : '2026-03-20')
+    if (when === 'earlier') await WAYS[0]![1](company)
+    expect(house.approvals.store.get(staff_approval_id)).toMatchObject({ approval_status })
+    expect(house.as(5).pushed.at(-1)).toMatchObject({ notice_data: { content } })
+  },
+)
+
+it.each([
   ['list', 'desktop/hr.StaffEmployee/edit', {}],
   ['record', 'desktop/hr.StaffEmployee/modify', { method: '1' }],
 ])('plans the first day anew when it is changed in the %s of those to come', async (_, path, more) => {

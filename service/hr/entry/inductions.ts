@@ -130,7 +130,6 @@ export function openInductions(
     employees.follow(me, staff_id, { ...Object.fromEntries(rest), custom, entry_time })
     if (!people.isPaid(staff)) agreeOnPay(me, staff_id, { ...one, entry_time })
     takeOver(me, staff_id, { ...one, entry_time })
-    approvals.drop(me, one.staff_approval_id)
   }
 
   const agreeOnPay = (
@@ -141,7 +140,7 @@ export function openInductions(
 
   /** What he has told goes into his file, and nobody waits for him any more. */
   function takeOver(me: Reader, staff_id: number, one: Candidate) {
-    const { staff_employee_id, entry_time, register_status } = one
+    const { staff_employee_id, entry_time, register_status, staff_approval_id } = one
     const isRegistered = register_status === RegistrationState.filledIn
     if (isRegistered) {
       background.begin(me, staff_id, brought.signed(me, one))
@@ -152,6 +151,7 @@ export function openInductions(
       ...{ staff_employee_id, entry_time, state: 'hired', is_auto: 0, hired: staff_id, wrote: [] },
       ...(isRegistered && { register_status: RegistrationState.confirmed }),
     })
+    approvals.cameTrue(staff_approval_id, `${people.staff(staff_id)!.real_name}已入职`)
   }
 
   return { begin }

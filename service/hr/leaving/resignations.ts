@@ -306,7 +306,7 @@ export function openResignations(
     })
     goesOn(me, id, day)
     due.drop({ id, customer_id })
-    if (open) approvals.settled(me, open.staff_approval_id, `${real_name}已离职`)
+    if (open) approvals.cameTrue(open.staff_approval_id, `${real_name}已离职`)
     const ended = runningContracts(me, staff_id).flatMap(({ staff_contract_id }) => {
       const contract_dimission_date = endOf(store.one(me, id), staff_contract_id, day)
       if (!contract_dimission_date) return []
@@ -374,7 +374,7 @@ export function openResignations(
           contracts.change(me, { staff_contract_id, contract_dimission_date: '' })
       }
     contracts.settle({ ...me, staff_id })
-    approvals.drop(me, staff_approval_id)
+    approvals.takeBack(me, staff_approval_id)
   }
 
   /** As the lists show it. */
