@@ -389,8 +389,12 @@ export class People {
     this.#db
       .prepare('DELETE FROM invitations WHERE staff_account_id = ? AND customer_id = ?')
       .run(staff_account_id, customer_id)
-    if (!this.account(staff_account_id)!.customer_id) this.changeAccount(staff_account_id, { customer_id })
+    this.#worksIn({ staff_account_id, customer_id })
     return staff_id
+  }
+  /** Who works nowhere else is in that company from now on. */
+  #worksIn({ staff_account_id, customer_id }: Pick<Staff, 'staff_account_id' | 'customer_id'>) {
+    if (!this.account(staff_account_id)!.customer_id) this.changeAccount(staff_account_id, { customer_id })
   }
 
   /** All departments, parents before their children; the first is the company itself. */
@@ -560,6 +564,7 @@ export class People {
     const staff = this.staff(staff_id)!
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     if (change.role) this.#news.changed(staff.customer_id, RIGHTS, staff_id)
+    if (isBack) this.#worksIn(staff)
     this.changes.tell(staff, before)
     if (!isBack && staff.entry_date !== entry_date) this.firstDayChanged.tell(staff, entry_date)
     if (staff.depart_id === from && !isBack) return

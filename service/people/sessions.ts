@@ -96,10 +96,13 @@ export class Sessions {
     for (const { session_id } of this.#running(staff_account_id)) this.#end(session_id, 'cancelled')
   }
 
-  /** Refuses a number that is somebody's. Whoever has only signed in with it, and has no name yet, doesn't count. */
-  checkFree(mobile: string) {
+  /** Whether a number is nobody's. Whoever has only signed in with it, and has no name yet, doesn't count. */
+  isFree(mobile: string) {
     const holder = this.#people.accountByMobile(mobile)
-    if (holder?.real_name && !this.#people.isForgotten(holder)) refuse('该手机号已被使用')
+    return !holder?.real_name || this.#people.isForgotten(holder)
+  }
+  checkFree(mobile: string) {
+    if (!this.isFree(mobile)) refuse('该手机号已被使用')
   }
   /** The number becomes that of an account; who had no name yet signs in anew, and is somebody. */
   takeOver(mobile: string, staff_account_id: number) {

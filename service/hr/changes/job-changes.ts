@@ -145,7 +145,7 @@ export function openJobChanges(
     const changes = Object.entries({ ...place, ...state }).filter(
       ([name, value]) => value !== undefined && now[name as keyof typeof now] !== value,
     )
-    if (changes.length) employees.change(me, staff_id, Object.fromEntries(changes))
+    if (changes.length) employees.carryOut(me, staff_id, Object.fromEntries(changes))
   }
 
   /** It doesn't come, or is taken back: all else counts as if it had never been. */

@@ -62,6 +62,7 @@ export function moves(
       const abnormal_type = codeOf(form.abnormal_type)
       const staff = checkPresent(me, staff_id)
       checkSinceEntry(staff, '生效日期', date)
+      employees.checkPlace(me, { depart_id, post_id: form.change_post })
       if (standings.known(staff, date).has_left)
         refuse(`${staff.real_name}将于${departures.dayOf(staff)}离职，生效日期须早于该日`)
       const before = known(me, staff_id, date)

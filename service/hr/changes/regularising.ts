@@ -58,6 +58,7 @@ export function regularising(
     read(form, me) {
       const staff = beginner(me, form.applicant)
       checkSinceEntry(staff, '实际转正日期', form.to_formal_time)
+      employees.checkPlace(me, form)
       if (!(Number(form.regular_salary) >= 0)) refuse(`${staff.real_name}的实际转正薪资不是正确的金额`)
       const { entry_time, expect_to_formal_time } = known(me, staff.staff_id)
       return {

@@ -241,7 +241,7 @@ export function openContracts(house: House, employees: Employees) {
       contract_signing_date: present?.contract_signing_date ?? '',
     }
     if (employee && Object.entries(his).some(([key, value]) => employee[key as keyof typeof his] !== value))
-      employees.follow(me, staff_id, his)
+      employees.writeDown(me, staff_id, his)
   }
   function settled(me: Reader, { staff_id, ...contract }: Contract) {
     watch({ customer_id: me.customer_id, staff_id }, contract)

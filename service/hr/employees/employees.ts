@@ -7,7 +7,7 @@ import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
 import { NoticeType } from '../../notices/kinds.ts'
-import { type Account, LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
+import { LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../../ground/days.ts'
@@ -19,7 +19,7 @@ import { toldBy } from './resident-id.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
 import { answersWith, type CustomFields } from '../registration/custom-fields.ts'
-import { checkNoOwner } from './people-known.ts'
+import { openNames } from './names.ts'
 
 const blank = parse(object(storedFields), {})
 
@@ -84,10 +84,16 @@ function withoutProbation(changes: EmployeeChanges, before: Employee): EmployeeC
  * The employees of a company, as its personnel department knows them: one record for each, from his first day on.
  *
  *     const employee = employees.one(me, staff_id) // with all `employeeFields`, his names, codes and their titles
- *     employees.change(me, staff_id, { post_id, work_location })
+ *
+ * Who types something about him is told what can't be right in it, and changes nothing then. What was decided before, or
+ * follows from something else, is never refused:
+ *
+ *     employees.change(me, staff_id, { post_id, work_location }) // typed in a form, or in the row of a sheet
+ *     employees.carryOut(me, staff_id, { depart_id }) // the day has come on which he moves; the log of his file says so
+ *     employees.writeDown(me, staff_id, { contract_end_time }) // nobody has touched his file
  */
 export function openEmployees(house: House, customFields: CustomFields) {
-  const { service, people, sessions, notices, departures, standings, attendance, leaves } = house
+  const { service, people, notices, departures, standings, attendance, leaves } = house
   const { db, clock, news } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
@@ -204,6 +210,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
   })
 
   const log = openFileLog(house, customFields)
+  const names = openNames(house, log)
 
   /** What else is kept of each employee. */
   const parts: FilePartKept[] = [
@@ -272,18 +279,6 @@ export function openEmployees(house: House, customFields: CustomFields) {
       .all({ ...Object.fromEntries(asked), customer_id })
   }
 
-  const isTaken = (me: Reader, code: string, staff_id: number) =>
-    files.all(me, { code }).some((other) => other.staff_id !== staff_id)
-
-  /** Whether one of the company's people is known by that number. */
-  function isColleagues({ customer_id }: Reader, mobile: string) {
-    const account = people.accountByMobile(mobile)
-    return (
-      people.isCalledOn(mobile, customer_id) ||
-      (account !== undefined && people.staffOf(account.staff_account_id, customer_id) !== undefined)
-    )
-  }
-
   /** Somebody works here from now on, whichever way he came. `said` is what is known of him by that. */
   const comes = event<[me: Reader, staff_id: number, said: EmployeeChanges]>()
   people.walksIn(({ customer_id, staff_id }) => comes.tell({ customer_id, staff_id: 0 }, staff_id, {}))
@@ -296,67 +291,87 @@ export function openEmployees(house: House, customFields: CustomFields) {
   /** Somebody has put right when or why he left. */
   const departureCorrected = event<[me: Reader, staff_id: number]>()
 
-  /**
-   * His record follows what others tell, such as his contracts: nobody has touched it. Of the company's own fields, those
-   * that aren't answered stay as they are.
-   */
-  function follow(me: Reader, staff_id: number, changes: EmployeeChanges) {
+  /** As files keep it, with all that follows from it. */
+  const withAll = (changes: EmployeeChanges, before: Employee) =>
+    withoutProbation(withConsequences(asKept(changes), before), before)
+
+  /** Somebody has typed it, and is told what can't be right in it. */
+  function change(me: Reader, staff_id: number, typed: EmployeeChanges) {
     const before = one(me, staff_id)
-    const told = withoutProbation(withConsequences(asKept(changes), before), before)
-    refuseFaults(told, clock.today(), before)
+    const changes = withAll(typed, before)
+    const { mobile = before.mobile, entry_time = before.entry_time } = changes
+    refuseFaults(changes, clock.today(), before)
+    checkPlace(me, changes)
+    checkCode(me, changes, staff_id)
+    if (mobile !== before.mobile) names.checkMobile(staff_id, mobile)
+    if (entry_time !== before.entry_time) checkSinceLeft(lastStay(staff_id), entry_time)
+    carryOut(me, staff_id, typed)
+  }
+  function checkPlace({ customer_id }: Reader, { depart_id, post_id }: Partial<Staff>) {
+    if (depart_id && people.department(depart_id)?.customer_id !== customer_id) refuse('部门不存在')
+    if (post_id && !people.posts(customer_id).some((post) => post.post_id === post_id)) refuse('岗位不存在')
+  }
+  function checkCode(me: Reader, { code }: EmployeeChanges, staff_id = 0) {
+    if (code && files.all(me, { code }).some((other) => other.staff_id !== staff_id))
+      refuse(`工号${code}已被使用`)
+  }
+  /** Nobody begins anew before he has left. */
+  const checkSinceLeft = (left: string | undefined, day: string) =>
+    void (left && day < left && refuse(`入职日期早于上次的离职日期${left}`))
+  const lastStay = (staff_id: number) =>
+    departures
+      .formerStays(people.staff(staff_id)!)
+      .map(({ until }) => until)
+      .toSorted()
+      .at(-1)
+  const checkReturn = (staff_id: number, day: string) =>
+    checkSinceLeft(departures.dayOf(people.staff(staff_id)!), day)
+
+  /** What was decided about somebody comes true. The log of his file says so, and whoever keeps to his days hears of it. */
+  const carryOut = (me: Reader, staff_id: number, decided: EmployeeChanges) =>
+    noted(me, staff_id, () => writeDown(me, staff_id, decided))
+
+  /** He is gone since the day that is told, or today. */
+  const dismiss = (me: Reader, staff_id: number, { dimission_time, ...last }: EmployeeChanges) =>
+    noted(me, staff_id, () => {
+      // What ends with him goes by what his file says.
+      writeDown(me, staff_id, { ...last, dimission_time: dimission_time || clock.today() })
+      letGo(staff_id)
+    })
+
+  function noted(me: Reader, staff_id: number, done: () => void) {
+    const before = one(me, staff_id)
+    done()
+    const now = one(me, staff_id)
+    log.compare(me, before, now)
+    if (now.to_formal_time && now.to_formal_time !== before.to_formal_time)
+      formalDateMoves.tell(me, staff_id, now.to_formal_time)
+    const isOther = (['dimission_time', 'dimission_reason'] as const).some(
+      (name) => now[name] !== before[name],
+    )
+    if (isOther && before.employee_status === LEFT && now.employee_status === LEFT)
+      departureCorrected.tell(me, staff_id)
+  }
+
+  /**
+   * What follows from others, such as his contracts: nobody has touched his file. Of the company's own fields, those that
+   * aren't answered stay as they are.
+   */
+  function writeDown(me: Reader, staff_id: number, facts: EmployeeChanges) {
+    const before = one(me, staff_id)
     const { real_name, mobile, depart_id, post_id, employee_type, employee_status, entry_time, ...file } =
-      told
-    if (depart_id && people.department(depart_id)?.customer_id !== me.customer_id) refuse('部门不存在')
-    if (post_id && !people.posts(me.customer_id).some((post) => post.post_id === post_id))
-      refuse('岗位不存在')
-    if (file.code && isTaken(me, file.code, staff_id)) refuse(`工号${file.code}已被使用`)
-
-    if (entry_time !== before.entry_time) checkSinceLeft(people.staff(staff_id)!, entry_time)
-
-    const { staff_account_id, activated, role } = people.staff(staff_id)!
-    const account = people.account(staff_account_id)!
+      withAll(facts, before)
     const given = (values: object) =>
       Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
-
-    const worksElsewhere = people
-      .companiesOf(staff_account_id)
-      .some(({ customer_id }) => customer_id !== me.customer_id)
-    if (real_name && real_name !== account.real_name) rename(me, account, real_name)
-    let company_mobile: string | undefined
-    if (mobile && mobile !== before.mobile) {
-      if (!isMobile(mobile)) refuse('请输入正确的手机号')
-      if (mobile !== account.mobile && isColleagues(me, mobile)) refuse('该手机号已被使用')
-      // Who has signed in, or also works elsewhere, keeps the number that he does it with, until he cancels his account.
-      if ((activated || worksElsewhere) && account.mobile)
-        company_mobile = mobile === account.mobile ? '' : mobile
-      else {
-        sessions.takeOver(mobile, staff_account_id)
-        company_mobile = ''
-      }
-    }
-
+    if (real_name) names.rename(me, staff_id, real_name)
+    if (mobile && mobile !== before.mobile) names.callOn(staff_id, mobile)
     if (file.custom !== undefined) file.custom = answersWith(before.custom, file.custom)
-
-    const isLeaving = employee_status === LEFT && before.employee_status !== LEFT
-    if (isLeaving) {
-      checkNoOwner({ role })
-      file.dimission_time ||= clock.today()
-    }
-    // Who comes back after all works here again.
-    if (
-      before.employee_status === LEFT &&
-      employee_status &&
-      employee_status !== LEFT &&
-      !account.customer_id
-    )
-      people.changeAccount(staff_account_id, { customer_id: me.customer_id })
     const place = given({
       depart_id,
       post_id,
       staff_type: employee_type,
-      staff_status: isLeaving ? undefined : employee_status,
+      staff_status: employee_status,
       entry_date: entry_time,
-      company_mobile,
     })
     if (Object.keys(place).length) people.changeStaff(staff_id, place)
     files.change(me, { employee_file_id: before.employee_file_id, ...given(file) })
@@ -365,39 +380,6 @@ export function openEmployees(house: House, customFields: CustomFields) {
     const { birth = before.birth } = file
     if (birth !== before.birth || (entry_time ?? before.entry_time) !== before.entry_time)
       daysMove.tell(me, staff_id)
-    // What ends with him goes by what his file says.
-    if (isLeaving) letGo(staff_id)
-  }
-
-  /** Nobody begins anew before he has left. */
-  function checkSinceLeft(staff: Staff, entry_time = '') {
-    const days =
-      staff.staff_status === LEFT
-        ? [departures.dayOf(staff)]
-        : departures.formerStays(staff).map(({ until }) => until)
-    const last = days.toSorted().at(-1)
-    if (last && entry_time && entry_time < last) refuse(`入职日期早于上次的离职日期${last}`)
-  }
-
-  /** Whoever finds a mistake in somebody's name puts it right everywhere; the other companies that he works in hear of it. */
-  function rename(me: Reader, { staff_account_id, real_name: before }: Account, real_name: string) {
-    people.changeAccount(staff_account_id, { real_name })
-    const by = people.company(me.customer_id)!.customer_name
-    for (const { customer_id } of people.companiesOf(staff_account_id)) {
-      if (customer_id === me.customer_id) continue
-      const { staff_id } = people.staffOf(staff_account_id, customer_id)!
-      log.note({ customer_id, staff_id: 0 }, staff_id, `将姓名由“${before}”改为“${real_name}”（${by}更正）`)
-      const infos = Object.entries({ 原姓名: before, 现姓名: real_name, 更正企业: by })
-      notices.send(
-        people.minders(customer_id).map((minder) => minder.staff_id),
-        {
-          notice_type: NoticeType.approval,
-          title: `${before}的姓名已更正`,
-          content: `${before}现为${real_name}`,
-          card: { infos: infos.map(([field, value]) => ({ field, value })) },
-        },
-      )
-    }
   }
 
   /** His open windows hear of it. Where he goes on in another company, he reads why, also if none is open. */
@@ -419,20 +401,6 @@ export function openEmployees(house: House, customFields: CustomFields) {
       })
   }
 
-  function change(me: Reader, staff_id: number, changes: EmployeeChanges) {
-    const before = one(me, staff_id)
-    follow(me, staff_id, changes)
-    const now = one(me, staff_id)
-    log.compare(me, before, now)
-    if (now.to_formal_time && now.to_formal_time !== before.to_formal_time)
-      formalDateMoves.tell(me, staff_id, now.to_formal_time)
-    const isOther = (['dimission_time', 'dimission_reason'] as const).some(
-      (name) => now[name] !== before[name],
-    )
-    if (isOther && before.employee_status === LEFT && now.employee_status === LEFT)
-      departureCorrected.tell(me, staff_id)
-  }
-
   /**
    * Refuses who can't begin here; gives his account if he has one. `before` is the number of somebody who is known to
    * have worked here, whatever he is called now.
@@ -448,7 +416,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
     const found = holder && holder.real_name !== real_name && people.isForgotten(holder) ? undefined : holder
     const known = own ?? found
     const isHere = known && people.staffOf(known.staff_account_id, me.customer_id)
-    if (isHere || isColleagues(me, mobile)) refuse('该手机号的员工已在花名册中')
+    if (isHere || names.isColleagues(me, mobile)) refuse('该手机号的员工已在花名册中')
     // Whoever has only signed in with a code has no name yet.
     const isOther =
       found?.real_name &&
@@ -479,21 +447,31 @@ export function openEmployees(house: House, customFields: CustomFields) {
       )
   }
 
-  /** Who was deleted never was. */
-  const wasHere = (staff_account_id: number, customer_id: number) =>
+  /** The number under which he worked here before. Who was deleted never did. */
+  const formerOf = (staff_account_id: number, customer_id: number) =>
     db
-      .prepare<[number, number]>(
-        `SELECT 1 FROM staff s JOIN employee_files f ON f.customer_id = s.customer_id AND f.staff_id = +s.staff_id
+      .prepare<[number, number], number>(
+        `SELECT s.staff_id FROM staff s JOIN employee_files f ON f.customer_id = s.customer_id AND f.staff_id = +s.staff_id
          WHERE s.staff_account_id = ? AND s.customer_id = ?`,
       )
-      .get(staff_account_id, customer_id) !== undefined
+      .pluck()
+      .get(staff_account_id, customer_id)
 
-  /** A new colleague, or one who comes back. He signs in with his mobile number and a code sent to it. */
-  function add(
-    me: Reader,
-    employee: EmployeeChanges & { real_name: string; mobile: string },
-    before = 0,
-  ): number {
+  type Newcomer = EmployeeChanges & { real_name: string; mobile: string }
+  /** Somebody writes down a new colleague, or one who comes back, and is told what can't be right. */
+  function add(me: Reader, employee: Newcomer): number {
+    const known = checkNew(me, employee)
+    const former = known && formerOf(known.staff_account_id, me.customer_id)
+    const entry_time = employee.entry_time || clock.today()
+    refuseFaults({ ...employee, entry_time }, clock.today())
+    checkPlace(me, employee)
+    checkCode(me, employee, former)
+    if (former) checkReturn(former, entry_time)
+    return takeOn(me, employee)
+  }
+
+  /** He begins. He signs in with his mobile number and a code sent to it. */
+  function takeOn(me: Reader, employee: Newcomer, before = 0): number {
     const { real_name, mobile, id_card_type = IdDocument.resident, id_card = '' } = employee
     const known = checkNew(me, employee, before)
     const card = id_card_type === IdDocument.resident ? toldBy(id_card) : undefined
@@ -510,14 +488,11 @@ export function openEmployees(house: House, customFields: CustomFields) {
         birthday: birth || '0000-00-00',
         activated: 0,
       })
-    const isBack = wasHere(staff_account_id, me.customer_id)
-    const former =
-      isBack && people.former(me.customer_id).find((one) => one.staff_account_id === staff_account_id)
-    if (former) checkSinceLeft(former, employee.entry_time)
+    const isBack = formerOf(staff_account_id, me.customer_id) !== undefined
     const staff_id = people.join(staff_account_id, me.customer_id, employee.entry_time || clock.today())
     // What was known of him stays where nobody says anything else.
     const told = Object.entries({ ...employee, sex, birth }).filter(([, value]) => isFilled(value))
-    follow(me, staff_id, Object.fromEntries(told))
+    writeDown(me, staff_id, Object.fromEntries(told))
     log.note(me, staff_id, isBack ? '办理了重新入职' : '新增了员工')
     comes.tell(me, staff_id, employee)
     return staff_id
@@ -559,9 +534,15 @@ export function openEmployees(house: House, customFields: CustomFields) {
     one,
     whose,
     change,
-    follow,
+    carryOut,
+    writeDown,
+    dismiss,
     checkNew,
+    checkPlace,
+    checkReturn,
+    checkMobile: names.checkMobile,
     add,
+    takeOn,
     remove,
     forgetDeleted,
   }

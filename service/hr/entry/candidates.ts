@@ -145,6 +145,7 @@ export function openCandidates(
     const { worked_as } = offer
     const before = worked_as ? employees.one(me, worked_as) : {}
     refuseFaults(offer, clock.today(), before)
+    employees.checkPlace(me, offer)
     const wrote = worked_as ? changedIn(allToldBy(offer), allToldBy(before)) : []
     const one = { ...blank, ...offer, wrote, secret: randomBytes(18).toString('base64url') }
     check(me, one)
@@ -159,6 +160,7 @@ export function openCandidates(
     const before = asSigned(me, one)
     const changes = { ...given, ...toldByCard({ ...before, ...given }, before) }
     refuseFaults(changes, clock.today(), before)
+    employees.checkPlace(me, changes)
     const wrote = changedIn(allToldBy(changes), allToldBy(before))
     store.change(me, { ...changes, wrote: withNames(one, wrote), staff_employee_id: id })
     const { expect_entry_date: day } = changes
@@ -243,6 +245,8 @@ export function openCandidates(
   function ready(me: Reader, id: number): Candidate {
     const one = store.one(me, id)
     if (one.state !== 'hired') check(me, asKnown(me, pending(me, id)), id)
+    // He may have registered with a number that is somebody else's.
+    else employees.checkMobile(one.hired, asKnown(me, one).mobile)
     return one
   }
 

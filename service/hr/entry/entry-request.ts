@@ -69,9 +69,12 @@ export function entryRequest(
       ] as const)
         if (!(Number(salary ?? 0) >= 0)) refuse(`${name}不是正确的金额`)
       // Those who agree read just what comes of it.
-      const form = settled ? askedFor(candidates.ready(me, id), settled) : given
+      const candidate = settled && candidates.ready(me, id)
+      const form = candidate ? askedFor(candidate, settled) : given
       const { entry_date: entry_time, expect_to_formal_time: to_formal_time } = form
       refuseFaults({ entry_time, to_formal_time }, service.clock.today())
+      employees.checkPlace(me, form)
+      if (candidate?.worked_as) employees.checkReturn(candidate.worked_as, entry_time)
       if (!id) checkFree(me, form.mobile)
       if (!id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
       return {

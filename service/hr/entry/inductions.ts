@@ -87,18 +87,18 @@ export function openInductions(
     const { real_name, mobile } = candidates.asKnown(me, one)
     // Nobody finds him among those who are expected any more.
     store.change(me, { staff_employee_id, state: 'hired' })
-    const staff_id = employees.add(me, { ...forFile(one), real_name, mobile }, one.worked_as)
+    const staff_id = employees.takeOn(me, { ...forFile(one), real_name, mobile }, one.worked_as)
     // His client is opened when everything else is settled.
     people.changeStaff(staff_id, { opened: 0 })
     // What he has emptied isn't known of him any more.
-    if (one.worked_as) employees.follow(me, staff_id, ownWords(one))
+    if (one.worked_as) employees.writeDown(me, staff_id, ownWords(one))
     agreeOnPay(me, staff_id, one)
     takeOver(me, staff_id, one)
   }
 
   /** Who has begun already is confirmed. `before` is how it was settled until now. */
   function confirm(me: Reader, one: Candidate, before: Candidate) {
-    employees.change(me, one.hired, forFile(one))
+    employees.carryOut(me, one.hired, forFile(one))
     // He may earn something else by now.
     if (one.probation_salary !== before.probation_salary || one.regular_salary !== before.regular_salary)
       agreeOnPay(me, one.hired, one)
@@ -127,7 +127,7 @@ export function openInductions(
       ([name]) => !isSaid(name) && !(isKnown && ['probation_type', 'to_formal_time'].includes(name)),
     )
     const custom = answersWith(planned.custom ?? '', said.custom ?? '')
-    employees.follow(me, staff_id, { ...Object.fromEntries(rest), custom, entry_time })
+    employees.writeDown(me, staff_id, { ...Object.fromEntries(rest), custom, entry_time })
     if (!people.isPaid(staff)) agreeOnPay(me, staff_id, { ...one, entry_time })
     takeOver(me, staff_id, { ...one, entry_time })
   }

@@ -207,7 +207,7 @@ export function openBackground(house: House, employees: Employees) {
       education.change(me, { staff_education_id: school.staff_education_id, education: said })
     const now = highest(me, staff_id)
     const changed = only(now, changedIn(now, before))
-    employees.follow(me, staff_id, {
+    employees.writeDown(me, staff_id, {
       ...changed,
       education: 'education' in changed ? Math.max(said, now.education) : level,
     })

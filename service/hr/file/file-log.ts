@@ -8,7 +8,7 @@ import type { CustomFields } from '../registration/custom-fields.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
-interface FileLog {
+export interface FileLog {
   /** `log.note(me, staff_id, '上传了毕业证')` */
   note(me: Reader, staff_id: number, what: string): void
   /** What is different now, in the words of the roster. */

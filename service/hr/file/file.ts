@@ -10,7 +10,7 @@ import { answersChanged, type CustomFields } from '../registration/custom-fields
 import { isDay, lengthBetween, yearsBetween } from '../../ground/days.ts'
 import { type Employee, type Employees, retirementAge } from '../employees/employees.ts'
 import { fileParts, schemasOf } from '../employees/employee-fields.ts'
-import { checkSinceEntry } from '../employees/people-known.ts'
+import { checkNoOwner, checkSinceEntry } from '../employees/people-known.ts'
 import { furtherEntries, furtherIn, furtherOf } from '../employees/further-fields.ts'
 import type { Documents } from './documents.ts'
 import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
@@ -252,7 +252,11 @@ export function staffFile(
         ] as const)
           if (isDay(status[name]) && status[name] !== known[name])
             checkSinceEntry({ real_name, entry_date: status.entry_time }, what, status[name])
-        employees.change(me, staff_id, status)
+        if (status.employee_status !== LEFT || before === LEFT) return employees.change(me, staff_id, status)
+        checkNoOwner(people.staff(staff_id)!)
+        const { employee_status: _, dimission_time, dimission_reason, ...others } = status
+        employees.change(me, staff_id, others)
+        employees.dismiss(me, staff_id, { dimission_time, dimission_reason })
       },
     ),
     3: fileChange(of.retirement, (me, staff_id, retirement) => {

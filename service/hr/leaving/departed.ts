@@ -98,12 +98,12 @@ export function departed(
       is_register: orNum(),
     },
     (me, { staff_id, employee_status1, to_formal_time, id_card, marriage, ...offer }) => {
-      const { dimission_time } = whoLeft(me, staff_id)
+      whoLeft(me, staff_id)
       checkStaying(employee_status1)
       const { entry_time, is_register, mailbox, sex } = offer
       // What this form doesn't know of, such as a divorce, stays.
       const married = marriage in MARRIAGES ? { marriage: MARRIAGES[marriage]! } : {}
-      if (entry_time < dimission_time) refuse(`入职日期早于上次的离职日期${dimission_time}`)
+      employees.checkReturn(staff_id, entry_time)
       const register_status = is_register ? RegistrationState.sent : RegistrationState.notSent
       const place = { employee_status: employee_status1, expect_to_formal_time: to_formal_time }
       const id = candidates.add(me, {

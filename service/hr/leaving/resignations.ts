@@ -232,7 +232,7 @@ export function openResignations(
     if (state !== 'asked') return
     const dimission_time = dayAgreed(one)
     store.change(me, { staff_dimission_id: id, state: 'leaving', dimission_time, ...statusNow(staff_id) })
-    if (dimission_time > today()) employees.change(me, staff_id, { employee_status: LEAVING })
+    if (dimission_time > today()) employees.carryOut(me, staff_id, { employee_status: LEAVING })
     plan(me, id)
   }
   interface Due {
@@ -244,8 +244,11 @@ export function openResignations(
     const one = store.find({ staff_id: 0, customer_id }, id)
     if (!one || one.state !== 'leaving') return
     const { staff_id, dimission_time, dimission_reason, is_black } = one
-    const left = { employee_status: LEFT, dimission_time, dimission_reason, is_black }
-    employees.change({ staff_id: one.by, customer_id }, staff_id, left)
+    employees.dismiss({ staff_id: one.by, customer_id }, staff_id, {
+      dimission_time,
+      dimission_reason,
+      is_black,
+    })
   }
   function stay({ id, customer_id }: Due, reason: string) {
     const one = store.find({ staff_id: 0, customer_id }, id)
@@ -261,7 +264,7 @@ export function openResignations(
     const job = { id, customer_id: me.customer_id }
     if (dimission_time <= today()) return go(job)
     // Lists tell who is to leave, and when.
-    employees.follow(me, staff_id, { dimission_time })
+    employees.writeDown(me, staff_id, { dimission_time })
     due.at(dimission_time, job)
   }
   function goesOn(me: Reader, id: number, from: string) {
@@ -286,7 +289,7 @@ export function openResignations(
     const open = pending(me, staff_id)
     const isAsked = open?.state === 'asked'
     // Who is gone before the day that was planned is gone today.
-    if (file.dimission_time !== day) employees.follow(me, staff_id, { dimission_time: day })
+    if (file.dimission_time !== day) employees.writeDown(me, staff_id, { dimission_time: day })
     const { dimission_reason, is_black } = file
     const id =
       open?.staff_dimission_id ??
@@ -363,7 +366,7 @@ export function openResignations(
       ...(state !== 'asked' && { dimission_time: '' }),
       ...(state === 'left' && { dimission_reason: 0, is_black: 0 }),
     }
-    if (employees.files.all(me, { staff_id }).length) employees.change(me, staff_id, back)
+    if (employees.files.all(me, { staff_id }).length) employees.carryOut(me, staff_id, back)
     if (state === 'left') departures.takeBack(people.staff(staff_id)!, dimission_time)
     if (state === 'left')
       for (const { staff_contract_id, ...contract } of contracts.of(me, staff_id)) {
@@ -430,7 +433,7 @@ export function openResignations(
           { state: 'leaving' },
         ))
           if (employees.find({ customer_id, staff_id }, staff_id))
-            employees.follow({ customer_id, staff_id }, staff_id, { dimission_time })
+            employees.writeDown({ customer_id, staff_id }, staff_id, { dimission_time })
     },
     // From which day on people aren't there was to be read here only.
     () => {

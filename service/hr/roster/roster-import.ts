@@ -123,9 +123,8 @@ export function rosterImport(
   }
   /** He goes on his day, which may be past or still to come. */
   function leave(me: Member, staff_id: number, day: string, dimission_reason?: number) {
-    if (day <= today())
-      return employees.change(me, staff_id, { employee_status: LEFT, dimission_time: day, dimission_reason })
     checkNoOwner(people.staff(staff_id)!)
+    if (day <= today()) return employees.dismiss(me, staff_id, { dimission_time: day, dimission_reason })
     const going = { staff_id, expect_dimission_date: day, dimission_reason, dimission_from: '花名册' }
     resignations.settle(me, resignations.write(me, going))
   }
