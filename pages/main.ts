@@ -6,7 +6,7 @@ import { printElement } from './core/print.ts'
 import { applyUiTheme } from './core/settings.ts'
 import { steadyDialogs } from './kit/dialogs/steady.ts'
 import { offerTextMenu } from './kit/dialogs/text-menu.ts'
-import { answerFromDates } from './kit/form/date-enter.ts'
+import { takeDates } from './kit/form/date-enter.ts'
 import { beginInDialogs } from './kit/form/first-field.ts'
 import { takeFirstFound } from './kit/form/first-found.ts'
 import { readTypedTimes } from './kit/form/typed-times.ts'
@@ -17,7 +17,7 @@ applyUiTheme()
 limitFields()
 beginInDialogs()
 takeFirstFound()
-answerFromDates()
+takeDates()
 readTypedTimes()
 goOnInLists()
 steadyDialogs()

@@ -47,7 +47,14 @@ it('signs, renews and ends contracts, which the overview counts at once', async 
   await row(main, '徐梓萱').locator('.el-checkbox').click()
   await main.getByRole('button', { name: '批量线下签订合同' }).click()
   await pick(dialog('批量续签合同'), '合同类型', '无固定期限劳动合同')
-  await fillDate(dialog('批量续签合同'), '合同开始时间', day(0))
+  // Enter takes the date, and then opens the calendar: whom it concerns is sent by its button.
+  const begins = dialog('批量续签合同').getByLabel('合同开始时间')
+  await begins.fill(day(0))
+  await begins.press('Enter')
+  await expect.poll(() => begins.getAttribute('aria-expanded')).toBe('false')
+  await begins.press('Enter')
+  await expect.poll(() => begins.getAttribute('aria-expanded')).toBe('true')
+  await begins.press('Enter')
   await confirm('批量续签合同')
   await main.getByText('没有符合条件的数据').waitFor()
   const signed = await counted('29人已签订')
@@ -82,8 +89,9 @@ it('signs, renews and ends contracts, which the overview counts at once', async 
   await main.getByPlaceholder('姓名/手机号码').fill('唐语嫣')
   await row(main, '唐语嫣').getByText('未生效').waitFor()
   await row(main, '唐语嫣').getByRole('button', { name: '解除' }).click()
-  await fillDate(dialog('解除合同'), '解除合同时间', day(0))
-  await confirm('解除合同')
+  // Nothing but a date is asked for here.
+  await dialog('解除合同').getByLabel('解除合同时间').fill(day(0))
+  await dialog('解除合同').getByLabel('解除合同时间').press('Enter')
   // The one before it still runs, for a few days.
   await row(main, '唐语嫣').getByText('生效中').waitFor()
   await counted('1人合同即将到期')

@@ -73,6 +73,7 @@ it('keeps contracts and papers with their employee, and prints his file', async 
   await file.getByText('合同开始时间要小于合同结束时间').waitFor()
   await file.getByLabel('合同结束日期').fill('2034-05-31')
   await file.getByLabel('合同结束日期').press('Enter')
+  await file.getByRole('button', { name: '确定' }).click()
   const contract = file.getByRole('article').filter({ hasText: 'HT-2031' })
   await contract.getByText('未生效').waitFor()
   expect(await contract.getByText(/^附件\d$/).count()).toBe(2)

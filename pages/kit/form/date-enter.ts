@@ -1,37 +1,41 @@
 /** Where a date or a time was typed that its calendar may not have taken yet. */
 let typed: EventTarget | null = null
 
-const dateIn = (target: EventTarget | null) =>
-  (target as Element).closest<HTMLInputElement>('.el-date-editor input:not([readonly])')
+const editorOf = (field: Element) => field.closest('.el-date-editor')!
 const OPEN = '[aria-expanded=true]'
-const isOpen = (field: Element) => field.closest('.el-date-editor')!.matches(`${OPEN}, :has(${OPEN})`)
+const isOpen = (field: Element) => editorOf(field).matches(`${OPEN}, :has(${OPEN})`)
+
+const ALSO_THERE = '[type=submit], output'
+/** A search, or a question for nothing but this date. What is done to people, or goes out to them, is sent by its button. */
+const isAllThereIs = ({ form }: HTMLInputElement, editor: Element) =>
+  form !== null &&
+  (form.matches('[role=search]') ||
+    [...form.elements].every((one) => one.matches(ALSO_THERE) || editor.contains(one)))
 
 /**
- * Enter in a field for a date answers the form, as it does in the fields beside it, and takes what was typed along. What is
- * marked in an open calendar is taken only, and the arrow down opens one.
+ * Enter in a field for a date takes what was typed or is marked there, and else opens the calendar. Only where that is all
+ * there is to say, it also sends the form, as in a line of text.
  */
-export function answerFromDates() {
-  document.addEventListener('input', ({ target }) => (typed = dateIn(target)), true)
+export function takeDates() {
+  document.addEventListener('input', ({ target }) => (typed = target), true)
+  document.addEventListener('focusout', () => (typed = null), true)
   document.addEventListener(
     'keydown',
     (event) => {
-      const field = event.key === 'Enter' && event.isTrusted && !event.isComposing && dateIn(event.target)
-      if (!field || !field.form) return
-      if (typed === field) answerWith(field, event)
-      // The form gets it from the browser, and the calendar stays closed.
+      const field = event.target as HTMLInputElement
+      if (event.key !== 'Enter' || !event.isTrusted || event.isComposing) return
+      if (!field.matches('.el-date-editor input:not([readonly])')) return
+      const wasTyped = typed === field
+      typed = null
+      // Who types a period doesn't open its calendar, which takes only what was typed once it is open.
+      if (wasTyped && !isOpen(field)) field.dispatchEvent(new KeyboardEvent(event.type, event))
+      if (!isAllThereIs(field, editorOf(field))) return
+      const text = field.value
+      // What can't be read leaves the calendar open, and what was read otherwise is looked at first.
+      if (wasTyped) setTimeout(() => isOpen(field) || field.value !== text || field.form!.requestSubmit())
+      // The form gets it from the browser.
       else if (!isOpen(field)) event.stopPropagation()
     },
     true,
   )
-}
-
-function answerWith(field: HTMLInputElement, event: KeyboardEvent) {
-  typed = null
-  event.preventDefault()
-  event.stopPropagation()
-  // A calendar opens with the first one, and takes with the next what was typed; one that can't read it stays open.
-  const press = () => field.dispatchEvent(new KeyboardEvent(event.type, event))
-  if (!isOpen(field)) press()
-  press()
-  setTimeout(() => isOpen(field) || field.form?.requestSubmit())
 }
