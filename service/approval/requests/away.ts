@@ -119,7 +119,7 @@ export function overtime(means: RequestMeans) {
     approved(id, form, staff) {
       const { customer_id, staff_id } = staff
       whereabouts.add(id, customer_id, { staff_id, kind: 'overtime', ...wholeDays(form) })
-      timeOff.changed(staff, form.start_time.slice(0, 10))
+      timeOff.changed(staff, wholeDays(form))
     },
     revoking(id, staff) {
       const taken = leaves.takenFor(id, staff)
@@ -127,7 +127,7 @@ export function overtime(means: RequestMeans) {
     },
     undone(id, staff) {
       const [was] = whereabouts.remove(id)
-      if (was) timeOff.changed(staff, was.start_time.slice(0, 10))
+      if (was) timeOff.changed(staff, was)
     },
   })
 }

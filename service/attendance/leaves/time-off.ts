@@ -1,9 +1,10 @@
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
-import { dayAfter } from '../../ground/days.ts'
+import { dayAfter, dayBefore } from '../../ground/days.ts'
 import { OvertimeChange } from '../overtime-rules.ts'
 import { overtimeDay } from '../overtime.ts'
-import { type Overtime, overtimeByDay, wantsPunches } from '../results/overtime.ts'
+import { type GrantedTime, isWhole, wantsPunches } from '../results/overtime-day.ts'
+import { type Overtime, overtimeByDay } from '../results/overtime.ts'
 import type { Leaves } from './leaves.ts'
 
 /**
@@ -17,7 +18,7 @@ export function openTimeOff(
   const { today } = service.clock
 
   /** What somebody's days have brought, from one to another. */
-  function note(staff: Staff, days: readonly [first: string, last: string], overtime: readonly Overtime[]) {
+  function write(staff: Staff, days: readonly [first: string, last: string], overtime: readonly Overtime[]) {
     const kind = leaves.kinds(staff.customer_id).find((one) => one.from_overtime)
     if (!kind) return
     const brought = overtime
@@ -29,9 +30,19 @@ export function openTimeOff(
       }))
     leaves.balances.setTimeOff(staff, kind, days, brought)
   }
-  function settle(staff: Staff, first: string, last = first) {
+  function settleDays(staff: Staff, first: string, last: string) {
     const days = results.of(staff)(staff).between(first, last)
-    note(staff, [first, last], overtimeByDay(house, staff)(staff, days))
+    write(staff, [first, last], overtimeByDay(house, staff)(staff, days))
+  }
+  /** On which days overtime began that has to do with these: it goes on there, or went on with them after midnight. */
+  const begun = ({ staff_id }: Staff, first: string, last: string) =>
+    whereabouts
+      .overtime([staff_id], first, dayAfter(last))
+      .map(({ start_time }) => start_time.slice(0, 10))
+      .filter((date) => date < first || date > last)
+  function settle(staff: Staff, first: string, last = first) {
+    settleDays(staff, first, last)
+    for (const date of new Set(begun(staff, first, last))) settleDays(staff, date, date)
   }
 
   results.changed((staff_id, first, last) => settle(people.staff(staff_id)!, first, last))
@@ -41,11 +52,19 @@ export function openTimeOff(
   })
 
   return {
-    note,
-    /** Overtime was granted or taken back. On a day that is over, his phone wasn't played for it. */
-    changed(staff: Staff, date: string) {
-      if (date <= today() && wantsPunches(overtimeDay(attendance, staff, date)))
-        attendance.groups.changedSince.tell(staff.staff_id, date, dayAfter(date))
+    /** These days are over, and what has been worked out of them. */
+    note(staff: Staff, days: readonly [first: string, last: string], overtime: readonly Overtime[]) {
+      write(staff, days, overtime)
+      for (const date of new Set(begun(staff, ...days))) settleDays(staff, date, date)
+    },
+    /** Overtime was granted or taken back. On days that are over, his phone wasn't played for it. */
+    changed(staff: Staff, one: Omit<GrantedTime, 'staff_approval_id'>) {
+      const date = one.start_time.slice(0, 10)
+      if (date <= today() && wantsPunches(overtimeDay(attendance, staff, date))) {
+        const isLateAtNight = !isWhole(one) && one.start_time < results.of(staff)(staff).opens(date)
+        const first = isLateAtNight ? dayBefore(date) : date
+        attendance.groups.changedSince.tell(staff.staff_id, first, dayAfter(one.end_time))
+      }
       settle(staff, date)
     },
   }

@@ -1,4 +1,4 @@
-import { type Member, refuse } from '../../frame.ts'
+import { type Member, readInput, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import {
@@ -9,18 +9,39 @@ import {
 } from '../groups/groups-plans.ts'
 import { GRANTED } from '../whereabouts.ts'
 import { restAccount } from '../roster/rests.ts'
+import { segments, TODAY, TOMORROW } from '../shifts/shift.ts'
 import type { CorrectedDay } from './corrections.ts'
 import { Handling } from './day.ts'
+import { overtimeOnFreeDay } from './overtime-day.ts'
 import type { ResultDay } from './results.ts'
 import { Clocking, PunchStatus } from './slots.ts'
 import { timeOn } from './words.ts'
 
-const shown = ({ shift_setting_id, shift_name, shift_hours, values }: PlannedShift) => ({
+type Shown = Pick<PlannedShift, 'shift_setting_id' | 'shift_name' | 'shift_hours' | 'values'>
+const shown = ({ shift_setting_id, shift_name, shift_hours, values }: Shown): Shown => ({
   shift_setting_id,
   shift_name,
   shift_hours,
   values,
 })
+
+/** What somebody punches for his overtime on a free day is put right like that of a shift, which isn't in any list. */
+export const OVERTIME_SHIFT = -1
+function overtimeShift(day: ResultDay): Shown | undefined {
+  const due = overtimeOnFreeDay(day)
+  const on = (moment: string) => (moment.slice(0, 10) > day.date ? TOMORROW : TODAY)
+  const values = due.map((one) => {
+    const [from, to] = [one.comes || one.start_time, one.leaves || one.end_time]
+    const times = { work_time: from.slice(11), closing_time: to.slice(11) }
+    return readInput(segments.item, { ...times, work_type: on(from), closing_type: on(to) })
+  })
+  return due.length
+    ? {
+        ...{ shift_setting_id: OVERTIME_SHIFT, shift_name: GRANTED.overtime, shift_hours: 0 },
+        values,
+      }
+    : undefined
+}
 
 /** From how many hours on it is a whole day, or half of one, where people come and go as they like. */
 function hoursOf(plan: FreeHoursPlan) {
@@ -72,7 +93,7 @@ export function dayToCorrect(
   const plan = plans.group(staff_id, date)
   if (day.why || !plan) return refuse(day.why)
   const corrected = results.corrections.between(staff_id, date, date).get(date)
-  const { shift } = day.planned
+  const shift = day.planned.shift ?? overtimeShift(day)
   const pool = shiftsInPlan(plan)
   const shiftOn = attendance.shifts.allOn(me)
 
@@ -91,6 +112,11 @@ export function dayToCorrect(
           name: GRANTED[kind],
           time: `${start_time} 至 ${end_time}`,
         })),
+      ...day.overtime.map(({ staff_approval_id, start_time, end_time }) => ({
+        id: staff_approval_id,
+        name: GRANTED.overtime,
+        time: `${start_time} 至 ${end_time}`,
+      })),
       ...day.punches
         .filter((punch) => punch.staff_approval_id)
         .map(({ staff_approval_id, time }) => ({

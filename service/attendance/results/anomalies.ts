@@ -6,13 +6,14 @@ import type { House } from '../../house.ts'
 import { json, num, orNum, orText, realDate, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../../ground/days.ts'
-import { type AttendancePlan, AttendanceType, type PlannedDay, shiftsInPlan } from '../groups/groups-plans.ts'
+import { type AttendancePlan, AttendanceType, shiftsInPlan } from '../groups/groups-plans.ts'
 import { datesOf } from '../roster/roster.ts'
 import { GRANTED } from '../whereabouts.ts'
-import { dayToCorrect } from './anomalies-day.ts'
+import { dayToCorrect, OVERTIME_SHIFT } from './anomalies-day.ts'
 import { type CorrectedDay, type CorrectedRow, correctedRow } from './corrections.ts'
 import { DayKind, Handling } from './day.ts'
 import { reportExports } from './exports.ts'
+import { overtimeOnFreeDay } from './overtime-day.ts'
 import { daysOf, inParts, sum } from './report.ts'
 import type { ResultDay } from './results.ts'
 import { PunchStatus } from './slots.ts'
@@ -26,15 +27,19 @@ const SHORT: Readonly<Record<DayKind, string>> = {
   [DayKind.rest]: '休',
   [DayKind.normal]: '',
 }
-const dayShown = ({ date, kind, why, texts, isCorrected, turn }: ResultDay) => ({
-  day: date,
-  abnormal_type: kind,
-  abnormal_type_cn: why || KIND_NAMES[kind],
-  abnormal_type_cn_simple: SHORT[kind],
-  abnormal: texts,
-  is_adjust: Number(isCorrected),
-  staff_status: turn || ('' as const),
-})
+function dayShown(day: ResultDay) {
+  const { date, kind, why, texts, isCorrected, turn } = day
+  return {
+    day: date,
+    // A free day can be put right like any other when he has worked on it.
+    abnormal_type: kind === DayKind.rest && overtimeOnFreeDay(day).length ? DayKind.normal : kind,
+    abnormal_type_cn: why || KIND_NAMES[kind],
+    abnormal_type_cn_simple: SHORT[kind],
+    abnormal: texts,
+    is_adjust: Number(isCorrected),
+    staff_status: turn || ('' as const),
+  }
+}
 
 const month = pipe(text, regex(/^\d{4}-(0[1-9]|1[0-2])$/))
 /** As `YYYYMMDD` or `YYYY-MM-DD`. */
@@ -122,15 +127,22 @@ export function anomalyCalls(house: House) {
         if (!results.corrections.undo(staff_id, date)) refuse('当天的修改已被撤销')
         return
       }
-      const { why, planned } = results.of(me)(staff).between(date, date)[0]!
+      const [day] = results.of(me)(staff).between(date, date) as [ResultDay]
       const plan = attendance.groups.plans(me).group(staff_id, date)
-      if (why || !plan) return refuse(why)
-      check(date, plan, planned, wanted)
-      results.corrections.correct(staff, date, wanted, {
-        isPlanned: plan.attendance_type === AttendanceType.shifts,
-        by: me.staff_id,
-        now: service.clock.stamp(),
-      })
+      if (day.why || !plan) return refuse(day.why)
+      check(day, plan, wanted)
+      // Overtime leaves a free day free.
+      const shift_setting_id = Math.max(0, wanted.shift_setting_id)
+      results.corrections.correct(
+        staff,
+        date,
+        { ...wanted, shift_setting_id },
+        {
+          isPlanned: plan.attendance_type === AttendanceType.shifts,
+          by: me.staff_id,
+          now: service.clock.stamp(),
+        },
+      )
       const [corrected] = results.of(me)(staff).between(date, date)
       const allowed = wholeDayAway(corrected!)
       if (allowed) refuse(`当天已批准${allowed}，如需更正，请先撤销该申请`)
@@ -150,15 +162,15 @@ const isStatus = (status: number) => status > 0 && (Object.values(PunchStatus) a
 
 /** Refuses what a day can't be made of. */
 function check(
-  date: string,
+  day: ResultDay,
   plan: AttendancePlan,
-  planned: PlannedDay,
   {
     day_type,
     shift_setting_id,
     data,
   }: Pick<CorrectedDay, 'day_type' | 'shift_setting_id'> & { data: CorrectedRow[] },
 ) {
+  const { date, planned } = day
   const isPlanned = plan.attendance_type === AttendanceType.shifts
   const isPainted = isPlanned && plan.attendance_value.shift_line === 1
   if (day_type !== Handling.attendance) {
@@ -168,10 +180,10 @@ function check(
     return
   }
   if (isPlanned && !isPainted && !shift_setting_id) refuse('请选择班次')
-  if (isPlanned && shift_setting_id) {
+  if (isPlanned && shift_setting_id && shift_setting_id !== OVERTIME_SHIFT) {
     if (![planned.shift?.shift_setting_id, ...shiftsInPlan(plan)].includes(shift_setting_id))
       refuse('班次在考勤组中发生变动，请刷新后重试')
-  } else if (!planned.minutes) refuse('当天没有排班，没有可调整的打卡')
+  } else if (!planned.minutes && !overtimeOnFreeDay(day).length) refuse('当天没有排班，没有可调整的打卡')
   if (!data.length || data.some((row) => !row.clock_time)) refuse('请编辑调整时间')
   if (data.some(({ clock_time }) => clock_time < date || clock_time.slice(0, 10) > dayAfter(date)))
     refuse('调整时间不属于该考勤日期')

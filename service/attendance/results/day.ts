@@ -181,14 +181,18 @@ export function dayResult(facts: DayFacts): DayResult {
 
 /** Nothing was due. */
 function freeDay(facts: DayFacts, away: DayResult['away']): DayResult {
-  const { date, planned, roster, freeDayMode = 1, punches } = facts
+  const { date, planned, roster, freeDayMode = 1, punches, correction, overtime, rules } = facts
   const isOpen = isUnplanned(facts)
   const reason = isOpen && kindOfAway(away)
   return {
     date,
     kind: reason || (roster?.work_day ? DayKind.leaveRest : DayKind.rest),
     planned,
-    slots: reason ? [] : slotsOfFreeDay(date, freeDayMode, punches),
+    slots: reason
+      ? []
+      : correction?.day_type === Handling.attendance && overtime
+        ? correctedSlots(date, correction, rules)
+        : slotsOfFreeDay(date, freeDayMode, punches),
     worked: 0,
     attended: 0,
     rested: isOpen ? 0 : 1,

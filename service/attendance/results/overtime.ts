@@ -2,10 +2,12 @@ import type { Member } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import type { PlannedDays } from '../attendance.ts'
-import { datesBetween, dayAfter } from '../../ground/days.ts'
+import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import { rounded } from '../calendar.ts'
+import { FREE_DAY } from '../groups/groups-plans.ts'
 import { Calculation, OvertimeChange, type OvertimeDay, OvertimeMode } from '../overtime-rules.ts'
 import { countedBy, modeOn, overtimeMinutes, ruleOn } from '../overtime.ts'
+import { isWhole } from './overtime-day.ts'
 import { sum } from './report.ts'
 import type { ResultDay } from './results.ts'
 import { presenceIn } from './slots.ts'
@@ -33,33 +35,21 @@ interface Approved {
   mode: number | null
 }
 
-/** What is left of what was granted: hours in which he has a shift by now are work like any other. */
-function besideWork({ hours, start_time, end_time, mode }: Approved, rule: OvertimeDay, days: PlannedDays) {
-  if (end_time.endsWith('24:00')) {
-    const dates = [...datesBetween(start_time, end_time)]
-    const free = dates.filter((date) => !days(date).minutes)
-    return mode === OvertimeMode.restDay ? rounded((hours * free.length) / dates.length) : hours
-  }
-  return Math.min(
-    hours,
-    rounded(overtimeMinutes({ ...rule, ...EVERY_MINUTE }, days, start_time, end_time) / 60),
-  )
+/** Every minute of it counts. */
+const ALL = { overtime_type: 1, start_time_of_overtime: 0, before_less: 0, after_less: 0, total_less: 0 }
+/**
+ * What has come of what was granted, whatever rule has come since: all of it, but for hours in which he has a shift by now.
+ * They are work like any other.
+ */
+function besideWork({ hours, start_time, end_time }: Approved, rule: OvertimeDay, days: PlannedDays) {
+  const minutes = (plan: PlannedDays) => overtimeMinutes({ ...rule, ...ALL }, plan, start_time, end_time)
+  const left = minutes(days)
+  return left === minutes(() => FREE_DAY) ? hours : Math.min(hours, countedBy(rule, left).hour)
 }
-const EVERY_MINUTE = {
-  overtime_type: 1,
-  start_time_of_overtime: 0,
-  before_less: 0,
-  after_less: 0,
-  total_less: 0,
-}
-
-/** Whether granted overtime counts only for who punched as it began and ended. */
-export const wantsPunches = ({ calculation_method, more_settings, is_clock_in_required }: OvertimeDay) =>
-  calculation_method !== Calculation.punched && Boolean(more_settings && is_clock_in_required)
 
 /** People's overtime, by the day on which it began: what was approved, or what was punched where their rule says so. */
 export function overtimeByDay(
-  { service, attendance }: Pick<House, 'service' | 'attendance'>,
+  { service, attendance, results }: Pick<House, 'service' | 'attendance' | 'results'>,
   me: Pick<Member, 'staff_id' | 'customer_id'>,
 ) {
   const plans = attendance.groups.plans(me)
@@ -71,10 +61,28 @@ export function overtimeByDay(
      ORDER BY start_time`,
   )
 
-  return ({ staff_id }: Staff, days: readonly ResultDay[]): Overtime[] => {
+  return (staff: Staff, days: readonly ResultDay[]): Overtime[] => {
+    const { staff_id } = staff
     const [first, last] = [days[0]!.date, days.at(-1)!.date]
     const requests = approved.all(staff_id, first, first, dayAfter(last))
     const planned = (date: string) => plans.on(staff_id, date)
+    /** Whether he was there for what a day has of it. Whole days go on, and what begins after midnight may belong to the day before. */
+    function isAttended({ staff_approval_id: id }: Approved, date: string) {
+      const day = days.find((one) => one.date === date) ?? results.of(me)(staff).between(date, date)[0]!
+      return day.overtime.some((one) => one.staff_approval_id === id && one.isAttended)
+    }
+    function hoursOf(one: Approved, rule: OvertimeDay) {
+      const date = one.start_time.slice(0, 10)
+      if (!isWhole(one))
+        return [date, dayBefore(date)].some((day) => isAttended(one, day))
+          ? besideWork(one, rule, planned)
+          : 0
+      const dates = [...datesBetween(date, one.end_time)]
+      const counted = dates.filter(
+        (day) => isAttended(one, day) && (one.mode !== OvertimeMode.restDay || !planned(day).minutes),
+      )
+      return rounded((one.hours * counted.length) / dates.length)
+    }
     return days.flatMap(({ date, punches, slots, planned: { minutes: owed } }) => {
       const rule = ruleOn(rulesOn(staff_id, date).value, planned, date)
       const [came, left] = [punches[0]?.time ?? '', punches.at(-1)?.time ?? '']
@@ -97,15 +105,13 @@ export function overtimeByDay(
       }
       return requests
         .filter(({ start_time }) => start_time.slice(0, 10) === date)
-        .filter(
-          (one) => !wantsPunches(rule) || (came && came <= `${one.start_time}:59` && left >= one.end_time),
-        )
         .map((one) => ({
           ...counted,
           staff_approval_id: one.staff_approval_id,
-          hours: besideWork(one, rule, planned),
+          hours: hoursOf(one, rule),
           worth: rule.is_open ? Number(one.worth) : 0,
         }))
+        .filter(({ hours }) => hours > 0)
     })
   }
 }

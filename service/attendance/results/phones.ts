@@ -4,10 +4,8 @@ import type { Staff } from '../../people/directory.ts'
 import { dayAfter, dayBefore } from '../../ground/days.ts'
 import { minutesSince, momentAt } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
-import { overtimeDay } from '../overtime.ts'
-import { wantsPunches } from './overtime.ts'
 import type { ResultDay } from './results.ts'
-import { Clocking, PunchStatus, type Slot } from './slots.ts'
+import { Clocking, type Slot } from './slots.ts'
 
 /** The same number between 0 and 1 for the same things. */
 function chance(...about: number[]) {
@@ -21,55 +19,43 @@ function chance(...about: number[]) {
 export const timeFor = (date: string, { due, clocking_type }: Pick<Slot, 'due' | 'clocking_type'>) =>
   due || `${date} ${clocking_type === Clocking.coming ? '09:30' : '18:30'}`
 
-/** From when to when somebody may work overtime on a day. */
-function overtimeOn(date: string, granted: readonly { start_time: string; end_time: string }[]) {
-  const own = granted.find(({ start_time, end_time }) =>
-    end_time.endsWith('24:00')
-      ? start_time.slice(0, 10) <= date && date <= end_time
-      : start_time.startsWith(date),
-  )
-  if (!own) return undefined
-  return own.end_time.endsWith('24:00')
-    ? { from: `${date} 09:00`, to: `${date} 18:00` }
-    : { from: own.start_time, to: own.end_time }
-}
-type Overtime = NonNullable<ReturnType<typeof overtimeOn>>
-
-const onlyFor = ({ from, to }: Overtime): Slot[] =>
-  ([Clocking.coming, Clocking.leaving] as const).map((clocking_type) => ({
-    ...{ part: 1, clocking_type, due: clocking_type === Clocking.coming ? from : to },
-    ...{ status: PunchStatus.open, minutes: 0 },
-  }))
-
 /**
  * Punches of a day that somebody still owes, and for which he remembered. Most are on time; now and then one is late, or
  * leaves early. Who has to punch for his overtime is there from its beginning to its end.
  */
 function punchesOn(
   staff_id: number,
-  { date, slots, planned: { minutes: owed } }: ResultDay,
-  overtime: Overtime | undefined,
+  { date, slots, planned, overtime }: ResultDay,
   forgets: (due: string) => boolean,
 ) {
   const day = minutesSince('2000-01-01', `${date} 00:00`)
-  const due = owed ? slots : overtime ? onlyFor(overtime) : []
-  return due.flatMap((slot, index) => {
-    const { clocking_type, part } = slot
-    if (slot.isMade || slot.punch) return []
+  function punch(
+    { clocking_type, part }: Pick<Slot, 'clocking_type' | 'part'>,
+    due: string,
+    isReliable = false,
+  ) {
     const luck = (of: number) => chance(staff_id, day, part, clocking_type, of)
-    const comes = clocking_type === Clocking.coming
-    const planned = timeFor(date, slot)
-    if (owed && forgets(planned)) return []
-    const isBefore = overtime && comes && !index && overtime.from <= planned
-    const isAfter = overtime && !comes && index === due.length - 1 && overtime.to >= planned
-    const time = isBefore ? overtime.from : isAfter ? overtime.to : planned
-    const isOff = !isBefore && !isAfter && luck(1) < 0.03
+    const isOff = !isReliable && luck(1) < 0.03
     const minutes = Math.round(luck(2) * (isOff ? 40 : 14)) + (isOff ? 2 : 1)
-    const away = comes === isOff ? minutes : -minutes
+    const away = (clocking_type === Clocking.coming) === isOff ? minutes : -minutes
     const second = String(Math.floor(luck(3) * 60)).padStart(2, '0')
-    return `${momentAt(date, minutesSince(date, time) + away)}:${second}`
-  })
+    return `${momentAt(date, minutesSince(date, due) + away)}:${second}`
+  }
+  const owed = planned.minutes ? slots.filter((slot) => !slot.isMade && !slot.punch) : []
+  const first = planned.minutes ? FIRST_BESIDE_WORK : 1
+  return [
+    ...owed.flatMap((slot) => {
+      const due = timeFor(date, slot)
+      return forgets(due) ? [] : punch(slot, due)
+    }),
+    ...overtime.flatMap(({ comes, leaves }, index) => [
+      ...(comes ? [punch({ clocking_type: Clocking.coming, part: first + index }, comes, true)] : []),
+      ...(leaves ? [punch({ clocking_type: Clocking.leaving, part: first + index }, leaves, true)] : []),
+    ]),
+  ]
 }
+/** No shift has so many parts. */
+const FIRST_BESIDE_WORK = 100
 
 export const isForgotten = (staff_id: number, due: string) =>
   chance(staff_id, minutesSince('2000-01-01', due)) < 0.02
@@ -88,7 +74,7 @@ const yearBefore = (date: string) => dayjs(date).subtract(1, 'year').format('YYY
  *     const play = openPhones(house)
  *     play(staff, '2026-03-11 10:00:00', '2026-03-11 11:00:00') // a second time adds nothing
  */
-export function openPhones({ results, whereabouts, attendance }: House, forgets = isForgotten) {
+export function openPhones({ results }: House, forgets = isForgotten) {
   const companies = once((customer_id: number) => results.of({ customer_id, staff_id: 0 }))
   return (staff: Staff, after: string, until: string) => {
     const { staff_id, customer_id } = staff
@@ -96,11 +82,8 @@ export function openPhones({ results, whereabouts, attendance }: House, forgets 
     const yearAgo = yearBefore(last)
     // A night shift may still go on.
     const first = after > yearAgo ? dayBefore(after.slice(0, 10)) : yearAgo
-    const granted = whereabouts.overtime([staff_id], first, last)
-    const mustPunch = (date: string) => wantsPunches(overtimeDay(attendance, staff, date))
     for (const day of companies(customer_id)(staff).between(first, last)) {
-      const overtime = granted.length && mustPunch(day.date) ? overtimeOn(day.date, granted) : undefined
-      if (!day.planned.minutes && !overtime) continue
+      if (!day.planned.minutes && !day.overtime.length) continue
       const add = (time: string, machine_name = '') => {
         const isNew = !day.punches.some((one) => one.time === time)
         if (isNew && time > after && time <= until)
@@ -108,7 +91,7 @@ export function openPhones({ results, whereabouts, attendance }: House, forgets 
       }
       for (const { isMade, punch } of day.slots) if (isMade && punch) add(punch.time, '系统自动打卡')
       if (isHis(day)) continue
-      for (const time of punchesOn(staff_id, day, overtime, (due) => forgets(staff_id, due))) add(time)
+      for (const time of punchesOn(staff_id, day, (due) => forgets(staff_id, due))) add(time)
     }
   }
 }

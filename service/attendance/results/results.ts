@@ -13,11 +13,20 @@ import { isAway } from './away.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
 import { type DayFacts, DayKind, type DayResult, dayResult } from './day.ts'
+import {
+  type GrantedTime,
+  isWhole,
+  openOvertimeDays,
+  type OvertimeStay,
+  withOvertime,
+} from './overtime-day.ts'
 import { Clocking, type ClockRules, PunchStatus } from './slots.ts'
 
 const WHOLE_DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
 const AFTER_NIGHT = 300
+/** The same after overtime, for who begins anew whenever he likes. */
+const AFTER_OVERTIME = 120
 
 /** Hours that were painted belong to no shift. */
 const PAINTED = 0
@@ -42,6 +51,8 @@ export const Turn = { none: 0, joined: 1, left: 2 } as const
 
 export interface ResultDay extends DayResult {
   punches: readonly ClockRecord[]
+  /** What belongs to it of the overtime that he was granted. */
+  overtime: readonly OvertimeStay[]
   isCorrected: boolean
   turn: (typeof Turn)[keyof typeof Turn]
   /** Why there was nothing to attend. */
@@ -94,23 +105,33 @@ export function openResults(
     const since = clockings.since()
     const formerStays = once(departures.formerStays)
     const staffOn = standings.all(me)
+    const overtimeOn = openOvertimeDays(house, me)
 
     return (staff: Staff) => {
       asked.tell(staff)
       const { staff_id, entry_date } = staff
       const group = (date: string) => plans.group(staff_id, date)
-      /** When punches begin to be for that day. */
-      function opens(date: string) {
+      const planned = (date: string) => plans.on(staff_id, date)
+      /** When punches begin to be for that day, by what he did the day before and has to do then. */
+      function opensBeside(granted: readonly GrantedTime[], date: string) {
         const rules = group(date)
-        const before = plans.on(staff_id, dayBefore(date))
-        const last = (before.work.at(-1)?.[1] ?? 0) - WHOLE_DAY
+        const [yesterday, tomorrow] = [dayBefore(date), dayAfter(date)]
+        const before = planned(yesterday)
+        const near = granted.filter(
+          (one) => one.start_time >= yesterday && one.start_time < tomorrow && !isWhole(one),
+        )
+        const { last, first } = withOvertime(date, near, {
+          last: (before.work.at(-1)?.[1] ?? 0) - WHOLE_DAY,
+          first: planned(date).work[0]?.[0],
+        })
         if (rules?.attendance_type === AttendanceType.free) {
           const begins = minutesOf(rules.attendance_value.working_day_start)
-          // He may still have worked in a shift that night.
-          return momentAt(date, before.shift && last >= begins ? last + AFTER_NIGHT : begins)
+          // He may still have worked in a shift that night, or gone on with his day.
+          if (before.shift && last >= begins) return momentAt(date, last + AFTER_NIGHT)
+          const isLate = near.some((one) => one.start_time < date)
+          return momentAt(date, isLate ? Math.max(begins, last + AFTER_OVERTIME) : begins)
         }
         const turn = minutesOf(rules?.start_time || '05:00')
-        const first = plans.on(staff_id, date).work[0]?.[0]
         return momentAt(
           date,
           Math.round(
@@ -120,6 +141,8 @@ export function openResults(
           ),
         )
       }
+      const opens = (date: string) =>
+        opensBeside(whereabouts.overtime([staff_id], dayBefore(date), date), date)
       const joined = (date: string) =>
         date === entry_date || (date < entry_date && formerStays(staff).some(({ from }) => from === date))
       /** It is known by then that he isn't there on the day after, perhaps while he still is. */
@@ -141,7 +164,8 @@ export function openResults(
 
       function day(
         date: string,
-        facts: Omit<DayFacts, 'date' | 'planned' | 'punches'> & Pick<ResultDay, 'punches'>,
+        facts: Pick<DayFacts, 'away' | 'correction' | 'now'> & Pick<ResultDay, 'punches'>,
+        overtime: ReturnType<typeof overtimeOn> | undefined,
       ): ResultDay {
         const rules = group(date)
         const turn = joined(date) ? Turn.joined : rules && left(date) ? Turn.left : Turn.none
@@ -158,6 +182,7 @@ export function openResults(
             rested: 0,
             away: [],
             texts: [],
+            overtime: overtime?.stays(facts.punches) ?? [],
             isCorrected: false,
             turn,
             why,
@@ -178,35 +203,43 @@ export function openResults(
           free: rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,
           roster:
             rules?.attendance_type === AttendanceType.shifts ? plans.scheduled(staff_id, date) : undefined,
-          punches: facts.punches,
+          punches: planned.minutes ? (overtime?.others(facts.punches) ?? facts.punches) : facts.punches,
           away: facts.away,
           expected: facts.away.length ? plans.expected(staff_id, date) : undefined,
           correction: facts.correction,
           now: facts.now,
-          overtime: facts.overtime,
+          overtime: overtime?.until,
         })
         const { punches, correction } = facts
-        return Object.assign(result, { punches, isCorrected: Boolean(correction), turn, why })
+        const seen = [...punches, ...result.slots.flatMap(({ punch }) => punch ?? [])]
+        return Object.assign(result, {
+          ...{ punches, turn, why },
+          isCorrected: Boolean(correction),
+          overtime: overtime?.stays(seen) ?? [],
+        })
       }
 
       function between(first: string, last: string): ResultDay[] {
         const dates = [...datesBetween(first, last)]
-        const openings = [...dates, dayAfter(dates.at(-1)!)].map(opens)
-        const punches = clockings.between(staff_id, openings[0]!, openings.at(-1)!)
-        const approved = whereabouts.between(staff_id, first, dayAfter(last))
+        const approved = whereabouts.between(staff_id, dayBefore(first), dayAfter(last))
         const away = approved.filter(isAway)
         const overtime = approved.filter((one) => !isAway(one))
+        const openings = [...dates, dayAfter(last)].map((date) => opensBeside(overtime, date))
+        const punches = clockings.between(staff_id, openings[0]!, openings.at(-1)!)
         const corrected = corrections.between(staff_id, first, last)
         return dates.map((date, index) => {
           const [from, until] = [openings[index]!, openings[index + 1]!]
           const correction = corrected.get(date)
-          return day(date, {
-            punches: punches.filter(({ time }) => time >= from && time < until),
-            away: away.filter((one) => one.start_time < until && one.end_time > from),
-            ...(correction && { correction }),
-            now: now < until ? now : undefined,
-            overtime: overtime.findLast((one) => one.start_time >= from && one.start_time < until)?.end_time,
-          })
+          return day(
+            date,
+            {
+              punches: punches.filter(({ time }) => time >= from && time < until),
+              away: away.filter((one) => one.start_time < until && one.end_time > from),
+              correction,
+              now: now < until ? now : undefined,
+            },
+            overtime.length ? overtimeOn(staff_id, date, [from, until], overtime) : undefined,
+          )
         })
       }
       /** What he has forgotten to punch, the newest first. */

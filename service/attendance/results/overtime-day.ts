@@ -1,0 +1,174 @@
+import type { Member } from '../../frame.ts'
+import { dayAfter } from '../../ground/days.ts'
+import { once } from '../../ground/once.ts'
+import type { House } from '../../house.ts'
+import { minutesSince } from '../calendar.ts'
+import type { PlannedDay } from '../groups/groups-plans.ts'
+import { Calculation, type OvertimeDay } from '../overtime-rules.ts'
+import { ruleOn } from '../overtime.ts'
+import type { Stretch } from '../shifts/shift.ts'
+import type { Punch } from './slots.ts'
+
+const DAY = 24 * 60
+
+/** Overtime as it was granted, `YYYY-MM-DD HH:mm`. */
+export interface GrantedTime {
+  staff_approval_id: number
+  start_time: string
+  end_time: string
+}
+/** Whole days end at 24:00. */
+export const isWhole = ({ end_time }: Pick<GrantedTime, 'end_time'>) => end_time.endsWith('24:00')
+
+/** What a day has of it, from beginning to end, however late that is. */
+export interface OvertimeStay extends GrantedTime {
+  /** Its own punches, as far as he has to make any: he comes shortly before it, and leaves after it. */
+  comes: string
+  leaves: string
+  /** Whether it counts: he was there, or didn't have to punch for it. */
+  isAttended: boolean
+}
+
+/** Of a free day: what he was to punch for on it. */
+export const overtimeOnFreeDay = ({
+  planned,
+  overtime,
+}: {
+  planned: PlannedDay
+  overtime: readonly OvertimeStay[]
+}) => (planned.minutes ? [] : overtime.filter(({ comes, leaves }) => comes || leaves))
+
+/** Whether granted overtime counts only for who punched as it began and ended. */
+export const wantsPunches = ({ calculation_method, more_settings, is_clock_in_required }: OvertimeDay) =>
+  calculation_method !== Calculation.punched && Boolean(more_settings && is_clock_in_required)
+
+/** How long somebody may rest between his work and overtime that goes on with it, in minutes. */
+const BREAK = 120
+/**
+ * Until when somebody was busy the day before, and from when on he is that day, in minutes since its midnight: overtime
+ * goes on with the one, or comes before the other.
+ */
+export function withOvertime(
+  date: string,
+  granted: readonly GrantedTime[],
+  { last, first }: { last: number; first: number | undefined },
+) {
+  for (const one of granted) {
+    const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
+    const goesOn = from < 0 || from - last <= BREAK
+    // He may go on to his shift at once.
+    if (goesOn) last = Math.max(last, Math.min(to, (first ?? Infinity) - 60))
+    else first = Math.min(first ?? Infinity, from)
+  }
+  return { last, first }
+}
+
+/** What a day has of it: what begins between two moments, or the day itself of whole ones. */
+function partOf(
+  date: string,
+  [from, until]: readonly [string, string],
+  { staff_approval_id, start_time, end_time }: GrantedTime,
+): GrantedTime | undefined {
+  if (!isWhole({ end_time }))
+    return start_time >= from && start_time < until ? { staff_approval_id, start_time, end_time } : undefined
+  const isWithin = start_time.slice(0, 10) <= date && date <= end_time.slice(0, 10)
+  return isWithin ? { staff_approval_id, start_time: `${date} 00:00`, end_time: `${date} 24:00` } : undefined
+}
+
+/** The punches that it wants of its own, as far as he has to make any: coming shortly before it, and leaving after it. */
+type Due = Pick<OvertimeStay, 'comes' | 'leaves'>
+const NONE: Due = { comes: '', leaves: '' }
+type Known = Punch & { staff_approval_id?: number }
+
+/** Whether somebody was there from the beginning of his overtime to its end, by the punches of that day. */
+function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Known[]) {
+  const { start_time: start, end_time: end } = one
+  const times = punches.map(({ time, staff_approval_id }) => {
+    // Who makes up for a punch of his shift had come earlier, or left later, for his overtime.
+    if (staff_approval_id && !comes && time.startsWith(start)) return end
+    return staff_approval_id && !leaves && time.startsWith(end) ? start : time
+  })
+  if (isWhole(one)) return new Set(times).size > 1
+  const isElsewhere = times.some((time) => time > `${start}:59` && time < end)
+  const came = times.some((time) => time <= `${start}:59`) || (!comes && !isElsewhere)
+  return came && (times.some((time) => time >= end) || (!leaves && !isElsewhere))
+}
+
+/** How near a punch is to what it is for, in minutes. */
+const NEAR = 60
+/** The punches that somebody made for his overtime alone, nearer to it than to his shift. */
+function madeFor<P extends Punch>(
+  date: string,
+  { comes, leaves }: Due,
+  punches: readonly P[],
+  shifts: readonly Stretch[],
+): P[] {
+  const isFor = (due: string, time: string) => {
+    const [at, punched] = [minutesSince(date, due), minutesSince(date, time)]
+    const distance = Math.abs(punched - at)
+    return distance <= NEAR && shifts.flat().every((edge) => Math.abs(punched - edge) > distance)
+  }
+  if (!comes || !leaves) return []
+  const came = punches.findLast(({ time }) => time <= `${comes}:59` && isFor(comes, time))
+  const left = punches.find(({ time }) => time >= leaves && isFor(leaves, time))
+  return came && left ? [came, left] : []
+}
+
+/** What somebody's days have of the overtime that he was granted, and which punches are for it. */
+export function openOvertimeDays(
+  { attendance }: Pick<House, 'attendance'>,
+  me: Pick<Member, 'staff_id' | 'customer_id'>,
+) {
+  const plans = attendance.groups.plans(me)
+  const rules = once(attendance.overtimeRules)
+
+  return (
+    staff_id: number,
+    date: string,
+    times: readonly [string, string],
+    granted: readonly GrantedTime[],
+  ) => {
+    const planned = (day: string) => plans.on(staff_id, day)
+    const hasToPunch = ({ start_time }: GrantedTime) => {
+      const day = start_time.slice(0, 10)
+      return wantsPunches(ruleOn(rules(me)(staff_id, day).value, planned, day))
+    }
+    const parts = granted.flatMap((one) => partOf(date, times, one) ?? [])
+    if (!parts.length) return undefined
+    const wanting = parts.filter(hasToPunch)
+    const [today, tomorrow] = wanting.length ? [planned(date), planned(dayAfter(date))] : []
+    const shifts = today?.shift ? today.work : []
+    /** It needs none where it touches his shifts, or on a day that he works anyway. */
+    function duesOf(one: GrantedTime): Due {
+      // Nobody says when he works on a day that is overtime as a whole.
+      if (isWhole(one)) return today!.minutes ? NONE : { comes: `${date} 09:00`, leaves: `${date} 18:00` }
+      const isAtWork = (at: number) =>
+        shifts.some(([from, to]) => from <= at && at <= to) ||
+        Boolean(tomorrow!.shift && at - DAY >= tomorrow!.work[0]![0])
+      const needed = (moment: string) => (isAtWork(minutesSince(date, moment)) ? '' : moment)
+      return { comes: needed(one.start_time), leaves: needed(one.end_time) }
+    }
+    const dues = new Map(wanting.map((one) => [one, duesOf(one)]))
+
+    return {
+      /** How late he may leave by it. */
+      until: parts
+        .map(({ end_time }) => end_time)
+        .toSorted()
+        .at(-1),
+      /**
+       * The punches of his day without those for overtime alone. Where one is left without another, some were for both.
+       */
+      others<P extends Punch>(punches: readonly P[]): readonly P[] {
+        const own = [...dues.values()].flatMap((due) => madeFor(date, due, punches, shifts))
+        const others = punches.filter((one) => !own.includes(one))
+        return others.length % 2 === 0 && (others.length || shifts.length) ? others : punches
+      },
+      stays: (punches: readonly Known[]): OvertimeStay[] =>
+        parts.map((one) => {
+          const due = dues.get(one)
+          return { ...one, ...(due ?? NONE), isAttended: !due || wasThere(one, due, punches) }
+        }),
+    }
+  }
+}

@@ -1,0 +1,231 @@
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { openTestHouse, type TestHouse, type TestPerson } from '../../testing.ts'
+import { scheduledDay } from '../groups/groups-plans.ts'
+import { missesOn } from './results.ts'
+
+/** What overtime brings where the rule is one that somebody made in the client: it wants punches. */
+const CLIENT_MADE = {
+  ...{ start_time_of_overtime: 30, before_less: 30, after_less: 30, total_less: 30 },
+  ...{ is_deduct_rest_time: 1, rest_time_range: [{ start_time: '12:00', end_time: '13:00' }] },
+  ...{ more_settings: 1, is_clock_in_required: 1 },
+}
+const request = (name: string) => `desktop/approval.StaffApproval/${name}`
+
+let house: TestHouse
+let employee: TestPerson
+beforeEach(() => {
+  house = openTestHouse({ control: true })
+  employee = house.as(3)
+})
+afterEach(() => house.close())
+
+function rule(change: object = {}, who = employee) {
+  const me = house.people.staff(who.staff_id)!
+  const { overtime_rule_id, value } = house.attendance.overtimeRule(me)
+  house.attendance.overtime.change(me, {
+    overtime_rule_id,
+    value: value.map((one) => ({ ...one, ...CLIENT_MADE, ...change })),
+  })
+}
+/** Times of March, as "13 20:00"; what nobody works for is asked for in whole days, as "14". */
+async function granted(
+  from: string,
+  until: string,
+  { by = employee, call = 'senWorkovertimeApproval' } = {},
+) {
+  const form = { start_time: `2026-03-${from}`, end_time: `2026-03-${until}`, remarks: '上线', calculate: 1 }
+  const { data, msg } = await by.post(request(call), { ...form, out_addrs: '苏州', tool: '高铁' })
+  expect([from, msg]).toEqual([from, 'success'])
+  for (const decider of [house.as(2), house.as(25), house.as(1)])
+    await decider.post(request('approvalAction'), { ...(data as object), type: 1 })
+  return data as { staff_approval_id: number }
+}
+/** The balance, the report, and what is missing or wrong on some days. */
+async function brought(first: string, last = first, who = employee) {
+  const staff = house.people.staff(who.staff_id)!
+  const month = { start_date: '20260301', end_date: '20260331', search: staff.real_name }
+  const { data } = await house.as(1).get('desktop/customer.CustomerAttendanceStatistics/monthlyReport', month)
+  const [row] = (data as { list: { data: { attendance_data: { overtime_rest: number } }[] } }).list.data
+  const kind = house.leaves.kinds(1001).find((one) => one.from_overtime)!
+  const days = house.results.of(staff)(staff).between(`2026-03-${first}`, `2026-03-${last}`)
+  return {
+    balance: house.leaves.balances.left(staff, kind),
+    report: row!.attendance_data.overtime_rest,
+    texts: days.flatMap(({ texts }) => texts),
+    misses: days.flatMap(missesOn).length,
+  }
+}
+const all = (hours: number, texts: string[] = []) => ({ balance: hours, report: hours, texts, misses: 0 })
+
+it.each<[string, [from: string, until: string][], number]>([
+  ['a whole day', [['14', '14']], 8],
+  ['two whole days', [['14', '15']], 16],
+  [
+    'before and after the shift',
+    [
+      ['12 07:00', '12 09:00'],
+      ['12 19:00', '12 21:00'],
+    ],
+    4,
+  ],
+  [
+    'twice on a Saturday',
+    [
+      ['14 09:00', '14 12:00'],
+      ['14 14:00', '14 17:00'],
+    ],
+    6,
+  ],
+  ['from Friday evening until Saturday morning', [['13 20:00', '14 06:00']], 10],
+  [
+    'and again on that Saturday',
+    [
+      ['13 20:00', '14 06:00'],
+      ['14 14:00', '14 16:00'],
+    ],
+    12,
+  ],
+  ['all night until the next shift', [['12 20:00', '13 09:00']], 13],
+  ['on from the shift', [['12 18:30', '12 21:30']], 3],
+])('brings what was granted, by the punches that are played: %s', async (_, times, hours) => {
+  rule()
+  house.to('2026-03-12')
+  for (const [from, until] of times) {
+    rule({ overtime_duration_unit: from.length > 2 ? 1 : 2 })
+    await granted(from, until)
+  }
+  house.to('2026-03-17', '10:00')
+  expect(await brought('12', '16')).toEqual(all(hours))
+})
+
+/** The one of the shifts of somebody whose days are planned one by one. */
+function plan(who: TestPerson, day: number, shift_name: string) {
+  const shift = house.attendance.shifts
+    .all(house.people.staff(who.staff_id)!)
+    .find((one) => one.shift_name === shift_name)!
+  house.attendance.turns.plan(who.staff_id, `2026-03-${day}`, scheduledDay(shift.shift_setting_id))
+}
+
+it.each<[string, from: string, until: string, hours: number]>([
+  ['in the morning', '12 09:00', '12 12:00', 3],
+  ['until it begins', '12 13:00', '12 16:00', 3],
+  ['after midnight', '13 00:30', '13 02:00', 1.5],
+])(
+  'brings what was granted beside a late shift, and leaves that as it is: %s',
+  async (_, from, until, hours) => {
+    const worker = house.as(27)
+    rule({}, worker)
+    for (const day of [12, 13]) plan(worker, day, '晚班')
+    house.to('2026-03-12')
+    await granted(from, until, { by: worker })
+    house.to('2026-03-14', '10:00')
+    expect(await brought('12', '13', worker)).toEqual(all(hours))
+  },
+)
+
+it('brings what was granted until after midnight where people come and go as they like', async () => {
+  const me = house.people.staff(employee.staff_id)!
+  const { groups } = house.attendance
+  const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
+  const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
+  const free = { ...group, attendance_type: 3, attendance_value: { weekday } }
+  groups.save(me, free, { staff: [], leftOut: [] }, '2026-03-12', attendance_group_id)
+  rule()
+  house.to('2026-03-12')
+  await granted('12 20:00', '13 00:30')
+  house.to('2026-03-14', '10:00')
+  expect(await brought('12', '13')).toEqual(all(4.5))
+  const days = house.results.of(me)(me).between('2026-03-12', '2026-03-13')
+  expect(days.map(({ worked }) => Math.round(worked / 60))).toEqual([9, 9])
+})
+
+it.each([
+  ['senEvectionApproval', '出差：09:00 至 18:00'],
+  ['sendOutApproval', '外出：09:00 至 18:00'],
+])('brings what was granted for the evening of a day that was spent elsewhere: %s', async (call, text) => {
+  rule()
+  house.to('2026-03-12')
+  await granted('12 09:00', '12 18:00', { call })
+  await granted('12 19:00', '12 21:00')
+  house.to('2026-03-14', '10:00')
+  expect(await brought('12')).toEqual(all(2, [text]))
+})
+
+const punched = (day: string, times: string, who = employee) =>
+  who.post('control/punches', { date: `2026-03-${day}`, times })
+const abnormal = (name: string) => `desktop/customer.CustomerAttendanceAbnormal/${name}`
+/** Personnel enters when somebody came and left, in the rows that the dialog offers. */
+async function entered(day: string, times: string, who = employee) {
+  const [officer, { staff_id }, date] = [house.as(5), who, `2026-03-${day}`]
+  const { data } = await officer.get(abnormal('getStaffAttendanceGroupClasses'), { staff_id, date })
+  const { attendance_value, shift_setting_list } = (
+    data as {
+      intraday: {
+        attendance_value: { shift_setting_id: number } | null
+        shift_setting_list: { values: { work_time: string; closing_time: string }[] }[]
+      }
+    }
+  ).intraday
+  const dues = shift_setting_list[0]!.values.flatMap(({ work_time, closing_time }) => [
+    work_time,
+    closing_time,
+  ])
+  const rows = times.split(',').map((time, index) => ({
+    ...{ part: Math.floor(index / 2) + 1, type: (index % 2) + 1, status: 1 },
+    ...{ attendance_day: date, attendance_time: dues[index], clock_time: `${date} ${time}` },
+  }))
+  const form = { staff_id, date: date.replaceAll('-', ''), ...attendance_value, day_type: 1, remark: '核实' }
+  expect(await officer.post(abnormal('adjust'), { ...form, data: JSON.stringify(rows) })).toMatchObject({
+    code: 200,
+  })
+}
+
+it.each<[string, from: string, until: string, times: string, hours: number]>([
+  ['came and left', '12 19:00', '12 21:00', '08:55,18:05,18:50,21:05', 2],
+  ['stayed on from his shift', '12 19:00', '12 21:00', '08:55,21:05', 2],
+  ['left early', '12 19:00', '12 21:00', '08:55,18:05,18:50,20:30', 0],
+  ['didn’t come back', '12 19:00', '12 21:00', '08:55,18:05', 0],
+  ['came on his free day', '14 10:00', '14 13:00', '09:58,13:01', 2],
+  ['came late', '14 10:00', '14 13:00', '10:20,13:01', 0],
+])('counts what somebody has punched himself: he %s', async (_, from, until, times, hours) => {
+  rule()
+  house.to('2026-03-12')
+  await granted(from, until)
+  house.to('2026-03-17')
+  await punched(from.slice(0, 2), times)
+  expect(await brought(from.slice(0, 2))).toEqual(all(hours))
+})
+
+it.each<[string, from: string, until: string, forgotten: string, put: string, hours: number]>([
+  ['his evening', '12 18:00', '12 21:00', '08:55', '08:55,21:05', 2.5],
+  ['a Saturday', '14 10:00', '14 13:00', '09:58', '09:58,13:05', 2],
+  ['a Saturday of two parts', '14 09:00', '14 11:00', '08:58,11:02', '08:58,11:02,14:58,17:03', 4],
+])(
+  'counts what personnel enters for who has forgotten a punch: of %s',
+  async (_, from, until, forgotten, put, hours) => {
+    const day = from.slice(0, 2)
+    rule()
+    house.to('2026-03-12')
+    await granted(from, until)
+    if (put.length > 12) await granted('14 15:00', '14 17:00')
+    house.to('2026-03-17')
+    await punched(day, forgotten)
+    expect((await brought(day)).balance).toBeLessThan(hours)
+    await entered(day, put)
+    expect(await brought(day)).toEqual(all(hours))
+  },
+)
+
+it('counts overtime whose end was forgotten once the missing punch is made up for', async () => {
+  rule()
+  house.to('2026-03-12')
+  await granted('12 18:00', '12 21:00')
+  house.to('2026-03-13', '10:00')
+  await punched('12', '08:55')
+  expect(await brought('12')).toMatchObject({ balance: 0, misses: 1 })
+  const form = { repair_time: '2026-03-12 18:00:00', remarks: '忘记打卡' }
+  const { data } = await employee.post(request('senRepairApproval'), form)
+  for (const decider of [house.as(2), house.as(1)])
+    await decider.post(request('approvalAction'), { ...(data as object), type: 1 })
+  expect(await brought('12')).toEqual(all(2.5))
+})
