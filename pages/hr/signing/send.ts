@@ -71,6 +71,7 @@ export const sendContracts = (
         doc_title: template.template_name,
         contract_type_name: template.contract_type_name,
       },
+      isNew: true,
       async send({ sheet, contract_type_name: _, ...form }: ContractForm) {
         if (sheet) await checkSending(sheet.staff_ids ?? [], blanksIn(sheet))
         return mutilFillKeys({ ...form, template_id, fill_data: sheet && sheet.fill_data })

@@ -14,6 +14,8 @@ export interface FieldsQuestion<R extends object, T> {
   note?: string
   /** What the form begins with. */
   record?: Partial<R>
+  /** That is only proposed, and stored nowhere. */
+  isNew?: boolean
   /** Loads what the form begins with, and again when somebody else changes it meanwhile. */
   load?(): Promise<ServiceReply<Partial<R>>>
   send(values: R, began: R): Promise<ServiceReply<T>>

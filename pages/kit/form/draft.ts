@@ -11,7 +11,7 @@ const copy = <R>(record: R) => JSON.parse(JSON.stringify(record)) as R
 /**
  * What a form writes in that holds more than fields: a copy of the record. What others change meanwhile comes in, unless
  * it was changed here, too. What is half written waits for its writer under the name `what`, which tells the record from all
- * others. While there is no record yet, the draft is empty.
+ * others. While there is no record yet, the draft is empty; one that `isNew` only says what is proposed.
  *
  *     const { draft, mayOverwrite, saved } = useFormDraft(`rule.${id}`, () => rule)
  *     const saving = useAction(() => editRule(draft), { then: saved })
@@ -19,9 +19,13 @@ const copy = <R>(record: R) => JSON.parse(JSON.stringify(record)) as R
  *
  * What is edited in a copy beside the form, such as in a drawer, comes back with `const takeOver = beginPart()`.
  */
-export function useFormDraft<R extends object>(what: string, record: () => R | undefined) {
+export function useFormDraft<R extends object>(
+  what: string,
+  record: () => R | undefined,
+  { isNew = false } = {},
+) {
   const draft = reactive(copy(record() ?? {})) as R
-  const edits = useKeptUp(what, draft)
+  const edits = useKeptUp(what, draft, { isNew })
   watch(
     record,
     (now) => {

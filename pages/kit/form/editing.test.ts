@@ -204,6 +204,26 @@ it('has what was entered there again also after it was closed, where it stays un
   expect(begin().input.element.value).toBe('')
 })
 
+it.each([
+  ['asks when somebody else has changed the same since the window ended', false],
+  ['asks nobody about what a new record begins with on another day', true],
+])('%s', async (_, isNew) => {
+  vi.mocked(confirm).mockResolvedValue(false)
+  const begin = (duty: string) =>
+    mount(EditForm<Job>, {
+      props: { fields, send: async () => ok, keep: `job.${isNew}`, record: { duty }, isNew },
+    })
+  await begin('一日').get('input').setValue('我的')
+  window.dispatchEvent(new Event('pagehide'))
+  const form = begin('二日')
+  expect(form.get('input').element.value).toBe('我的')
+  await form.findAll('button').at(-1)!.trigger('click')
+  await flushPromises()
+  expect([vi.mocked(confirm).mock.calls.length, form.emitted('sent')?.length]).toEqual(
+    isNew ? [0, 1] : [1, undefined],
+  )
+})
+
 it('shows what others change, but for what is being written', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -102,12 +102,14 @@ export function keepUp<R extends object>(values: R) {
 /**
  * `keepUp` for a form in which somebody writes: whoever takes it away asks first, and what is half written waits for him
  * under the name `what`, which tells the record from all others. It is there again after `begin`, once the form is.
+ * What a new record begins with, such as today's date, is nobody's: it may be another one by then.
  */
-export function useKeptUp<R extends object>(what: string, values: R, { stays = false } = {}) {
+export function useKeptUp<R extends object>(what: string, values: R, { stays = false, isNew = false } = {}) {
   const edits = keepUp(values)
   const unsaved = useUnsaved(`form.${what}`, edits.written, { outlasts: true, stays })
   return {
     ...edits,
+    isContested: (key: string) => !isNew && edits.isContested(key),
     begin() {
       const left = unsaved.begin()
       if (!left) return
@@ -139,6 +141,7 @@ export function useEdits<R extends object>(
   {
     keep,
     stays,
+    isNew,
     send,
     ok,
   }: {
@@ -146,12 +149,14 @@ export function useEdits<R extends object>(
     keep: string
     /** Also when the form is closed. */
     stays?: boolean
+    /** The record only says what is proposed for a new one. */
+    isNew?: boolean
     send(values: R, began: R): Promise<ServiceReply<unknown>>
     ok?: string | ((reply: ServiceReply<unknown>) => string)
   },
 ) {
   const values = reactive(valuesOf(fields(), record())) as R
-  const edits = useKeptUp(keep, values, { stays })
+  const edits = useKeptUp(keep, values, { stays, isNew })
   edits.begin()
   const stop = watch(record, () => edits.follow(valuesOf(fields(), record())))
 
