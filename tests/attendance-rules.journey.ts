@@ -12,6 +12,9 @@ const button = (place: Page | Locator, name: string) => place.getByRole('button'
 it('keeps a shift over midnight with its rest, and shows what others make of it', async () => {
   const { service, main } = await atWork(people.personnel)
   await openPage(main, '班次设置')
+  await button(main.getByRole('row', { name: /标准班/ }), '编辑').click()
+  await main.getByText('上下班时间的修改从明天起生效').waitFor()
+  await button(main, '取消').click()
   await button(main, '新增班次').click()
   const drawer = main.getByRole('dialog', { name: '新增班次' })
   await drawer.getByLabel('班次名称').fill('夜班')

@@ -47,6 +47,8 @@ export interface ShiftSetting extends Allowances {
   more_setting: Flag
   minutes_seriously_late: number
   minutes_of_serious_miners: number
+  /** 1 once people may have gone by it: today keeps its hours. */
+  is_in_use?: Flag
 }
 
 export interface ShiftRow extends ShiftSetting {

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse, type TestPerson } from '../../testing.ts'
+import { PunchStatus } from '../results/slots.ts'
 import { scheduledDay } from './groups-plans.ts'
 
 const call = (name: string) => `desktop/customer.CustomerAttendanceGroup/${name}`
@@ -67,6 +68,7 @@ function open() {
   }
 }
 
+const YESTERDAY = '2026-03-10'
 const TODAY = '2026-03-11'
 const TOMORROW = '2026-03-12'
 const [HQ, SALES, SERVICE] = ['总部考勤组', '销售考勤组', '客服排班组']
@@ -244,6 +246,36 @@ it('leaves today and the days before as they were when a shift changes', () => {
   house.to(TOMORROW)
   begin('10:00')
   expect(begins(TODAY, TOMORROW, '2026-03-13')).toEqual([9, 8.5, 10])
+})
+
+it('lets people come later at once when their shift allows that, and only from tomorrow on work other hours', async () => {
+  const { house, on } = open()
+  const me = { customer_id: 1001, staff_id: 0 }
+  const { shifts } = house.attendance
+  const { shift_setting_id, values } = shifts.all(me).find((one) => one.is_default)!
+  const staff = house.people.staff(house.as(3).staff_id)!
+  const { clockings } = house.results
+  const came = () =>
+    [YESTERDAY, TODAY].map((date) => house.results.of(me)(staff).between(date, date)[0]!.slots[0]!.status)
+  house.service.clock.set(Date.parse(`${TODAY}T10:00:00`))
+  for (const date of [YESTERDAY, TODAY]) {
+    clockings.replacePlayed(staff.staff_id, `${date} 05:00:00`, `${date} 12:00:00`)
+    clockings.add({ staff_id: staff.staff_id, time: `${date} 09:40:00` })
+  }
+  const change = (changes: object) => {
+    shifts.change(me, { shift_setting_id, ...changes })
+    return came()
+  }
+  const { late, normal } = PunchStatus
+  expect(came()).toEqual([late, late])
+  expect(change({ relaxed_open: 1, clock_relax_on_m: 30 })).toEqual([late, late])
+  const later = values.map((one) => ({ ...one, work_time: '10:00' }))
+  expect(change({ values: later, clock_relax_on_m: 45 })).toEqual([late, normal])
+  expect([TODAY, TOMORROW].map((date) => on(3, date).work[0]![0] / 60)).toEqual([9, 10])
+  // Who has relied on it isn't late after all.
+  expect(change({ relaxed_open: 0 })).toEqual([late, normal])
+  house.to(TOMORROW)
+  expect(came()).toEqual([late, normal])
 })
 
 it('puts a new shift right at once, until somebody may have come by it', () => {

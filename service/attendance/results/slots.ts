@@ -60,7 +60,7 @@ export interface Slot {
 
 /** How long before or after its time a punch counts, unless its shift says so, in minutes. */
 export const WINDOW = 300
-function lengthOfWindow(value = '', otherwise = WINDOW) {
+export function lengthOfWindow(value = '', otherwise = WINDOW) {
   const [hours = 0, minutes = 0] = value.split(':').map(Number)
   return value ? hours * 60 + minutes : otherwise
 }

@@ -5,6 +5,7 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { dayAfter } from '../../ground/days.ts'
 import { ids, json, must, num, numberOf, orNum, orText } from '../../input.ts'
+import { loosened } from './loosened.ts'
 import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
 
 const WINDOWS = [
@@ -77,6 +78,8 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
     }),
   })
 
+  type Shift = ReturnType<typeof settings.one>
+
   const make = (customer_id: number, shift: object) =>
     readInput(object(settings.fields), {
       depart_id: people.departments(customer_id)[0]?.depart_id,
@@ -125,13 +128,8 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
        shift_setting_id INTEGER NOT NULL, until_date TEXT NOT NULL, data TEXT NOT NULL,
        PRIMARY KEY (shift_setting_id, until_date)) WITHOUT ROWID`,
   ])
-  /** Whoever was on time by the shift of his day stays so, today, too. */
-  const keep = (me: Company, shift_setting_id: number) =>
-    db
-      .prepare('INSERT OR IGNORE INTO former_shifts VALUES (?, ?, ?)')
-      .run(shift_setting_id, dayAfter(clock.today()), JSON.stringify(settings.one(me, shift_setting_id)))
   /** It was made today, and none of its times has come since: nobody has gone by it, so it can be put right at once. */
-  function isUntried({ create_time, values }: ReturnType<typeof settings.one>) {
+  function isUntried({ create_time, values }: Shift) {
     const today = clock.today()
     const times = values.flatMap((one) => [one.work_time, one.closing_time])
     return (
@@ -146,10 +144,35 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
         'SELECT until_date, data FROM former_shifts WHERE shift_setting_id = ? ORDER BY until_date',
       )
       .all(shift_setting_id)
-      .map(({ until_date, data }) => ({
-        until_date,
-        shift: JSON.parse(data) as ReturnType<typeof settings.one>,
-      }))
+      .map(({ until_date, data }) => ({ until_date, shift: JSON.parse(data) as Shift }))
+
+  /** What each shift of a company was on a day. One that is gone stays what it was for whoever still has it. */
+  function allOn(me: Company) {
+    const now = new Map(settings.all(me).map((shift) => [shift.shift_setting_id, shift]))
+    const then = once(former)
+    return (shift_setting_id: number, date: string) => {
+      const his = then(shift_setting_id)
+      return (
+        his.find(({ until_date }) => date < until_date)?.shift ??
+        now.get(shift_setting_id) ??
+        his.at(-1)?.shift
+      )
+    }
+  }
+
+  /** Whoever was on time by the shift of his day stays so. Of what it is `next`, today gets only what allows more. */
+  function keep(shift_setting_id: number, held: Shift, next = held) {
+    const today = clock.today()
+    const write = (until_date: string, shift: Shift) =>
+      db
+        .prepare(
+          `INSERT INTO former_shifts VALUES (?, ?, ?)
+           ON CONFLICT DO UPDATE SET data = excluded.data WHERE until_date > ?`,
+        )
+        .run(shift_setting_id, until_date, JSON.stringify(shift), today)
+    write(today, held)
+    write(dayAfter(today), loosened(held, next))
+  }
 
   /** The number of a type by its name; a new name becomes a new type. */
   function typeOf(me: Member, given: string): string {
@@ -162,27 +185,20 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
     ...settings,
     types,
     typeOf,
+    isUntried,
     change(me: Company, shift: Parameters<typeof settings.change>[1]) {
-      if (!isUntried(settings.one(me, shift.shift_setting_id))) keep(me, shift.shift_setting_id)
+      const { shift_setting_id: id } = shift
+      const held = isUntried(settings.one(me, id)) ? undefined : allOn(me)(id, clock.today())
       settings.change(me, shift)
+      if (held) keep(id, held, settings.one(me, id))
     },
     remove(me: Company, chosen: Parameters<typeof settings.remove>[1]) {
-      for (const id of chosen.shift_setting_id) if (settings.find(me, id)) keep(me, id)
+      const shiftOn = allOn(me)
+      for (const id of chosen.shift_setting_id)
+        if (settings.find(me, id)) keep(id, shiftOn(id, clock.today())!)
       settings.remove(me, chosen)
     },
-    /** What each shift of a company was on a day. One that is gone stays what it was for whoever still has it. */
-    allOn(me: Company) {
-      const now = new Map(settings.all(me).map((shift) => [shift.shift_setting_id, shift]))
-      const then = once(former)
-      return (shift_setting_id: number, date: string) => {
-        const his = then(shift_setting_id)
-        return (
-          his.find(({ until_date }) => date < until_date)?.shift ??
-          now.get(shift_setting_id) ??
-          his.at(-1)?.shift
-        )
-      }
-    },
+    allOn,
   }
 }
 export type ShiftSettings = ReturnType<typeof openShiftSettings>
@@ -197,9 +213,10 @@ export function shiftSettingCalls({ service, people, attendance }: House) {
     const names = new Map(
       shifts.types.all(me).map(({ shift_type_id, name }) => [String(shift_type_id), name]),
     )
-    return <S extends { shift_type: string }>(shift: S) => ({
+    return (shift: ReturnType<typeof shifts.one>) => ({
       ...shift,
       shift_type_cn: names.get(shift.shift_type) ?? '',
+      is_in_use: Number(!shifts.isUntried(shift)),
     })
   }
 
