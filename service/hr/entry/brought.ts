@@ -4,7 +4,7 @@ import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orNum, text } from '../../input.ts'
-import type { Employees } from '../employees/employees.ts'
+import { type Employees, isFilled } from '../employees/employees.ts'
 import type { Background } from '../file/background.ts'
 import type { ToldLine } from '../registration/answers.ts'
 import { type Brought, broughtFields, type ToldLists } from './candidate-fields.ts'
@@ -16,6 +16,12 @@ interface Whose {
   hired: number
   worked_as: number
 }
+/** The lines of all lists as he sends them, and the numbers of those that stood there when he began. */
+export interface ToldBrought {
+  lines: ToldLine[]
+  shown: number[]
+}
+type Line = Record<string, unknown>
 type Lists<L> = { [part in Brought]: (ToldLists[part][0] & L)[] }
 
 const each = <L>(lines: (part: Brought) => object[]) =>
@@ -25,6 +31,20 @@ function read(part: Brought, row: object) {
   const told = readInput(object<ObjectEntries>(broughtFields[part]), row)
   // What lasts has no end, whatever was written there before.
   return Number(told.is_long) ? { ...told, end_date: '' } : told
+}
+
+/** By what a line is known again, and what tells it from others of that name where both have it. */
+const KNOWN_BY: Record<Brought, readonly [name: string, also?: string]> = {
+  staffEducation: ['school', 'education'],
+  staffWork: ['work_unit', 'start_date'],
+  staffFamily: ['full_name'],
+  staffTraining: ['training_name', 'start_date'],
+}
+/** Whether two lines are about the same, such as one school. */
+export function isSameLine(part: Brought, one: Line, other: Line) {
+  const [name, also = ''] = KNOWN_BY[part]
+  const mayBe = one[also] === other[also] || !isFilled(one[also]) || !isFilled(other[also])
+  return one[name] === other[name] && mayBe
 }
 
 /**
@@ -73,7 +93,7 @@ export function openBrought(house: House, background: Background) {
     })
   }
 
-  const isShown = (me: Reader, one: Whose, id: number) =>
+  const isPresent = (me: Reader, one: Whose, id: number) =>
     Object.values(present(me, one)).some((lines) => lines.some((line) => line.id === id))
 
   /** A new line, or another text for one that he was shown; `before` is what it said there, if it may have changed since. */
@@ -92,19 +112,36 @@ export function openBrought(house: House, background: Background) {
     return mine.id
   }
 
-  /** His lists from now on. What he has left out is no longer among them, and stays in his file. */
-  function sign(me: Reader, one: Whose, told: ToldLine[]) {
-    const kept = told.flatMap(({ list, line, id, before }) => {
-      if (isShown(me, one, id)) return write(me, one, list, line, id, before)
-      // Somebody else has taken it away meanwhile.
-      return id && !changedIn(line, before).length ? [] : write(me, one, list, line)
-    })
-    for (const { id } of rows(me, one)) if (!kept.includes(id)) store.remove(me, { id: [id] })
+  /**
+   * His lists from now on. What he was shown and has left out is no longer among them, and stays in his file; what
+   * personnel has added meanwhile stays, too.
+   */
+  function sign(me: Reader, one: Whose, { lines, shown }: ToldBrought) {
+    const wasShown = ({ id, of }: { id: number; of: number }) => shown.includes(id) || shown.includes(of)
+    const kept: number[] = []
+    /** Personnel may have told of the same, or he himself at the poster. */
+    function add(part: Brought, line: object) {
+      const known = rows(me, one).find(
+        (row) =>
+          row.part === part &&
+          !kept.includes(row.id) &&
+          !wasShown(row) &&
+          isSameLine(part, row.row as Line, read(part, line)),
+      )
+      const filled = Object.entries(line).filter(([, value]) => isFilled(value))
+      return write(me, one, part, known ? Object.fromEntries(filled) : line, known?.id)
+    }
+    for (const { list, line, id, before } of lines)
+      if (isPresent(me, one, id)) kept.push(write(me, one, list, line, id, before))
+      // Somebody else may have taken away what he has left as it was.
+      else if (!id || changedIn(line, before).length) kept.push(add(list, line))
+    for (const row of rows(me, one))
+      if (wasShown(row) && !kept.includes(row.id)) store.remove(me, { id: [row.id] })
   }
 
   function strike(me: Reader, one: Whose, id: number) {
     if (!rows(me, one).some((line) => line.id === id))
-      refuse(isShown(me, one, id) ? '请在员工档案中删除' : '记录不存在或已被删除')
+      refuse(isPresent(me, one, id) ? '请在员工档案中删除' : '记录不存在或已被删除')
     store.remove(me, { id: [id] })
   }
 

@@ -7,8 +7,7 @@ import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import type { Background } from '../file/background.ts'
-import type { ToldLine } from '../registration/answers.ts'
-import { openBrought } from './brought.ts'
+import { openBrought, type ToldBrought } from './brought.ts'
 import { candidateFields, offerFields, RegistrationState } from './candidate-fields.ts'
 import { toldByCard } from '../employees/consequences.ts'
 import { type Employees, isFilled } from '../employees/employees.ts'
@@ -171,7 +170,7 @@ export function openCandidates(
   function register(
     me: Reader,
     known: Candidate | undefined,
-    { wrote, lines }: { wrote: string[]; lines: ToldLine[] },
+    { wrote, ...lists }: { wrote: string[] } & ToldBrought,
     told: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>,
   ) {
     if (known && known.state !== 'hired') check(me, { ...known, ...told }, known.staff_employee_id)
@@ -181,7 +180,7 @@ export function openCandidates(
     const register_status = RegistrationState.filledIn
     const own = withNames(known, wrote)
     store.change(me, { ...told, wrote: own, expect_entry_date, register_status, staff_employee_id: id })
-    brought.sign(me, store.one(me, id), lines)
+    brought.sign(me, store.one(me, id), lists)
   }
 
   /** Somebody who began without having been expected is asked to register as well; personnel confirms what he tells. */

@@ -5,7 +5,8 @@ import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { must, num, orDate, orMade, orNum, orText } from '../../input.ts'
-import type { ToldLists } from '../entry/candidate-fields.ts'
+import { isSameLine } from '../entry/brought.ts'
+import type { Brought, ToldLists } from '../entry/candidate-fields.ts'
 import { type EmployeeChanges, type Employees, isFilled } from '../employees/employees.ts'
 import { codeTitle, ifSaid, YES_NO } from '../employees/employee-fields.ts'
 import { type FileChange, fileChange } from './file-change.ts'
@@ -254,18 +255,15 @@ export function openBackground(house: House, employees: Employees) {
   function put(
     me: Reader,
     staff_id: number,
+    part: Brought,
     [id, store]: [id: string, store: Store & { all(me: Reader, whose: { staff_id: number }): object[] }],
-    [name, also = '']: readonly string[],
     { of, wrote = [], ...line }: Record<string, unknown> & Origin,
     fresh: object = {},
   ) {
     if (of && !wrote.length) return
     const rows = store.all(me, { staff_id }) as Record<string, unknown>[]
     const shown = rows.find((one) => one[id] === of)
-    const isSame = (one: Record<string, unknown>) =>
-      one[name!] === line[name!] &&
-      (one[also] === line[also] || !isFilled(one[also]) || !isFilled(line[also]))
-    const known = shown ?? rows.find(isSame)
+    const known = shown ?? rows.find((one) => isSameLine(part, one, line))
     // What has come to an end doesn't last any more.
     const said = Object.keys(line).filter(
       (one) => isFilled(line[one]) || (one === 'is_so_far' && line.end_date),
@@ -295,15 +293,15 @@ export function openBackground(house: House, employees: Employees) {
     if (told.staffEducation.length) studying(me, staff_id, () => study(me, staff_id, told.staffEducation))
     for (const one of told.staffWork) {
       const job = { ...one, is_so_far: one.is_long }
-      put(me, staff_id, ['staff_work_id', jobs], ['work_unit', 'start_date'], job, noDuties)
+      put(me, staff_id, 'staffWork', ['staff_work_id', jobs], job, noDuties)
     }
     for (const one of told.staffFamily) {
       const known = relations.find(({ title }) => title === one.self_relation) ?? relations.at(-1)!
       const member = { ...one, self_relation_id: known.id }
-      put(me, staff_id, ['staff_family_id', family], ['full_name'], member)
+      put(me, staff_id, 'staffFamily', ['staff_family_id', family], member)
     }
     for (const one of told.staffTraining)
-      put(me, staff_id, ['staff_training_id', training], ['training_name', 'start_date'], { ...one })
+      put(me, staff_id, 'staffTraining', ['staff_training_id', training], { ...one })
   }
   function study(me: Reader, staff_id: number, told: Told['staffEducation']) {
     const known = education.all(me, { staff_id })
@@ -317,8 +315,8 @@ export function openBackground(house: House, employees: Employees) {
       put(
         me,
         staff_id,
+        'staffEducation',
         ['staff_education_id', education],
-        ['school', 'education'],
         { ...one },
         {
           education_type: isHigher && one.education === highest ? HIGHEST : OTHER_EDUCATION,

@@ -31,8 +31,8 @@ export function faultsFilledIn(answers: Answers, today: string) {
 
 /**
  * What somebody has filled in, as far as it is asked: fields of his own, and the lines of lists. `wrote` are the names of
- * those that are other ones than they were when he `began`. All of it has to be right; a refusal says which field it is
- * about. `pictures` are those that are there, by their fields.
+ * those that are other ones than they were when he `began`, and `shown` the numbers of the lines that stood there then.
+ * All of it has to be right; a refusal says which field it is about. `pictures` are those that are there, by their fields.
  */
 export function readAnswers(
   parts: ReturnType<RegistrationForm['of']>,
@@ -42,9 +42,11 @@ export function readAnswers(
   const flat: Answers = {}
   const wrote: string[] = []
   const lines: ToldLine[] = []
+  const shown: number[] = []
   for (const { part, list, fields } of parts) {
     const linesOf = (given: Answers) => [given[part] ?? (list ? [] : {})].flat() as Answers[]
     const asked = (answer: Answers) => trimmed(only(answer, fields.map(({ f }) => f))) // prettier-ignore
+    if (list) shown.push(...linesOf(began).flatMap(({ id }) => Number(id) || []))
     linesOf(answers).forEach((answer, line) => {
       const stop = (field: string, why: string) => refuse(why, 422, { part, line, field })
       const valueOf = ({ f, kind }: (typeof fields)[number]) => (kind === 'picture' ? pictures[f] : answer[f])
@@ -62,7 +64,7 @@ export function readAnswers(
       }
     })
   }
-  return { flat, wrote, lines }
+  return { flat, wrote, lines, shown }
 }
 
 const trimmed = (answers: Answers): Answers =>

@@ -179,12 +179,12 @@ export function registrationByPhone(
       const { me, one: invited, depart_id } = find(given)
       const pictures = documents.keep(sent, 0)
       const all = { ...invited?.annex, ...pictures }
-      const { flat, wrote, lines } = read(me, invited, { answers, began, pictures: all })
+      const { flat, wrote, lines, shown } = read(me, invited, { answers, began, pictures: all })
       const signature = sent.find(({ field }) => field === 'sign') ?? refuse('请签名', 422, { field: 'sign' })
       const one = invited ?? expected(me, flat)
-      const shown = Object.assign({}, ...Object.values(began)) as object
+      const stood = Object.assign({}, ...Object.values(began)) as object
       // What he hasn't touched stays as it is by now. The form of a poster begins empty, so it takes nothing back.
-      const isTold = (name: string) => wrote.includes(name) || (invited && !(name in shown))
+      const isTold = (name: string) => wrote.includes(name) || (invited && !(name in stood))
       const filled = Object.fromEntries(Object.entries(flat).filter(([name]) => isTold(name)))
       const known = one && candidates.asKnown(me, one)
       const person = readInput(personFields, { ...known, ...filled })
@@ -194,7 +194,7 @@ export function registrationByPhone(
       candidates.register(
         me,
         one,
-        { lines, wrote: [...wrote, ...(voucher ? ['is_auth'] : [])] },
+        { lines, shown, wrote: [...wrote, ...(voucher ? ['is_auth'] : [])] },
         {
           ...person,
           native_city_cns: regionNames(person.native_city_ids.map(Number)),

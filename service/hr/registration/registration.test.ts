@@ -125,6 +125,36 @@ it('lets who was invited register with his own address, as often as he likes unt
   expect((await phone('open', { ...where, key: '' })).msg).toBe('该链接已失效，请联系人事部门')
 })
 
+it('takes away only what he was shown, and tells of nothing twice', async () => {
+  const { me, dataOf, phone, info } = open()
+  const mobile = '13700000002'
+  await phone('code', { mobile })
+  const [invitation] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
+  const where = Object.fromEntries(new URL(invitation!.address).searchParams)
+  const { staff_employee_id } = await info('顾清扬')
+  const add = (method: number, line: object) =>
+    me.post(call('modify'), { staff_employee_id, method, isNew: true, ...line })
+  await add(6, { school: '东湖大学' })
+  await add(6, { school: '滨海学院' })
+  const { answers: began } = dataOf<{ answers: { education: object[] } }>(await phone('open', where))
+
+  await add(6, { school: '云岭学院', remarks: '已核实' })
+  await add(6, { school: '西湖大学' })
+  await add(8, { full_name: '顾平' })
+  const education = [began.education[0], { school: '云岭学院', major: '法学' }]
+  const send = { ...where, began, answers: { ...whole, education } }
+  expect(await phone('send', send)).toMatchObject({ code: 200 })
+  const told = await info('顾清扬')
+  expect(told).toMatchObject({
+    staffEducation: [
+      { school: '东湖大学' },
+      { school: '云岭学院', major: '法学', remarks: '已核实' },
+      { school: '西湖大学' },
+    ],
+    staffFamily: [{ full_name: '顾平' }],
+  })
+})
+
 it('lets anybody register who stands before the poster of a department', async () => {
   const { house, me, dataOf, phone, rows, info } = open()
   const depart_id = house.people.staff(house.as(25).staff_id)!.depart_id
