@@ -52,8 +52,8 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
   /** He came, moved or went otherwise than was known, or will, from one day to another if that ends. */
   const changed = event<[staff_id: number, from: string, until: string]>()
 
-  /** `present` is how he stands today: what never changed before has been so since his first day. */
-  function write(staff: Staff, written: Written, present: Partial<Standing>) {
+  /** Writes down what everybody has gone by already. */
+  function enter(staff: Staff, written: Written, present: Partial<Standing>) {
     const { staff_id: about, entry_date } = staff
     const known = changes.on(staff, about, entry_date)
     const never = fieldsOf(written.change).filter((name) => !(name in known) && present[name] !== undefined)
@@ -61,7 +61,11 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     const from = entry_date < written.from ? entry_date : written.from
     if (never.length) changes.add(staff, { about, from, change: only(present, never) })
     changes.add(staff, { about, ...written })
-    changed.tell(about, written.from, written.until ?? '')
+  }
+  /** `present` is how he stands today: what never changed before has been so since his first day. */
+  function write(staff: Staff, written: Written, present: Partial<Standing>) {
+    enter(staff, written, present)
+    changed.tell(staff.staff_id, written.from, written.until ?? '')
   }
   function undo(me: Pick<Staff, 'customer_id'>, cause: number) {
     for (const { about, from, until } of changes.undo(me, cause)) changed.tell(about, from, until)
@@ -141,6 +145,7 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
       return (staff: Staff, day: string) => course(staff).on(day)
     },
     changed,
+    enter,
     write,
     note,
     undo,

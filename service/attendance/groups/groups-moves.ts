@@ -70,4 +70,5 @@ export function followMoves(
     memberships.attend(staff.staff_id, staff.entry_date, NOWHERE)
     place(staff)
   })
+  return { place }
 }

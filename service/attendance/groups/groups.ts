@@ -85,7 +85,7 @@ export function openAttendanceGroups(
   const rules = openGroupRules(house)
   const memberships = openMemberships(house, groups)
   const cycles = openCycles(house, events)
-  followMoves(house, memberships, (me) => opened.plans(me), events)
+  const { place } = followMoves(house, memberships, (me) => opened.plans(me), events)
   service.steps('attendance_members', [
     // Who attends nowhere was left out where he works, though nobody had written down where that was.
     () => {
@@ -167,6 +167,8 @@ export function openAttendanceGroups(
     members: memberships.members,
     candidates: memberships.candidates,
     keepFormer: memberships.keepFormer,
+    /** Somebody attends where he works now, since he came there. */
+    place,
     follow: cycles.follow,
     unfollow: cycles.unfollow,
     formerlyFilledWith: cycles.formerlyFilledWith,

@@ -68,7 +68,9 @@ export function earlierPlans({ service, people, standings }: House, { employees,
     db.prepare(change).run(state === 'void' ? 'off' : 'set', by, cause)
     const staff = people.staff(who)!
     if (state === 'void' || from < staff.entry_date) return
-    standings.write(staff, { from, until, change: only(plan.change, DATED), cause }, present)
+    // What has begun was attended as it came.
+    const write = from > service.clock.today() ? standings.write : standings.enter
+    write(staff, { from, until, change: only(plan.change, DATED), cause }, present)
     if (state === 'waiting') due(from, cause, customer_id)
     if (state !== 'done' || !until) return
     due(addDays(until, 1), cause, customer_id)

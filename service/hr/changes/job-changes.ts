@@ -18,6 +18,7 @@ import {
   SECONDMENT,
   TRANSFER,
 } from './change-records.ts'
+import { earlierLoans } from './earlier-loans.ts'
 import { earlierPlans } from './earlier-plans.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
@@ -178,10 +179,11 @@ export function openJobChanges(
     }))
       if (date >= before.entry_date) store.change(staff, { staff_abnormal_record_id, state: 'off' })
   })
-  service.steps(
-    'planned changes',
-    earlierPlans(house, { employees, due: (day, id, customer_id) => due.at(day, { id, customer_id }) }),
-  )
+  const dueOn = (day: string, id: number, customer_id: number) => due.at(day, { id, customer_id })
+  service.steps('planned changes', [
+    ...earlierPlans(house, { employees, due: dueOn }),
+    ...earlierLoans(house, dueOn),
+  ])
 
   /** Who works elsewhere for a time today, and where. */
   function lent(me: Reader) {

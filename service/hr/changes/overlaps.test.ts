@@ -362,3 +362,68 @@ it('goes on with what was planned when each plan still remembered how things had
   expect(about().staff_status).toBe(LEFT)
   house.close()
 })
+
+it.each(['kept each plan by itself', 'was taken over from such a one'])(
+  'leaves people where they were moved for good while they were lent out, in a state that %s',
+  async (kind) => {
+    const data = mkdtempSync(join(tmpdir(), 'velqa-loans-'))
+    onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+    const { house, there, home, move, changes, to } = open(27, { data })
+    const [moved, staying] = [27, 26].map((ending) => house.as(ending).staff_id) as [number, number]
+    to('2026-02-16')
+    const place = { change_department: there }
+    for (const staff_id of [moved, staying])
+      await move(SECONDMENT, '2026-02-09', { staff_id, ...place, end_date: '2026-03-20' })
+    await move(TRANSFER, '2026-02-16', place)
+    await move(TRANSFER, '2026-03-16', { staff_id: staying, ...place })
+    const [first, second, third, last] = (await changes()).map((one) => one.staff_abnormal_record_id).sort()
+    const { db } = house.service
+    if (kind.startsWith('kept')) {
+      db.exec(`CREATE TABLE planned_changes (id INTEGER PRIMARY KEY, customer_id INTEGER, data TEXT);
+        DROP TABLE standings; DELETE FROM due_jobs; UPDATE personnel_changes SET data = json_remove(data, '$.change');
+        UPDATE schema_steps SET seen = 2 WHERE module = 'planned changes'`)
+      const change = { depart_id: there }
+      const done = { until: '', change, before: { depart_id: home }, led: 0, state: 'done', by: 1 }
+      const from = '2026-02-09'
+      for (const plan of [
+        { ...done, cause: first, who: moved, date: from, until: '2026-02-15', state: 'over' },
+        { ...done, cause: second, who: staying, date: from, until: '2026-03-20' },
+        { ...done, cause: third, who: moved, date: '2026-02-16', place: change },
+        {
+          ...done,
+          cause: last,
+          who: staying,
+          date: '2026-03-16',
+          place: change,
+          change: {},
+          before: null,
+          state: 'waiting',
+        },
+      ])
+        db.prepare('INSERT INTO planned_changes (customer_id, data) VALUES (1001, ?)').run(
+          JSON.stringify(plan),
+        )
+    } else
+      db.exec(`UPDATE standings SET until = '2026-02-15' WHERE cause = ${first};
+        UPDATE standings SET "change" = '{}' WHERE cause = ${last};
+        INSERT INTO attendance_members SELECT staff_id, '2026-02-16', attendance_group_id, depart_id, '', ''
+          FROM attendance_members WHERE staff_id = ${moved} AND from_date < '2026-02-09';
+        UPDATE schema_steps SET seen = 4 WHERE module = 'planned changes'`)
+    house.close()
+
+    const after = open(27, { data })
+    const { groups } = after.house.attendance
+    const places = (staff_id: number) =>
+      ['2026-02-06', '2026-02-09', '2026-02-16', '2026-03-11', '2026-03-21'].map(
+        (day) => groups.plans(after.about()).group(staff_id, day)!.attendance_group_name,
+      )
+    const expected = ['客服排班组', ...Array<string>(4).fill('总部考勤组')]
+    expect([places(moved), places(staying)]).toEqual([expected, expected])
+    after.to('2026-03-21')
+    expect([moved, staying].map((staff_id) => after.people.staff(staff_id)!.depart_id)).toEqual([
+      there,
+      there,
+    ])
+    after.house.close()
+  },
+)
