@@ -3,6 +3,7 @@ import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from '../ground/days.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
+import { missesOn } from './results/results.ts'
 import { isForgotten, openPhones, playAnew } from './results/phones.ts'
 
 const HOUR = 3_600_000
@@ -21,6 +22,12 @@ interface Round {
   groupDays?: GroupDays
 }
 
+interface OvertimeDays {
+  staff_id: number
+  first: string
+  last: string
+}
+
 /**
  * Every hour phones are played, and every morning people hear of the day before. It is done for some people at a time,
  * so that others are answered in between, however long the service was off. Whoever is asked about before it is his turn
@@ -29,6 +36,11 @@ interface Round {
 export function openRounds(house: House, reminders: PunchReminders) {
   const { service, people, attendance, whereabouts, results, jobs } = house
   const { db, clock, transact } = service
+  const overtimeSoFar = db.prepare<[string], OvertimeDays>(
+    `SELECT DISTINCT staff_id, substr(start_time, 1, 10) AS first, substr(end_time, 1, 10) AS last
+     FROM absences WHERE kind = 'overtime' AND start_time <= ?`,
+  )
+  const overtimeAnew = jobs.later('overtime anew', countOvertimeAnew)
   service.steps('attendance rounds', [
     // Until when somebody's phone was played.
     `CREATE TABLE played_phones (staff_id INTEGER PRIMARY KEY, until TEXT NOT NULL);
@@ -36,6 +48,8 @@ export function openRounds(house: House, reminders: PunchReminders) {
        SELECT staff_id, about ->> 'played' FROM staff, due_jobs WHERE due_jobs.name = 'attendance'`,
     // A day that is to be played once more.
     `ALTER TABLE played_phones ADD COLUMN anew TEXT NOT NULL DEFAULT ''`,
+    // Phones were played for one overtime a day at most, and some of its punches fell on other days.
+    () => overtimeAnew.all(clock.stamp(), overtimeSoFar.all(clock.stamp())),
   ])
   const phoneOf = (staff_id: number) =>
     db
@@ -97,6 +111,19 @@ export function openRounds(house: House, reminders: PunchReminders) {
   attendance.groups.changedSince((staff_id, date, before = dayAfter(clock.today())) =>
     playDays(staff_id, date, before, (...due) => isForgotten(...due) || hasForgotten(...due)),
   )
+
+  /** What overtime has come to, as if phones had always been played for it. */
+  function countOvertimeAnew({ staff_id, first, last }: OvertimeDays) {
+    const staff = people.staff(staff_id)!
+    const days = results.of(staff)(staff).between(dayBefore(first), last)
+    const lacking = days.filter(
+      ({ overtime, ...day }) =>
+        overtime.some(({ isAttended }) => !isAttended) || (overtime.length && missesOn(day).length),
+    )
+    const [from, until] = [lacking[0], lacking.at(-1)]
+    if (until) playDays(staff_id, from!.date, dayAfter(until.date), isForgotten)
+    else results.changed.tell(staff_id, first, last)
+  }
 
   const rounds = jobs.later('attendance', goRound, { within: HOUR })
   const plan = (round: Round) => rounds.at(clock.stamp(clock.now() + HOUR), round)

@@ -131,6 +131,15 @@ it.each<[string, Given, Record<string, string>]>([
     { '12T23:40': 'success' },
   ],
   [
+    'not on free days, unless he works overtime',
+    ({ house, me, rule }) => {
+      rule({ type: 3 })
+      const overtime = { start_time: '2026-03-14 14:00', end_time: '2026-03-14 17:00' }
+      house.whereabouts.add(1, me.customer_id, { staff_id: me.staff_id, kind: 'overtime', ...overtime })
+    },
+    { '14T13:55': 'success', '15T14:00': '休息日不允许打卡' },
+  ],
+  [
     'not on free days',
     ({ rule }) => rule({ type: 3 }),
     { '13T09:00': 'success', '14T10:00': '休息日不允许打卡' },

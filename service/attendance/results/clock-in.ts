@@ -8,7 +8,7 @@ import { stretchOf } from '../shifts/shift.ts'
 import { ClockWay } from './clockings.ts'
 import { timeFor } from './phones.ts'
 import type { ResultDay } from './results.ts'
-import { Clocking, CLOCKING_NAMES, isInWindow, PUNCH_STATUS_NAMES, type Slot, WINDOW } from './slots.ts'
+import { Clocking, CLOCKING_NAMES, isInWindow, PUNCH_STATUS_NAMES, WINDOW } from './slots.ts'
 import { timeOn } from './words.ts'
 
 /** How people may punch on free days: not at all. */
@@ -17,7 +17,7 @@ const NOT_ON_FREE_DAYS = 3
 const Unplanned = { chooses: '1', stays: '2' } as const
 
 /** People punch with their phones. */
-export function clockInCalls({ service, people, attendance, whereabouts, results }: House) {
+export function clockInCalls({ service, people, attendance, results }: House) {
   const { clock } = service
 
   /** The day that a punch would be for now, and what his group says of it. */
@@ -44,40 +44,44 @@ export function clockInCalls({ service, people, attendance, whereabouts, results
           .filter((one) => shiftsInPlan(now.group!).includes(one.shift_setting_id))
       : []
   /** Why nobody can punch now, if so. */
-  function fault({ staff, group, day }: ReturnType<typeof present>) {
+  function fault({ group, day }: ReturnType<typeof present>) {
     if (!group) return '您未加入考勤组，无需打卡'
     if (!group.clock_in_mode_open) return '考勤组未开启地点打卡，不能用手机打卡'
-    if (day.rested === 1 && group.type === NOT_ON_FREE_DAYS) return '休息日不允许打卡'
+    const since = (moment: string) => minutesSince(day.date, moment)
+    const now = since(clock.stamp())
+    // Whoever works overtime comes and leaves by that.
+    const isOvertime = day.overtime.some(
+      ({ start_time, end_time }) => now >= since(start_time) - WINDOW && now <= since(end_time) + WINDOW,
+    )
+    if (day.rested === 1 && group.type === NOT_ON_FREE_DAYS && !isOvertime) return '休息日不允许打卡'
     if (group.attendance_type === AttendanceType.free) return ''
     const { planned } = day
     const { shift } = planned
-    if (!shift) return isUnplanned({ group, day }, Unplanned.stays) ? '今日未排班，不可打卡' : ''
+    if (!shift)
+      return isUnplanned({ group, day }, Unplanned.stays) && !isOvertime ? '今日未排班，不可打卡' : ''
     if (!group.attendance_value.is_no_allow_clock_invalid) return ''
-    const since = (moment: string) => minutesSince(day.date, moment)
-    const now = since(clock.stamp())
     const isOpen = shift.values.some((segment) =>
       stretchOf(segment).some((due, index) =>
         isInWindow(segment, index ? Clocking.leaving : Clocking.coming, due, now, shift, WINDOW),
       ),
     )
-    // Whoever works overtime comes and leaves by that.
-    const isOvertime = whereabouts
-      .between(staff.staff_id, day.date, dayAfter(day.date))
-      .some(
-        ({ kind, start_time, end_time }) =>
-          kind === 'overtime' && now >= since(start_time) - WINDOW && now <= since(end_time) + WINDOW,
-      )
     return isOpen || isOvertime ? '' : '不在打卡时间范围内，无法打卡'
   }
 
   /** Whoever punches now does it for the nearest time. What his phone was played for before that stays. */
-  function replacedFrom({ date, slots }: ResultDay) {
+  function replacedFrom({ date, slots, overtime, punches }: ResultDay) {
     const now = clock.stamp()
-    const distance = (slot: Slot) =>
-      Math.abs(minutesSince(date, timeFor(date, slot)) - minutesSince(date, now))
-    const [nearest] = slots
-      .filter(({ isMade }) => !isMade)
-      .toSorted((one, other) => distance(one) - distance(other))
+    const dues = [
+      ...slots
+        .filter(({ isMade }) => !isMade)
+        .map((slot) => ({ due: timeFor(date, slot), punch: slot.punch })),
+      ...overtime.flatMap(({ comes, leaves }) => [
+        { due: comes, punch: punches.findLast(({ time }) => time <= `${comes}:59`) },
+        { due: leaves, punch: punches.find(({ time }) => time >= leaves) },
+      ]),
+    ].filter(({ due }) => due)
+    const distance = ({ due }: { due: string }) => Math.abs(minutesSince(date, due) - minutesSince(date, now))
+    const [nearest] = dues.toSorted((one, other) => distance(one) - distance(other))
     return nearest?.punch?.time ?? now
   }
 

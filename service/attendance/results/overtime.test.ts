@@ -1,6 +1,12 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { openHouse } from '../../house.ts'
+import { modules } from '../../modules.ts'
 import { openTestHouse, type TestHouse, type TestPerson } from '../../testing.ts'
 import { scheduledDay } from '../groups/groups-plans.ts'
+import { overtimeByDay } from './overtime.ts'
 import { missesOn } from './results.ts'
 
 /** What overtime brings where the rule is one that somebody made in the client: it wants punches. */
@@ -228,4 +234,80 @@ it('counts overtime whose end was forgotten once the missing punch is made up fo
   for (const decider of [house.as(2), house.as(1)])
     await decider.post(request('approvalAction'), { ...(data as object), type: 1 })
   expect(await brought('12')).toEqual(all(2.5))
+})
+
+it.each<[string, from: string, until: string, granted: object, since: object, hours: number]>([
+  ['is rounded up', '14 10:00', '14 12:40', { overtime_duration_method: 3 }, {}, 3],
+  ['is rounded to the nearest hour', '14 10:00', '14 12:40', { overtime_duration_method: 4 }, {}, 3],
+  ['is rounded around a shift', '12 07:00', '12 20:20', { overtime_duration_method: 3 }, {}, 5],
+  ['has a rest by a later rule', '14 09:00', '14 18:00', {}, { is_deduct_rest_time: 1 }, 9],
+  ['is rounded by a later rule', '14 10:00', '14 12:40', {}, { overtime_duration_method: 2 }, 2.67],
+])('brings the hours that were granted, though it %s', async (_, from, until, then, since, hours) => {
+  const plain = { is_deduct_rest_time: 0, start_time_of_overtime: 0, is_clock_in_required: 0 }
+  rule({ ...plain, ...then })
+  await granted(from, until)
+  rule({ ...plain, ...then, ...since })
+  expect((await brought('11')).report).toBe(hours)
+  house.to('2026-03-17')
+  rule({ ...plain, overtime_duration_method: 2 })
+  expect(await brought('12', '16')).toEqual(all(hours))
+})
+
+it.each<[string, shift: string, hours: number]>([
+  ['all but two hours', '早班', 2],
+  ['two hours', '晚班', 6],
+  ['none', '', 8],
+])('takes off only what has become a shift: %s', async (_, shift, hours) => {
+  const worker = house.as(27)
+  house.attendance.turns.plan(worker.staff_id, '2026-03-14', scheduledDay())
+  rule({ is_clock_in_required: 0 }, worker)
+  await granted('14 09:00', '14 18:00', { by: worker })
+  if (shift) plan(worker, 14, shift)
+  expect(await brought('11', '11', worker)).toEqual(all(hours))
+})
+
+it('keeps that his phone was played as his overtime began, when he punches himself only as it ends', async () => {
+  rule()
+  house.to('2026-03-12')
+  await granted('14 10:00', '14 13:00')
+  house.to('2026-03-14', '13:02')
+  const phone = house.signIn(3, 'phone')
+  const [place] = house.attendance.places.all(house.people.staff(employee.staff_id)!)
+  expect((await phone.post('site/clocking/punch', place)).msg).toBe('success')
+  house.to('2026-03-16', '10:00')
+  expect(await brought('14')).toEqual(all(2))
+})
+
+it('counts what was granted before in a state for which no phone was played', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-overtime-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  house.close()
+  house = openTestHouse({ data })
+  employee = house.as(3)
+  rule()
+  house.to('2026-03-12')
+  await granted('12 19:00', '12 21:00')
+  await granted('14 09:00', '14 11:00')
+  house.to('2026-03-17', '10:00')
+  expect(await brought('11', '16')).toEqual(all(4))
+  const { staff_id } = employee
+  house.service.db.exec(`
+    DELETE FROM clockings WHERE time > '2026-03-12 18:20' AND time < '2026-03-13' OR time LIKE '2026-03-14%';
+    DELETE FROM vacation_balances WHERE staff_approval_id > 0;
+    ALTER TABLE absences RENAME COLUMN kind TO why;
+    UPDATE absences SET why = '加班中';
+    UPDATE schema_steps SET seen = 2 WHERE module IN ('absences', 'attendance rounds')`)
+  house.close()
+
+  const again = openHouse({ data })
+  again.service.clock.set(Date.parse('2026-03-17T10:00'))
+  modules.forEach((module) => module(again))
+  again.jobs.catchUp()
+  const staff = again.people.staff(staff_id)!
+  const days = again.results.of(staff)(staff).between('2026-03-11', '2026-03-16')
+  const kind = again.leaves.kinds(1001).find((one) => one.from_overtime)!
+  expect(again.leaves.balances.left(staff, kind)).toBe(4)
+  expect(overtimeByDay(again, staff)(staff, days).map(({ hours }) => hours)).toEqual([2, 2])
+  again.close()
+  house = openTestHouse()
 })

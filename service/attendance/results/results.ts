@@ -68,7 +68,11 @@ export interface Miss {
 }
 
 /** What can be made up for on a day: a correction has the last word. */
-export const missesOn = ({ date, isCorrected, slots }: ResultDay): Miss[] =>
+export const missesOn = ({
+  date,
+  isCorrected,
+  slots,
+}: Pick<ResultDay, 'date' | 'isCorrected' | 'slots'>): Miss[] =>
   isCorrected
     ? []
     : slots
