@@ -4,8 +4,10 @@ import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../../ground/days.ts'
 import { TYPES } from '../groups/groups-calls.ts'
+import { GRANTED } from '../whereabouts.ts'
 import { type ClockRecord, ClockWay } from './clockings.ts'
 import { slotText } from './day.ts'
+import { isForOvertime } from './overtime-day.ts'
 import { daysOf, type ReportQuery, type Span } from './report.ts'
 import type { ResultDay } from './results.ts'
 import { CLOCKING_NAMES, PUNCH_STATUS_NAMES } from './slots.ts'
@@ -19,7 +21,7 @@ const WAYS: Record<number, string> = {
 }
 
 /** What became of a punch. */
-function judged(day: ResultDay, { clocking_id }: ClockRecord) {
+function judged(day: ResultDay, { clocking_id, time }: ClockRecord) {
   const slot = day.slots.find(({ punch }) => punch?.clocking_id === clocking_id)
   if (slot)
     return {
@@ -29,10 +31,11 @@ function judged(day: ResultDay, { clocking_id }: ClockRecord) {
       clocking_type_name: CLOCKING_NAMES[slot.clocking_type],
     }
   const words = wordsOf(day).join('；')
+  const why = isForOvertime(day, time) ? GRANTED.overtime : day.slots.length ? '重复打卡' : words
   return {
     attendance_time: '',
     status_cn: '不计入考勤',
-    describe: day.isCorrected ? `已更正：${words}` : day.slots.length ? '重复打卡' : words,
+    describe: day.isCorrected ? `已更正：${words}` : why,
     clocking_type_name: '',
   }
 }

@@ -3,10 +3,10 @@ import { dayAfter } from '../../ground/days.ts'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
 import { minutesSince } from '../calendar.ts'
-import type { PlannedDay } from '../groups/groups-plans.ts'
 import { Calculation, type OvertimeDay } from '../overtime-rules.ts'
 import { ruleOn } from '../overtime.ts'
 import type { Stretch } from '../shifts/shift.ts'
+import type { ResultDay } from './results.ts'
 import type { Punch } from './slots.ts'
 
 const DAY = 24 * 60
@@ -30,13 +30,8 @@ export interface OvertimeStay extends GrantedTime {
 }
 
 /** Of a free day: what he was to punch for on it. */
-export const overtimeOnFreeDay = ({
-  planned,
-  overtime,
-}: {
-  planned: PlannedDay
-  overtime: readonly OvertimeStay[]
-}) => (planned.minutes ? [] : overtime.filter(({ comes, leaves }) => comes || leaves))
+export const overtimeOnFreeDay = ({ planned, overtime }: Pick<ResultDay, 'planned' | 'overtime'>) =>
+  planned.minutes ? [] : overtime.filter(({ comes, leaves }) => comes || leaves)
 
 /** Whether granted overtime counts only for who punched as it began and ended. */
 export const wantsPunches = ({ calculation_method, more_settings, is_clock_in_required }: OvertimeDay) =>
@@ -96,6 +91,10 @@ function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Kn
 
 /** How near a punch is to what it is for, in minutes. */
 const NEAR = 60
+export const isForOvertime = ({ date, overtime }: Pick<ResultDay, 'date' | 'overtime'>, time: string) =>
+  overtime
+    .flatMap(({ comes, leaves }) => [comes, leaves])
+    .some((due) => due && Math.abs(minutesSince(date, time) - minutesSince(date, due)) <= NEAR)
 /** The punches that somebody made for his overtime alone, nearer to it than to his shift. */
 function madeFor<P extends Punch>(
   date: string,
@@ -157,12 +156,13 @@ export function openOvertimeDays(
         .toSorted()
         .at(-1),
       /**
-       * The punches of his day without those for overtime alone. Where one is left without another, some were for both.
+       * The punches of his day without those for overtime alone. Where one is left without another, or none at all once the
+       * day is over, some were for both.
        */
-      others<P extends Punch>(punches: readonly P[]): readonly P[] {
+      others<P extends Punch>(punches: readonly P[], isOver: boolean): readonly P[] {
         const own = [...dues.values()].flatMap((due) => madeFor(date, due, punches, shifts))
         const others = punches.filter((one) => !own.includes(one))
-        return others.length % 2 === 0 && (others.length || shifts.length) ? others : punches
+        return others.length % 2 || (isOver && !others.length) ? punches : others
       },
       stays: (punches: readonly Known[]): OvertimeStay[] =>
         parts.map((one) => {

@@ -222,6 +222,45 @@ it.each<[string, from: string, until: string, forgotten: string, put: string, ho
   },
 )
 
+it.each([
+  ['by a roster', 27, 2],
+  ['as they like', 26, 3],
+])(
+  'lets personnel enter when somebody came on his free day, where people attend %s',
+  async (_, ending, type) => {
+    const worker = house.as(ending)
+    const me = house.people.staff(worker.staff_id)!
+    const { groups, turns } = house.attendance
+    const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
+    const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
+    if (type === 3)
+      groups.save(
+        me,
+        { ...group, attendance_type: type, attendance_value: { weekday } },
+        { staff: [], leftOut: [] },
+        '2026-03-12',
+        attendance_group_id,
+      )
+    else turns.plan(me.staff_id, '2026-03-14', scheduledDay())
+    rule({}, worker)
+    house.to('2026-03-12')
+    await granted('14 10:00', '14 13:00', { by: worker })
+    house.to('2026-03-17')
+    await punched('14', '', worker)
+    expect(await brought('14', '14', worker)).toEqual(all(0))
+    const day = async () => {
+      const query = { month: '2026-03', search: me.real_name }
+      const { data } = await house.as(5).get(abnormal('list'), query)
+      return (data as { list: { data: { calendar: object[] }[] } }).list.data[0]!.calendar[13]
+    }
+    // The dialog opens for no free day where people come and go as they like, unless it is like one that was worked.
+    expect(await day()).toMatchObject({ abnormal_type: 8, abnormal_type_cn: '休息', is_adjust: 0 })
+    await entered('14', '10:00,13:00', worker)
+    expect(await brought('14', '14', worker)).toEqual(all(2))
+    expect(await day()).toMatchObject({ abnormal_type_cn: '休息', is_adjust: 1 })
+  },
+)
+
 it('counts overtime whose end was forgotten once the missing punch is made up for', async () => {
   rule()
   house.to('2026-03-12')

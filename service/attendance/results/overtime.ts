@@ -66,13 +66,14 @@ export function overtimeByDay(
     const [first, last] = [days[0]!.date, days.at(-1)!.date]
     const requests = approved.all(staff_id, first, first, dayAfter(last))
     const planned = (date: string) => plans.on(staff_id, date)
-    /** Whether he was there for what a day has of it. Whole days go on, and what begins after midnight may belong to the day before. */
+    /** Whether he was there for what a day has of it. */
     function isAttended({ staff_approval_id: id }: Approved, date: string) {
       const day = days.find((one) => one.date === date) ?? results.of(me)(staff).between(date, date)[0]!
       return day.overtime.some((one) => one.staff_approval_id === id && one.isAttended)
     }
     function hoursOf(one: Approved, rule: OvertimeDay) {
       const date = one.start_time.slice(0, 10)
+      // What begins after midnight may belong to the day before.
       if (!isWhole(one))
         return [date, dayBefore(date)].some((day) => isAttended(one, day))
           ? besideWork(one, rule, planned)

@@ -207,7 +207,7 @@ export function openResults(
           free: rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,
           roster:
             rules?.attendance_type === AttendanceType.shifts ? plans.scheduled(staff_id, date) : undefined,
-          punches: planned.minutes ? (overtime?.others(facts.punches) ?? facts.punches) : facts.punches,
+          punches: (planned.minutes && overtime?.others(facts.punches, !facts.now)) || facts.punches,
           away: facts.away,
           expected: facts.away.length ? plans.expected(staff_id, date) : undefined,
           correction: facts.correction,
@@ -215,11 +215,13 @@ export function openResults(
           overtime: overtime?.until,
         })
         const { punches, correction } = facts
-        const seen = [...punches, ...result.slots.flatMap(({ punch }) => punch ?? [])]
         return Object.assign(result, {
-          ...{ punches, turn, why },
+          punches,
+          // What somebody who keeps the records has entered counts like what was punched.
+          overtime: overtime?.stays([...punches, ...result.slots.flatMap(({ punch }) => punch ?? [])]) ?? [],
           isCorrected: Boolean(correction),
-          overtime: overtime?.stays(seen) ?? [],
+          turn,
+          why,
         })
       }
 
