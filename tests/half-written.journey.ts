@@ -33,6 +33,8 @@ async function quickEdit(main: Page, who: string) {
   return main.getByRole('dialog', { name: '快速编辑' }).getByLabel('工作地点')
 }
 
+const cycleName = (main: Page) => main.getByRole('dialog', { name: '新增排班周期' }).getByLabel('周期名称')
+
 interface Form {
   /** Leads there, and gives what was written the last time. */
   begin(main: Page): Promise<() => Promise<unknown>>
@@ -115,6 +117,24 @@ const forms: Record<string, Form> = {
     write: (main) => main.getByLabel('考勤组名称').fill('财务考勤组'),
     written: '财务考勤组',
   },
+  'new-cycle': {
+    async begin(main) {
+      await open(main, '智能考勤')
+      await button(main.getByRole('navigation', { name: '智能考勤' }), '考勤分组').click()
+      await button(main.getByRole('row', { name: /客服排班组/ }), '编辑').click()
+      await button(main, '设置考勤时间').click()
+      // Each of those that there are is another matter.
+      for (const name of ['早班周', '中班周', '晚班周']) {
+        await button(main.getByRole('row', { name }), '编辑').click()
+        expect(await cycleName(main).inputValue()).toBe(name)
+        await button(main.getByRole('dialog', { name: '新增排班周期' }), '取消').click()
+      }
+      await button(main, '新增排班周期').click()
+      return () => cycleName(main).inputValue()
+    },
+    write: (main) => cycleName(main).fill('三班倒'),
+    written: '三班倒',
+  },
 }
 
 /** The same person signs in elsewhere, and then here again. */
@@ -137,6 +157,7 @@ it('waits for its writer in every form, and shows in no other', async () => {
     ['form-designer', 'template-designer', 'new-employee', 'quick-edit'],
     ['new-todo'],
     ['new-group'],
+    ['new-cycle'],
   ]
   for (const round of rounds) {
     for (const name of round) {

@@ -57,3 +57,10 @@ export function useNamesInRecord() {
     throw new Error('Nothing above says `keepHalfWritten`, so edits of two records would mix.')
   return (name: string) => `${record}.${name}`
 }
+
+/**
+ * What an entry of a list is kept as, wherever it stands there: by its number, and until it is stored by what it is called.
+ *
+ *     keep: named(`cycle.${entryName(cycle?.shift_cycle_id, cycle?.cycle_name)}`)
+ */
+export const entryName = (id: Id | undefined, name = '') => (id ? String(id) : `new.${name}`)
