@@ -201,8 +201,8 @@ interface StaffSalaryTemplate {
   template_item: { field_id: Id; name: string; value1: Id; value2: Id }[]
 }
 export interface SalaryInfo {
-  /** `employee_status` 52 is on probation, 53 regular. */
-  info: { pay_confirm_template_id: Id; employee_status: Id; employee_status_cn: string }
+  /** `status_then` is what he is on the day that was asked about: 52 on probation, 53 regular. */
+  info: { pay_confirm_template_id: Id; employee_status_cn: string; status_then: Id }
   template_list: StaffSalaryTemplate[]
 }
 /** What he earns today, or on the day from which a change is to count. */

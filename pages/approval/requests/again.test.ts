@@ -24,7 +24,7 @@ const formOf = (page: Component) => {
 
 /** Of somebody who earns so much, and 500 for his meals. */
 const payOf = (basic: number) => ({
-  info: { pay_confirm_template_id: 1, employee_status: 53 },
+  info: { pay_confirm_template_id: 1, status_then: 53 },
   template_list: [
     {
       ...{ pay_confirm_template_id: 1, template_name: '标准薪资' },

@@ -1,18 +1,7 @@
 import type { Id } from '@bridge'
 import AmountsInput from '@/kit/form/controls/AmountsInput.vue'
-import {
-  choice,
-  date,
-  dayOf,
-  type Field,
-  itemsOf,
-  notes,
-  isEmpty,
-  own,
-  radio,
-  shown,
-} from '@/kit/form/fields.ts'
-import { StaffStatus, statusOn } from '@/kit/form/hr-options.ts'
+import { choice, date, dayOf, type Field, itemsOf, notes, own, radio, shown } from '@/kit/form/fields.ts'
+import { type Amounts, type PayState, payStateOf, sentPay } from '@/kit/form/pay.ts'
 import {
   getStaffChangeSalaryInfo,
   type SalaryInfo,
@@ -41,20 +30,19 @@ interface Salary extends About {
   expect_to_formal_time?: undefined
   employee_status?: undefined
 }
-type Amounts = Record<string, Id>
 interface Answers {
   who: StaffInfo
   pay: SalaryInfo
 }
 type SalaryFilling = Filling<Salary, Answers>
 
-const STATES: Record<string, { key: 'probation' | 'regular'; value: 'value1' | 'value2'; name: string }> = {
-  [StaffStatus.probation]: { key: 'probation', value: 'value1', name: '试用期' },
-  [StaffStatus.regular]: { key: 'regular', value: 'value2', name: '转正后' },
-}
-const stateOf = ({ record, answers }: SalaryFilling) => {
-  const { employee_status = '' } = answers.pay?.info ?? {}
-  return STATES[String(statusOn({ ...answers.who, employee_status }, record.change_salary_date))]
+const STATES = {
+  probation: { key: 'probation', value: 'value1', name: '试用期' },
+  regular: { key: 'regular', value: 'value2', name: '转正后' },
+} as const
+const stateOf = ({ answers: { pay } }: SalaryFilling) => {
+  const state = pay && payStateOf(pay.info.status_then)
+  return state && STATES[state]
 }
 const must = { required: true }
 const amounts = own(AmountsInput)
@@ -63,26 +51,11 @@ const templateOf = ({ record, answers }: SalaryFilling) =>
     (one) => String(one.pay_confirm_template_id) === String(record.pay_confirm_template_id),
   )
 const itemsIn = (filling: SalaryFilling) => templateOf(filling)?.template_item ?? []
-const sentItems = (filling: SalaryFilling, amounts: Amounts, value: 'value1' | 'value2') =>
-  JSON.stringify(
-    itemsIn(filling).map(({ field_id, [value]: earned }) => ({
-      field_id,
-      salary: Number(isEmpty(amounts[field_id]) ? earned : amounts[field_id]) || 0,
-    })),
+const sentOf = (filling: SalaryFilling, { key, value }: (typeof STATES)[PayState]) =>
+  sentPay(
+    itemsIn(filling).map(({ field_id, [value]: earned }) => ({ field_id, earned })),
+    filling.record[key],
   )
-/** For which items another amount was written than he earns anyway. */
-function writtenItems(filling: SalaryFilling) {
-  const state = stateOf(filling)
-  if (!state) return ''
-  const amounts = filling.record[state.key]
-  return itemsIn(filling)
-    .filter(({ field_id, [state.value]: earned }) => {
-      const amount = amounts[field_id]
-      return !isEmpty(amount) && (isEmpty(earned) || Number(amount) !== Number(earned))
-    })
-    .map(({ field_id }) => field_id)
-    .join()
-}
 /** What an earlier request or a draft asked for; one that doesn't say so comes back whole. */
 const fromItems = (items: unknown, written: unknown): Amounts =>
   Object.fromEntries(
@@ -176,12 +149,14 @@ const salaryForm = (
     flow: ({ record: { applicant: staff_id } }) => ({ staff_id }),
     leaders: ({ record: { applicant: staff_id } }) => (staff_id ? { staff_id } : undefined),
     payload(filling) {
-      const { probation, regular, ...record } = filling.record
+      const { probation: _, regular: __, ...record } = filling.record
+      const sent = { probation: sentOf(filling, STATES.probation), regular: sentOf(filling, STATES.regular) }
+      const state = stateOf(filling)
       return {
         ...record,
-        probation_item: sentItems(filling, probation, 'value1'),
-        regular_item: sentItems(filling, regular, 'value2'),
-        written: writtenItems(filling),
+        probation_item: JSON.stringify(sent.probation.list),
+        regular_item: JSON.stringify(sent.regular.list),
+        written: state ? sent[state.key].written.join() : '',
       }
     },
   })

@@ -59,18 +59,17 @@ export interface OfferedTemplate {
   template_name: string
   template_item: { field_id: Id; name: string }[]
 }
-/** What somebody earns on probation and after it. */
+/** What somebody is, and what he earns on probation and after it, if that has been set. */
 interface Earned {
-  probation_item: ItemAmount[]
-  regular_item: ItemAmount[]
+  employee_status: Id
+  probation_item?: ItemAmount[]
+  regular_item?: ItemAmount[]
 }
-/** What he earns now, and from each later day on which that is to change. */
-export interface Earnings extends Earned {
+/** How that is now, and from each later day on which it is to change. */
+export interface Paid extends Earned {
   planned?: ({ from: string } & Earned)[]
 }
-export interface PresentSalary extends Earnings {
-  pay_confirm_template_id: Id
-}
+export type PresentSalary = Required<Paid> & { pay_confirm_template_id: Id }
 /** What a salary is set with, and whom it is for. */
 export interface SalaryForm<Info = object> {
   info: Info & {

@@ -9,7 +9,7 @@ const templates: OfferedTemplate[] = [
   { pay_confirm_template_id: 2, template_name: '销售', template_item: [item(1), item(4)] },
 ]
 const regular = { employee_status: 53 }
-const beginner = { employee_status: 52, to_formal_time: '2099-04-01' }
+const beginner = { employee_status: 52 }
 const salary = (more: Partial<SalaryChangeRecord>): SalaryChangeRecord => ({
   pay_confirm_template_id: '1',
   level_id: '',
@@ -30,25 +30,27 @@ it('sends what was written, and leaves the rest as it was, in cents', () => {
       { field_id: 3, salary: 500 },
     ],
   }
-  const changed = sentSalary(salary({ regular: { 3: 0 }, probation: { 1: 1 } }), templates, regular, before)
+  const paid = { ...regular, ...before }
+  const changed = sentSalary(salary({ regular: { 3: 0 }, probation: { 1: 1 } }), templates, paid)
   expect(changed).toMatchObject({ try_after_change_wages: '', formal_after_change_wages: '10000.3' })
   expect(amounts(changed.regular_item)).toEqual([10000.1, 0.2, 0])
   expect(amounts(changed.probation_item)).toEqual([8000, 0, 0])
-  // Also 0 is an amount, and so is what he earns already.
+  // Also 0 is an amount; what he earns already changes nothing.
   expect(changed.written).toBe('3')
-  expect(sentSalary(salary({ regular: { 2: 0.2, 4: 1 } }), templates, regular, before).written).toBe('2')
+  expect(sentSalary(salary({ regular: { 2: '0.20', 3: 600, 4: 1 } }), templates, paid).written).toBe('3')
 
   // Somebody on probation earns it from a day on which he won't be any more.
   const later = salary({ probation: { 1: 12000 }, change_salary_date: '2099-04-01' })
-  const raised = sentSalary(later, templates, beginner, before)
+  const regularThen = { ...before, ...regular, from: '2099-04-01' }
+  const raised = sentSalary(later, templates, { ...beginner, ...before, planned: [regularThen] })
   expect(raised).toMatchObject({ try_after_change_wages: '', formal_after_change_wages: '12500.2' })
   expect(amounts(raised.probation_item)).toEqual([8000, 0, 0])
 
   // What is planned until then counts on that day.
   const regular_item = [{ field_id: 1, salary: 20_000 }]
-  const planned = [{ ...before, from: '2099-02-01', regular_item }]
+  const planned = [{ ...paid, from: '2099-02-01', regular_item }]
   const meals = salary({ regular: { 3: 600 }, change_salary_date: '2099-02-01' })
-  expect(sentSalary(meals, templates, regular, { ...before, planned })).toMatchObject({
+  expect(sentSalary(meals, templates, { ...paid, planned })).toMatchObject({
     formal_after_change_wages: '20600',
     written: '3',
   })

@@ -1,5 +1,3 @@
-import type { Id } from '@bridge'
-import dayjs from 'dayjs'
 import type { DictionaryEntry, HrLists } from '@/core/api/records.ts'
 import { filter_dict } from '@/core/utils.ts'
 import type { Option } from './fields.ts'
@@ -18,16 +16,6 @@ const OWN_LISTS = {
 
 /** Those of the dictionary 员工状态. */
 export const StaffStatus = { probation: 52, regular: 53, leaving: 54, left: 55 } as const
-/** What somebody is on a later day: his probation may be over by then. */
-export const statusOn = (
-  { employee_status, to_formal_time = '' }: { employee_status: Id; to_formal_time?: string },
-  day = '',
-): Id =>
-  Number(employee_status) === StaffStatus.probation &&
-  to_formal_time > dayjs().format('YYYY-MM-DD') &&
-  day >= to_formal_time
-    ? StaffStatus.regular
-    : employee_status
 
 const byId =
   <K extends string, N extends string>(id: K, name: N) =>

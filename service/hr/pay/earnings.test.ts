@@ -25,18 +25,19 @@ function open(house = openTestHouse({ control: true })) {
     const day = house.service.clock.today()
     const { data } = await personnel.post(call('GetStaffChangeSalaryInfo'), { staff_id })
     const { info, template_list } = data as {
-      info: { pay_confirm_template_id: number }
+      info: { pay_confirm_template_id: number; status_then: number }
       template_list: {
         pay_confirm_template_id: number
         template_item: { field_id: number; value1: number; value2: number }[]
       }[]
     }
     const chosen = template_list[template]!
+    const asked = info.status_then === 52 ? 'value1' : 'value2'
     const list = (value: 'value1' | 'value2') =>
       JSON.stringify(
         chosen.template_item.map((item) => ({
           field_id: item.field_id,
-          salary: written[item.field_id] ?? (item[value] || 0),
+          salary: (value === asked ? written[item.field_id] : undefined) ?? (item[value] || 0),
         })),
       )
     return {
@@ -241,7 +242,7 @@ it('pays what was agreed on also to whoever came with the code of the company be
 })
 
 it('says so when a change would have no effect', async () => {
-  const { personnel, house, xiao, raise, hire, yeZhiqiu } = open()
+  const { personnel, house, xiao, raise, ask, hire, yeZhiqiu } = open()
   const { entry_date } = house.people.staff(xiao)!
   expect((await raise(xiao, { [BASIC]: 1 }, '2020-01-01')).msg).toBe(
     `生效日期早于萧逸辰的入职日期${entry_date}`,
@@ -251,7 +252,11 @@ it('says so when a change would have no effect', async () => {
     '基本工资自2026-03-10起已有调整，生效日期不能早于该日',
   )
   expect(await raise(xiao, { [MEALS]: 600 }, '2026-03-09')).toMatchObject(ok)
-  expect((await raise(xiao, {})).msg).toBe('请填写调整后的金额')
+  // Nothing was written, or what he earns anyway: the same in personnel's window and in a request.
+  for (const written of [{}, { [MEALS]: 600 }]) {
+    expect((await raise(xiao, written)).msg).toBe('请填写调整后的金额')
+    expect(await ask(written)).toBeNull()
+  }
 
   await hire({ probation_salary: '' })
   house.to('2026-03-20')

@@ -14,6 +14,8 @@ export type State = (typeof STATES)[number]
 /** As forms hold it. */
 export const LISTS = { probation: 'probation_item', regular: 'regular_item' } as const
 export type Lists = { [list in (typeof LISTS)[State]]: Amount[] }
+/** What somebody is who earns it. */
+export const STATUS = { probation: PROBATION, regular: REGULAR }
 const NAMES = { probation: '试用期工资', regular: '转正后工资' }
 
 /** The amounts of single items, and the template by which they were set. */
@@ -88,6 +90,10 @@ export function openEarnings(
     return isBefore ? 'probation' : 'regular'
   }
 
+  /** The same as a state of his record, where nothing is set any more for who leaves. */
+  const statusOn = (staff: Staff, day: string) =>
+    staff.staff_status === departures.statusOf(staff) ? STATUS[stateOn(staff, day)] : staff.staff_status
+
   service.steps('salaries', [
     () => {
       // The newest employee is still to get his.
@@ -145,15 +151,23 @@ export function openEarnings(
   return {
     on,
     stateOn,
+    statusOn,
     isMonthly: (staff_id: number) => (people.salaryTypeOf(staff_id) || MONTHLY) === MONTHLY,
     /** What has changed after a day, and counts by now. */
     since: (me: Reader, staff_id: number, day: string) =>
       changes.of(me, staff_id).filter(({ from, until }) => from > day && from <= clock.today() && !until),
-    /** What he is to earn from each later day on which that changes. */
-    planned: (me: Reader, staff_id: number) =>
-      [...new Set(changes.of(me, staff_id).map(({ from }) => from))]
+    /** What he is to be and to earn from each later day on which that changes. */
+    planned(staff: Staff) {
+      const { staff_id } = staff
+      const days = changes.of(staff, staff_id).map(({ from }) => from)
+      return [...new Set([...days, employees.one(staff, staff_id).to_formal_time])]
         .filter((from) => from > clock.today())
-        .map((from) => ({ from, ...on(me, staff_id, from)! })),
+        .toSorted()
+        .map((from) => ({
+          ...{ from, employee_status: statusOn(staff, from) },
+          ...on(staff, staff_id, from)!,
+        }))
+    },
     write(me: Reader, staff_id: number, written: { from: string; change: Partial<Pay>; cause: number }) {
       const { from, change } = written
       const before = on(me, staff_id, from)

@@ -104,8 +104,19 @@ it('keeps what the one who asks could not see, and goes by what somebody is on t
   }
   const beginner = { ...info, method: 2, staff_id, employee_status: 52, to_formal_time: '2026-04-01' }
   expect((await personnel.post('desktop/hr.Staff/modify', beginner)).code).toBe(200)
+  const window = 'desktop/hr.StaffChangeSalary/handleChangeSalary'
+  expect((await personnel.get(window, { staff_id })).data).toMatchObject({
+    info: { employee_status: 52, planned: [{ from: '2026-04-01', employee_status: 53 }] },
+  })
+  for (const [change_salary_date, status_then] of [
+    ['2026-03-31', 52],
+    ['2026-04-01', 53],
+  ])
+    expect(
+      (await mate.post(call('GetStaffChangeSalaryInfo'), { staff_id, change_salary_date })).data,
+    ).toMatchObject({ info: { status_then } })
   const [trial, full] = [0, 1].map((at) => after.map((item) => item[at]!)) as [number[], number[]]
-  await personnel.post('desktop/hr.StaffChangeSalary/handleChangeSalary', {
+  await personnel.post(window, {
     ...{ ...raise, staff_id, change_salary_date: '2026-04-01' },
     ...{ probation_item: list(20_000, ...trial.slice(1)), regular_item: list(...full) },
   })

@@ -10,7 +10,7 @@ import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { isDay } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 import { checkSinceEntry } from '../employees/people-known.ts'
-import { inWords, type Lists, LISTS, openEarnings, payOf, type State, STATES } from './earnings.ts'
+import { inWords, type Lists, LISTS, openEarnings, payOf, type State, STATES, STATUS } from './earnings.ts'
 import { type Amount, amountIn, amounts, EARNED, itemName, LEVELS, sumIn, totalOf } from './items.ts'
 import { openSalaryTemplates, withNames } from './templates.ts'
 
@@ -74,14 +74,17 @@ export function openSalaries(house: House, employees: Employees) {
     /** With a day, the amounts are those that he earns then. */
     { staff_id: num, change_salary_date: orDate },
     (me, { staff_id, change_salary_date: day }) => {
-      const { real_name, staff_status } = employee(me, staff_id)
-      const then = mayKnow(me, staff_id) ? earnings.on(me, staff_id, day || clock.today()) : undefined
+      const about = employee(me, staff_id)
+      const { real_name, staff_status } = about
+      const today = clock.today()
+      const then = mayKnow(me, staff_id) ? earnings.on(me, staff_id, day || today) : undefined
       return {
         info: {
           real_name,
           pay_confirm_template_id: then ? templates.present(me, then.pay_confirm_template_id) : '',
           employee_status: staff_status,
           employee_status_cn: choiceTitle('员工状态', staff_status),
+          status_then: earnings.statusOn(about, day > today ? day : today),
         },
         template_list: templates
           .all(me)
@@ -159,6 +162,7 @@ export function openSalaries(house: House, employees: Employees) {
   /**
    * The amounts that somebody wrote into a form, which sends along all others that it showed. One that doesn't say which
    * were written has shown what is earned today. The new ones may stand in the list of what he was when it was opened.
+   * What he earns anyway isn't one, but where that was hidden nobody is told so.
    */
   function writtenIn(form: Form, about: Staff, filled: Filled): Amount[] {
     const state = stateFor(about, filled)
@@ -168,12 +172,13 @@ export function openSalaries(house: House, employees: Employees) {
       : earnings.on(about, about.staff_id, form.written ? filled.day : filled.sent)
     const amount = (list: readonly Amount[] | undefined, id: number) => amountIn(list, id) || 0
     return EARNED.flatMap(({ field_id }) => {
+      if (form.written && !form.written.includes(field_id)) return []
       const changed = [state, other].find(
         (one) =>
           form[LISTS[one]].some((item) => item.field_id === field_id) &&
           amount(form[LISTS[one]], field_id) !== amount(shown?.[LISTS[one]], field_id),
       )
-      const isWritten = form.written ? form.written.includes(field_id) : changed
+      const isWritten = changed || (form.written && filled.isHidden)
       return isWritten ? [{ field_id, salary: amount(form[LISTS[changed ?? state]], field_id) }] : []
     })
   }
@@ -269,7 +274,7 @@ export function openSalaries(house: House, employees: Employees) {
           return {
             agreed: { raise, is_hidden: Number(isHidden) },
             details: {
-              employee_status: state === 'probation' ? PROBATION : REGULAR,
+              employee_status: STATUS[state],
               // Who asks reads this as well, and is told no amounts in this way.
               [`${state}_after`]: isHidden
                 ? after.map((one) => (isWritten(one.field_id) ? one : { ...one, salary: '不变' }))
@@ -326,7 +331,7 @@ export function openSalaries(house: House, employees: Employees) {
   const present = get(windows.change, { staff_id: num }, (me, { staff_id }) => {
     const about = employee(me, staff_id)
     const now = earnings.on(me, staff_id) ?? refuse(`${about.real_name}还未定薪，请先定薪`)
-    const planned = earnings.planned(me, staff_id)
+    const planned = earnings.planned(about)
     const { probation_item, regular_item } = now
     const pay_confirm_template_id = templates.present(me, now.pay_confirm_template_id)
     return {
