@@ -22,18 +22,10 @@ export const checkedText = (value: string, missing: string) => value.trim() || r
 /** Granted, or still to be decided. */
 const STANDING: ApprovalStatus[] = [ApprovalStatus.running, ApprovalStatus.approved]
 
-/** What is to become of somebody as long as he works here. */
-const CHANGES: ApprovalType[] = [
-  ApprovalType.regularisation,
-  ApprovalType.jobChange,
-  ApprovalType.salarySetting,
-  ApprovalType.salaryChange,
-]
-
 /** Who looks at approvals or decides on them. */
 export type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
 /** Has done what happens by itself. */
-const NOBODY = { staff_id: 0 }
+export const NOBODY = { staff_id: 0 }
 
 /** What happens to approvals, and who may make it happen. */
 export class Approvals {
@@ -352,12 +344,10 @@ export class Approvals {
   takeBack(me: Pick<Viewer, 'staff_id'>, id: number, why?: string) {
     const approval = this.store.get(id)
     if (!approval || !STANDING.includes(approval.approval_status)) return
-    const undo = (steps: StoredStep[]) => {
-      stop(steps)
-      this.#end(id, ApprovalStatus.revoked)
-      this.#requests.get(approval.approval_type)?.undone?.(id, this.#house.people.staff(approval.promoter)!)
-    }
-    this.#go(id, 'revoked', me, undo, why)
+    const { approval_type, promoter } = approval
+    this.#close(me, id, ApprovalStatus.revoked, why, () =>
+      this.#requests.get(approval_type)?.undone?.(id, this.#house.people.staff(promoter)!),
+    )
   }
 
   /**
@@ -369,57 +359,41 @@ export class Approvals {
   cameTrue(id: number, why: string) {
     const approval = this.store.get(id)
     if (approval?.approval_status !== ApprovalStatus.running) return
-    if (this.isRevoking(approval)) return this.#keep(NOBODY, id, why)
-    const close = (steps: StoredStep[]) => {
-      stop(steps)
-      this.#end(id, ApprovalStatus.revoked)
-    }
-    this.#go(id, 'revoked', NOBODY, close, why)
-  }
-
-  /** It stays granted: nobody decides any more whether to take it back. */
-  #keep(me: Pick<Viewer, 'staff_id'>, id: number, why?: string) {
-    const close = (steps: StoredStep[]) => {
-      stop(steps, true)
-      this.#end(id, ApprovalStatus.approved)
-    }
-    this.#go(id, 'kept', me, close, why)
+    const status = this.isRevoking(approval) ? ApprovalStatus.approved : ApprovalStatus.revoked
+    this.#close(NOBODY, id, status, why)
   }
 
   /** Nobody answers any more what is being asked now: whether to grant it, or whether to take it back. */
   stopAsking(me: Pick<Viewer, 'staff_id'>, approval: Approval, why?: string) {
-    if (this.isRevoking(approval)) this.#keep(me, approval.staff_approval_id, why)
-    else this.takeBack(me, approval.staff_approval_id, why)
+    const { staff_approval_id: id } = approval
+    if (this.isRevoking(approval)) this.#close(me, id, ApprovalStatus.approved, why)
+    else this.takeBack(me, id, why)
   }
 
-  /** He is gone from that day on: what was asked for later days has no use any more. What he is owed stays to be decided. */
-  dropFrom({ staff_id, real_name }: Staff, day: string) {
-    for (const { staff_approval_id, approval_type, content } of this.store.runningAbout(staff_id)) {
-      const from = this.#requests.get(approval_type)?.from?.(content)
-      if (from && from >= day) this.takeBack(NOBODY, staff_approval_id, `${real_name}已离职`)
+  /** It ends without an answer of those who decide. */
+  #close(
+    me: Pick<Viewer, 'staff_id'>,
+    id: number,
+    status: typeof ApprovalStatus.approved | typeof ApprovalStatus.revoked,
+    why?: string,
+    undo?: () => void,
+  ) {
+    const isKept = status === ApprovalStatus.approved
+    const close = (steps: StoredStep[]) => {
+      stop(steps, isKept)
+      this.#end(id, status)
+      undo?.()
     }
+    this.#go(id, isKept ? 'kept' : 'revoked', me, close, why)
   }
 
-  /** He begins anew, after he was gone from that day on: nobody reckons with the absences that were granted before. */
-  voidAbsences(staff: Staff, day: string) {
-    for (const { staff_approval_id: id, approval_type, content } of this.store.standing(
-      [staff.staff_id],
-      [ApprovalType.leave, ApprovalType.goingOut, ApprovalType.businessTrip],
-      day,
-      '9999',
-    )) {
-      const request = this.#requests.get(approval_type)
-      if (request!.from!(content) < day) continue
-      this.#end(id, ApprovalStatus.revoked)
-      request!.undone!(id, staff)
-    }
-  }
-
-  /** The same for whom it was still to be decided what would become of him. */
-  endChanges(staff: Staff) {
-    for (const approval of this.store.runningAbout(staff.staff_id))
-      if (CHANGES.includes(approval.approval_type))
-        this.stopAsking(NOBODY, approval, `${staff.real_name}已重新入职`)
+  /** It was granted, and taken back only for a reason that has turned out to be none. */
+  grantAgain(id: number) {
+    const { approval_type, content, promoter } = this.store.get(id)!
+    this.#go(id, 'agreed', NOBODY, () => {
+      this.#end(id, ApprovalStatus.approved)
+      this.#requests.get(approval_type)?.approved?.(id, content, this.#house.people.staff(promoter)!)
+    })
   }
 
   /**

@@ -7,6 +7,7 @@ import { forms } from './forms.ts'
 import { countWaiting, approvalLists } from './lists.ts'
 import { allRequests } from './requests/index.ts'
 import { seedApprovals } from './seed.ts'
+import { followStays } from './stays.ts'
 import { approvalStatistics } from './statistics.ts'
 import { templates } from './templates.ts'
 import { weeklyStatistics } from './weekly.ts'
@@ -35,12 +36,7 @@ export function approval(house: House) {
     lapse: (from) => succession.handOn(from),
     back: succession.handBack,
   })
-  departures.ends((staff, day) => approvals.dropFrom(staff, day))
-  people.returns((staff) => {
-    approvals.endChanges(staff)
-    const gone = departures.formerStays(staff).map(({ until }) => until)
-    if (gone.length) approvals.voidAbsences(staff, gone.toSorted().at(-1)!)
-  })
+  followStays(house)
   people.moves((staff, from_depart_id) => from_depart_id && succession.handOnOfMoved(staff, from_depart_id))
   for (const request of allRequests(house)) approvals.register(request)
   house.badges.add('approval_num', ({ staff_id }) => countWaiting(house.service, staff_id))

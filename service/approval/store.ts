@@ -43,6 +43,8 @@ export interface Approval {
   create_time: string
   finish_time: string
   urge_time: string
+  /** 1: it was granted, and has ended only because he has left. */
+  lapsed: number
 }
 
 /** The last day of what is asked for a time. */
@@ -126,6 +128,8 @@ export class ApprovalStore {
       `CREATE INDEX approvals_until ON approvals (promoter, approval_type, ${LAST_DAY}) WHERE template_id = 0`,
       `CREATE INDEX approval_places_on ON approval_places (staff_approval_id, staff_id);
       CREATE INDEX approvals_running ON approvals (staff_id) WHERE approval_status = ${ApprovalStatus.running};`,
+      `ALTER TABLE approvals ADD COLUMN lapsed INTEGER NOT NULL DEFAULT 0;
+      CREATE INDEX approvals_lapsed ON approvals (promoter) WHERE lapsed = 1`,
     ])
     countFrom(service.db, 'approvals', 'approvals')
     countFrom(service.db, 'approval_flows', 'approval_flows')
@@ -153,6 +157,7 @@ export class ApprovalStore {
       | 'images'
       | 'finish_time'
       | 'urge_time'
+      | 'lapsed'
     >,
     applicant: string,
   ): number {
@@ -197,6 +202,7 @@ export class ApprovalStore {
         | 'images'
         | 'finish_time'
         | 'urge_time'
+        | 'lapsed'
       >
     >,
   ) {
@@ -373,11 +379,14 @@ export class ApprovalStore {
     this.#service.db
       .prepare<
         [object],
-        Pick<Approval, 'staff_approval_id' | 'promoter' | 'approval_type' | 'approval_name'> & {
+        Pick<
+          Approval,
+          'staff_approval_id' | 'promoter' | 'approval_type' | 'approval_name' | 'approval_status'
+        > & {
           content: string
         }
       >(
-        `SELECT staff_approval_id, promoter, approval_type, approval_name, content
+        `SELECT staff_approval_id, promoter, approval_type, approval_name, approval_status, content
          FROM approvals INDEXED BY approvals_until
          WHERE promoter IN (SELECT value FROM json_each(@staff_ids))
            AND approval_type IN (SELECT value FROM json_each(@types)) AND template_id = 0
@@ -387,6 +396,14 @@ export class ApprovalStore {
       )
       .all({ staff_ids: JSON.stringify(staff_ids), types: JSON.stringify(types), first, last })
       .map((one) => ({ ...one, content: JSON.parse(one.content) as Approval['content'] }))
+
+  /** What was granted to somebody and has ended only because he has left. */
+  lapsed = (staff_id: number) =>
+    this.#service.db
+      .prepare<[number], number>('SELECT staff_approval_id FROM approvals WHERE promoter = ? AND lapsed = 1')
+      .pluck()
+      .all(staff_id)
+      .map((id) => this.get(id)!)
 
   /** What is still to be decided about somebody, or concerns him as well. */
   runningAbout = (staff_id: number) =>

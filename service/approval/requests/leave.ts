@@ -17,7 +17,7 @@ interface LeaveForm extends LeavePeriod {
 }
 
 export function leave(means: RequestMeans) {
-  const { people, leaves, whereabouts, attendance, approvals } = means
+  const { people, standings, leaves, whereabouts, attendance, approvals } = means
   const { checkFree } = askedTimes(means)
   const kindFor = (staff: Staff, type: number) =>
     leaves.kindsFor(staff).find((kind) => kind.vacation_setting_id === type) ?? refuse('请选择请假类型')
@@ -38,6 +38,8 @@ export function leave(means: RequestMeans) {
       const kind = kindOf(staff, form)
       leaves.takeAnew(id, staff, kind, form)
       whereabouts.move(id, leaves.times(staff, kind, form))
+      // That he will have left by then is no matter of the roster.
+      if (!standings.on(staff, form.end_time.slice(0, 10))) continue
       const length = leaves.lengthOf(staff, kind, form)
       approvals.measureAnew(id, length.hour, LENGTH, lengthIn(kind, length))
     }
@@ -77,12 +79,13 @@ export function leave(means: RequestMeans) {
 
     from: ({ start_time }) => start_time,
     sent: (id, form, staff) => leaves.take(id, staff, kindFor(staff, form.type), form),
-    approved: (id, form, staff) =>
-      whereabouts.add(id, staff.customer_id, {
-        staff_id: staff.staff_id,
-        kind: 'leave',
-        ...leaves.times(staff, kindOf(staff, form), form),
-      }),
+    approved(id, form, staff) {
+      const { staff_id, customer_id } = staff
+      const kind = kindOf(staff, form)
+      // It may have been given back since.
+      leaves.takeAnew(id, staff, kind, form)
+      whereabouts.add(id, customer_id, { staff_id, kind: 'leave', ...leaves.times(staff, kind, form) })
+    },
     undone(id, staff) {
       leaves.release(id, staff)
       whereabouts.remove(id)

@@ -6,6 +6,7 @@ import type { TimeOff } from '../../attendance/leaves/time-off.ts'
 import type { Member, UploadedFile } from '../../frame.ts'
 import { ids, orNum, orText } from '../../input.ts'
 import type { People, Staff } from '../../people/directory.ts'
+import type { Standings } from '../../people/standings.ts'
 import type { ApprovalType } from '../codes.ts'
 import type { Condition } from '../kinds.ts'
 import type { Approvals } from '../approvals.ts'
@@ -13,6 +14,7 @@ import type { Approvals } from '../approvals.ts'
 /** What requests are made with and have an effect on. */
 export interface RequestMeans {
   people: People
+  standings: Standings
   leaves: Leaves
   timeOff: TimeOff
   whereabouts: Whereabouts

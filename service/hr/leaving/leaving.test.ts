@@ -396,7 +396,7 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   await personnel.post(call('confirmDimission'), { ...confirm, is_black: 0, contract_dimission: '[]' })
   to('2026-04-02')
   const status = (id: number) => house.approvals.store.get(id)!.approval_status
-  expect(asked.map(status)).toEqual([329, 332, 329, 329])
+  expect([granted, ...asked].map(status)).toEqual([332, 329, 332, 329, 329])
   expect(await names('list')).toEqual(['董晓燕'])
   expect(await matters()).toMatchObject({ contract_status: 1, is_salary: 1 })
   expect(await wages()).toEqual(before)
@@ -405,7 +405,6 @@ it('ends what somebody has asked for later days, and begins anew with him when h
   const back = { staff_id, real_name: '董晓燕', mobile: '13800000026', employee_status1: 52 }
   const again = (entry_time: string) => personnel.post(call('backToJob'), { ...back, entry_time })
   expect((await again('2026-03-19')).msg).toBe('入职日期早于上次的离职日期2026-03-20')
-  expect(status(granted)).toBe(330)
   expect((await again('2026-09-01')).code).toBe(200)
   expect([granted, ...asked].map(status)).toEqual([332, 329, 332, 329, 332])
   expect(await matters()).toMatchObject({ contract_status: 0, is_salary: 0 })
