@@ -315,7 +315,10 @@ it.each<
   expect(await session(wang, group_id)).toMatchObject({ current_member_state: 0, notices: 1 })
   const between = await data(send(chen, group_id, { content: '背后说的' }))
   await comes(group_id)
+  const { id: chat_id } = (await session(wang, group_id))!
   expect(await session(wang, group_id)).toMatchObject({ current_member_state: 1, notices: 0 })
+  // He may take it out of his list before anything else is said.
+  await wang.post('desktop/mit.chat/deleteSession', { id: chat_id })
   await send(chen, group_id, { content: '欢迎回来' })
 
   expect((await texts(wang, group_id)).slice(0, 4)).toEqual(['欢迎回来', '你没读的', '你读过的', '我写的'])

@@ -147,7 +147,9 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
   service.post('desktop/mit.chat/deleteSession', { id: num }, (me, { id }) => {
     const chat = conversations.chat(id)
     if (chat?.uid !== me.staff_account_id) refuse('会话不存在')
-    conversations.change(id, { hidden: 1, unread_from: conversations.lastSeen(chat) })
+    // Nothing may have been said yet since he came back: then he has last seen something long ago.
+    const unread_from = Math.max(chat.unread_from, conversations.lastSeen(chat))
+    conversations.change(id, { hidden: 1, unread_from })
     service.push(chat.uid, {
       action: 'chat_setting',
       chat_setting: { type: 'delete_chat', id, group_id: chat.group_id },
