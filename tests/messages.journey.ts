@@ -82,12 +82,17 @@ it('sends a link, a mention, a pasted picture and a file, and the other side ope
   await he.keyboard.press('Escape')
   await large.waitFor({ state: 'detached' })
   await he.keyboard.type('ok ')
+  await text.locator('.text').click({ button: 'right' })
+  await he.keyboard.press('Escape')
+  await he.keyboard.type('我')
+  await choose(he, text.locator('.text'), '复制')
+  await he.keyboard.type('会')
 
   await messages(he).getByRole('button', { name: '季度报告.txt' }).click()
   const opened = await until('the file to open', () => his!.opened.find((one) => one.endsWith('.txt')))
   expect(readFileSync(opened, 'utf8')).toBe('一切顺利')
   await he.keyboard.type('再')
-  expect(await input(he).innerText()).toBe('好的，看ok 再完')
+  expect(await input(he).innerText()).toBe('好的，看ok 我会再完')
   await input(he).fill('')
 })
 

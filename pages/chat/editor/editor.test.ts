@@ -11,7 +11,7 @@ import {
   textToNodes,
   toSendItems,
 } from './content.ts'
-import { detectMentionTrigger, mentionable } from './mentions.ts'
+import { asWritten, detectMentionTrigger, mentionable } from './mentions.ts'
 import { keepKnown, readClipboard } from './paste.ts'
 import { chatEditorExtensions } from './schema.ts'
 
@@ -86,6 +86,25 @@ describe('what is sent', () => {
     expect(sent(again)).toEqual(sent(editor))
     expect(again.getHTML()).toMatch(/file-card.*a\.tif.*<img src.*b\.gif/)
   })
+
+  it.each([
+    ['@李明 看一下\n@小张 @李明 ，急', '7', '7,7'],
+    ['好@所有人 开会', '0', '0'],
+    ['@李明', '7', '7'],
+    // Only the text looks like it.
+    ['@李明 看一下', '', ''],
+  ])(
+    'is the same after it was recalled, with those whom it called: %s',
+    (revoke_content, call_uids, called) => {
+      const user_list = [
+        { uid: 7, name: '李明', real_name: '李明' },
+        { uid: 8, name: '小张', real_name: '张三' },
+      ]
+      const segments = asWritten({ revoke_content, call_uids }, { user_list })
+      const again = edit(segmentsToNodes(segments, (one) => ({ key: one.name, src: '' })))
+      expect(sent(again)).toEqual([revoke_content + (called && ` → ${called}`)])
+    },
+  )
 })
 
 describe('the clipboard', () => {

@@ -4,7 +4,7 @@ import { paste } from '@bridge'
 import { ask } from '@/core/host.ts'
 import { toast } from '@/core/message.ts'
 import { isShowableImageFile } from '../message/files.ts'
-import type { InputContent, InputFile } from '../types.ts'
+import type { InputContent, InputFile, InputSegment } from '../types.ts'
 import { buildInputContent, fileNodes, segmentsToNodes, textToNodes } from './content.ts'
 import { askClipboard, keepKnown, type Pasted, readClipboard } from './paste.ts'
 import { chatEditorExtensions } from './schema.ts'
@@ -85,6 +85,7 @@ export function createInput(draft: InputContent | undefined, { keydown, changed,
     insertFiles,
     insert,
     insertText: (text: string) => insert(textToNodes(text), 'end'),
+    insertSegments: (segments: readonly InputSegment[]) => insert(segmentsToNodes(segments, keep), 'end'),
     content: () => buildInputContent(editor.state.doc, files),
     async paste() {
       editor.commands.focus()

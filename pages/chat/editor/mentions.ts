@@ -1,6 +1,15 @@
 import type { EditorState } from '@tiptap/pm/state'
 import type { Id } from '@bridge'
-import { type ChatMember, type ChatSession, sameId, SessionType } from '../types.ts'
+import { memberNames } from '../message/rules.ts'
+import { tokensOf } from '../message/text.ts'
+import {
+  type ChatMember,
+  type ChatMessage,
+  type ChatSession,
+  type InputSegment,
+  sameId,
+  SessionType,
+} from '../types.ts'
 
 /** Calls everybody. */
 const EVERYONE: ChatMember = { uid: 0, name: '所有人', real_name: '所有人' }
@@ -32,4 +41,23 @@ export function mentionable(
     [real_name, name].some((one) => one?.toLowerCase().includes(wanted))
   const all = sameId(admin_uid, me) ? [EVERYONE, ...user_list] : user_list
   return all.filter((member) => !sameId(member.uid, me) && fits(member))
+}
+
+/** The text of a recalled message as its writer had it in the input: whom it called is a mention again. */
+export function asWritten(
+  { revoke_content = '', call_uids = '' }: Pick<ChatMessage, 'revoke_content' | 'call_uids'>,
+  { user_list = [] }: Pick<ChatSession, 'user_list'>,
+): InputSegment[] {
+  const called = call_uids.split(',')
+  const uids = new Map(
+    [EVERYONE, ...user_list]
+      .filter(({ uid }) => called.includes(String(uid)))
+      .flatMap((one) => [...memberNames([one])].map((name) => [name, one.uid] as const)),
+  )
+  return tokensOf(revoke_content, (name) => uids.has(name)).map(({ kind, text }, at, tokens) =>
+    kind === 'mention'
+      ? { type: 'At', content: `${text} `, id: uids.get(text.slice(1))! }
+      : // The blank behind a mention belongs to it.
+        { type: 'text', content: tokens[at - 1]?.kind === 'mention' ? text.replace(/^ /, '') : text },
+  )
 }

@@ -116,7 +116,7 @@ describe('a recall', () => {
   })
 
   test('leaves a tip in the place of the message; only the own text can be written anew', () => {
-    const own = receive({ id: 5, uid: 1, time: 50, content: 'oops' })
+    const own = receive({ id: 5, uid: 1, time: 50, content: 'oops', call_uids: '7' })
     expect(recallTip(own, { id: 5, revoke_tips_msg_id: 6 }, 1000, ME)).toMatchObject({
       id: 6,
       type: 0,
@@ -124,6 +124,7 @@ describe('a recall', () => {
       content: '你撤回了一条消息',
       itemType: 1,
       revoke_content: 'oops',
+      call_uids: '7',
       revoke_exit_expire_time: 1240,
     })
     const other = recallTip(list(5)[0]!, { id: 5, uid: 2, nickname: '李' }, 1000, ME)

@@ -61,10 +61,13 @@ const actions: Record<MenuAction, (message: ChatMessage, selected: string) => un
   discard: chat.discard,
 }
 
-/** `selected` is the text that was marked in the window when the menu opened. */
+/** `selected` is the text of the message that was marked when the menu opened. Afterwards he goes on writing. */
 export const menuOf = (message: ChatMessage, selected: string): MenuEntry[] =>
   actionsFor(message, Date.now() / 1000).map((action) => ({
     text: menuTexts[action],
     danger: action === 'discard',
-    run: () => actions[action](message, selected),
+    run() {
+      void actions[action](message, selected)
+      chat.editor?.focus()
+    },
   }))

@@ -19,7 +19,7 @@ const clicks = {
   voice: playVoice,
   video: openVideo,
   card: ({ module_info }) => openCard(module_info!, chat.session!),
-  rewrite: ({ revoke_content = '' }) => chat.editor?.insertText(revoke_content),
+  rewrite: (message) => chat.editor?.rewrite(message),
   resend: chat.retry,
 } satisfies Record<string, (message: ChatMessage, part: HTMLElement) => unknown>
 export type BubbleClick = keyof typeof clicks
@@ -48,14 +48,20 @@ function contextmenu(event: MouseEvent) {
     return
   }
   const body = target.closest('.body')
-  if (body && message.type !== MessageType.card)
-    openMenu(event, menuOf(message, String(getSelection()).trim()), body)
+  if (body && message.type !== MessageType.card) openMenu(event, menuOf(message, selectedIn(body)), body)
+}
+/** What is marked in the message field, or elsewhere, has nothing to do with this message. */
+function selectedIn(body: Element) {
+  const selection = getSelection()
+  return selection?.containsNode(body, true) ? String(selection).trim() : ''
 }
 
 /** One set of listeners for all bubbles: the list that shows them binds it to its element. */
 export const bubbleEvents = {
   click,
   contextmenu,
+  // Who writes goes on writing, also after he has only looked at the menu.
+  mousedown: (event: MouseEvent) => event.button === 2 && event.preventDefault(),
   // The middle button would open a window of the browser.
   auxclick: (event: MouseEvent) => event.preventDefault(),
 }

@@ -86,7 +86,7 @@ export function openMenu(
     open = undefined
     mark()
   })
-  menu.addEventListener('keydown', (key) => moveFocus(menu, key))
+  addEventListener('keydown', (key) => press(menu, key), { capture: true, signal: closing.signal })
   menu.addEventListener('contextmenu', (again) => again.preventDefault())
   // What comes in may move the page below; only the person's own scrolling closes the menu.
   addEventListener('wheel', () => menu.hidePopover(), {
@@ -110,10 +110,15 @@ export function openMenu(
   open = menu
 }
 
-function moveFocus(menu: HTMLElement, event: KeyboardEvent) {
+/** The arrows are for the menu, wherever the keyboard is. Any other key of who goes on writing closes it. */
+function press(menu: HTMLElement, event: KeyboardEvent) {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  if (!step) return
-  event.preventDefault()
+  const isWriting = !menu.contains(event.target as Node)
+  if (step || (isWriting && event.key === 'Escape')) {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  if (!step) return isWriting && menu.hidePopover()
   const buttons = [...menu.children] as HTMLElement[]
   const at = buttons.indexOf(document.activeElement as HTMLElement)
   buttons.at((at < 0 && step < 0 ? -1 : at + step) % buttons.length)!.focus()
