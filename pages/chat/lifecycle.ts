@@ -2,13 +2,14 @@ import { onActivated, onBeforeUnmount, onDeactivated, type Ref, watch } from 'vu
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { refresh } from './history/conversation.ts'
 import { ForbiddenWordFilter } from './sending/forbidden-words.ts'
+import { useUnsentFiles } from './sending/drafts.ts'
 import { outbox } from './sending/sending.ts'
 import { dispatchSocketEvent } from './store/pushes.ts'
 import { captureScreenshot } from './editor/screenshot.ts'
 import { loadSessions, renewSessions, storeSoon } from './sessions/list.ts'
 import { unreadTotal } from './sessions/rules.ts'
 import { me, chatState } from './store/state.ts'
-import type { ChatSession } from './types.ts'
+import { type ChatSession, mayWrite, sameSession } from './types.ts'
 import { useChat } from './store/store.ts'
 
 const RENEW_WORDS = 12 * 60 * 60 * 1000
@@ -24,6 +25,13 @@ export function useLifecycle(
   isInSight: Ref<boolean>,
 ) {
   const chat = useChat()
+  useUnsentFiles(() =>
+    chat.sessions
+      .filter(mayWrite)
+      .map((one) =>
+        chat.editor && sameSession(one, chat.session) ? chat.editor.content() : one.old_content,
+      ),
+  )
   const { messageListeners, reconnectListeners, isExplicitDisconnect } = websocketManager.state
   const ending = new AbortController()
   const { signal } = ending

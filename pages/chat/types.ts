@@ -226,5 +226,9 @@ export const sameSession = (
   b: Pick<ChatSession, 'id' | 'type'> | null | undefined,
 ) => !!a && !!b && sessionKey(a) === sessionKey(b)
 
+/** Who has left a conversation may read it, but not write. */
+export const mayWrite = ({ current_member_state }: Pick<ChatSession, 'current_member_state'>) =>
+  Number(current_member_state ?? 1) === 1
+
 /** Stays the same while a message travels to the service and back. */
 export const messageKey = (message: ChatMessage) => message.request_id || String(message.id)

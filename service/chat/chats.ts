@@ -58,14 +58,18 @@ export class Chats {
     this.messages = new Messages(house.service)
     this.friends = new Friends(house.service)
     this.invitations = new Invitations(house.service)
-    this.conversations.regrouped((group_id, uids) => {
-      const present = uids.length ? house.channel.present() : new Set()
-      for (const uid of uids.filter((one) => present.has(one))) {
-        const { chat_id } = this.conversations.membership(group_id, uid)!
-        house.service.push(uid, { action: 'add_chat', chat_info: { chat_id, group_id } })
-        this.decided(uid)
-      }
-    })
+    this.conversations.regrouped(this.#renew)
+  }
+
+  /** Their open windows look at what they are in this group by now. */
+  #renew = (group_id: number, uids: number[]) => {
+    const { service, channel } = this.#house
+    const present = uids.length ? channel.present() : new Set()
+    for (const uid of uids.filter((one) => present.has(one))) {
+      const { chat_id } = this.conversations.membership(group_id, uid)!
+      service.push(uid, { action: 'add_chat', chat_info: { chat_id, group_id } })
+      this.decided(uid)
+    }
   }
 
   /** Stores a message and tells every member, its writer included. */
@@ -112,7 +116,7 @@ export class Chats {
   /** They aren't in a group of colleagues or friends any more. */
   dismiss(group_id: number, uids: number[]) {
     this.conversations.leave(group_id, uids)
-    this.decided(...uids)
+    this.#renew(group_id, uids)
   }
 
   /** Takes people into a group, as far as there is room. */

@@ -184,6 +184,8 @@ it('hands the group over, lets people go and ends it', async () => {
 
   // Who was sent away keeps what he has read so far, and gets nothing more.
   await change(wang, 'deleteGroupMember', { group_id, uids: ids(lin) })
+  // His window finds out, also if another chat is open there.
+  expect(actions(lin)).toContain('add_chat')
   lin.pushed.length = 0
   await wang.post('desktop/mit.chat/send', { group_id, type: 1, content: '只剩我了' })
   expect(lin.pushed).toEqual([])

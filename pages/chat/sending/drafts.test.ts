@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { keepSession } from '@/core/session.ts'
 import { secureStorage } from '@/core/storage.ts'
 import { type ChatSession, type InputFile, type InputSegment } from '../types.ts'
@@ -39,4 +40,16 @@ it('forgets it once it was sent or deleted', async () => {
   before.keepDraft(chat, content(text('好')))
   before.keepDraft(chat, content(text('\u200B \n')))
   expect((await start()).withDraft(chat)).toBe(chat)
+})
+
+it('asks whoever ends the window only while a file stands in an input: words wait for him', async () => {
+  const { useUnsentFiles } = await start()
+  const { holdsEdits } = await import('@/kit/unsaved.ts')
+  let contents = [undefined, content(text('好'))]
+  const scope = effectScope()
+  scope.run(() => useUnsentFiles(() => contents))
+  expect(holdsEdits()).toBe(false)
+  contents = [undefined, content(text('好'), file)]
+  expect(holdsEdits()).toBe(true)
+  scope.stop()
 })

@@ -1,9 +1,10 @@
 import { onBeforeUnmount } from 'vue'
 import { halfWritten, keepSoon } from '@/kit/half-written.ts'
+import { useUnsaved } from '@/kit/unsaved.ts'
 import { type ChatSession, type InputContent, sessionKey } from '../types.ts'
 import { me } from '../store/state.ts'
 
-/** What is being written. It is still there when the person comes back. Files can't be remembered. */
+/** What is being written. It is still there when the person comes back, but for files: see `useUnsentFiles`. */
 const own = halfWritten<Record<string, InputContent>>('messages', me)
 type Named = Pick<ChatSession, 'id' | 'type'>
 
@@ -40,4 +41,14 @@ export function useMessageDraft(session: () => Named, content: () => InputConten
   const keep = () => keepDraft(session(), content())
   onBeforeUnmount(keep)
   return keepSoon(keep)
+}
+
+/** Whoever ends the window, or turns to another company, is asked first while files stand in an input. */
+export function useUnsentFiles(contents: () => readonly (InputContent | undefined)[]) {
+  function files() {
+    const segments = contents().flatMap((content) => content?.segments ?? [])
+    const found = segments.flatMap((one) => (one.type === 'file' ? { file: one.content } : []))
+    return found.length ? found : undefined
+  }
+  useUnsaved('messageFiles', files, { stays: true })
 }

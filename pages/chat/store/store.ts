@@ -31,8 +31,9 @@ import { chatState, isBeingRead, me, openSession, patchSession } from './state.t
 export interface ChatEditor {
   /** The cursor goes where it was. */
   focus(): void
-  /** Appends text at the end. */
-  insertText(text: string): void
+  content(): InputContent
+  /** Appends the text of a message that was recalled, with those whom it called. */
+  rewrite(message: ChatMessage): void
   insertFiles(files: readonly InputFile[]): void
   /** Mentions a member of the open group. */
   mention(uid: Id): void
