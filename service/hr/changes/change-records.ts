@@ -142,7 +142,7 @@ export function openChangeRecords(house: House, known: PeopleKnown) {
     }
   }
 
-  return { store, statusOf, lastDay, isAway, wasRefused, before, row }
+  return { store, statusOf, lastDay, isAway, wasRefused, row }
 }
 export type Change = ReturnType<ReturnType<typeof openChangeRecords>['store']['one']>
 

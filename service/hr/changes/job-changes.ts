@@ -1,4 +1,5 @@
 import type { Member } from '../../frame.ts'
+import { standing } from '../../ground/dated-changes.ts'
 import { only } from '../../ground/fields.ts'
 import type { House } from '../../house.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
@@ -54,7 +55,7 @@ export function openJobChanges(
 ) {
   const { service, people, approvals, standings, departures, jobs, notices } = house
   const { today } = service.clock
-  const { store, statusOf, lastDay, isAway, wasRefused, before, row } = openChangeRecords(house, known)
+  const { store, statusOf, lastDay, isAway, wasRefused, row } = openChangeRecords(house, known)
   employees.keeps(store)
 
   const find = (me: Reader, staff_approval_id: number) =>
@@ -78,8 +79,8 @@ export function openJobChanges(
   }
   function begin(me: Reader, one: Change) {
     const { staff_abnormal_record_id: id, staff_id, abnormal_type, shift_transfer_staff_id, end_date } = one
-    // Somebody has made him a regular employee earlier.
-    if (abnormal_type === BECOMES_REGULAR && before(me, one).employee_status === REGULAR)
+    // Somebody else has made him a regular employee by now.
+    if (abnormal_type === BECOMES_REGULAR && without(me, one).employee_status === REGULAR)
       return withdraw(me, id)
     catchUp(me, staff_id)
     const staff = people.staff(staff_id)!
@@ -93,6 +94,12 @@ export function openJobChanges(
     standings.undo(me, id)
   }
 
+  /** How he would stand today if it had never been. */
+  const without = (me: Reader, { staff_id, staff_abnormal_record_id: id }: Change) =>
+    standing(
+      standings.of({ ...me, staff_id }).filter(({ cause }) => cause !== id),
+      today(),
+    )
   /** What he would be today if he weren't leaving or gone. */
   function present(me: Reader, staff_id: number): EmployeeChanges {
     const { has_left: _, ...present } = standings.known({ ...me, staff_id })

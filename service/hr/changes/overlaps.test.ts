@@ -210,6 +210,16 @@ it('pays who is leaving as what he is, when it is taken back that he had become 
   expect(about().staff_status).toBe(PROBATION)
 })
 
+it('makes somebody regular as of an earlier day who was so by mistake until now', async () => {
+  const { personnel, done, changes, becomeRegular, about, staff_id } = open()
+  const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+  const { info } = data as { info: object }
+  await done('Staff/modify', { ...info, method: 2, employee_status: PROBATION })
+  await becomeRegular('2026-03-04')
+  expect(about().staff_status).toBe(REGULAR)
+  expect((await changes())[0]).toMatchObject({ date: '2026-03-04', abnormalStatus: { title: '已生效' } })
+})
+
 it('asks nobody any more whether somebody becomes regular who is so by now', async () => {
   const { house, people, personnel, staff_id, done, ask, changes } = open()
   people.changeStaff(staff_id, { staff_status: PROBATION })
