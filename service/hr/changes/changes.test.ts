@@ -205,6 +205,23 @@ it('makes several people regular at once, each on his day, and can cancel it bef
   expect(alone.msg).toBe('转正需要审批')
 })
 
+it('leaves somebody where he was put while others made him regular from a list', async () => {
+  const { house, personnel, about, list } = open()
+  const [home, there, elsewhere] = [27, 3, 28].map((one) => about(one).depart_id)
+  const { staff_id } = about(27)
+  for (const [written, ends] of [
+    [home, there],
+    [elsewhere, elsewhere],
+  ]) {
+    house.people.changeStaff(staff_id, { staff_status: PROBATION, depart_id: home! })
+    const [row] = await list<object>('StaffTurnRegular')
+    await personnel.post('desktop/hr.Staff/batchUpdateDepart', { staff_id: [staff_id], depart_id: there })
+    const form = { ...row, depart_id: written, to_formal_time: '2026-03-11', began: row }
+    await personnel.post('desktop/hr.StaffTurnRegular/batchHandleInduction', [form])
+    expect(about(27)).toMatchObject({ staff_status: 53, depart_id: ends })
+  }
+})
+
 it('tells those who agree to a regular employee what he will be, and keeps what they refused for the next try', async () => {
   const { house, personnel, about } = open()
   const { staff_id, depart_id } = about(27)

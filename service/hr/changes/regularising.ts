@@ -203,11 +203,12 @@ export function regularising(
     }
   })
 
+  const place = { depart_id: orNum(), post_id: optional(orNum()), job_id: optional(orNum()) }
   const details = {
     staff_id: num,
-    depart_id: orNum(),
-    post_id: optional(orNum()),
-    job_id: optional(orNum()),
+    ...place,
+    /** How the fields stood when nobody had touched them there, unless that is as it is now. */
+    began: optional(object(place)),
     regular_salary: orText(),
     to_formal_time: orDate,
     remarks: orText(),
@@ -216,14 +217,15 @@ export function regularising(
    * Without a day it is the planned one, or today once that has passed. The windows show where he works today: what was
    * left as it was there is as it will be by then.
    */
-  function settledIn<F extends Input<typeof details>>(me: Member, { staff_id, ...form }: F) {
+  function settledIn<F extends Input<typeof details>>(me: Member, { staff_id, began, ...form }: F) {
     const planned = employees.one(me, staff_id).to_formal_time
     const to_formal_time = form.to_formal_time || (planned > today() ? planned : today())
-    const [now, then] = [placeOn(me, staff_id), placeOn(me, staff_id, to_formal_time)]
-    const place = (['depart_id', 'post_id', 'job_id'] as const).flatMap((name) =>
-      form[name] === now[name] ? [[name, then[name]]] : [],
+    const then = placeOn(me, staff_id, to_formal_time)
+    const shown = began ?? placeOn(me, staff_id)
+    const left = (['depart_id', 'post_id', 'job_id'] as const).flatMap((name) =>
+      form[name] === shown[name] ? [[name, then[name]]] : [],
     )
-    return { ...form, ...Object.fromEntries(place), is_whole: 1, to_formal_time, applicant: staff_id }
+    return { ...form, ...Object.fromEntries(left), is_whole: 1, to_formal_time, applicant: staff_id }
   }
   const noReview = { work_and_achievement: '', problems_and_improvement: '', comments_and_suggestions: '' }
 
