@@ -136,6 +136,18 @@ it.each([
   })
 })
 
+it('has his only school as his highest degree, also when he tells which one that was', async () => {
+  const { write, file, form, confirm } = await open()
+  const [school] = (await file()).staffEducation
+  await write(6, { ...school, education: 0 })
+  const { began, send } = await form()
+  await send({ education: [{ ...began.education[0], education: '404' }] })
+  await confirm()
+  expect(await file()).toMatchObject({
+    staffEducation: [{ school: '东湖大学', education: 404, education_type: 37 }],
+  })
+})
+
 it('puts name and number into his file as he corrects them, or says why not', async () => {
   const { personnel, staff_id, call, form, file, confirm } = await open()
   const { began, send } = await form()

@@ -304,25 +304,18 @@ export function openBackground(house: House, employees: Employees) {
       put(me, staff_id, 'staffTraining', ['staff_training_id', training], { ...one })
   }
   function study(me: Reader, staff_id: number, told: Told['staffEducation']) {
-    const known = education.all(me, { staff_id })
-    const highest = Math.max(...told.map((one) => one.education))
-    const isHigher = known.every((one) => one.education < highest)
-    if (isHigher)
-      for (const { education_type, staff_education_id } of known)
-        if (education_type === HIGHEST)
-          education.change(me, { staff_education_id, education_type: OTHER_EDUCATION })
+    const before = education.all(me, { staff_id })
+    const fresh = { education_type: OTHER_EDUCATION, full_time: '' }
     for (const one of told)
-      put(
-        me,
-        staff_id,
-        'staffEducation',
-        ['staff_education_id', education],
-        { ...one },
-        {
-          education_type: isHigher && one.education === highest ? HIGHEST : OTHER_EDUCATION,
-          full_time: '',
-        },
-      )
+      put(me, staff_id, 'staffEducation', ['staff_education_id', education], { ...one }, fresh)
+    const known = education.all(me, { staff_id })
+    const highest = known.toSorted((a, b) => b.education - a.education)[0]!
+    if (before.some((one) => one.education >= highest.education)) return
+    for (const one of known) {
+      const [from, education_type] = one === highest ? [OTHER_EDUCATION, HIGHEST] : [HIGHEST, OTHER_EDUCATION]
+      if (one.education_type === from)
+        education.change(me, { staff_education_id: one.staff_education_id, education_type })
+    }
   }
 
   /** His highest degree, where a list knows no more of it than his file does. */
