@@ -76,7 +76,7 @@ export interface Staff {
   mobile: string
   avatar: string
   activated: number
-  /** 0 as long as the company hasn't opened the client for him. */
+  /** 0 as long as the company hasn't opened the client for him, 1 if he may use it, 2 if somebody has opened it for him. */
   opened: number
 }
 
@@ -102,6 +102,10 @@ export interface Lent {
   transfer_start: string
   transfer_end: string
 }
+
+/** Whether he has the client: it was opened for him, or he may use it and has signed in. */
+export const hasClient = ({ activated, opened }: Staff) =>
+  Number(opened === 2 || Boolean(opened && activated))
 
 export const FULL_TIME = 43
 

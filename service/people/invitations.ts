@@ -43,7 +43,7 @@ export function invitations({ service, people, sms }: House) {
     news.read(customer_id, PEOPLE)
     const { all, is_open } = db
       .prepare<[number], { all: number; is_open: number }>(
-        `SELECT count(*) AS "all", IFNULL(sum(a.activated AND s.opened), 0) AS is_open
+        `SELECT count(*) AS "all", IFNULL(sum(s.opened = 2 OR (s.opened AND a.activated)), 0) AS is_open
          FROM staff s JOIN accounts a USING (staff_account_id) WHERE s.customer_id = ? AND s.staff_status <> ${LEFT}`,
       )
       .get(customer_id)!

@@ -1,6 +1,6 @@
 import type { House } from '../house.ts'
 import { orNum, orText } from '../input.ts'
-import { type Department, type People, PROBATION, type Staff } from './directory.ts'
+import { type Department, hasClient, type People, PROBATION, type Staff } from './directory.ts'
 
 interface Entry {
   depart_id: number
@@ -76,7 +76,7 @@ const phoneBookEntry = (staff: Staff, department: Department | undefined, parent
   transfer_status: 0,
   is_admin: Number(staff.role === 'admin'),
   is_super_admin: Number(staff.role === 'owner'),
-  is_open_client: staff.activated && staff.opened,
+  is_open_client: hasClient(staff),
   approval_type_cn: '',
   approval_type_time: '',
 })

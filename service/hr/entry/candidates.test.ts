@@ -115,6 +115,31 @@ it('makes an employee of him on his first day, who signs in once his client is o
   expect(await handleCall(house, book)).toMatchObject({ code: 201 })
 })
 
+it('says in one way everywhere whether somebody has the client', async () => {
+  const { house, me, depart_id } = open()
+  const employee = { real_name: '江晚晴', mobile: '13911112222', depart_id, id_card_type: 4 }
+  const { data } = await me.post('desktop/hr.Staff/add', employee)
+  const { staff_id } = data as { staff_id: number }
+  async function answers() {
+    const about = (name: string) => me.get(`desktop/hr.Staff/${name}`, { staff_id })
+    const told = [(await about('inductionMatters')).data, (await about('info')).data]
+    const book = JSON.stringify((await me.get('desktop/staff.Company/PhoneBook')).data)
+    const { is_open } = (await me.post('desktop/hr.Staff/GetOpeningStatistics')).data as { is_open: number }
+    const found = [
+      ...told.map((one) => JSON.stringify(one)),
+      book.slice(book.indexOf(`"staff_id":${staff_id},`)),
+    ]
+    return [...found.map((text) => /"is_open_client":(\d)/.exec(text)?.[1]), is_open]
+  }
+  const [, , , before] = (await answers()) as [string, string, string, number]
+  expect(await answers()).toEqual(['0', '0', '0', before])
+  await me.post('desktop/hr.Staff/openStaff', { staff_id })
+  expect(await answers()).toEqual(['1', '1', '1', before + 1])
+  house.people.changeStaff(staff_id, { opened: 1 })
+  house.people.changeAccount(house.people.staff(staff_id)!.staff_account_id, { activated: 1 })
+  expect(await answers()).toEqual(['1', '1', '1', before + 1])
+})
+
 it('finds on his day that somebody has come on another way already', async () => {
   const { me, names, add, to, depart_id } = open()
   const { id } = await add()

@@ -7,7 +7,7 @@ import { readAll, readSheet, refuseRows } from '../../ground/workbooks.ts'
 import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
-import { LEFT } from '../../people/directory.ts'
+import { hasClient, LEFT } from '../../people/directory.ts'
 import { entryFields, offerFields, RegistrationState } from './candidate-fields.ts'
 import type { Candidate, Candidates } from './candidates.ts'
 import { addDays, isDay } from '../../ground/days.ts'
@@ -264,13 +264,13 @@ export function entry(
         employee_status_cn: employee.employee_status_cn,
         contract_status: Number(!hasEnded && (contract_type > 0 || isDay(contract_start_time))),
         is_salary: Number(people.isPaid(staff)),
-        is_open_client: staff.opened,
+        is_open_client: hasClient(staff),
       },
     }
   })
   post('desktop/hr.Staff/openStaff', { staff_id: num }, (me, { staff_id }) => {
     employees.one(me, staff_id)
-    people.changeStaff(staff_id, { opened: 1 })
+    people.changeStaff(staff_id, { opened: 2 })
   })
 
   return { row, formOf, recent, induction, matters }

@@ -3,7 +3,7 @@ import type { House } from '../../house.ts'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { ids, must, num, orDate, orMade, orNum } from '../../input.ts'
-import { LEAVING, LEFT } from '../../people/directory.ts'
+import { hasClient, LEAVING, LEFT } from '../../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import { answersChanged, type CustomFields } from '../registration/custom-fields.ts'
@@ -171,14 +171,13 @@ export function staffFile(
     const part = (parts[type as keyof typeof parts] ?? refuse('暂不支持查看该信息'))(me, employee)
     const { code, custom, work_phone, work_qq, work_wechat_number, work_mailbox } = employee
     const { is_auth, social_risk_info } = employee
-    const { activated, opened } = people.staff(staff_id)!
     const about = {
       ...employee,
       depart_cn: employee.depart_name,
       post_cn: employee.post_name,
       staffJob: {
         ...{ code, custom, work_phone, work_qq, work_wechat_number, work_mailbox },
-        is_open_client: Number(activated && opened),
+        is_open_client: hasClient(people.staff(staff_id)!),
         is_auth,
         social_risk_info: isNone(social_risk_info) ? '' : social_risk_info,
       },
