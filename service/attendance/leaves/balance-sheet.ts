@@ -1,5 +1,6 @@
 import { number, optional, pipe, transform } from 'valibot'
 import { type Member, refuse, type Tell } from '../../frame.ts'
+import { type FilledRow, sentSheets } from '../../ground/edited-sheets.ts'
 import {
   readAll,
   type SheetColumn,
@@ -29,8 +30,12 @@ const orAmount = pipe(
   transform((value) => (value === undefined || (value >= 0 && value <= MOST) ? value : refuse(''))),
 )
 
+/** By the names of their columns. */
+type Amounts = Partial<Record<string, number>>
+
 /** A workbook of everybody, in which people write down new balances. */
-export function leaveBalanceSheet({ service, people, leaves, files, jobs }: House) {
+export function leaveBalanceSheet(house: House) {
+  const { service, people, leaves, files, jobs } = house
   const { balances } = leaves
   const { get, post } = service.for('holiday_balance')
 
@@ -69,6 +74,18 @@ export function leaveBalanceSheet({ service, people, leaves, files, jobs }: Hous
     const kind = leaves.withBalance(me.customer_id).find((one) => one.vacation_setting_id === id)
     if (kind) balances.bringTo(me, people.staff(staff_id)!, kind, given)
   })
+  const sheets = sentSheets(house)
+  /** As other sheets that are filled in: where nothing is, the balance stays. */
+  function filledIn(kinds: readonly LeaveKind[], staff_id: number, amounts: Amounts): FilledRow {
+    const texts = (amountOf: (kind: LeaveKind) => number | undefined) =>
+      Object.fromEntries(kinds.map((kind) => [kind.vacation_setting_id, String(amountOf(kind) ?? '')]))
+    const made = texts((kind) => amounts[seen(kind)])
+    return {
+      staff_id,
+      made,
+      written: texts((kind) => amounts[kind.vacation_setting_id] ?? amounts[seen(kind)]),
+    }
+  }
   post('desktop/excel.Excel/batchModifyBalance', {}, (me, _, [file]) => async (tell: Tell) => {
     const kinds = leaves.withBalance(me.customer_id)
     const amounts = kinds.flatMap((kind) => [
@@ -82,17 +99,23 @@ export function leaveBalanceSheet({ service, people, leaves, files, jobs }: Hous
       ...Object.fromEntries(amounts.map(([id, title]) => [id, [title, orAmount, 'may be missing'] as const])),
     })
     const everybody = new Map(people.colleagues(me.customer_id).map((staff) => [staff.staff_id, staff]))
+    const sent = { by: me.staff_id, about: 'balances', file: file!.name }
+    const earlier = sheets.earlier(sent)
+    const rows: FilledRow[] = []
     const wishes = await readAll(sheet, ({ row, staff_id, end_date, reason, ...cells }) => {
       const staff = everybody.get(staff_id) ?? refuse('员工不存在或已离职')
+      const filled = filledIn(kinds, staff_id, cells as Amounts)
+      const brought = earlier(filled)
+      rows.push(filled)
       return kinds.flatMap((kind): Change[] => {
         const { vacation_setting_id } = kind
-        const amount = (cells as Record<string, unknown>)[vacation_setting_id] as number | undefined
-        if (amount === undefined) return []
+        const amount = (cells as Amounts)[vacation_setting_id]
+        if (amount === undefined || brought[vacation_setting_id] === String(amount)) return []
         const given = { hours: amount * hoursInUnit(kind), end_date, reason: reason || '批量修改余额' }
         const left = balances.left(staff, kind)
         if (given.hours === left) return []
         // What was granted or taken since would be undone without a word.
-        if ((cells as Record<string, unknown>)[seen(kind)] !== inUnit(kind, left))
+        if ({ ...filled.made, ...brought }[vacation_setting_id] !== String(inUnit(kind, left)))
           refuse(
             `${staff.real_name}的${kind.vacation_name}余额已变为${hoursInWords(kind, left)}，请重新下载模板`,
           )
@@ -102,5 +125,6 @@ export function leaveBalanceSheet({ service, people, leaves, files, jobs }: Hous
     const changes = wishes.flat()
     if (!changes.length) refuse('没有需要修改的余额，请在“改为”一列填写新的余额')
     await change(changes, tell, refuseRows)
+    sheets.keep(sent, rows)
   })
 }

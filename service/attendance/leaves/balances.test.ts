@@ -177,7 +177,7 @@ it('gives who is entered after years in the company this year’s leave, not wha
 
 it('takes new balances from the filled-in template, all of them or none', async () => {
   const house = openTestHouse()
-  const { office, employee, head, kind, details, shown } = open(house)
+  const { office, employee, head, kind, details, shown, give } = open(house)
   const chosen = { vacation_setting_id: [kind('年假'), kind('调休')] }
   const excel = 'desktop/excel.Excel'
   const { data } = await office.get(`${excel}/exportStaffVacationBalanceTypeData`, chosen)
@@ -206,4 +206,10 @@ it('takes new balances from the filled-in template, all of them or none', async 
   expect(row).toMatchObject({ end_date: '2026-03-31', reason: '批量修改余额' })
   // Sent once more, it changes nothing.
   expect(await send()).toMatch(/^没有需要修改的余额/)
+  // His own slip is put right in it, whatever has become of the others; not what a colleague has changed.
+  await give('年假', { issued_quantity: 2 })
+  fill(employee, '调休改为（小时）', '8')
+  expect([await send(), await shown('年假'), await shown('调休')]).toEqual(['success', '1', '8'])
+  fill(employee, '年假改为（天）', '3')
+  expect(await send()).toMatch(/年假余额已变为1天，请重新下载模板$/)
 })

@@ -1,7 +1,14 @@
 import { array, object, pipe, regex, string, transform } from 'valibot'
 import { type Member, refuse, type Tell } from '../../frame.ts'
 import { datesBetween, monthDay } from '../../ground/days.ts'
-import { begunWith, comingBack, differing, readBack, type SheetTexts } from '../../ground/edited-sheets.ts'
+import {
+  begunWith,
+  comingBack,
+  differing,
+  readBack,
+  sentSheets,
+  type SheetTexts,
+} from '../../ground/edited-sheets.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import { readAll, type SheetColumn, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
@@ -225,15 +232,18 @@ export function lineCalls(house: House) {
   const paint = jobs.many('import painted hours', ({ me, attendance_group_id, day, rows }: Painted) =>
     lines.save(me, attendance_group_id, day, rows),
   )
+  const sheets = sentSheets(house)
   post('desktop/excel.Excel/importLineData', sheet, (me, { attendance_group_id, day }, [file]) => {
     const { words, columns, rows } = sheetOf(me, attendance_group_id, day)
     const titles = columns.map(({ title }) => title)
     return async (tell: Tell) => {
       const read = await readBack(file, titles, { [MIDDLE]: [MIDDLE, splitTime] })
+      const sent = { by: me.staff_id, about: `lines ${attendance_group_id} ${day}`, file: file!.name }
+      const earlier = sheets.earlier(sent)
       const present = new Map(rows().map((row) => [row.staff_id, row]))
       const painted = await readAll(read, ({ staff_id, made, written }) => {
         const known = present.get(staff_id)
-        const { before, now } = begunWith(columns, { staff_id, made }, known)
+        const { before, now } = begunWith(columns, { staff_id, made, written }, known, earlier)
         if (!differing(titles, written, before).length || !differing(titles, written, now).length) return []
         if (!known) return refuse('该员工不属于该考勤组')
         if (differing(titles, before, now).length)
@@ -248,6 +258,7 @@ export function lineCalls(house: House) {
         rows: changed.slice(at * TOGETHER, (at + 1) * TOGETHER),
       }))
       await paint(parts, tell)
+      sheets.keep(sent, read.rows)
     }
 
     /** What kind of day it is. */

@@ -191,6 +191,12 @@ it('takes from a template what was filled in, and nothing back that others have 
   lines[3]![at('09:00')] = work_name
   expect((await send()).code).toBe(200)
   expect(minutes()).toEqual([180, 180, 30])
+  // Who puts right his own sends it again.
+  lines[3]![at('09:30')] = work_name
+  expect((await send()).code).toBe(200)
+  lines[3]![at('09:30')] = ''
+  expect((await send()).code).toBe(200)
+  expect(minutes()).toEqual([180, 180, 30])
   lines[2]![at('14:00')] = work_name
   expect((await send()).msg).toBe(
     `第3行：${second.real_name}3月12日的排班与模板导出时不同，请重新下载当天的模板后填写`,

@@ -2,7 +2,7 @@ import { array, object, pipe, regex, transform } from 'valibot'
 import { type Member, refuse, type Tell } from '../../frame.ts'
 import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { monthDay } from '../../ground/days.ts'
-import { begunWith, comingBack, differing, readBack } from '../../ground/edited-sheets.ts'
+import { begunWith, comingBack, differing, readBack, sentSheets } from '../../ground/edited-sheets.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import { readAll, refuseRows, type SheetColumn, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
@@ -221,6 +221,7 @@ export function rosterCalls(house: House) {
     )
   })
 
+  const sheets = sentSheets(house)
   post(
     'desktop/excel.Excel/importCustomerShiftRecord',
     sheet,
@@ -230,10 +231,12 @@ export function rosterCalls(house: House) {
       return async (tell: Tell) => {
         const { dates, days: columns, everybody } = sheetOf(me, attendance_group_id, month)
         const read = await readBack(file, dates)
+        const sent = { by: planner, about: `roster ${attendance_group_id} ${month}`, file: file!.name }
+        const earlier = sheets.earlier(sent)
         const present = new Map((await everybody()).map((one) => [one.staff.staff_id, one]))
         const taken = await readAll(read, ({ row, staff_id, made, written }) => {
           const known = present.get(staff_id)
-          const { before, now } = begunWith(columns, { staff_id, made }, known)
+          const { before, now } = begunWith(columns, { staff_id, made, written }, known, earlier)
           const edited = differing(differing(dates, written, before), written, now)
           const days = edited.map((date): Line['days'][number] => {
             if (!known) return refuse('该员工不属于该考勤组')
@@ -252,6 +255,7 @@ export function rosterCalls(house: House) {
           tell,
           refuseRows,
         )
+        sheets.keep(sent, read.rows)
       }
       function named(name: string): ScheduledDay {
         if (!name) return UNPLANNED

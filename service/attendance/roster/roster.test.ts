@@ -268,10 +268,10 @@ async function exported({
     lines,
     set: ({ staff_id }: Pick<Row, 'staff_id'>, date: string, text: string) =>
       void (lines.find((one) => one[0] === String(staff_id))![at(date)] = text),
-    send: async () => {
+    send: async (name = 'a') => {
       const cells = lines.map((line) => ({ cells: Array.from(line, (cell) => cell ?? '') }))
       const { msg } = await planner.post('desktop/excel.Excel/importCustomerShiftRecord', sheet, [
-        await writeLines('a', [], cells),
+        await writeLines(name, [], cells),
       ])
       return msg
     },
@@ -289,6 +289,27 @@ it('goes out as a workbook and comes back changed, or not at all', async () => {
   set(first, '2026-03-18', '')
   expect(await send()).toBe('success')
   expect(names(await row(), 17, 18)).toEqual(['假休', '-'])
+})
+
+it('takes the same workbook again from who puts right a slip of his own', async () => {
+  const one = await open()
+  const { first, row, save } = one
+  const [{ set, send }, copy] = [await exported(one), await exported(one)]
+  const before = cellOn(first, '2026-03-17').shift_name
+  set(first, '2026-03-17', '假休')
+  set(first, '2026-03-18', '假休')
+  expect(await send()).toBe('success')
+  // A copy in which others have filled in other days takes nothing back.
+  copy.set(first, '2026-03-20', '假休')
+  expect([await copy.send('b'), ...names(await row(), 17, 18)]).toEqual(['success', '假休', '假休'])
+  // What somebody else changes meanwhile stays where nothing is put right.
+  await save({ ...cellOn(await row(), '2026-03-18'), shift_setting_id: 0, shift_type_by_day: 2, work_day: 0 })
+  set(first, '2026-03-17', '')
+  expect([await send(), ...names(await row(), 17, 18)]).toEqual(['success', '-', '休'])
+  set(first, '2026-03-17', before)
+  expect([await send(), ...names(await row(), 17, 18)]).toEqual(['success', before, '休'])
+  set(first, '2026-03-18', '')
+  expect(await send()).toContain('3月18日的排班在导出后已改为“休”')
 })
 
 it('takes from a workbook what was edited in it, and nothing back that has come since', async () => {
