@@ -58,7 +58,10 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'standi
     /** By which rule each day's overtime counts. Who attends in no group goes by the first one of the company. */
     overtimeRules(me: Person) {
       const plans = groups.plans(me)
-      const ruleOn = overtime.allOn(me)
+      const everyRule = overtime.allOn(me)
+      // Reports ask for each day of thousands of people, who share a few rules.
+      const ruleBy = once((id: number) => once((date: string) => everyRule(id, date)))
+      const ruleOn = (id: number, date: string) => ruleBy(id)(date)
       const usual = once(() => overtime.all(me)[0]!.overtime_rule_id)
       return (staff_id: number, date: string) =>
         ruleOn(plans.group(staff_id, date)?.overtime_rule_id ?? 0, date) ?? ruleOn(usual(me), date)!

@@ -2,7 +2,7 @@ import type { Member } from '../../frame.ts'
 import { event } from '../../ground/events.ts'
 import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
-import type { Staff } from '../../people/directory.ts'
+import { LEAVING, LEFT, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../whereabouts.ts'
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import { momentAt } from '../calendar.ts'
@@ -119,10 +119,10 @@ export function openResults(
       /** When punches begin to be for that day, by what he did the day before and has to do then. */
       function opensBeside(granted: readonly GrantedTime[], date: string) {
         const rules = group(date)
-        const [yesterday, tomorrow] = [dayBefore(date), dayAfter(date)]
+        const yesterday = dayBefore(date)
         const before = planned(yesterday)
         const near = granted.filter(
-          (one) => one.start_time >= yesterday && one.start_time < tomorrow && !isWhole(one),
+          (one) => one.start_time >= yesterday && one.start_time.slice(0, 10) <= date && !isWhole(one),
         )
         const { last, first } = withOvertime(date, near, {
           last: (before.work.at(-1)?.[1] ?? 0) - WHOLE_DAY,
@@ -149,11 +149,11 @@ export function openResults(
         opensBeside(whereabouts.overtime([staff_id], dayBefore(date), date), date)
       const joined = (date: string) =>
         date === entry_date || (date < entry_date && formerStays(staff).some(({ from }) => from === date))
-      /** It is known by then that he isn't there on the day after, perhaps while he still is. */
+      const isGoing = staff.staff_status === LEFT || staff.staff_status === LEAVING
       const left = (date: string) =>
         date < entry_date
           ? formerStays(staff).some(({ until }) => until === dayAfter(date))
-          : !group(dayAfter(date)) && !staffOn(staff, dayAfter(date))
+          : isGoing && !group(dayAfter(date)) && !staffOn(staff, dayAfter(date))
       /** Why there is nothing to attend, if so. */
       function whyNot(date: string): string {
         if (date < entry_date) {
