@@ -16,6 +16,16 @@ export function checkSinceEntry(
   if (isDay(entry_date) && day < entry_date) refuse(`${what}早于${real_name}的入职日期${entry_date}`)
 }
 
+/** Who is still to begin can also stay away, from today on. */
+export function checkLastDay(
+  staff: Parameters<typeof checkSinceEntry>[0],
+  what: string,
+  day: string,
+  today: string,
+) {
+  if (day < today) checkSinceEntry(staff, what, day)
+}
+
 /** A company always has an owner. */
 export function checkNoOwner({ role }: Pick<Staff, 'role'>) {
   if (role === 'owner') refuse('超级管理员不能离职，请先在管理后台将超级管理员移交给他人')

@@ -10,7 +10,7 @@ import { answersChanged, type CustomFields } from '../registration/custom-fields
 import { isDay, lengthBetween, yearsBetween } from '../../ground/days.ts'
 import { type Employee, type Employees, retirementAge } from '../employees/employees.ts'
 import { fileParts, schemasOf } from '../employees/employee-fields.ts'
-import { checkNoOwner, checkSinceEntry } from '../employees/people-known.ts'
+import { checkLastDay, checkNoOwner, checkSinceEntry } from '../employees/people-known.ts'
 import { furtherEntries, furtherIn, furtherOf } from '../employees/further-fields.ts'
 import type { Documents } from './documents.ts'
 import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
@@ -245,12 +245,10 @@ export function staffFile(
           refuse('请在“离职管理”中放弃离职')
         if (status.employee_status !== before && before === LEFT)
           refuse('请在“离职管理”中撤销离职或办理重新入职')
-        for (const [name, what] of [
-          ['to_formal_time', '转正日期'],
-          ['dimission_time', '离职日期'],
-        ] as const)
-          if (isDay(status[name]) && status[name] !== known[name])
-            checkSinceEntry({ real_name, entry_date: status.entry_time }, what, status[name])
+        const now = { real_name, entry_date: status.entry_time }
+        const { to_formal_time: formal, dimission_time: last } = status
+        if (isDay(formal) && formal !== known.to_formal_time) checkSinceEntry(now, '转正日期', formal)
+        if (isDay(last) && last !== known.dimission_time) checkLastDay(now, '离职日期', last, today())
         if (status.employee_status !== LEFT || before === LEFT) return employees.change(me, staff_id, status)
         checkNoOwner(people.staff(staff_id)!)
         const { employee_status: _, dimission_time, dimission_reason, ...others } = status

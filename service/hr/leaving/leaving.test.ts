@@ -446,6 +446,39 @@ it('lets nothing happen to somebody before his first day', async () => {
   expect(all(staff_id)).toEqual(before)
 })
 
+/** Each lets somebody go today who is to begin on 25 March. */
+const BEFORE_HIS_FIRST_DAY: Record<string, (company: ReturnType<typeof open>, staff_id: number) => unknown> =
+  {
+    'who is deleted with others': ({ house, personnel }, staff_id) =>
+      personnel.post('desktop/hr.Staff/delete', { staff_id: [staff_id, people(house, 26).staff_id] }),
+    'who resigns': ({ resign }, staff_id) => resign(staff_id, { expect_dimission_date: '2026-03-11' }),
+    async 'whose resignation is confirmed earlier'({ resign, personnel }, staff_id) {
+      await resign(staff_id)
+      await personnel.post(call('batchConfirmDimission'), { staff_id: [staff_id] })
+    },
+    async 'whose file says so'({ personnel }, staff_id) {
+      const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+      const gone = { employee_status: 55, dimission_reason: 241, dimission_time: '2026-03-11' }
+      const { info } = data as { info: object }
+      await personnel.post('desktop/hr.Staff/modify', { ...info, ...gone, method: 2, staff_id })
+    },
+  }
+it.each(Object.entries(BEFORE_HIS_FIRST_DAY))(
+  'lets go of somebody before his first day %s',
+  async (_, go) => {
+    const company = open()
+    const { personnel, house, to } = company
+    const { depart_id } = people(house, 27)
+    const who = { real_name: '江晚晴', mobile: '13900000004', id_card_type: 4, entry_time: '2026-03-25' }
+    const { data } = await personnel.post('desktop/hr.Staff/add', { ...who, depart_id })
+    const { staff_id } = data as { staff_id: number }
+    await go(company, staff_id)
+    expect(house.people.staff(staff_id)!.staff_status).toBe(55)
+    to('2026-03-26')
+    expect(house.standings.on(house.people.staff(staff_id)!, '2026-03-26')).toBeUndefined()
+  },
+)
+
 it('lets somebody go on his day whose way back nobody has decided on, and nobody take it back afterwards', async () => {
   const { house, personnel, to, names } = open()
   const [mate, { staff_id }] = [house.as(26), house.as(27)]
@@ -508,6 +541,25 @@ it('has one day and one reason for which somebody left, also when his file is pu
   expect(house.standings.on(staff, '2026-03-18')).toBeUndefined()
   await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
   expect(all(staff_id)).toEqual(before)
+})
+
+it('puts right when somebody began who has left, as long as it was after he had left before', async () => {
+  const { house, personnel, to, resign } = open()
+  const { staff_id, real_name, mobile, depart_id } = people(house, 27)
+  await resign(staff_id, { expect_dimission_date: '2026-03-20' })
+  to('2026-03-25')
+  const back = { staff_id, real_name, mobile, depart_id, employee_status1: 53, entry_time: '2026-03-25' }
+  expect((await personnel.post(call('backToJob'), back)).code).toBe(200)
+  to('2026-04-10')
+  await resign(staff_id, { expect_dimission_date: '2026-04-10' })
+  const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+  const { info } = data as { info: object }
+  const began = (entry_time: string) =>
+    personnel.post('desktop/hr.Staff/modify', { ...info, method: 2, staff_id, entry_time })
+  expect((await began('2026-03-19')).msg).toBe('入职日期早于上次的离职日期2026-03-20')
+  expect((await began('2026-03-23')).code).toBe(200)
+  const { list } = (await personnel.get(call('list'))).data as { list: { data: object[] } }
+  expect(list.data[0]).toMatchObject({ entry_time: '2026-03-23', dimission_time: '2026-04-10' })
 })
 
 it('gives somebody back what others hold of him when his departure is taken back at once', async () => {

@@ -6,7 +6,7 @@ import type { House } from '../../house.ts'
 import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
-import { checkNoOwner, checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
+import { checkLastDay, checkNoOwner, type PeopleKnown } from '../employees/people-known.ts'
 import {
   checkStaying,
   contractEnds,
@@ -62,7 +62,7 @@ export function leaving(
     }),
     read(form, me) {
       const staff = whoMayLeave(me, form.applicant)
-      checkSinceEntry(staff, '计划离职日期', form.expect_dimission_date)
+      checkLastDay(staff, '计划离职日期', form.expect_dimission_date, today())
       const heir = heirFor(me, staff.staff_id, form.inherit_staff_id)
       return {
         staff_id: staff.staff_id,
@@ -185,7 +185,7 @@ export function leaving(
     if (staff_approval_id) refuse('该离职已发起审批，不能修改')
     const { expect_dimission_date: day } = changes
     if (!day || !changes.apply_date || !changes.salary_settlement_date) refuse('请选择日期')
-    checkSinceEntry(about(me, staff_id), '计划离职日期', day)
+    checkLastDay(about(me, staff_id), '计划离职日期', day, today())
     const dimission_time = day === expect_dimission_date ? undefined : day
     store.change(me, { staff_dimission_id, ...changes, ...(dimission_time && movedTo(one, dimission_time)) })
     resignations.plan(me, staff_dimission_id)
@@ -232,7 +232,7 @@ export function leaving(
     (me, { staff_id, ...confirmed }) => {
       const one = open(me, staff_id)
       checkConsent(one)
-      checkSinceEntry(about(me, staff_id), '实际离职日期', confirmed.dimission_time)
+      checkLastDay(about(me, staff_id), '实际离职日期', confirmed.dimission_time, today())
       heirFor(me, staff_id, confirmed.inherit_staff_id)
       const { staff_dimission_id, expect_dimission_date } = one
       store.change(me, { staff_dimission_id, ...confirmed, expect_dimission_date })

@@ -187,6 +187,8 @@ export function openResignations(
   departures.formerStays = (staff) =>
     store
       .all(staff, { staff_id: staff.staff_id, state: 'left' })
+      // Who has left has ended his last one, and no earlier one.
+      .filter(({ is_latest }) => !is_latest || staff.staff_status !== LEFT)
       .map(({ entry_time, dimission_time }) => ({ from: entry_time, until: dimission_time }))
       .filter(({ until }) => until <= staff.entry_date)
   departures.ends(finish)
@@ -332,6 +334,13 @@ export function openResignations(
       if (contract_dimission_date === before)
         contracts.change(me, { staff_contract_id, contract_dimission_date: day })
     departures.undone.tell(people.staff(staff_id)!, [day, before].toSorted()[0]!)
+  })
+
+  // His present stay, or the one that was his last, began then.
+  people.firstDayChanged((staff, before) => {
+    const [one] = store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })
+    if (one?.entry_time !== before || (one.state === 'left' && staff.staff_status !== LEFT)) return
+    store.change(staff, { staff_dimission_id: one.staff_dimission_id, entry_time: staff.entry_date })
   })
 
   /** What he had signed before he left, and kept, has an end when he begins anew. */

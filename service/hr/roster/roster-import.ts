@@ -16,7 +16,7 @@ import { employeeCells, placesOf, toldIn } from '../employees/employee-sheet.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import { faultsIn } from '../employees/faults.ts'
 import { documentNumber } from '../employees/id-documents.ts'
-import { checkNoOwner } from '../employees/people-known.ts'
+import { checkLastDay, checkNoOwner } from '../employees/people-known.ts'
 import type { Background } from '../file/background.ts'
 import type { Resignations } from '../leaving/resignations.ts'
 import type { CustomFields } from '../registration/custom-fields.ts'
@@ -207,7 +207,7 @@ export function rosterImport(
           (mobile ? one.mobile === mobile : one.id_card === documentNumber(id_card)),
       )
       if (!found) refuse(`花名册中没有${real_name}，或已离职`)
-      if (dimission_time && dimission_time < found.entry_time) refuse('离职日期早于入职日期')
+      if (dimission_time) checkLastDay(people.staff(found.staff_id)!, '离职日期', dimission_time, today())
       return { row, me, staff_id: found.staff_id, day: dimission_time || today() }
     })
     await letGo(leavers, tell, refuseRows)
