@@ -96,9 +96,9 @@ export const saveQuestionnaireBasics = (
   form: QuestionnaireBasics & { questionnaire_list_id?: Id; call_number?: string },
 ) => (form.questionnaire_list_id ? post : create)<{ questionnaire_list_id: Id }>('Create')(form)
 export const batchSetProblems = create<QuestionnaireProblem[]>('batchSetProblem')
-export const fetchQuestionnaireForEdit = get<QuestionnaireDefinition & QuestionnairePublishSettings>(
-  'ShowEdit',
-)
+export const fetchQuestionnaireForEdit = get<
+  QuestionnaireDefinition & QuestionnairePublishSettings & { status: number }
+>('ShowEdit')
 export const deleteProblem = post('DeleteProblem')
 export const releaseQuestionnaire = post('Release')
 export const fetchQuestionnaireUrl = post<{ url: string }>('GetQuestionnaireUrl')

@@ -12,16 +12,16 @@ import { type QuestionnaireBasics, saveQuestionnaireBasics } from '../api.ts'
 export function useBasics(known: Id | undefined) {
   const id = ref(known)
   const basics = reactive<QuestionnaireBasics>({ title: '', describe: '', banner: '' })
-  let stored = JSON.stringify(basics)
+  const stored = ref(JSON.stringify(basics))
   let saving: Promise<boolean> | undefined
   /** Where the first answer gets lost, the next try may say more, and still means the same questionnaire. */
   const call_number = crypto.randomUUID()
   let wasAsked = false
 
-  const isDirty = () => JSON.stringify(basics) !== stored
+  const isDirty = () => JSON.stringify(basics) !== stored.value
   const show = ({ title, describe, banner }: QuestionnaireBasics) => {
     Object.assign(basics, { title, describe, banner })
-    stored = JSON.stringify(basics)
+    stored.value = JSON.stringify(basics)
   }
 
   async function send(): Promise<boolean> {
@@ -41,7 +41,7 @@ export function useBasics(known: Id | undefined) {
         }
         id.value ??= data.questionnaire_list_id
         // Nobody knows which try it was made of.
-        stored = isAgain ? '' : sent
+        stored.value = isAgain ? '' : sent
       }
       return true
     } catch (error) {

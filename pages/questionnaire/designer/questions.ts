@@ -68,6 +68,21 @@ export const writeProblem = (questionnaire_list_id: unknown) => (question: Desig
   ...(question.type === QuestionType.pictures && { questionnaire_problem_max_upload: question.maxUpload }),
 })
 
+type Written = ReturnType<ReturnType<typeof writeProblem>>
+const idIn = ({ questionnaire_problem_id: id }: Written) => id
+/** Questions as they are stored, without those that were deleted there. */
+export const without = (stored: string, gone: readonly Written['questionnaire_problem_id'][]) =>
+  JSON.stringify(
+    (JSON.parse(stored) as Written[])
+      .filter((one) => !gone.includes(idIn(one)))
+      .map((one, at) => ({ ...one, questionnaire_problem_sort: at + 1 })),
+  )
+/** Which were stored before, and aren't any more. */
+export function goneSince(before: string, now: string) {
+  const [was, is] = [before, now].map((stored) => (JSON.parse(stored) as Written[]).map(idIn))
+  return was!.filter((id) => !is!.includes(id))
+}
+
 /** Stored as a question of its own. */
 export const copiedQuestion = (question: DesignQuestion): DesignQuestion => ({
   ...question,
