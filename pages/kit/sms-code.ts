@@ -37,7 +37,7 @@ export function useSmsCode(
     get label(): string {
       return sms.left > 0 ? `${sms.left}秒后重新获取` : '获取验证码'
     },
-    /** The code was used: another can be sent at once. */
+    /** The count-down ends before its time. */
     again() {
       stop()
       sms.left = 0

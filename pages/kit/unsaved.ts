@@ -1,10 +1,12 @@
 import {
   type ComponentInternalInstance,
   getCurrentInstance,
+  type MaybeRefOrGetter,
   onScopeDispose,
   ref,
   type Ref,
   shallowReactive,
+  toValue,
   watch,
 } from 'vue'
 import { choose } from '@/core/message.ts'
@@ -17,7 +19,7 @@ interface Edits {
   holdsFiles(): boolean
   at: ComponentInternalInstance | null
   outlasts: boolean
-  stays: boolean
+  stays: MaybeRefOrGetter<boolean>
 }
 const edits = shallowReactive(new Set<Edits>())
 
@@ -27,7 +29,7 @@ interface Manner {
   /** The records around it can be loaded anew without taking it away. */
   outlasts?: boolean
   /** It waits also when its form is closed, until it is sent. */
-  stays?: boolean
+  stays?: MaybeRefOrGetter<boolean>
 }
 
 /**
@@ -71,7 +73,7 @@ export function useUnsaved<T>(
   )
   /** The person is through with it; the end of a window isn't his doing. */
   function giveUp() {
-    if (stays) keep()
+    if (toValue(stays)) keep()
     else if (isOn) half.forget()
     isOn = false
   }
@@ -149,7 +151,7 @@ const isIn = ({ isDirty, at }: Edits, place?: Place) => isDirty() && (!place || 
 
 /** Asks about the part of the page that begins with this component, or about the whole window: it would be lost. */
 export async function mayLeave(place?: Place): Promise<boolean> {
-  const isLost = [...edits].some((one) => !one.stays && isIn(one, place))
+  const isLost = [...edits].some((one) => !toValue(one.stays) && isIn(one, place))
   return !isLost || askToLeave('当前填写的内容尚未保存，离开后将丢失。')
 }
 /** For who ends the session, or turns to another company: what is being written is there again when the person is back. */

@@ -58,6 +58,22 @@ describe('signing in', () => {
     expect((await post('desktop/staff.Auth/SenSms', { mobile: '1390000' })).code).toBe(422)
   })
 
+  it('says how long there is no other code, and takes the first one again from who was kept out', async () => {
+    const house = openTestHouse()
+    const post = posts(house)
+    const { staff_id } = house.as(3)
+    house.people.changeStaff(staff_id, { opened: 0 })
+    await post('desktop/staff.Auth/SenSms', { mobile: MOBILE })
+    const signIn = () => post('desktop/staff.Auth/mobileCodeLogin', { mobile: MOBILE, code: '888888' })
+    expect((await signIn()).msg).toBe('您的员工端尚未开通，请联系人事部门')
+    house.service.clock.advance(18_000)
+    expect((await post('desktop/staff.Auth/SenSms', { mobile: MOBILE })).msg).toBe(
+      '验证码发送过于频繁，请42秒后再试',
+    )
+    house.people.changeStaff(staff_id, { opened: 1 })
+    expect((await signIn()).code).toBe(200)
+  })
+
   it('answers 201 to who is in no company, with a token that lets him join one', async () => {
     const house = openTestHouse()
     const reply = await posts(house)('desktop/staff.Auth/passwordLogin', {

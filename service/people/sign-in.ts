@@ -54,14 +54,13 @@ export function signIn(house: House) {
     )
 
     service.open('POST', `${device}/staff.Auth/mobileCodeLogin`, { mobile: text, code: text }, (_, input) => {
-      sms.check(input.mobile, 'login', input.code)
-      wrongPasswords.forget(input.mobile)
-      // Whoever is new here asks a company to take him in, or is expected by one.
-      const known = people.accountByMobile(input.mobile)?.staff_account_id
-      return begin(
-        people.account(known ?? people.addAccount({ mobile: input.mobile, real_name: '', sex: 0 }))!,
-        device,
-      )
+      const { mobile, code } = input
+      return sms.check(mobile, 'login', code, () => {
+        wrongPasswords.forget(mobile)
+        // Whoever is new here asks a company to take him in, or is expected by one.
+        const known = people.accountByMobile(mobile)?.staff_account_id
+        return begin(people.account(known ?? people.addAccount({ mobile, real_name: '', sex: 0 }))!, device)
+      })
     })
   }
 

@@ -33,15 +33,16 @@ export class SmsCodes {
     const now = this.#clock.now()
     const recent = (this.#log.get(mobile) ?? []).filter((at) => now - at < 60 * MINUTE)
     const last = this.#codes.get(`${purpose} ${mobile}`)
-    if (last && now - last.at < MINUTE) refuse('验证码发送过于频繁，请稍后再试')
+    const wait = last ? Math.ceil((last.at + MINUTE - now) / 1000) : 0
+    if (wait > 0) refuse(`验证码发送过于频繁，请${wait}秒后再试`)
     if (recent.length >= PER_HOUR) refuse('验证码发送次数过多，请一小时后再试')
     this.#log.set(mobile, [...recent, now])
     const code = this.#fixed || String(randomInt(1_000_000)).padStart(6, '0')
     this.#codes.set(`${purpose} ${mobile}`, { code, at: now, tries: 0 })
   }
 
-  /** Refuses a wrong, used or old code. */
-  check(mobile: string, purpose: Purpose, code: string) {
+  /** Refuses a wrong, used or old code. One that opens something is used up only if that isn't refused. */
+  check<T>(mobile: string, purpose: Purpose, code: string, open?: () => T): T | undefined {
     const key = `${purpose} ${mobile}`
     const sent = this.#codes.get(key)
     if (!sent || this.#clock.now() - sent.at > LIFE || sent.tries >= WRONG_TRIES)
@@ -50,6 +51,8 @@ export class SmsCodes {
       sent.tries++
       refuse('验证码错误')
     }
+    const opened = open?.()
     this.#codes.delete(key)
+    return opened
   }
 }

@@ -76,8 +76,8 @@ it('asks for a code instead when the service wants one', async () => {
   expect([typed('mobile'), typed('captcha')]).toEqual(['13800000003', ''])
 })
 
-it('has the cursor where the code goes, and gives another one at once when that was refused', async () => {
-  serve(() => (asked.at(-1) === 'SenSms' ? { code: 200 } : { code: 422, msg: '您的员工端尚未开通' }))
+it('has the cursor where the code goes, and counts on until there can be another, whatever becomes of that one', async () => {
+  serve(() => (asked.at(-1) === 'SenSms' ? { code: 200 } : { code: 422, msg: '验证码错误' }))
   const page = mount(Login, { attachTo: document.body })
   await page.findAll('[role=tab]')[1]!.trigger('click')
   await page.get('[name=mobile]').setValue('13800000003')
@@ -90,7 +90,7 @@ it('has the cursor where the code goes, and gives another one at once when that 
   await page.get('[type=checkbox]').setValue(true)
   await page.get('form').trigger('submit')
   await vi.advanceTimersByTimeAsync(2000)
-  expect(page.get('.append').text()).toBe('获取验证码')
+  expect(page.get('.append').text()).toBe('56秒后重新获取')
   page.unmount()
 })
 
