@@ -134,6 +134,21 @@ it('keeps what was begun and quoted with its chat', async () => {
   expect(await he.getByTitle('取消引用').count()).toBe(0)
 })
 
+it('shows no draft where nobody can write any more', async () => {
+  const { group_id } = await chatOf(hisPhone, '新版客户端')
+  const { user_list } = await hisPhone.get<{ user_list: { uid: number }[] }>('desktop/mit.chat/detail', {
+    group_id,
+  })
+  const uids = user_list.map(({ uid }) => uid).join()
+  const lunch = await hisPhone.post<{ id: number }>('desktop/mit.chat_group/create', { name: '午餐', uids })
+  await session(she, '午餐').click()
+  await type(she, '吃面吗')
+  await session(she, '王子轩').click()
+  await session(she, '午餐').getByText('草稿').waitFor()
+  await hisPhone.post('desktop/mit.chat_group/dissolve', { group_id: lunch.id })
+  await session(she, '午餐').getByText('群主解散了该群聊').waitFor()
+})
+
 it('sends text, a picture and text in order, to the chat for which they were written', async () => {
   await session(she, '王子轩').click()
   await type(she, '这是新的首页')
@@ -148,7 +163,11 @@ it('sends text, a picture and text in order, to the chat for which they were wri
   await messages(she).dispatchEvent('drop', { dataTransfer: picture })
   await input(she).locator('img').waitFor()
   await she.keyboard.insertText('你觉得怎么样？')
-  await she.keyboard.press('Enter')
+  // In another company the picture would be gone.
+  await she.getByTitle('点击切换企业').click()
+  await she.getByText('尚未上传的文件除外').waitFor()
+  await she.getByRole('button', { name: '继续填写' }).click()
+  await input(she).press('Enter')
   await session(she, '新版客户端').click()
   await write(she, '我先去开会')
 
