@@ -105,14 +105,13 @@ export function* cyclesBetween(from: string, to: string, rules: CycleRules): Gen
   }
 }
 
-/** When people are to be reminded next, after a moment. */
+/** When people are to be reminded next, after a moment; never on a day that is left out. */
 export function nextReminder(
   time: string,
   rules: CycleRules & { remind_time_day: number | string; remind_time: string },
 ): string {
-  const unit = unitOf(rules)
   const at = { ...rules, end_time_day: rules.remind_time_day, end_time: rules.remind_time }
-  const first = startOf(dayjs(time), unit)
+  const first = startOf(dayjs(time), unitOf(rules))
   const here = stamp(momentIn(first, at))
-  return here > time ? here : stamp(momentIn(first.add(1, unit), at))
+  return here > time && !isLeftOut(dayOf(first), rules) ? here : stamp(momentIn(beside(first, 1, rules), at))
 }

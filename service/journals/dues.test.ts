@@ -140,6 +140,24 @@ it('asks those who are missing in the list, and nobody on a free day', async () 
   expect(await asked(wang)).toEqual([0, 0, 0])
 })
 
+it.each([
+  ['is back on Monday', '16 08:00', [0], [0, 0]],
+  ['is back on Monday evening', '16 17:45', [0, 0], [0, 0]],
+  ['never stops', '14 17:05', [0], [0, 0]],
+])(
+  'asks once for each day, where weekends are left out and the service %s',
+  async (_, back, then, evening) => {
+    const { at, wang, asked, change } = await open()
+    at('13 08:00')
+    await change({ is_remind: 1, remind_time: '17:00' })
+    at('13 17:00')
+    at(back)
+    expect(await asked(wang)).toEqual(then)
+    at('16 17:50')
+    expect(await asked(wang)).toEqual(evening)
+  },
+)
+
 it('counts for the week in which it was written, also if it is sent in the next', async () => {
   const { at, write, chen, cycles, own } = await open({ type: 2, end_time_day: 5, skip_weekend: 0 })
   at('13 17:00')
@@ -211,7 +229,7 @@ it('is due only when people can write it', async () => {
   await write(chen, '也可以写')
   expect(await newest()).toEqual(['3月11日', ['陈思雨'], []])
   const notDue = await head.post(path('sendFillNotification'), { journal_setting_id })
-  expect(notDue.msg).toBe('已全部提交，无需提醒')
+  expect(notDue.msg).toBe('该日志从3月12日起填写，届时再提醒')
 
   const set = (status: number) => ask(head, 'setSetting', { journal_setting_id, is_top: 0, status })
   at('12 09:00')

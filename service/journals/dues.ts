@@ -1,4 +1,5 @@
 import type { House } from '../house.ts'
+import { cycleAt } from './cycles.ts'
 import { GOT } from './journals.ts'
 import { IN_TIME, MISSING, openStretches, State, type Stretch } from './stretches.ts'
 import type { Template, Templates } from './templates.ts'
@@ -67,6 +68,13 @@ export function openDues(house: House, templates: Templates) {
       .flatMap(({ staff_id }) => (written.has(staff_id) ? [] : staff_id))
   }
 
+  /** The first day for which people have to write, where that is still to come: its template was made after a deadline. */
+  function firstDay(template: Template): string | undefined {
+    const now = cycleAt(clock.stamp(), template)
+    const newest = stretches(template.journal_setting_id).find(({ state }) => state !== State.free)
+    return newest?.day === now.day ? undefined : cycleAt(now.next, template).day
+  }
+
   const countMissing = (stretch: Stretch, template: Template) =>
     stretch.state === State.open ? missing(stretch, template).length : stretch.missing
 
@@ -82,6 +90,15 @@ export function openDues(house: House, templates: Templates) {
       )
       .get({ staff_id, id, now: clock.stamp() })!
 
-  return { ...openStretches(house, templates), stretches, inTime, countInTime, missing, countMissing, record }
+  return {
+    ...openStretches(house, templates),
+    stretches,
+    inTime,
+    countInTime,
+    missing,
+    firstDay,
+    countMissing,
+    record,
+  }
 }
 export type Dues = ReturnType<typeof openDues>

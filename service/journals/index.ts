@@ -21,5 +21,5 @@ export function journals(house: House) {
   templateCalls(house, { templates, journals: kept, dues, reminders })
   writingCalls(house, { templates, journals: kept, dues, reminders })
   readingCalls(house, templates, kept)
-  statisticsCalls(house, { templates, journals: kept, statistics, reminders })
+  statisticsCalls(house, { templates, journals: kept, statistics, dues, reminders })
 }

@@ -1,6 +1,6 @@
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
-import { isLeftOut, nextReminder } from './cycles.ts'
+import { cycleAt, isLeftOut, nextReminder } from './cycles.ts'
 import type { Dues } from './dues.ts'
 import type { Journal, Journals } from './journals.ts'
 import type { Template, Templates } from './templates.ts'
@@ -21,7 +21,10 @@ export function openJournalReminders(
     ({ id, customer_id }: { id: number; customer_id: number }) => {
       const found = templates.find({ staff_id: 0, customer_id }, id)
       if (!found?.is_remind || found.status !== 1) return
-      if (!isLeftOut(clock.today(), found)) askMissing(found, customer_id)
+      const now = clock.stamp()
+      // Where the service was off at that time, people may be asked for the same journal once more today.
+      const isLast = nextReminder(now, found) >= cycleAt(now, found).next
+      if (isLast && !isLeftOut(clock.today(), found)) askMissing(found, customer_id)
       schedule(found, customer_id)
     },
     { within: YEAR },

@@ -1,8 +1,10 @@
 import { refuse } from '../frame.ts'
 import { bitByBit } from '../ground/bit-by-bit.ts'
+import { monthDay } from '../ground/days.ts'
 import { type SheetColumn, sheetOf, writeBook } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText } from '../input.ts'
+import type { Dues } from './dues.ts'
 import { textOf } from './fields.ts'
 import { BASE, type Journal, type Journals, Role } from './journals.ts'
 import type { JournalReminders } from './reminders.ts'
@@ -18,8 +20,15 @@ export function statisticsCalls(
     templates,
     journals,
     statistics,
+    dues,
     reminders,
-  }: { templates: Templates; journals: Journals; statistics: Statistics; reminders: JournalReminders },
+  }: {
+    templates: Templates
+    journals: Journals
+    statistics: Statistics
+    dues: Dues
+    reminders: JournalReminders
+  },
 ) {
   const { get, post } = service
   const one = { journal_setting_id: num }
@@ -49,7 +58,9 @@ export function statisticsCalls(
   post(`${BASE}/sendFillNotification`, one, (me, { journal_setting_id: id }) => {
     const found = templates.own(me, id)
     if (found.status !== 1) refuse('该模板已停用')
-    if (!reminders.askMissing(found, me.customer_id)) refuse('已全部提交，无需提醒')
+    if (reminders.askMissing(found, me.customer_id)) return
+    const first = dues.firstDay(found)
+    refuse(first ? `该日志从${monthDay(first)}起填写，届时再提醒` : '已全部提交，无需提醒')
   })
   post(
     `${BASE}/exportJournal`,
