@@ -80,9 +80,12 @@ export function attachments({ service, files }: House, approvals: Approvals) {
         full_file_path: `${service.origin}/storage/${file.file_path}`,
       })
       const { files, images } = approval
+      // What was worked out when it was sent isn't the form's, nor for everybody's eyes.
+      const { inner = [] } = approvals.request(approval.approval_type) ?? {}
+      const content = Object.entries(approval.content).filter(([name]) => !inner.includes(name))
       return {
         // What was sent with it counts where nothing could be attached.
-        ...{ file: [], file_img: [], ...(approval.init_post ?? approval.content) },
+        ...{ file: [], file_img: [], ...(approval.init_post ?? Object.fromEntries(content)) },
         ...((files.length || images.length) && { file: files.map(present), file_img: images.map(present) }),
       }
     }

@@ -122,11 +122,10 @@ export function datedChanges<F extends object>({ service }: Pick<House, 'service
   }
 }
 
+/** Those of these changes that count on a day. */
+export const counting = <F>(changes: readonly DatedChange<F>[], day: string) =>
+  changes.filter(({ from, until }) => from <= day && (!until || day <= until))
+
 /** How things stand on a day by these changes, which are in their order. */
 export const standing = <F>(changes: readonly DatedChange<F>[], day: string): Partial<F> =>
-  Object.assign(
-    {},
-    ...changes
-      .filter(({ from, until }) => from <= day && (!until || day <= until))
-      .map(({ change }) => change),
-  ) as Partial<F>
+  Object.assign({}, ...counting(changes, day).map(({ change }) => change)) as Partial<F>

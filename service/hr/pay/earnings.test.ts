@@ -21,9 +21,14 @@ function open(house = openTestHouse({ control: true })) {
   }
 
   /** What a form sends: all amounts that it shows, and which of them somebody wrote. */
-  async function formFor(staff_id: number, written: Items, template = 0) {
-    const day = house.service.clock.today()
-    const { data } = await personnel.post(call('GetStaffChangeSalaryInfo'), { staff_id })
+  async function formFor(
+    staff_id: number,
+    written: Items,
+    change_salary_date = house.service.clock.today(),
+    template = 0,
+  ) {
+    const about = { staff_id, change_salary_date }
+    const { data } = await personnel.post(call('GetStaffChangeSalaryInfo'), about)
     const { info, template_list } = data as {
       info: { pay_confirm_template_id: number; status_then: number }
       template_list: {
@@ -47,19 +52,14 @@ function open(house = openTestHouse({ control: true })) {
       regular_item: list('value2'),
       written: Object.keys(written).join(),
       change_salary_reason: 151,
-      change_salary_date: day,
+      change_salary_date,
     }
   }
-  const raise = async (staff_id: number, written: Items, change_salary_date?: string, template?: number) =>
-    personnel.post(CHANGE, {
-      ...{ ...(await formFor(staff_id, written, template)), staff_id },
-      ...(change_salary_date && { change_salary_date }),
-    })
-  async function ask(written: Items, change_salary_date?: string) {
-    const { data } = await xiao.post(call('sendChangeSalaryApprovalV2'), {
-      ...{ ...(await formFor(xiao.staff_id, written)), applicant: xiao.staff_id },
-      ...(change_salary_date && { change_salary_date }),
-    })
+  const raise = async (staff_id: number, written: Items, day?: string, template?: number) =>
+    personnel.post(CHANGE, { ...(await formFor(staff_id, written, day, template)), staff_id })
+  async function ask(written: Items, day?: string, applicant = xiao.staff_id) {
+    const form = await formFor(applicant, written, day)
+    const { data } = await xiao.post(call('sendChangeSalaryApprovalV2'), { ...form, applicant })
     return data as { staff_approval_id: number }
   }
   const decide = (asked: object, type = 1) => head.post(call('approvalAction'), { ...asked, type })
@@ -79,8 +79,10 @@ function open(house = openTestHouse({ control: true })) {
     })
   }
   const yeZhiqiu = () => house.people.everybody().find(({ real_name }) => real_name === '叶知秋')!.staff_id
-  const regularise = (staff_id: number, to_formal_time = '2026-04-20') =>
-    done('desktop/hr.StaffTurnRegular/handleInduction', { staff_id, depart_id, to_formal_time })
+  const regularise = (staff_id: number, to_formal_time = '2026-04-20', regular_salary = '') =>
+    done('desktop/hr.StaffTurnRegular/handleInduction', {
+      ...{ staff_id, depart_id, to_formal_time, regular_salary },
+    })
 
   async function wages(staff_id: number) {
     const { data } = await personnel.get('desktop/hr.Staff/info', { type: 4, staff_id })
@@ -191,6 +193,70 @@ it.each(CASES)('pays what each change has brought: %s', async (_, happens, expec
   await happens(company)
   for (const [day, amount] of Object.entries(expected))
     expect(await company.paid(company.xiao, day), day).toEqual(Array(4).fill(amount))
+})
+
+it.each<[string, (company: Company, staff_id: number) => Promise<unknown>, july: string]>([
+  [
+    'a raise to less that waits for July',
+    async ({ raise, regularise }, she) => {
+      await raise(she, { [BASIC]: 9_000 }, '2026-07-01')
+      await regularise(she, '2026-06-01', '12000')
+    },
+    '12000.00',
+  ],
+  [
+    'one that is granted only then',
+    async ({ ask, decide, regularise }, she) => {
+      const asked = await ask({ [BASIC]: 9_000 }, '2026-07-01', she)
+      await regularise(she, '2026-06-01', '12000')
+      expect(await decide(asked)).toMatchObject(ok)
+    },
+    '12000.00',
+  ],
+  [
+    'a raise of something else',
+    async ({ raise, regularise }, she) => {
+      await raise(she, { [BONUS]: 1_000 })
+      await raise(she, { [BONUS]: 1_500 }, '2026-07-01')
+      await regularise(she, '2026-06-01', '12000')
+    },
+    '12500.00',
+  ],
+  [
+    'less on purpose',
+    async ({ raise, regularise }, she) => {
+      await regularise(she, '2026-06-01', '12000')
+      await raise(she, { [BASIC]: 11_000 }, '2026-07-01')
+    },
+    '11000.00',
+  ],
+  [
+    'the same sum, and the raise that had led to it is taken back',
+    async ({ ask, decide, revoke, regularise }, she) => {
+      const asked = await ask({ [BASIC]: 12_000 }, '2026-05-01', she)
+      await decide(asked)
+      await regularise(she, '2026-06-01', '12000')
+      await revoke(asked)
+    },
+    '12000.00',
+  ],
+  [
+    'no sum, but more on probation by then',
+    async ({ raise, regularise }, she) => {
+      await raise(she, { [BASIC]: 9_000 }, '2026-07-01')
+      await raise(she, { [BASIC]: 12_000 }, '2026-05-01')
+      await regularise(she, '2026-06-01')
+    },
+    '12000.00',
+  ],
+])('pays a regular employee what was agreed on for her: %s', async (_, happens, july) => {
+  const company = open()
+  await company.hire({ expect_to_formal_time: '2026-06-01' })
+  company.house.to('2026-03-20')
+  const she = company.yeZhiqiu()
+  await happens(company, she)
+  expect(await company.paid(she, '2026-06-01')).toEqual(Array(4).fill('12000.00'))
+  expect(await company.paid(she, '2026-07-01')).toEqual(Array(4).fill(july))
 })
 
 it('goes on with what was paid on probation where nothing else was agreed on, from the very day', async () => {

@@ -1,5 +1,5 @@
 import type { Member } from '../../frame.ts'
-import { datedChanges } from '../../ground/dated-changes.ts'
+import { counting, datedChanges } from '../../ground/dated-changes.ts'
 import { hasTable } from '../../ground/steps.ts'
 import type { House } from '../../house.ts'
 import { LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
@@ -18,8 +18,11 @@ export type Lists = { [list in (typeof LISTS)[State]]: Amount[] }
 export const STATUS = { probation: PROBATION, regular: REGULAR }
 const NAMES = { probation: '试用期工资', regular: '转正后工资' }
 
-/** The amounts of single items, and the template by which they were set. */
-type Pay = { [item in `${State}_${number}`]: number } & { template: number }
+type Item = `${State}_${number}`
+/** The amounts of single items, which of them are more than he earned, and the template by which they were set. */
+type Pay = { [item in Item]: number } & { raised: Item[]; template: number }
+/** An amount, and what it was when somebody wrote another one. */
+export type Raised = Amount & { was?: number }
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
 /** Pay is agreed by the month; others have a rate of the day or hour. */
@@ -28,6 +31,14 @@ const MONTHLY = 1
 /** Amounts of one state as fields of a change. */
 export const payOf = (state: State, list: readonly Amount[]) =>
   Object.fromEntries(list.map(({ field_id, salary }) => [`${state}_${field_id}`, salary])) as Partial<Pay>
+
+/** The same for amounts that somebody wrote, with those that are raised by it. */
+export const raiseOf = (state: State, list: readonly Raised[]) => ({
+  ...payOf(state, list),
+  raised: list
+    .filter(({ salary, was = salary }) => salary > was)
+    .map(({ field_id }): Item => `${state}_${field_id}`),
+})
 
 const own = (pay: Partial<Pay>, state: State): Amount[] =>
   EARNED.flatMap(({ field_id }) => {
@@ -62,12 +73,23 @@ export function openEarnings(
       changes.add(staff, { ...first, from, until: addDays(before, -1) })
   })
 
+  /** Each item as it was set last, but a raise that was agreed on before he got even more takes nothing from him. */
+  function payOn(me: Reader, staff_id: number, day: string) {
+    const pay: Partial<Pay> = {}
+    for (const { change } of counting(changes.of(me, staff_id), day)) {
+      const earned = { ...payOf('regular', own(pay, 'probation')), ...pay }
+      Object.assign(pay, change)
+      for (const item of change.raised ?? []) pay[item] = Math.max(change[item]!, earned[item] ?? 0)
+    }
+    return pay
+  }
+
   /** Nothing where nobody has set his pay. */
   function on(me: Reader, staff_id: number, day = clock.today()) {
     const staff = people.staff(staff_id)!
     // What was to change after his last day doesn't.
     const end = staff.staff_status === LEFT ? departures.dayOf(staff) : ''
-    const pay = changes.on(me, staff_id, end && end <= day ? addDays(end, -1) : day)
+    const pay = payOn(me, staff_id, end && end <= day ? addDays(end, -1) : day)
     const [probation_item, agreed] = [own(pay, 'probation'), own(pay, 'regular')]
     if (!probation_item.length && !agreed.length) return undefined
     return {

@@ -17,6 +17,13 @@ export const yuan = (value: number) => value.toFixed(2)
 /** A sum as a form has it; 0 where there is none. */
 export const sumIn = (text = '') => rounded(Number(text)) || 0
 
+/** A sum as the items of which it was made up before: the first makes up for the rest, or is all where that is too much. */
+export function asItems(sum: number, [first, ...others]: readonly [Amount, ...Amount[]]): Amount[] {
+  const rest = totalOf([sum, ...others.map(({ salary }) => -salary)])
+  if (rest > 0) return [{ ...first, salary: rest }, ...others]
+  return [{ ...first, salary: sum }, ...others.map((one) => ({ ...one, salary: 0 }))]
+}
+
 export const amounts = pipe(
   json(array(object({ field_id: num, salary: orNum() }))),
   transform((list) => list.map((one) => ({ ...one, salary: rounded(one.salary) }))),

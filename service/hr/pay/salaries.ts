@@ -10,8 +10,19 @@ import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { isDay } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 import { checkSinceEntry } from '../employees/people-known.ts'
-import { inWords, type Lists, LISTS, openEarnings, payOf, type State, STATES, STATUS } from './earnings.ts'
-import { type Amount, amountIn, amounts, EARNED, itemName, LEVELS, sumIn, totalOf } from './items.ts'
+import {
+  inWords,
+  type Lists,
+  LISTS,
+  openEarnings,
+  payOf,
+  type Raised,
+  raiseOf,
+  type State,
+  STATES,
+  STATUS,
+} from './earnings.ts'
+import { type Amount, amountIn, amounts, asItems, EARNED, itemName, LEVELS, sumIn } from './items.ts'
 import { openSalaryTemplates, withNames } from './templates.ts'
 
 /** From which day a form counts, on which it was sent, and whether by somebody who may not know what the other earns. */
@@ -164,12 +175,11 @@ export function openSalaries(house: House, employees: Employees) {
    * were written has shown what is earned today. The new ones may stand in the list of what he was when it was opened.
    * What he earns anyway isn't one, but where that was hidden nobody is told so.
    */
-  function writtenIn(form: Form, about: Staff, filled: Filled): Amount[] {
-    const state = stateFor(about, filled)
+  function writtenIn(form: Form, about: Staff, { day, sent, isHidden }: Filled): Raised[] {
+    const state = stateFor(about, { day, sent })
     const other: State = state === 'probation' ? 'regular' : 'probation'
-    const shown = filled.isHidden
-      ? undefined
-      : earnings.on(about, about.staff_id, form.written ? filled.day : filled.sent)
+    const earned = earnings.on(about, about.staff_id, form.written ? day : sent)
+    const shown = isHidden ? undefined : earned
     const amount = (list: readonly Amount[] | undefined, id: number) => amountIn(list, id) || 0
     return EARNED.flatMap(({ field_id }) => {
       if (form.written && !form.written.includes(field_id)) return []
@@ -178,8 +188,9 @@ export function openSalaries(house: House, employees: Employees) {
           form[LISTS[one]].some((item) => item.field_id === field_id) &&
           amount(form[LISTS[one]], field_id) !== amount(shown?.[LISTS[one]], field_id),
       )
-      const isWritten = changed || (form.written && filled.isHidden)
-      return isWritten ? [{ field_id, salary: amount(form[LISTS[changed ?? state]], field_id) }] : []
+      if (!changed && !(form.written && isHidden)) return []
+      const salary = amount(form[LISTS[changed ?? state]], field_id)
+      return [{ field_id, salary, was: amount(earned?.[LISTS[state]], field_id) }]
     })
   }
 
@@ -242,7 +253,7 @@ export function openSalaries(house: House, employees: Employees) {
       change_salary_reason: num,
       change_salary_date: mustDate('请选择生效日期'),
       /** What was written, and whether by somebody who wasn't shown what is earned. */
-      raise: optional(custom<Amount[]>(Array.isArray)),
+      raise: optional(custom<Raised[]>(Array.isArray)),
       is_hidden: orNum(),
     },
     inner: ['raise', 'is_hidden'],
@@ -296,7 +307,7 @@ export function openSalaries(house: House, employees: Employees) {
       // Something else may have been settled since it was asked for.
       if (cause) checkEffect(about, state, raise, day)
       // Who didn't see his template hasn't chosen another.
-      const change = { ...payOf(state, raise), ...(!isHidden && { template }) }
+      const change = { ...raiseOf(state, raise), ...(!isHidden && { template }) }
       earnings.write(me, staff_id, { from: day, cause, change })
     },
     undone,
@@ -378,17 +389,16 @@ export function openSalaries(house: House, employees: Employees) {
       const then = earnings.on(staff, staff.staff_id, day)
       return (then?.[LISTS[earnings.stateOn(staff, day)]] ?? []).filter(earns)
     },
-    /** What was settled as a sum is all that he earns, and stands for the first item. */
+    /** What was settled as a sum is all that he earns, whatever becomes of what was settled before. */
     agree(me: Reader, { staff_id, day: from, cause = 0, ...sums }: Agreed & { [state in State]?: string }) {
       const before = earnings.on(me, staff_id, from)
       const template = templates.offered(me)[0]!
       const agreed = STATES.flatMap((state) => {
         const sum = sumIn(sums[state])
-        const known = (before?.[LISTS[state]] ?? []).filter(earns)
-        const isKnown = state === 'probation' || before?.isAgreed
-        if (!sum || (isKnown && sum === totalOf(known.map(({ salary }) => salary)))) return []
-        const [{ field_id } = refuse('请选择定薪项')] = [...known, ...template.template_item]
-        return [payOf(state, [...known.map((one) => ({ ...one, salary: 0 })), { field_id, salary: sum }])]
+        const [first = { ...template.template_item[0]!, salary: 0 }, ...others] = (
+          before?.[LISTS[state]] ?? []
+        ).filter(earns)
+        return sum ? payOf(state, asItems(sum, [first, ...others])) : []
       })
       if (!agreed.length) return
       const chosen = before ? {} : { template: template.pay_confirm_template_id }
