@@ -66,7 +66,7 @@ export function followStaff({ service, people, departures, channel }: House, cha
   ])
   function leave(staff: Staff) {
     const { staff_id, staff_account_id: uid, customer_id } = staff
-    const keep = service.db.prepare('INSERT INTO chats_left VALUES (?, ?, ?, ?)')
+    const keep = service.db.prepare('INSERT OR REPLACE INTO chats_left VALUES (?, ?, ?, ?)')
     // Where a department has him as a guest, he goes with those who leave it.
     for (const group of conversations.groupsOf(uid, ''))
       if (group.customer_id === customer_id && conversations.membership(group.group_id, uid)!.invited)
@@ -82,9 +82,9 @@ export function followStaff({ service, people, departures, channel }: House, cha
       .all(staff_id)
   departures.ends(leave)
   departures.undone((staff) => {
-    // He has left all the same, only on another day.
-    if (staff.staff_status === LEFT) return
     const uid = staff.staff_account_id
+    // He has left all the same, only on another day, or has no account any more.
+    if (staff.staff_status === LEFT || people.isCancelled(uid)) return
     for (const { group_id, heir, left_seq } of takeLeft(staff)) {
       const { dissolved, owner } = conversations.get(group_id)!
       const place = () => conversations.membership(group_id, uid)!
