@@ -96,12 +96,34 @@ it.each<[string, [from: string, until: string][], number]>([
 ])('brings what was granted, by the punches that are played: %s', async (_, times, hours) => {
   rule()
   house.to('2026-03-12')
-  for (const [from, until] of times) {
-    rule({ overtime_duration_unit: from.length > 2 ? 1 : 2 })
-    await granted(from, until)
+  const punches = () => {
+    const staff = house.people.staff(employee.staff_id)!
+    const days = house.results.of(staff)(staff).between('2026-03-12', '2026-03-16')
+    return days.map((day) => day.punches.map(({ time }) => time))
   }
+  const requests: { staff_approval_id: number }[] = []
+  async function grantAll() {
+    for (const [from, until] of times) {
+      rule({ overtime_duration_unit: from.length > 2 ? 1 : 2 })
+      requests.push(await granted(from, until))
+    }
+  }
+  await grantAll()
   house.to('2026-03-17', '10:00')
   expect(await brought('12', '16')).toEqual(all(hours))
+
+  // It goes with its punches when it is taken back, and comes with them when it is granted after its days.
+  const before = punches()
+  for (const one of requests.splice(0)) {
+    await employee.post(request('revoke'), { ...one, remarks: '没有加班' })
+    for (const decider of [house.as(2), house.as(1)])
+      await decider.post(request('approvalAction'), { ...one, type: 1 })
+  }
+  expect(await brought('12', '16')).toEqual(all(0))
+  expect(punches().map((day) => day.length)).toEqual([2, 2, 0, 0, 2])
+  await grantAll()
+  expect(await brought('12', '16')).toEqual(all(hours))
+  expect(punches()).toEqual(before)
 })
 
 /** The one of the shifts of somebody whose days are planned one by one. */

@@ -4,6 +4,7 @@ import type { Staff } from '../../people/directory.ts'
 import { dayAfter, dayBefore } from '../../ground/days.ts'
 import { minutesSince, momentAt } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
+import { isForOvertime } from './overtime-day.ts'
 import type { ResultDay } from './results.ts'
 import { Clocking, type Slot } from './slots.ts'
 
@@ -23,11 +24,8 @@ export const timeFor = (date: string, { due, clocking_type }: Pick<Slot, 'due' |
  * Punches of a day that somebody still owes, and for which he remembered. Most are on time; now and then one is late, or
  * leaves early. Who has to punch for his overtime is there from its beginning to its end.
  */
-function punchesOn(
-  staff_id: number,
-  { date, slots, planned, overtime }: ResultDay,
-  forgets: (due: string) => boolean,
-) {
+function punchesOn(staff_id: number, played: ResultDay, forgets: (due: string) => boolean) {
+  const { date, slots, planned, overtime } = played
   const day = minutesSince('2000-01-01', `${date} 00:00`)
   function punch(
     { clocking_type, part }: Pick<Slot, 'clocking_type' | 'part'>,
@@ -41,7 +39,8 @@ function punchesOn(
     const second = String(Math.floor(luck(3) * 60)).padStart(2, '0')
     return `${momentAt(date, minutesSince(date, due) + away)}:${second}`
   }
-  const owed = planned.minutes ? slots.filter((slot) => !slot.isMade && !slot.punch) : []
+  const isOwed = ({ isMade, punch }: Slot) => !isMade && (!punch || isForOvertime(played, punch.time))
+  const owed = planned.minutes ? slots.filter(isOwed) : []
   const first = planned.minutes ? FIRST_BESIDE_WORK : 1
   return [
     ...owed.flatMap((slot) => {
