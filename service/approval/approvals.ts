@@ -24,6 +24,8 @@ const STANDING: ApprovalStatus[] = [ApprovalStatus.running, ApprovalStatus.appro
 
 /** Who looks at approvals or decides on them. */
 export type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
+/** What somebody has done, or what has happened by itself. */
+type Happened = Pick<Event, 'what' | 'by' | 'why' | 'heir'>
 /** Has done what happens by itself. */
 export const NOBODY = { staff_id: 0 }
 
@@ -197,7 +199,7 @@ export class Approvals {
     this.store.relate(id, related)
     this.store.addCopies(id, plan.copies)
     this.store.addFlow(id, plan.steps)
-    this.goOn(id, 'sent', me)
+    this.goOn(id, { what: 'sent', by: me.staff_id })
     return id
   }
 
@@ -239,16 +241,10 @@ export class Approvals {
   }
 
   /** Lets those decide whose turn it is by now. */
-  goOn = (id: number, what: Event['what'], me: Viewer) => this.#go(id, what, me, advance)
+  goOn = (id: number, event: Happened) => this.#go(id, event, advance)
 
   /** Lets the running flow move, keeps what comes of it, and tells everybody concerned. */
-  #go(
-    id: number,
-    what: Event['what'],
-    me: Pick<Viewer, 'staff_id'>,
-    move: (steps: StoredStep[]) => FlowOutcome | void,
-    why = '',
-  ) {
+  #go(id: number, event: Happened, move: (steps: StoredStep[]) => FlowOutcome | void) {
     const before = this.store.get(id)!
     const steps = this.store.steps(before.flow_id)
     const had = new Set(
@@ -262,11 +258,9 @@ export class Approvals {
       .flatMap((step) => step.people)
       .filter((one) => one.status === PlaceStatus.deciding && !had.has(one))
     this.#telling.tell(this.store.get(id)!, {
-      what,
-      by: me.staff_id,
+      ...event,
       next: next.map((one) => one.staff_id),
       before: before.approval_status,
-      why,
     })
   }
 
@@ -304,7 +298,7 @@ export class Approvals {
     if (approval.approval_status !== ApprovalStatus.running) refuse('该审批已结束，无需处理')
     if (this.turnOf(me, approval) && !mayDecide(this.#house.people.staff(me.staff_id)!, approval))
       refuse('您不能审批关于自己的申请，请转交给他人')
-    this.#go(id, agrees ? 'agreed' : 'refused', me, (steps) => {
+    this.#go(id, { what: agrees ? 'agreed' : 'refused', by: me.staff_id }, (steps) => {
       const place = turnOf(steps, me.staff_id) ?? refuse('您不是当前审批人，无法处理')
       place.approval_opinion = opinion
       return decideStep(steps, place, agrees)
@@ -332,7 +326,7 @@ export class Approvals {
     place.approval_opinion = `转交给${heir.real_name}，备注：${remark}`
     this.store.saveSteps([{ ...there, people: [place] }])
     this.store.addPlaceBeside(place, heir.staff_id)
-    this.goOn(id, 'transferred', me)
+    this.goOn(id, { what: 'transferred', by: me.staff_id, heir: heir.staff_id })
   }
 
   /**
@@ -384,13 +378,13 @@ export class Approvals {
       this.#end(id, status)
       undo?.()
     }
-    this.#go(id, isKept ? 'kept' : 'revoked', me, close, why)
+    this.#go(id, { what: isKept ? 'kept' : 'revoked', by: me.staff_id, why }, close)
   }
 
   /** It was granted, and taken back only for a reason that has turned out to be none. */
   grantAgain(id: number) {
     const { approval_type, content, promoter } = this.store.get(id)!
-    this.#go(id, 'agreed', NOBODY, () => {
+    this.#go(id, { what: 'agreed', by: 0 }, () => {
       this.#end(id, ApprovalStatus.approved)
       this.#requests.get(approval_type)?.approved?.(id, content, this.#house.people.staff(promoter)!)
     })
@@ -417,7 +411,7 @@ export class Approvals {
       }))
       this.store.addFlow(id, road, { revokes: 1, reason })
       this.store.change(id, { approval_status: ApprovalStatus.running, finish_time: '' })
-      return this.goOn(id, 'revoking', me)
+      return this.goOn(id, { what: 'revoking', by: me.staff_id })
     }
     if (approval_status !== ApprovalStatus.running) refuse('该审批已结束，无法撤销')
     this.stopAsking(me, approval)

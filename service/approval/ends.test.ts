@@ -110,6 +110,17 @@ it('takes one agreement for all steps that follow each other and wait for the sa
   expect([status(id), heard(applicant)]).toEqual([330, '您的外出申请已通过'])
 })
 
+it('tells only him who got it that somebody has handed it on, not whose turn comes because he has agreed already', async () => {
+  const { house, head, mate, applicant, goOut, decide, heard } = open()
+  const last = house.as(28)
+  const id = await goOut(applicant, { approved_by: `${mate.staff_id},${last.staff_id}` })
+  await decide(head, id)
+  const { staff_approval_cc_by_id } = house.approvals.turnOf(mate, house.approvals.store.get(id)!)!
+  const hand = { staff_approval_cc_by_id, new_staff_id: head.staff_id, change_remarks: '我在出差' }
+  expect((await mate.post(call('transmitApprover'), hand)).code).toBe(200)
+  expect(heard(last)).toBe('萧逸辰的外出申请待审批')
+})
+
 it('tells whoever has commented of the answer, and marks all that a decision settles as read', async () => {
   const { house, head, applicant, goOut, decide, heard } = open()
   const copied = house.as(31)

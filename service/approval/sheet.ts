@@ -57,6 +57,8 @@ function amountsOf({ employee_status, ...of }: Details): Pair[] {
   const isRegular = employee_status === REGULAR
   const items = isRegular ? (of.regular_after ?? of.regular) : (of.probation_after ?? of.probation)
   if (!items?.length) return []
+  const amounts = items.map(({ name, salary }): Pair => [name, salary])
   const cents = items.reduce((sum, { salary }) => sum + Math.round(Number(salary) * 100), 0)
-  return [...items.map(({ name, salary }): Pair => [name, salary]), ['合计', cents / 100]]
+  // Whoever asked without being shown what is earned is told no sum, either.
+  return Number.isNaN(cents) ? amounts : [...amounts, ['合计', cents / 100]]
 }

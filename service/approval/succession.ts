@@ -124,7 +124,10 @@ export class Succession {
     this.#approvals.store.saveSteps(steps)
     if (next && !takesPart) this.#approvals.store.addPlaceBeside(there[0]!, next.staff_id)
     const goOn = () =>
-      this.#approvals.goOn(approval.staff_approval_id, next ? 'transferred' : 'agreed', before)
+      this.#approvals.goOn(approval.staff_approval_id, {
+        ...{ what: next ? 'transferred' : 'agreed', by: before.staff_id },
+        heir: takesPart ? undefined : next?.staff_id,
+      })
     try {
       this.#house.service.db.transaction(goOn)()
     } catch (error) {

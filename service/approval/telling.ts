@@ -21,6 +21,8 @@ export interface Event {
   by: number
   /** Whose turn it has become. */
   next: number[]
+  /** To whom it was handed on. He may have agreed already, and then it is somebody else's turn. */
+  heir?: number
   /** How the request stood until then, where that may have changed. */
   before?: ApprovalStatus
   /** What has ended it, when nobody has. */
@@ -115,12 +117,11 @@ export class Telling {
     const applicant = name(promoter)
     const { wish } = wordsFor(approval, flow, applicant)
     const forDecision = { btn_group: TO_DECIDE }
-    if (event.what === 'transferred')
-      send(event.next, Action.transferred, `${name(event.by)}转交给您：${approval_title}`, forDecision)
-    else if (event.next.length) {
-      const asked = flow.revokes ? `${applicant}${wish}` : approval.approval_title
-      send(event.next, Action.decide, `${asked}待审批`, forDecision)
-    }
+    const heirs = event.next.filter((one) => one === event.heir)
+    const others = event.next.filter((one) => one !== event.heir)
+    const wanted = flow.revokes ? `${applicant}${wish}` : approval.approval_title
+    send(heirs, Action.transferred, `${name(event.by)}转交给您：${approval_title}`, forDecision)
+    send(others, Action.decide, `${wanted}待审批`, forDecision)
 
     if (event.what === 'sent') send(this.#store.copies(id), Action.copy, `${approval.approval_title}抄送给您`)
     if (event.what === 'urged') send(deciding, Action.urge, `${applicant}催您处理${wish}`)
