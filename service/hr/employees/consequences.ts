@@ -1,5 +1,5 @@
 import { dictionary } from '../../ground/dictionaries.ts'
-import { PROBATION } from '../../people/directory.ts'
+import { PROBATION, REGULAR } from '../../people/directory.ts'
 import { addDays, addMonths, daysBetween, isDay } from '../../ground/days.ts'
 import type { Employee, EmployeeChanges } from './employees.ts'
 import { IdDocument } from './id-documents.ts'
@@ -12,10 +12,16 @@ interface Probation {
   until: string
 }
 
+/** The choice among its lengths that stands for none. */
+export const NO_PROBATION = 69
+
 /** When a probation is over that begins on another day: so much later as it begins, if it is reckoned in months. */
 export function probationUntil(first: string, { probation_type, entry_time: before, until }: Probation) {
+  if (!isDay(until)) return until
   const end = endOfProbation(before, probation_type)
-  return end && isDay(until) ? addDays(endOfProbation(first, probation_type), daysBetween(end, until)) : until
+  if (end) return addDays(endOfProbation(first, probation_type), daysBetween(end, until))
+  // Who has none is a regular employee from his first day, whichever that is.
+  return until === before || until < first ? first : until
 }
 /** Nothing where it has no end that can be reckoned. */
 export function endOfProbation(first: string, probation_type: number) {
@@ -62,13 +68,28 @@ const isAnother = (now: Employee, before: Employee) =>
   (now.urgent_contact_number !== before.urgent_contact_number ||
     ![...before.urgent_contact].some((character) => now.urgent_contact.includes(character)))
 
-/** What followed from a fact follows it when that is put right, unless somebody says otherwise or has done so before. */
-export function withConsequences(changes: EmployeeChanges, before: Employee): EmployeeChanges {
-  const now = { ...before, ...changes }
+/** Whoever turns out to have no probation is a regular employee from his first day, and doesn't become one later. */
+function withoutProbation(now: Employee, before: Employee, today: string): EmployeeChanges {
+  if (now.probation_type !== NO_PROBATION || before.probation_type === NO_PROBATION) return {}
+  const { entry_time, to_formal_time: day, employee_status: status } = now
   return {
-    ...(now.entry_time !== before.entry_time && sinceFirstDay(now.entry_time, before)),
+    ...(status === PROBATION && { employee_status: REGULAR }),
+    ...((day < entry_time || day > today) && { to_formal_time: '' }),
+  }
+}
+
+/** What followed from a fact follows it when that is put right, unless somebody says otherwise or has done so before. */
+export function withConsequences(changes: EmployeeChanges, before: Employee, today: string): EmployeeChanges {
+  const now = { ...before, ...changes }
+  const { entry_time: first } = now
+  const isSince = [now.to_formal_time, before.to_formal_time].every((day) => day === before.entry_time)
+  return {
+    ...(first !== before.entry_time && sinceFirstDay(first, before)),
     ...(isAnother(now, before) && { urgent_relation: '' }),
     ...changes,
+    // Who was a regular employee from his first day is so from the other one, too.
+    ...(isSince && { to_formal_time: first }),
     ...toldByCard(now, before),
+    ...withoutProbation(now, before, today),
   }
 }

@@ -172,6 +172,12 @@ const CORRECTIONS: Record<string, [method: number, before: object, change: objec
     { entry_time: '2026-03-02' },
     { company_age_start_time: '2010-01-01' },
   ],
+  'first day of who has had no probation': [
+    2,
+    { ...began, to_formal_time: '2016-03-11' },
+    { entry_time: '2026-03-02' },
+    { to_formal_time: '2026-03-02' },
+  ],
   'first day of a probation': [
     2,
     { ...newly, to_formal_time: '2026-06-01' },

@@ -7,7 +7,7 @@ import { regionNames } from '../../ground/regions.ts'
 import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
 import { NoticeType } from '../../notices/kinds.ts'
-import { LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
+import { LEFT, PROBATION, type Staff } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import { companyChanged } from '../../people/records.ts'
 import { isDay } from '../../ground/days.ts'
@@ -32,9 +32,6 @@ const ENDED = {
   job_id: 0,
   is_black: 0,
 }
-
-/** The choice among the lengths of probation that stands for none. */
-const NO_PROBATION = 69
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 interface FilePartKept {
@@ -70,14 +67,6 @@ function asKept(changes: EmployeeChanges): EmployeeChanges {
     if (codes) kept[`${place}_cns`] = regionNames(codes.map(Number))
   }
   return kept
-}
-
-/** Who has none is a regular employee from his first day. */
-function withoutProbation(changes: EmployeeChanges, before: Employee): EmployeeChanges {
-  const { probation_type: type, employee_status: status, entry_time, to_formal_time: day = '' } = changes
-  if (type !== NO_PROBATION || (status || before.employee_status) !== PROBATION) return changes
-  const first = entry_time || before.entry_time
-  return { ...changes, employee_status: REGULAR, to_formal_time: day > first ? '' : day }
 }
 
 /**
@@ -293,7 +282,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
 
   /** As files keep it, with all that follows from it. */
   const withAll = (changes: EmployeeChanges, before: Employee) =>
-    withoutProbation(withConsequences(asKept(changes), before), before)
+    withConsequences(asKept(changes), before, clock.today())
 
   /** Somebody has typed it, and is told what can't be right in it. */
   function change(me: Reader, staff_id: number, typed: EmployeeChanges) {

@@ -223,11 +223,44 @@ it('makes somebody regular on the day that his file says last, and not at all on
   })
 })
 
-it('makes a regular employee of who has no probation', async () => {
-  const { expected, plan, file } = open()
-  const more = { entry_time: '2026-03-11', probation_type: 69, employee_status: 52 }
-  await plan(await expected(), more)
-  expect(await file()).toMatchObject({ employee_status: 53, to_formal_time: '', growth: ['2026-03-11 入职'] })
+it.each([
+  ['at once', { entry_time: '2026-03-11', employee_status: 52 }, '2026-03-11'],
+  ['also if a day was proposed before', { employee_status: 53, expect_to_formal_time: '2026-06-20' }],
+])('makes a regular employee of who has no probation, %s', async (_, more, day = '2026-03-20') => {
+  const { house, expected, plan, file } = open()
+  await plan(await expected(), { probation_type: 69, ...more })
+  house.to(day)
+  expect(await file()).toMatchObject({ employee_status: 53, to_formal_time: '', growth: [`${day} 入职`] })
+})
+
+it('takes on who has no probation and begins later than was granted, and who is ticked with her', async () => {
+  const { house, expected, depart_id, call, get, file, awaited } = open()
+  const asked = {
+    applicant_name: gu.real_name,
+    mobile: gu.mobile,
+    sex: 2,
+    depart_id,
+    entry_date: '2026-03-20',
+  }
+  const { staff_approval_id } = await call<{ staff_approval_id: number }>(
+    'desktop/approval.StaffApproval/sendEmployeeApproval',
+    { ...asked, probation_type: 69, expect_to_formal_time: '2026-03-20' },
+  )
+  const decision = { staff_approval_id, type: 1 }
+  for (const by of [2, 1]) await house.as(by).post('desktop/approval.StaffApproval/approvalAction', decision)
+  const { list } = await get<{ list: { data: { real_name: string; staff_employee_id: number }[] } }>(
+    'desktop/hr.StaffEmployee/list',
+  )
+  const { staff_employee_id } = list.data.find(({ real_name }) => real_name === gu.real_name)!
+  const { info } = await get<{ info: object }>('desktop/hr.StaffEmployee/edit', { staff_employee_id })
+  const later = { ...info, staff_employee_id, expect_entry_date: '2026-03-25' }
+  await call('desktop/hr.StaffEmployee/edit', later)
+  house.to('2026-03-24')
+  expect(await awaited()).toBe(true)
+  const other = await expected({ real_name: '叶知秋', mobile: '13900000001' })
+  await call('desktop/hr.StaffEmployee/batchInduction', { staff_employee_id: [other, staff_employee_id] })
+  house.to('2026-03-25')
+  expect(await file()).toMatchObject({ employee_status: 53, to_formal_time: '2026-03-25' })
 })
 
 it('takes nobody for a man of whom nobody has said so', async () => {

@@ -6,6 +6,7 @@ import { mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { entryFields } from './candidate-fields.ts'
+import { NO_PROBATION } from '../employees/consequences.ts'
 import { codeTitle, SEXES } from '../employees/employee-fields.ts'
 import { refuseFaults } from '../employees/faults.ts'
 import type { Candidate, Candidates } from './candidates.ts'
@@ -120,18 +121,22 @@ export function entryRequest(
 export type EntryRequest = ReturnType<typeof entryRequest>
 
 /** What those read who have to agree to it. */
-export const askedFor = (candidate: Candidate, settled: Settled) => ({
-  staff_employee_id: candidate.staff_employee_id,
-  settled,
-  applicant_name: candidate.real_name,
-  mobile: candidate.mobile,
-  sex: candidate.sex,
-  depart_id: settled.depart_id,
-  post_id: settled.post_id,
-  employee_type: settled.employee_type,
-  entry_date: settled.entry_time,
-  probation_type: settled.probation_type,
-  expect_to_formal_time: settled.expect_to_formal_time,
-  customer_contract_company_id: settled.customer_contract_company_id,
-  post_duty: settled.remarks,
-})
+export function askedFor(candidate: Candidate, given: Settled) {
+  // Forms keep the day that they proposed for a probation which he won't have after all.
+  const settled = given.probation_type === NO_PROBATION ? { ...given, expect_to_formal_time: '' } : given
+  return {
+    staff_employee_id: candidate.staff_employee_id,
+    settled,
+    applicant_name: candidate.real_name,
+    mobile: candidate.mobile,
+    sex: candidate.sex,
+    depart_id: settled.depart_id,
+    post_id: settled.post_id,
+    employee_type: settled.employee_type,
+    entry_date: settled.entry_time,
+    probation_type: settled.probation_type,
+    expect_to_formal_time: settled.expect_to_formal_time,
+    customer_contract_company_id: settled.customer_contract_company_id,
+    post_duty: settled.remarks,
+  }
+}
