@@ -120,6 +120,9 @@ it('gives somebody up and brings her back, and invites several to register', asy
   const main = await client.signIn(people.personnel)
   await openEntry(main)
 
+  const search = main.getByPlaceholder('姓名/手机号码', { exact: true }).locator('visible=true')
+  await search.fill('沈若溪')
+  await search.press('Enter')
   await more(main, '沈若溪', '放弃入职')
   const dialog = main.getByRole('dialog', { name: '放弃入职' })
   await dialog.getByRole('button', { name: '确定' }).click()
@@ -135,7 +138,9 @@ it('gives somebody up and brings her back, and invites several to register', asy
   await agree(main, '温馨提示')
   await row(main, '沈若溪').waitFor({ state: 'detached' })
 
-  await main.getByRole('tab', { name: '待入职' }).click()
+  // The card shows those whom it counts, however the lists were left.
+  await main.getByRole('button', { name: '花名册', exact: true }).click()
+  await main.getByText('待入职', { exact: true }).click()
   for (const name of ['沈若溪', '叶知秋']) await row(main, name).locator('.el-checkbox').click()
   await main.getByRole('button', { name: '更多功能' }).click()
   await main.getByRole('menuitem', { name: '发送入职登记' }).click()

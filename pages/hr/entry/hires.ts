@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { watch } from 'vue'
 import { ApprovalStatus } from '@/approval/open.ts'
 import { choice, date, dates, type Field, text, tree } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
@@ -85,10 +86,10 @@ export const allHires = (): HireListQuery => ({
 /** One of the lists; who comes from elsewhere may have somebody, or a stretch of days, in mind. */
 export function useHires<Row>(
   load: PagedListOptions<Row, HireListQuery>['load'],
-  wanted: Partial<HireListQuery>,
+  wanted: () => Partial<HireListQuery> | undefined = () => undefined,
 ) {
   const list = usePagedList<Row, HireListQuery>({ load, query: allHires(), size: 10, immediate: false })
-  void list.searchFor({ ...allHires(), ...wanted })
+  watch(wanted, (query) => list.searchFor({ ...allHires(), ...query }), { immediate: true })
   return list
 }
 

@@ -10,7 +10,7 @@ export interface Card {
   days?: number
   wanted?: Partial<StaffListQuery>
   /** Another page that knows more of it. */
-  page?: { path: string; query?: { start_date: string; end_date: string } }
+  page?: { path: string; query?: Record<string, string> }
 }
 
 type Counts = Pick<
@@ -69,7 +69,11 @@ export function cardsOf({
     [
       inState('试用期', 1, StaffStatus.probation),
       inState('待离职', 3, StaffStatus.leaving),
-      { label: '待入职', count: statuses.list[0]?.count ?? 0, page: { path: 'entry' } },
+      {
+        label: '待入职',
+        count: statuses.list[0]?.count ?? 0,
+        page: { path: 'entry', query: { active: '1' } },
+      },
       inState('已离职', 4, StaffStatus.left),
       { label: '已退休', count: retire_count, wanted: { is_retire: 1 } },
     ],
