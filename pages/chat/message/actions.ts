@@ -12,7 +12,7 @@ import { addEmojiCollect } from '../api.ts'
 import { cacheEmojiGroups } from '../editor/emoji-cache.ts'
 import { isRecalled } from '../history/recalls.ts'
 import { forward } from '../forward/forward.ts'
-import { type ChatMessage, MessageType } from '../types.ts'
+import { type ChatMessage, MessageType, mayWrite } from '../types.ts'
 import { useChat } from '../store/store.ts'
 import { openGroupCard } from './cards.ts'
 import { linkTarget } from './links.ts'
@@ -61,13 +61,18 @@ const actions: Record<MenuAction, (message: ChatMessage, selected: string) => un
   discard: chat.discard,
 }
 
+/** The service takes these only from members. */
+const FOR_WRITERS: readonly MenuAction[] = ['quote', 'recall']
+
 /** `selected` is the text of the message that was marked when the menu opened. Afterwards he goes on writing. */
 export const menuOf = (message: ChatMessage, selected: string): MenuEntry[] =>
-  actionsFor(message, Date.now() / 1000).map((action) => ({
-    text: menuTexts[action],
-    danger: action === 'discard',
-    run() {
-      void actions[action](message, selected)
-      chat.editor?.focus()
-    },
-  }))
+  actionsFor(message, Date.now() / 1000)
+    .filter((action) => mayWrite(chat.session!) || !FOR_WRITERS.includes(action))
+    .map((action) => ({
+      text: menuTexts[action],
+      danger: action === 'discard',
+      run() {
+        void actions[action](message, selected)
+        chat.editor?.focus()
+      },
+    }))
