@@ -96,4 +96,9 @@ it('signs, renews and ends contracts, which the overview counts at once', async 
   await row(main, '唐语嫣').getByText('生效中').waitFor()
   await counted('1人合同即将到期')
   await client.screenshot(main, 'contracts')
+
+  // Whoever follows a number sees those whom it counts, whatever he has searched for before.
+  await (await counted('29人已签订')).click()
+  await row(main, '徐梓萱').waitFor()
+  expect(await main.getByPlaceholder('姓名/手机号码').inputValue()).toBe('')
 })

@@ -111,10 +111,10 @@ it('searches with everything that was chosen, asks about whom it is, and keeps a
   await client.screenshot(main, 'list-removal')
   await main.getByRole('button', { name: '取消' }).last().click()
 
-  for (const card of ['即将离职', '即将转正']) {
+  for (const card of ['即将离职', '即将转正', '合同即将到期']) {
     await main.getByRole('button', { name: '花名册', exact: true }).click()
     await main.getByText(card).click()
-    const search = main.getByPlaceholder('姓名/手机号', { exact: true }).locator('visible=true')
+    const search = main.getByPlaceholder(/^姓名\/手机号码?$/).locator('visible=true')
     await search.fill('韩')
     await search.press('Enter')
     await modules.getByRole('button', { name: '消息' }).click()

@@ -1,4 +1,4 @@
-import { addMonths } from '../../ground/days.ts'
+import { addDays, addMonths } from '../../ground/days.ts'
 
 /** Where a contract stands, as the dictionary 合同状态 numbers it. */
 export const ContractState = { running: 122, expired: 123, notBegun: 124 } as const
@@ -28,10 +28,14 @@ export interface Dates {
 export const lastDay = ({ end_date, contract_dimission_date: ended }: Dates) =>
   [ended, end_date].filter(Boolean).toSorted()[0] ?? ''
 
+/** It still holds on the last day of its term, but not on the one as of which it was ended. */
+export const firstWithout = ({ end_date, contract_dimission_date: ended }: Dates) =>
+  [ended, end_date && addDays(end_date, 1)].filter(Boolean).toSorted()[0] ?? ''
+
 /** What the dates don't tell, because there is no last day or it is today, is as the department has it. */
 export function contractStateOn(contract: Dates, today: string) {
-  const last = lastDay(contract)
-  if (last && last < today) return ContractState.expired
+  const [last, over] = [lastDay(contract), firstWithout(contract)]
+  if (over && over <= today) return ContractState.expired
   if (contract.contract_status === ContractState.expired && !(last > today)) return ContractState.expired
   if (!last && contract.is_held) return ContractState.notBegun
   return contract.start_date > today ? ContractState.notBegun : ContractState.running
@@ -54,7 +58,8 @@ export function presentOf<C extends Dates>(contracts: readonly C[], today: strin
   const isOnWith =
     ({ start_date: day }: C) =>
     (one: C) =>
-      isEmployment(one.contract_type) && one.start_date <= day && (lastDay(one) || '9999') >= day
+      // One that begins on the last day of another follows it.
+      isEmployment(one.contract_type) && one.start_date <= day && (lastDay(one) || '9999') > day
   const isBeside = (one: C) => !isEmployment(one.contract_type) && contracts.some(isOnWith(one))
   const main = contracts.filter((one) => !isBeside(one))
   return { present: newestOf(main, today), beside: newestOf(contracts.filter(isBeside), today) }

@@ -7,9 +7,9 @@ import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { ContractState, isOpenEnded, lastDay, MONTHS } from './contract-days.ts'
+import { ContractState, firstWithout, isOpenEnded, MONTHS } from './contract-days.ts'
 import { type Contracts, PRESENT, SHEET, written } from './contracts.ts'
-import { addDays, addMonths } from '../../ground/days.ts'
+import { addMonths } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 
@@ -65,11 +65,11 @@ export function contractDeals(
     const contract_period = isOpenEnded(contract_type) ? 0 : wanted.contract_period
     const months = MONTHS[contract_period]
     if (!months && !isOpenEnded(contract_type)) refuse('请选择合同期限')
-    const ended = last && lastDay(last)
-    if (start_date_type === AFTER_LAST && !ended)
+    const over = last && firstWithout(last)
+    if (start_date_type === AFTER_LAST && !over)
       refuse(`${real_name}的上份合同没有结束日期，请选择“按固定日期”`)
     // Who was away in between begins anew on the day on which he came back.
-    const afterLast = () => [addDays(ended!, 1), entry_time].toSorted().at(-1)!
+    const afterLast = () => [over!, entry_time].toSorted().at(-1)!
     const start_date = start_date_type === AFTER_LAST ? afterLast() : wanted.start_date
     if (!start_date) refuse('请选择日期')
     if (last && last.contract_status !== ContractState.expired && start_date <= last.start_date)
@@ -124,10 +124,7 @@ export function contractDeals(
     if (contract_status === ContractState.running && day < start_date)
       refuse(`解除时间不能早于${real_name}的合同开始日期`)
     if (end_date && day > end_date) refuse(`解除时间不能晚于${real_name}的合同结束日期`)
-    contracts.change(me, {
-      ...{ staff_contract_id, contract_dimission_date: day, is_settled: 1 },
-      ...(day <= clock.today() && { contract_status: ContractState.expired }),
-    })
+    contracts.change(me, { staff_contract_id, contract_dimission_date: day, is_settled: 1 })
     employees.log.note(me, staff_id, `解除了合同${contract_no}`)
   })
   post(

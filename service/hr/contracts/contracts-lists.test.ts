@@ -238,6 +238,39 @@ it('lets a contract go on that was ended by mistake, and asks for the end that a
   expect(await all()).toMatchObject([{ contract_type: 102 }])
 })
 
+it.each(['ended as of today', 'ended as of a later day', 'running out'])(
+  'knows who goes on with another kind of contract from the day on which his last one ends: %s',
+  async (how) => {
+    const opened = open()
+    const { house, post, signed, unsigned } = opened
+    const { staff_id, real_name: search_value, enter, ids } = recordsOf(opened, 26)
+    const [staff_contract_id] = await ids()
+    const day = how === 'ended as of today' ? house.service.clock.today() : '2026-04-10'
+    if (how === 'running out') {
+      await post('batchDeleteContract', { staff_contract_id })
+      await enter({ start_date: '2025-04-10', end_date: day })
+    } else await post('batchDimissionContract', { staff_contract_id, contract_dimission_date: day })
+    const next = await enter({ contract_type: 105, start_date: day, end_date: '2026-12-31' })
+    for (const later of [day, '2026-04-11']) {
+      house.to(later)
+      expect((await signed({ search_value })).data.at(-1)).toMatchObject({
+        staff_contract_id: next.staff_contract_id,
+      })
+      expect((await unsigned({ search_value })).total).toBe(0)
+    }
+    expect((await post('batchSignContract', { ...term, staff_id })).msg).toBe(`${search_value}已签订合同`)
+  },
+)
+
+it('ends the contract of who leaves today at once', async () => {
+  const opened = open()
+  const { personnel, staff_id, all } = recordsOf(opened, 26)
+  const day = opened.house.service.clock.today()
+  const leave = { staff_id, dimission_reason: 241, expect_dimission_date: day, salary_settlement_date: day }
+  await personnel.post('desktop/hr.StaffDimission/handleDimission', leave)
+  expect(await all()).toMatchObject([{ contract_dimission_date: day, contract_status: 123 }])
+})
+
 it('renews with the company in his file, for whoever minds it, and not before he came back', async () => {
   const opened = open()
   const { house, post } = opened

@@ -23,6 +23,16 @@ it.each([
   expect(contractStateOn(contract, '2026-03-11')).toBe(expected)
 })
 
+it('holds on the last day of its term, but not on the one as of which it was ended', () => {
+  const contract = { contract_type: 101, contract_status: 122, start_date: '2025-03-11', end_date: '' }
+  const stateOn = (day: string) =>
+    contractStateOn({ ...contract, contract_dimission_date: '2026-03-11' }, day)
+  expect([stateOn('2026-03-10'), stateOn('2026-03-11')]).toEqual([
+    ContractState.running,
+    ContractState.expired,
+  ])
+})
+
 it('keeps the contracts of an employee, and follows the calendar', async () => {
   const house = openTestHouse()
   const personnel = house.as(5)

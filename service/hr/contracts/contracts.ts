@@ -11,6 +11,7 @@ import {
   ContractState,
   contractStateOn,
   type Dates,
+  firstWithout,
   isOpenEnded,
   lastDay,
   periodOf,
@@ -167,11 +168,11 @@ export function openContracts(house: House, employees: Employees) {
     }
   }
 
-  /** Its first day, and the one after its last, change how it stands; before that somebody is told of its end. */
+  /** Its first day, and the first one without it, change how it stands; before that somebody is told of its end. */
   const turning = jobs.later('contracts', ({ me }: { me: Reader; day: string }) => settle(me))
   function watch({ customer_id, staff_id }: Reader, contract: Dates) {
     const last = lastDay(contract)
-    for (const day of [contract.start_date, last && addDays(last, -TOLD_BEFORE), last && addDays(last, 1)])
+    for (const day of [contract.start_date, last && addDays(last, -TOLD_BEFORE), firstWithout(contract)])
       if (day > clock.today()) turning.at(day, { me: { staff_id, customer_id }, day })
   }
 
@@ -349,6 +350,13 @@ export function openContracts(house: House, employees: Employees) {
             store.change(me, { staff_contract_id, is_settled, contract_period })
         }
         for (const staff_id of new Set(all.map((one) => one.staff_id))) settle({ customer_id, staff_id })
+      }
+    },
+    // One that was ended held on for that very day, and hid what was signed from then on.
+    () => {
+      for (const { customer_id } of people.companies()) {
+        const ended = store.all({ customer_id, staff_id: 0 }).filter((one) => one.contract_dimission_date)
+        for (const contract of ended) settled({ customer_id, staff_id: 0 }, contract)
       }
     },
   ])

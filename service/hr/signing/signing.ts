@@ -314,10 +314,7 @@ export function openSigning(
       const { contract_sign_id } = task
       for (const { staff_contract_id, contract_status } of contracts.store.all(me, { contract_sign_id }))
         if (contract_status !== ContractState.expired)
-          contracts.change(me, {
-            ...{ staff_contract_id, contract_dimission_date: clock.today() },
-            contract_status: ContractState.expired,
-          })
+          contracts.change(me, { staff_contract_id, contract_dimission_date: clock.today() })
     }
     store.remove(me, { contract_sign_id: tasks.map(({ contract_sign_id }) => contract_sign_id) })
   }
