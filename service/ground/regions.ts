@@ -34,7 +34,7 @@ const AUTONOMOUS = new RegExp(`(?<=^.{2,})(?:${PEOPLES.join('|')})*自治(?=.$)`
 /** Its name as people write it, who often leave out what it is and who lives there: 广西, 延边州, 延边, 杭州. */
 function namesOf(name: string) {
   const known = name.replace(AUTONOMOUS, '')
-  const short = known.replace(known === name ? /[省市]$|(特别行政|地)区$/ : /.$/, '')
+  const short = known.replace(known === name ? /[省市县]$|(特别行政|地|新)?区$/ : /.$/, '')
   return [name, known, short].filter((one) => one.length > 1)
 }
 const written = new Map([...names].map(([code, name]) => [code, namesOf(name)]))
@@ -60,7 +60,9 @@ function meant(text: string, pcode: number): number[][] {
 
 /** The codes of a place written as one text, such as 浙江省杭州市西湖区 or 北京市/朝阳区; nothing where there is none, or several. */
 export function regionsIn(text: string): number[] | undefined {
-  const [place, ...others] = text.trim() ? meant(text, 0) : [[]]
-  const isOther = (codes: number[]) => regionNames(codes).join() !== regionNames(place!).join()
+  // A city goes before a district of that name.
+  const [place, ...others] = text.trim() ? meant(text, 0).toSorted((a, b) => a.length - b.length) : [[]]
+  const isOther = (codes: number[]) =>
+    codes.length === place!.length && regionNames(codes).join() !== regionNames(place!).join()
   return others.some(isOther) ? undefined : place
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { writtenDay, writtenMobile } from './written.ts'
+import { choiceMeant, writtenDay, writtenMobile } from './written.ts'
 
 it.each([
   ['2026-03-05', '2026-03-05'],
@@ -17,6 +17,17 @@ it.each([
 it.each(['2026-02-29', '2026-12-40', '2026-13-1', '3/5/2026', '2026-3', '去年', '202635'])(
   'takes “%s” for no day',
   (text) => expect(() => writtenDay(text)).toThrow(),
+)
+
+it.each([
+  ['汉', '汉族 回族', '汉族'],
+  ['身份证', '居民身份证 护照', '居民身份证'],
+  ['固定期限', '固定期限劳动合同 无固定期限劳动合同', '固定期限劳动合同'],
+  ['2个月', '一个月 两个月', '两个月'],
+  ['离职', '待离职 已离职', undefined],
+  ['无', '固定期限劳动合同 无固定期限劳动合同', undefined],
+])('takes “%s” among “%s” for %s', (text, choices, meant) =>
+  expect(choices.split(' ')[choiceMeant(text, choices.split(' '))]).toBe(meant),
 )
 
 it.each([

@@ -35,6 +35,23 @@ export const mobileNumber = (missing?: string) =>
     transform((text) => writtenMobile(text) || (missing === undefined ? '' : refuse(missing))),
   )
 
+const NUMERALS = '零一二三四五六七八九十'
+const asSpoken = (text: string) =>
+  plain(text)
+    .replace('两', '二')
+    .replace(/\d+/, (digits) => NUMERALS[Number(digits)] ?? digits)
+/** Which of the choices is meant, also by its beginning or end, or with digits: 汉, 身份证, 3个月. -1 where none is, or several are. */
+export function choiceMeant(given: string, choices: readonly string[]): number {
+  const wanted = asSpoken(given)
+  const names = choices.map(asSpoken)
+  if (names.includes(wanted)) return names.indexOf(wanted)
+  const found = names.flatMap((name, at) => {
+    const isShort = (name.startsWith(wanted) || name.endsWith(wanted)) && name.length <= wanted.length * 3
+    return isShort ? at : []
+  })
+  return found.length === 1 ? found[0]! : -1
+}
+
 /** Longer lists nobody reads. */
 const MOST_CHOICES = 15
 /** What isn't among the choices is refused with them. */

@@ -1,7 +1,7 @@
 import { parse } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { asPlace, regionNames, regionsIn } from '../../ground/regions.ts'
-import { refuseChoice, writtenDay, writtenMobile } from '../../ground/written.ts'
+import { choiceMeant, refuseChoice, writtenDay, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { orNum } from '../../input.ts'
 import { yearsBetween } from '../../ground/days.ts'
@@ -48,7 +48,7 @@ function cell(
   function codeIn(text: string) {
     if (isPlace) return regionsIn(text) ?? refuse(`${title}“${text}”不存在`)
     const names = choices!.map(([, name]) => name)
-    return choices![names.indexOf(text)]?.[0] ?? refuseChoice(title, text, names)
+    return choices![choiceMeant(text, names)]?.[0] ?? refuseChoice(title, text, names)
   }
   return {
     title,
