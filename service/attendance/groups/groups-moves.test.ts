@@ -266,7 +266,7 @@ it.each(['needn’t attend', 'was left out'])(
   'leaves alone who %s, also when he was elsewhere for some days or was let go by mistake',
   async (how) => {
     const { house, answering, office, staff, change, move, letGo, stay, groupOn } = open()
-    const { staff_id } = staff(26)
+    const { staff_id, depart_id: home } = staff(26)
     if (how === 'was left out') change(answering, {}, [staff_id])
     else change(answering, { no_join_attendance_personnel: [staff_id] })
     expect(groupOn(staff_id, '2026-03-11')).toBeUndefined()
@@ -279,13 +279,20 @@ it.each(['needn’t attend', 'was left out'])(
     expect(groups()).toEqual([undefined, office, office, undefined])
     house.to('2026-03-16')
     expect(groups()).toEqual([undefined, office, office, undefined])
+    // He was moved by mistake.
+    house.to('2026-03-18')
+    const moved = () => ['2026-03-16', '2026-03-17', '2026-03-18'].map((date) => groupOn(staff_id, date))
+    await move(staff_id, staff(3).depart_id, '2026-03-17')
+    expect(moved()).toEqual([undefined, office, office])
+    await move(staff_id, home, '2026-03-17')
+    expect(moved()).toEqual([undefined, undefined, undefined])
 
-    await letGo(staff_id, '2026-03-16')
+    await letGo(staff_id, '2026-03-18')
     await stay(staff_id)
-    expect([groupOn(staff_id, '2026-03-16'), groupOn(staff_id, '2026-04-01')]).toEqual([undefined, undefined])
+    expect([groupOn(staff_id, '2026-03-18'), groupOn(staff_id, '2026-04-01')]).toEqual([undefined, undefined])
     // Until somebody decides otherwise.
     change(answering, { no_join_attendance_personnel: [] })
-    expect(groupOn(staff_id, '2026-03-16')).toBe(answering)
+    expect(groupOn(staff_id, '2026-03-18')).toBe(answering)
   },
 )
 

@@ -1,7 +1,7 @@
 import type { House } from '../../house.ts'
 import { LEFT, type Staff } from '../../people/directory.ts'
 import type { GroupEvents } from './groups-events.ts'
-import { dayAfter } from '../../ground/days.ts'
+import { dayAfter, dayBefore } from '../../ground/days.ts'
 import { heldOn } from './groups-history.ts'
 import type { plansOf } from './groups-days.ts'
 import type { Memberships } from './groups-memberships.ts'
@@ -19,9 +19,16 @@ export function followMoves(
     if (day < today()) changedSince.tell(staff_id, day)
   }
 
-  /** Nobody plans days that are over: those that he has worked stay as they were unless the group there has them, too. */
-  const attendedSince = (staff: Staff, place: AttendedPlace, from: string, until: string) =>
-    from < until ? plans(staff).plannedSince(staff.staff_id, place.attendance_group_id, from, until) : from
+  /**
+   * Nobody plans days that are over: those that he has worked stay as they were unless the group there has them, too, or
+   * he turns out never to have left it.
+   */
+  function attendedSince(staff: Staff, place: AttendedPlace, from: string, until: string) {
+    const before = heldOn(memberships.decided(staff.staff_id), dayBefore(from)) ?? NOWHERE
+    return from >= until || isSame(before, place)
+      ? from
+      : plans(staff).plannedSince(staff.staff_id, place.attendance_group_id, from, until)
+  }
 
   function place(staff: Staff) {
     const { staff_id, depart_id } = staff
