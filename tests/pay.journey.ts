@@ -39,6 +39,29 @@ it('shows a pay slip to who knows its password, and keeps his signature', async 
   await panel(main).getByText('基本工资').waitFor()
   await client.screenshot(main, 'pay-slip')
 
+  // What somebody asks about one month waits there, and doesn't stand below another.
+  const question = main.getByRole('dialog', { name: '员工反馈' })
+  async function asked() {
+    await panel(main).getByRole('button', { name: '问题反馈' }).click()
+    const written = question.getByLabel('反馈内容')
+    return { written, text: await written.inputValue() }
+  }
+  async function turnTo(at: number) {
+    await question.getByRole('button', { name: '取消' }).click()
+    await panel(main).locator('.head button').click()
+    const month = main.locator('.month').nth(at)
+    const name = (await month.innerText()).trim()
+    await month.click()
+    await panel(main).getByText(name).first().waitFor()
+    await month.waitFor({ state: 'detached' })
+  }
+  await (await asked()).written.fill('绩效工资怎么少了？')
+  await turnTo(1)
+  expect((await asked()).text).toBe('')
+  await turnTo(0)
+  expect((await asked()).text).toBe('绩效工资怎么少了？')
+  await question.getByRole('button', { name: '取消' }).click()
+
   await panel(main).getByRole('button', { name: '签收' }).click()
   await sign(main)
   // What can't be sent stays as it is.
