@@ -165,6 +165,8 @@ it('waits for its writer in every form, and shows in no other', async () => {
       await forms[name]!.write(main)
       if (name === 'new-employee') await main.locator('.el-dialog__headerbtn').locator('visible=true').click()
     }
+    // A page that has crashed loads anew by itself.
+    await main.reload()
     main = await signInElsewhere(service, client, main, people.personnel)
     for (const name of round) {
       const left = await forms[name]!.begin(main)

@@ -34,6 +34,7 @@ export function fillByItself(attendance_group_id: Id, month: string, page: Roste
     title: '设置自动排班',
     keep: `roster.cycle.${attendance_group_id}.${month}`,
     record: { start_date: isInMonth(today) ? today : `${month.slice(0, 4)}-${month.slice(4)}-01` },
+    isNew: true,
     fields: [
       people('staff_ids', '排班人员', {
         required: '请选择排班人员',

@@ -30,6 +30,7 @@ beforeEach(() => {
     return ok(null)
   })
   vi.mocked(api.saveQuestionnaireBasics).mockImplementation(async ({ title }) => {
+    await new Promise((stored) => setTimeout(stored, 400))
     form = { title, status: 0, names: [] }
     return ok({ questionnaire_list_id: 7 })
   })
@@ -78,6 +79,8 @@ it('goes on with a new one until that was finished elsewhere, and then begins wi
   await next.fields()[0]!.setValue('春游')
   await vi.advanceTimersByTimeAsync(1_000)
   expect(vi.mocked(api.saveQuestionnaireBasics).mock.lastCall![0]).not.toHaveProperty('questionnaire_list_id')
+  await next.fields()[0]!.setValue('秋游')
+  await vi.advanceTimersByTimeAsync(2_000)
   // All of it is stored by now.
   endWindow()
   expect((await open()).texts()).toEqual([''])

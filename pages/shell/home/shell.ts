@@ -6,7 +6,7 @@ import {
   screenshotShortcut,
   TrayKind,
 } from '@bridge'
-import { onBeforeUnmount, reactive } from 'vue'
+import { onBeforeUnmount, reactive, ref } from 'vue'
 import { type LocationQueryRaw, useRouter } from 'vue-router'
 import { cacheEmojiGroups } from '@/chat/open.ts'
 import { fetchNoticeNum } from '@/core/api/account.ts'
@@ -156,11 +156,14 @@ export function useShell(refreshView: () => unknown) {
   catchUp()
   getNumbers()
   const pending = stored<LocationQueryRaw>('pendingTrayJump')
-  void (pending ? applyPendingJump(pending) : router.replace('/home/message'))
+  /** Where one was before the page loaded anew isn't shown: what is half written there would come back only to go again. */
+  const isPlaced = ref(false)
+  const place = pending ? applyPendingJump(pending) : router.replace('/home/message')
+  void Promise.resolve(place).finally(() => (isPlaced.value = true))
   void cacheEmojiGroups()
   sessionStorage.removeItem(SWITCHING)
   const overlay = cover()
   if (overlay) overlay.hidden = true
 
-  return { navItems, getNumbers }
+  return { navItems, getNumbers, isPlaced }
 }
