@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { people, Service } from './client.ts'
+import { people, Service, smsCode } from './client.ts'
 
 const FORM = 'desktop/questionnaire.Questionnaire'
 interface Id {
@@ -74,4 +74,44 @@ it('keeps what was answered behind the link of a questionnaire, and what was onl
   await phone.getByRole('button', { name: '换人填写' }).click()
   await phone.getByText('以下是您上次填写的内容').waitFor({ state: 'hidden' })
   expect(await phone.getByLabel(/您找谁/).inputValue()).toBe('')
+})
+
+it('lets a colleague who has no password answer by the link, with a code', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const phone = await (await client.window('login')).context().newPage()
+  const maker = await service.phone(people.personnel)
+  const mobile = '13911112222'
+  const { depart_list } = await maker.get<{ depart_list: { depart_id: number }[] }>('desktop/hr.Staff/add')
+  const { depart_id } = depart_list[0]!
+  const { staff_id } = await maker.post<{ staff_id: number }>('desktop/hr.Staff/add', {
+    ...{ real_name: '江晚晴', mobile, id_card_type: 4, depart_id },
+    ...{ entry_time: service.day(), employee_status: 52 },
+  })
+  await maker.post('desktop/hr.Staff/openStaff', { staff_id })
+  const { questionnaire_list_id } = await maker.post<Id>(`${FORM}/Create`, { title: '食堂满意度' })
+  const problem = { questionnaire_type: 3, questionnaire_problem_name: '您的意见', questionnaire_list_id }
+  await maker.post(`${FORM}/batchSetProblem`, { data: [{ ...problem, questionnaire_problem_sort: 0 }] })
+  await maker.post(`${FORM}/Release`, { questionnaire_list_id, range: 2, all_staff: 1, is_modify: 1 })
+  const { url } = await maker.post<{ url: string }>(`${FORM}/GetQuestionnaireUrl`, { questionnaire_list_id })
+
+  await phone.setViewportSize({ width: 360, height: 640 })
+  await phone.goto(url)
+  await phone.getByLabel('手机号').fill(mobile)
+  await phone.getByLabel('密码').fill('不知道')
+  await phone.getByRole('button', { name: '登录', exact: true }).click()
+  await phone.getByText('您还没有设置密码').waitFor()
+  await phone.getByRole('button', { name: '获取验证码' }).click()
+  await phone.getByLabel('短信验证码').fill(smsCode)
+  await client.screenshot(phone, 'form-sign-in')
+  await phone.getByRole('button', { name: '登录', exact: true }).click()
+  await phone.getByText('填写人：江晚晴').waitFor()
+  await phone.getByLabel(/您的意见/).fill('很好')
+  await phone.getByRole('button', { name: '提交' }).click()
+  await phone.getByText('已提交，谢谢').waitFor()
+
+  // Whoever takes over the phone finds nothing of hers.
+  await phone.reload()
+  await phone.getByRole('button', { name: '换人填写' }).click()
+  expect(await phone.getByLabel('手机号').inputValue()).toBe('')
 })

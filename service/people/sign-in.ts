@@ -62,18 +62,18 @@ export function signIn(house: House) {
         return begin(people.account(known ?? people.addAccount({ mobile, real_name: '', sex: 0 }))!, device)
       })
     })
-  }
 
-  service.open(
-    'POST',
-    'desktop/staff.Auth/SenSms',
-    { mobile: text, method: orNum() },
-    (_, { mobile, method }) => {
-      if (!isMobile(mobile)) refuse('请输入正确的手机号')
-      sms.send(mobile, SMS_METHODS[method] ?? refuse('未知的验证码类型'))
-      return say('验证码已发送')
-    },
-  )
+    service.open(
+      'POST',
+      `${device}/staff.Auth/SenSms`,
+      { mobile: text, method: orNum() },
+      (_, { mobile, method }) => {
+        if (!isMobile(mobile)) refuse('请输入正确的手机号')
+        sms.send(mobile, SMS_METHODS[method] ?? refuse('未知的验证码类型'))
+        return say('验证码已发送')
+      },
+    )
+  }
 
   // Signing in with the phone: the desktop shows a code, the phone reads it and lets the desktop in.
 

@@ -1,4 +1,4 @@
-import { act, make } from '/page.js'
+import { make } from '/page.js'
 
 // What forms on a phone are filled in with: each has a control, and reads what is in it.
 
@@ -42,20 +42,6 @@ export function question(title, control, { hint = '' } = {}) {
       name.scrollIntoView({ block: 'center' })
     },
   }
-}
-
-/** Below the field for a code from an SMS: a way to another one, as each lives for minutes and a few tries only. */
-export function anotherCode(field, send) {
-  const again = make('button', { type: 'button', className: 'link', textContent: '重新获取', hidden: true })
-  again.addEventListener('click', () =>
-    act(async () => {
-      await send()
-      field.value = ''
-      field.focus()
-    }),
-  )
-  field.closest('label').after(again)
-  return again
 }
 
 const LEVELS = ['省份', '城市', '区县']

@@ -1,7 +1,5 @@
-import { anotherCode } from '/fields.js'
-import { act, make } from '/page.js'
-
-const digits = (name, more) => make('input', { name, inputMode: 'numeric', required: true, ...more })
+import { codeForm } from '/code-form.js'
+import { make } from '/page.js'
 
 /**
  * A section with the SMS that somebody has received. Nothing leaves this machine, so whoever knows the number and the
@@ -11,24 +9,23 @@ const digits = (name, more) => make('input', { name, inputMode: 'numeric', requi
  *     show('messages')
  */
 export function readMessages(ask, { title, about, none }) {
-  const mobile = digits('mobile', { maxLength: 11 })
-  const code = digits('code')
-  const next = make('button', { className: 'main' })
-  const expectCode = (isSent) => {
-    code.disabled = again.hidden = !isSent
-    code.value = ''
-    next.textContent = isSent ? '查看短信' : '获取验证码'
-  }
-  // Another number gets a code of its own.
-  mobile.addEventListener('input', () => expectCode(false))
-  const signIn = make('form', { className: 'card' }, [
-    make('label', {}, ['手机号', mobile]),
-    make('label', {}, ['短信验证码', code]),
-    next,
-  ])
-  const sendCode = () => ask('code', { mobile: mobile.value })
-  const again = anotherCode(code, sendCode)
-  expectCode(false)
+  const signIn = codeForm({
+    next: '查看短信',
+    send: (mobile) => ask('code', { mobile }),
+    async done(given) {
+      const messages = await ask('messages', given)
+      received.replaceChildren(
+        ...messages.map(({ from, text, address }) =>
+          make('p', { className: 'card' }, [
+            `【${from}】${text}`,
+            make('a', { href: address, textContent: address }),
+          ]),
+        ),
+        ...(messages.length ? [] : [make('p', { className: 'quiet', textContent: none })]),
+      )
+      signIn.hidden = messages.length > 0
+    },
+  })
   const received = make('div', { className: 'stack' })
   document
     .querySelector('main')
@@ -40,26 +37,4 @@ export function readMessages(ask, { title, about, none }) {
         received,
       ]),
     )
-
-  signIn.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void act(async () => {
-      if (code.disabled) {
-        await sendCode()
-        expectCode(true)
-        return code.focus()
-      }
-      const messages = await ask('messages', { mobile: mobile.value, code: code.value })
-      received.replaceChildren(
-        ...messages.map(({ from, text, address }) =>
-          make('p', { className: 'card' }, [
-            `【${from}】${text}`,
-            make('a', { href: address, textContent: address }),
-          ]),
-        ),
-        ...(messages.length ? [] : [make('p', { className: 'quiet', textContent: none })]),
-      )
-      signIn.hidden = messages.length > 0
-    })
-  })
 }

@@ -1,7 +1,8 @@
 import { draftIn } from '/draft.js'
 import { boxes, placeInput, question } from '/fields.js'
 import { act, call, element, handIn, make, show } from '/page.js'
-import { phone, sessionOf } from '/session.js'
+import { phone } from '/session.js'
+import { signInWithin } from '/sign-in.js'
 
 /** What stands behind the link and the code of a questionnaire, with no more than it takes to answer. */
 const { id, key } = Object.fromEntries(new URLSearchParams(location.search))
@@ -237,13 +238,5 @@ element('other').addEventListener('click', () =>
     await orSignIn(open)
   }),
 )
-const signIn = document.querySelector('#sign-in form')
-signIn.addEventListener('submit', (event) => {
-  event.preventDefault()
-  void act(async () => {
-    const data = await call('phone/staff.Auth/passwordLogin', Object.fromEntries(new FormData(signIn)))
-    phone.session = sessionOf(data['X-Token'], data.Myinfo)
-    await orSignIn(open)
-  })
-})
+signInWithin(element('sign-in'), () => orSignIn(open))
 void act(() => orSignIn(open))

@@ -1,5 +1,6 @@
 import { act as run, call, drawPerson, element, show } from '/page.js'
-import { phone, sessionOf } from '/session.js'
+import { phone } from '/session.js'
+import { signInWithin } from '/sign-in.js'
 
 /** The accounts that the service starts with. */
 const DEMO = {
@@ -43,22 +44,11 @@ function finish(outcome) {
   show('done')
 }
 
-const form = document.querySelector('form')
-form.addEventListener('submit', (event) => {
-  event.preventDefault()
-  void act(async () => {
-    const data = await call('phone/staff.Auth/passwordLogin', Object.fromEntries(new FormData(form)))
-    phone.session = sessionOf(data['X-Token'], data.Myinfo)
-    await scan()
-  })
-})
+const signIn = signInWithin(element('sign-in'), scan)
 for (const [mobile, name] of Object.entries(DEMO)) {
   const button = document.createElement('button')
   button.textContent = name
-  button.addEventListener('click', () => {
-    form.mobile.value = mobile
-    form.password.value = DEMO_PASSWORD
-  })
+  button.addEventListener('click', () => signIn.fill(mobile, DEMO_PASSWORD))
   element('accounts').append(button)
 }
 

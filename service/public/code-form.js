@@ -1,0 +1,42 @@
+import { act, make } from '/page.js'
+
+/**
+ * A form that asks for a mobile number, and then for the code that was sent to it. `next` is what its button says then.
+ *
+ *     codeForm({ next: '登录', send: (mobile) => call(…, { mobile }), done: ({ mobile, code }) => signIn(mobile, code) })
+ */
+export function codeForm({ next, send, done }) {
+  const digits = (name, more) => make('input', { name, inputMode: 'numeric', required: true, ...more })
+  const mobile = digits('mobile', { maxLength: 11, autocomplete: 'tel' })
+  const code = digits('code', { autocomplete: 'one-time-code' })
+  // Each code lives for minutes and a few tries only.
+  const again = make('button', { type: 'button', className: 'link', textContent: '重新获取' })
+  const button = make('button', { className: 'main' })
+  function expectCode(isSent) {
+    code.disabled = again.hidden = !isSent
+    code.value = ''
+    button.textContent = isSent ? next : '获取验证码'
+  }
+  async function sendCode() {
+    await send(mobile.value)
+    expectCode(true)
+    code.focus()
+  }
+  expectCode(false)
+  // Another number gets a code of its own.
+  mobile.addEventListener('input', () => expectCode(false))
+  again.addEventListener('click', () => act(sendCode))
+
+  const form = make('form', { className: 'card' }, [
+    make('label', {}, ['手机号', mobile]),
+    make('label', {}, ['短信验证码', code]),
+    again,
+    button,
+  ])
+  form.addEventListener('reset', () => expectCode(false))
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void act(() => (code.disabled ? sendCode() : done({ mobile: mobile.value, code: code.value })))
+  })
+  return form
+}
