@@ -49,13 +49,12 @@ export function followStays({ approvals, people, departures }: House) {
     lapse(staff, day)
   })
 
-  people.returns((staff) => {
+  people.returns((staff, _, { until }) => {
     const why = `${staff.real_name}已重新入职`
     for (const one of store.runningAbout(staff.staff_id))
       if (CHANGES.includes(one.approval_type)) approvals.stopAsking(NOBODY, one, why)
     // Who left before requests ended with that may still have some.
-    const gone = departures.formerStays(staff).map(({ until }) => until)
-    if (gone.length) approvals.quietly(() => lapse(staff, gone.toSorted().at(-1)!))
+    if (until) approvals.quietly(() => lapse(staff, until))
     for (const { staff_approval_id } of store.lapsed(staff.staff_id))
       store.change(staff_approval_id, { lapsed: 0 })
   })

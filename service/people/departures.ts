@@ -58,6 +58,7 @@ export class Departures {
       `CREATE TABLE passed_on (staff_id INTEGER NOT NULL, duty TEXT NOT NULL, passed TEXT NOT NULL);
        CREATE INDEX passed_on_from ON passed_on (staff_id)`,
     ])
+    people.formerTime = (staff) => ({ until: this.dayOf(staff), status: this.statusBefore(staff) })
     // Who begins anew begins without them.
     people.returns(({ staff_id }) => void this.#passedFrom(staff_id))
     people.leaving((staff) => {

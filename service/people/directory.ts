@@ -107,6 +107,14 @@ export interface Lent {
 export const hasClient = ({ activated, opened }: Staff) =>
   Number(opened === 2 || Boolean(opened && activated))
 
+/** The time of somebody who has left. */
+export interface FormerTime {
+  /** The first day on which he wasn't there any more, if anybody has written it down. */
+  until: string
+  /** What he was, on probation or a regular employee. */
+  status: number
+}
+
 export const FULL_TIME = 43
 
 export const PROBATION = 52
@@ -159,6 +167,8 @@ export class People {
   birthdays: (customer_id: number) => ReadonlyMap<number, string> = () => new Map()
   /** Whether the company wants him back on no account; from the personnel files. */
   isBarred: (staff_account_id: number, customer_id: number) => boolean = () => false
+  /** How the time ended that somebody who has left was here; from those who keep the resignations. */
+  formerTime: (staff: Staff) => FormerTime = () => ({ until: '', status: 0 })
   /** Whether he is in an attendance group; from the module that knows of them. */
   attends: (staff: Staff) => boolean = () => true
 
@@ -166,8 +176,8 @@ export class People {
   readonly moves = event<[staff: Staff, from_depart_id: number, began?: string]>()
   /** What a company has settled about his work is otherwise than `before`. */
   readonly changes = event<[staff: Staff, before: Staff]>()
-  /** He begins anew, after he had left; `before` is how he was then. */
-  readonly returns = event<[staff: Staff, before: Staff]>()
+  /** He has left, and is to begin anew on that day: what is only about his `former` time ends, and nothing has yet. */
+  readonly returns = event<[staff: Staff, day: string, former: FormerTime]>()
   /** He has come by himself, with an invitation or the company's code. */
   readonly walksIn = event<[staff: Staff]>()
   /** He turns out to have begun on another day than `before`. */
@@ -384,10 +394,10 @@ export class People {
       .prepare<[number, number], Staff>(`${STAFF} WHERE s.staff_account_id = ? AND s.customer_id = ?`)
       .get(staff_account_id, customer_id)
     if (before) {
+      this.returns.tell(before, entry_date, this.formerTime(before))
       for (const { depart_id, head_staff_id, led_until_moved } of this.departments(customer_id))
         if ([head_staff_id, led_until_moved].includes(before.staff_id)) this.setHead(depart_id, 0)
       this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME })
-      this.returns.tell(this.staff(before.staff_id)!, before)
     }
     const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
     this.#db

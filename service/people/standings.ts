@@ -88,10 +88,10 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     if (others.length) write(staff, { from, change: only(now, others) }, before)
   }
   people.changes((staff, before) => note(staff, standingOf(before), standingOf(staff)))
-  people.returns((staff, before) => {
-    const former = { ...standingOf(before), ...changes.on(staff, staff.staff_id, before.entry_date) }
-    changes.add(staff, { about: staff.staff_id, from: before.entry_date, change: former })
-    changes.end(staff, staff.staff_id, dayBefore(staff.entry_date))
+  people.returns((staff, day) => {
+    const { staff_id: about, entry_date: from } = staff
+    changes.add(staff, { about, from, change: { ...standingOf(staff), ...changes.on(staff, about, from) } })
+    changes.end(staff, about, dayBefore(day))
   })
 
   /** All that is known of somebody's days, by his changes. */

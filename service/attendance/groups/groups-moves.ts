@@ -73,9 +73,6 @@ export function followMoves(
       comesOrGoes(staff, departures.dayOf(staff) || today())
   })
   departures.undone(comesOrGoes)
-  people.returns((staff) => {
-    memberships.attend(staff.staff_id, staff.entry_date, NOWHERE)
-    place(staff)
-  })
+  people.returns(({ staff_id }, day) => memberships.attend(staff_id, day, NOWHERE))
   return { place }
 }

@@ -198,7 +198,7 @@ export function care(
     }
   }
   employees.daysMove(follow)
-  people.returns((staff) => follow(staff, staff.staff_id))
+  employees.comes(follow)
 
   /** Nobody gets the same twice because two colleagues have thought of him, or one has forgotten that he did. */
   function checkFirst(me: Member, staff_ids: number[], care_type: number, send_type: number) {

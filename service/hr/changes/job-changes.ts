@@ -178,13 +178,13 @@ export function openJobChanges(
       approvals.cameTrue(staff_approval_id, `${real_name}已转正`)
     }
   })
-  people.returns((staff, before) => {
-    if (departures.statusBefore(staff) !== PROBATION) return
+  people.returns((staff, _, { status }) => {
+    if (status !== PROBATION) return
     for (const { staff_abnormal_record_id, date } of store.all(staff, {
       staff_id: staff.staff_id,
       abnormal_type: BECOMES_REGULAR,
     }))
-      if (date >= before.entry_date) store.change(staff, { staff_abnormal_record_id, state: 'off' })
+      if (date >= staff.entry_date) store.change(staff, { staff_abnormal_record_id, state: 'off' })
   })
   const dueOn = (day: string, id: number, customer_id: number) => due.at(day, { id, customer_id })
   service.steps('planned changes', [

@@ -192,7 +192,7 @@ export function openContracts(house: House, employees: Employees) {
         contract_staff_id: staff_id,
       })
   }
-  people.returns(({ customer_id, staff_id }) => settle({ customer_id, staff_id }))
+  employees.comes(({ customer_id }, staff_id) => settle({ customer_id, staff_id }))
   // Somebody else minds those that he did.
   departures.ends((staff) => {
     const { staff_id, customer_id } = staff

@@ -189,12 +189,11 @@ export function openEmployees(house: House, customFields: CustomFields) {
     const { mobile } = people.account(staff_account_id)!
     return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
   }
-  people.returns((staff) => {
+  people.returns((staff, _, { status }) => {
     const [known] = files.all(staff, { staff_id: staff.staff_id })
     if (!known) return
     const { employee_file_id, formerly_regular: before, to_formal_time: day } = known
-    const formerly_regular =
-      isDay(day) && departures.statusBefore(staff) !== PROBATION ? [...before, day] : before
+    const formerly_regular = isDay(day) && status !== PROBATION ? [...before, day] : before
     files.change(staff, { ...ENDED, formerly_regular, employee_file_id })
   })
 

@@ -64,7 +64,7 @@ export function openEarnings(
   const { db, clock } = service
   const changes = datedChanges<Pay>({ service }, 'salary_changes')
   employees.keeps({ clear: (me, { staff_id }) => changes.forget(me, staff_id) })
-  people.returns((staff) => changes.end(staff, staff.staff_id, addDays(staff.entry_date, -1)))
+  people.returns((staff, day) => changes.end(staff, staff.staff_id, addDays(day, -1)))
   // Who turns out to have come earlier has earned it since then.
   people.firstDayChanged((staff, before) => {
     const { staff_id, entry_date: from } = staff
