@@ -1,4 +1,7 @@
-import { beforeEach, expect, it } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, it, onTestFinished } from 'vitest'
 import { openTestHouse, type TestPerson, type TestHouse } from '../testing.ts'
 
 type Fields = Record<string, unknown>
@@ -364,6 +367,26 @@ it('has somebody back in his groups who was let go by mistake, as far as nobody 
     const { data } = await window.get('desktop/mit.chat/getMessageList', { group_id: groups[0] })
     expect(JSON.stringify(data)).not.toContain('他走了')
   }
+})
+
+it('has back in his groups, too, who was let go before anybody kept which they were', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-chats-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = openTestHouse({ data })
+  const { staff_id, staff_account_id: owner } = before.as(3)
+  const uids = ids(before.as(2), before.as(4))
+  const reply = await before.as(3).post('desktop/mit.chat_group/create', { name: '周末爬山', uids })
+  const { id } = reply.data as { id: number }
+  before.people.leave(staff_id)
+  before.service.db.exec("DROP TABLE chats_left; DELETE FROM schema_steps WHERE module = 'chats left'")
+  before.close()
+
+  const after = openTestHouse({ data })
+  const stay = { staff_id, employee_status: 53 }
+  await after.as(5).post('desktop/hr.StaffDimission/cancelDimission', stay)
+  const { data: group } = await after.as(3).get('desktop/mit.chat_group/getGroupSetting', { group_id: id })
+  expect(group).toMatchObject({ users: 3, admin_uid: owner })
+  after.close()
 })
 
 it('lets windows count anew whatever ends a request, a friendship or a place in a group', async () => {

@@ -63,6 +63,15 @@ export function followStaff({ service, people, departures, channel }: House, cha
     `CREATE TABLE chats_left (
       staff_id INTEGER NOT NULL, group_id INTEGER NOT NULL REFERENCES chat_groups, heir INTEGER NOT NULL,
       left_seq INTEGER NOT NULL, PRIMARY KEY (staff_id, group_id)) WITHOUT ROWID`,
+    // Who had left before: the line that told of it was his last one there. Of two companies it doesn't say which.
+    `INSERT INTO chats_left
+       SELECT staff_id, m.group_id, ifnull(heir.uid, 0), left_seq
+       FROM staff JOIN chat_members m ON m.uid = staff_account_id AND active = 0
+         JOIN chat_messages last ON last.group_id = m.group_id AND last.seq = left_seq AND last.uid = m.uid
+           AND last.type = 0 AND last.content LIKE '%”已离职，退出了群聊'
+         LEFT JOIN chat_messages heir ON heir.group_id = m.group_id AND heir.seq = left_seq + 1
+           AND heir.type = 0 AND heir.content LIKE '%”已成为新群主'
+       WHERE staff_status = ${LEFT} GROUP BY chat_id HAVING count(*) = 1`,
   ])
   function leave(staff: Staff) {
     const { staff_id, staff_account_id: uid, customer_id } = staff
