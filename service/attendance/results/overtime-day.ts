@@ -2,7 +2,7 @@ import type { Member } from '../../frame.ts'
 import { dayAfter } from '../../ground/days.ts'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
-import { minutesSince } from '../calendar.ts'
+import { minutesSince, momentAt } from '../calendar.ts'
 import { Calculation, type OvertimeDay } from '../overtime-rules.ts'
 import { ruleOn } from '../overtime.ts'
 import type { Stretch } from '../shifts/shift.ts'
@@ -48,14 +48,16 @@ export function withOvertime(
   granted: readonly GrantedTime[],
   { last, first }: { last: number; first: number | undefined },
 ) {
+  let isLate = false
   for (const one of granted) {
     const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
-    const goesOn = from < 0 || from - last <= BREAK
-    // He may go on to his shift at once.
-    if (goesOn) last = Math.max(last, Math.min(to, (first ?? Infinity) - 60))
-    else first = Math.min(first ?? Infinity, from)
+    if (from < 0 || (from - last <= BREAK && to <= (first ?? to))) {
+      isLate = true
+      // He may go on to his shift at once.
+      last = Math.max(last, Math.min(to, (first ?? Infinity) - 30))
+    } else first = Math.min(first ?? from, from)
   }
-  return { last, first }
+  return { last, first, isLate }
 }
 
 /** What a day has of it: what begins between two moments, or the day itself of whole ones. */
@@ -75,6 +77,10 @@ type Due = Pick<OvertimeStay, 'comes' | 'leaves'>
 const NONE: Due = { comes: '', leaves: '' }
 type Known = Punch & { staff_approval_id?: number }
 
+/** How near a punch is to what it is for, in minutes. */
+const NEAR = 60
+const later = (moment: string, minutes: number) => momentAt(moment, minutesSince(moment, moment) + minutes)
+
 /** Whether somebody was there from the beginning of his overtime to its end, by the punches of that day. */
 function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Known[]) {
   const { start_time: start, end_time: end } = one
@@ -84,13 +90,14 @@ function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Kn
     return staff_approval_id && !leaves && time.startsWith(end) ? start : time
   })
   if (isWhole(one)) return new Set(times).size > 1
-  const isElsewhere = times.some((time) => time > `${start}:59` && time < end)
-  const came = times.some((time) => time <= `${start}:59`) || (!comes && !isElsewhere)
-  return came && (times.some((time) => time >= end) || (!leaves && !isElsewhere))
+  // The punches of a shift that it touches are made around its end or beginning.
+  const latest = comes ? start : later(start, NEAR)
+  const earliest = leaves ? end : later(end, -NEAR)
+  const isElsewhere = times.some((time) => time > `${latest}:59` && time < earliest)
+  const came = times.some((time) => time <= `${latest}:59`) || (!comes && !isElsewhere)
+  return came && (times.some((time) => time >= earliest) || (!leaves && !isElsewhere))
 }
 
-/** How near a punch is to what it is for, in minutes. */
-const NEAR = 60
 export const isForOvertime = ({ date, overtime }: Pick<ResultDay, 'date' | 'overtime'>, time: string) =>
   overtime
     .flatMap(({ comes, leaves }) => [comes, leaves])

@@ -92,6 +92,7 @@ it.each<[string, [from: string, until: string][], number]>([
     12,
   ],
   ['all night until the next shift', [['12 20:00', '13 09:00']], 13],
+  ['all night until shortly before it', [['12 20:00', '13 08:30']], 12.5],
   ['on from the shift', [['12 18:30', '12 21:30']], 3],
 ])('brings what was granted, by the punches that are played: %s', async (_, times, hours) => {
   rule()
@@ -151,7 +152,12 @@ it.each<[string, from: string, until: string, hours: number]>([
   },
 )
 
-it('brings what was granted until after midnight where people come and go as they like', async () => {
+it.each<[string, from: string, until: string, hours: number]>([
+  ['until midnight', '12 20:00', '13 00:00', 4],
+  ['until half an hour later', '12 20:00', '13 00:30', 4.5],
+  ['until the morning', '12 20:00', '13 06:00', 10],
+  ['from midnight on', '13 00:00', '13 03:00', 3],
+])('brings what was granted where people come and go as they like: %s', async (_, from, until, hours) => {
   const me = house.people.staff(employee.staff_id)!
   const { groups } = house.attendance
   const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
@@ -160,9 +166,9 @@ it('brings what was granted until after midnight where people come and go as the
   groups.save(me, free, { staff: [], leftOut: [] }, '2026-03-12', attendance_group_id)
   rule()
   house.to('2026-03-12')
-  await granted('12 20:00', '13 00:30')
+  await granted(from, until)
   house.to('2026-03-14', '10:00')
-  expect(await brought('12', '13')).toEqual(all(4.5))
+  expect(await brought('12', '13')).toEqual(all(hours))
   const days = house.results.of(me)(me).between('2026-03-12', '2026-03-13')
   expect(days.map(({ worked }) => Math.round(worked / 60))).toEqual([9, 9])
 })

@@ -6,7 +6,7 @@ import { minutesSince, momentAt } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
 import { isForOvertime } from './overtime-day.ts'
 import type { ResultDay } from './results.ts'
-import { Clocking, type Slot } from './slots.ts'
+import { Clocking, type Slot, USUAL_TIMES } from './slots.ts'
 
 /** The same number between 0 and 1 for the same things. */
 function chance(...about: number[]) {
@@ -18,7 +18,7 @@ function chance(...about: number[]) {
 
 /** When somebody punches. Who comes and goes as he likes does it at the usual times. */
 export const timeFor = (date: string, { due, clocking_type }: Pick<Slot, 'due' | 'clocking_type'>) =>
-  due || `${date} ${clocking_type === Clocking.coming ? '09:30' : '18:30'}`
+  due || `${date} ${USUAL_TIMES[clocking_type]}`
 
 /**
  * Punches of a day that somebody still owes, and for which he remembered. Most are on time; now and then one is late, or

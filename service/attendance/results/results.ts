@@ -20,13 +20,11 @@ import {
   type OvertimeStay,
   withOvertime,
 } from './overtime-day.ts'
-import { Clocking, type ClockRules, PunchStatus } from './slots.ts'
+import { Clocking, type ClockRules, PunchStatus, USUAL_TIMES } from './slots.ts'
 
 const WHOLE_DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
 const AFTER_NIGHT = 300
-/** The same after overtime, for who begins anew whenever he likes. */
-const AFTER_OVERTIME = 120
 
 /** Hours that were painted belong to no shift. */
 const PAINTED = 0
@@ -124,18 +122,17 @@ export function openResults(
         const near = granted.filter(
           (one) => one.start_time >= yesterday && one.start_time.slice(0, 10) <= date && !isWhole(one),
         )
-        const { last, first } = withOvertime(date, near, {
+        const free = rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined
+        const { minutes, work } = planned(date)
+        const usual = free && minutes ? minutesOf(USUAL_TIMES[Clocking.coming]) : undefined
+        const { last, first, isLate } = withOvertime(date, near, {
           last: (before.work.at(-1)?.[1] ?? 0) - WHOLE_DAY,
-          first: planned(date).work[0]?.[0],
+          first: free ? usual : work[0]?.[0],
         })
-        if (rules?.attendance_type === AttendanceType.free) {
-          const begins = minutesOf(rules.attendance_value.working_day_start)
-          // He may still have worked in a shift that night, or gone on with his day.
-          if (before.shift && last >= begins) return momentAt(date, last + AFTER_NIGHT)
-          const isLate = near.some((one) => one.start_time < date)
-          return momentAt(date, isLate ? Math.max(begins, last + AFTER_OVERTIME) : begins)
-        }
-        const turn = minutesOf(rules?.start_time || '05:00')
+        const turn = minutesOf(free?.working_day_start ?? (rules?.start_time || '05:00'))
+        // Who comes and goes as he likes may still have been at work that night.
+        if (free && !isLate && !(before.shift && last >= turn))
+          return momentAt(date, Math.min(turn, (first ?? Infinity) - 60))
         return momentAt(
           date,
           Math.round(

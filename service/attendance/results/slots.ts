@@ -17,6 +17,9 @@ export const Clocking = { coming: 1, leaving: 2 } as const
 export type Clocking = (typeof Clocking)[keyof typeof Clocking]
 export const CLOCKING_NAMES: Record<Clocking, string> = { 1: '上班', 2: '下班' }
 
+/** When most people come and leave who may do it as they like. */
+export const USUAL_TIMES: Record<Clocking, string> = { 1: '09:30', 2: '18:30' }
+
 /** How late somebody came. */
 export const Lateness = { late: 1, serious: 2, absent: 3 } as const
 export type Lateness = (typeof Lateness)[keyof typeof Lateness]
