@@ -11,8 +11,8 @@ export interface Standing {
   post_id: number
   job_id: number
   customer_contract_company_id: number
-  /** On probation or a regular employee, also while he is leaving. */
-  employee_status: number
+  /** 0 while he is on probation, and as long as he isn't made a regular employee because he is leaving. */
+  is_regular: number
   to_formal_time: string
   /** 1 from the first day on which he doesn't work here any more. */
   has_left: number
@@ -30,7 +30,9 @@ const turnsIn = (all: readonly DatedChange<Standing>[]) =>
 export const standingOf = ({ depart_id, post_id, staff_status }: Staff): Partial<Standing> => ({
   depart_id,
   post_id,
-  ...((staff_status === PROBATION || staff_status === REGULAR) && { employee_status: staff_status }),
+  ...((staff_status === PROBATION || staff_status === REGULAR) && {
+    is_regular: Number(staff_status === REGULAR),
+  }),
 })
 
 /**

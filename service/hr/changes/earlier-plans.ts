@@ -12,7 +12,7 @@ interface Plan {
   who: number
   date: string
   until: string
-  change: Partial<Standing>
+  change: Partial<Standing> & { employee_status?: number }
   /** How it was, once it had changed. */
   before: Partial<Standing> | null
   led: number

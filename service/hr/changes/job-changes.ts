@@ -29,7 +29,7 @@ type Written = Pick<Fields, 'staff_id' | 'abnormal_type' | 'date'> &
     place: Partial<Place>
     /** 1 when this is all of his place as it is to be; otherwise what is empty stays as it is. */
     is_whole: number
-    further?: Pick<EmployeeChanges, 'employee_status' | 'to_formal_time'>
+    further?: Partial<Pick<Standing, 'is_regular' | 'to_formal_time'>>
   }
 interface Due {
   id: number
@@ -80,8 +80,7 @@ export function openJobChanges(
   function begin(me: Reader, one: Change) {
     const { staff_abnormal_record_id: id, staff_id, abnormal_type, shift_transfer_staff_id, end_date } = one
     // Somebody else has made him a regular employee by now.
-    if (abnormal_type === BECOMES_REGULAR && without(me, one).employee_status === REGULAR)
-      return withdraw(me, id)
+    if (abnormal_type === BECOMES_REGULAR && without(me, one).is_regular) return withdraw(me, id)
     catchUp(me, staff_id)
     const staff = people.staff(staff_id)!
     if (shift_transfer_staff_id && staff.staff_status !== LEFT)
@@ -102,8 +101,11 @@ export function openJobChanges(
     )
   /** What he would be today if he weren't leaving or gone. */
   function present(me: Reader, staff_id: number): EmployeeChanges {
-    const { has_left: _, ...present } = standings.known({ ...me, staff_id })
-    return present
+    const { has_left: _, is_regular, ...present } = standings.known({ ...me, staff_id })
+    return {
+      ...present,
+      ...(is_regular !== undefined && { employee_status: is_regular ? REGULAR : PROBATION }),
+    }
   }
 
   /** Nothing stands in its way any more. */
@@ -116,7 +118,9 @@ export function openJobChanges(
     salaries.agree(me, { staff_id, day: date, regular, cause: id })
     const change = one.change as Partial<Standing>
     const written = { from: date, until, change, cause: id }
-    standings.write(people.staff(staff_id)!, written, employees.one(me, staff_id))
+    const staff = people.staff(staff_id)!
+    const is_regular = Number(departures.statusOf(staff) === REGULAR)
+    standings.write(staff, written, { ...employees.one(me, staff_id), is_regular })
     // What is written down late counts now, whatever has changed since then.
     if (date < today() && (!until || until >= today()))
       standings.write(people.staff(staff_id)!, { ...written, from: today() }, {})
@@ -190,6 +194,9 @@ export function openJobChanges(
   service.steps('planned changes', [
     ...earlierPlans(house, { employees, due: dueOn }),
     ...earlierLoans(house, dueOn),
+    // Whether somebody was regular had the name of a state that can also be leaving or gone.
+    inItsOwnName('standings', 'change', '$'),
+    inItsOwnName('personnel_changes', 'data', '$.change'),
   ])
 
   /** Who works elsewhere for a time today, and where. */
@@ -284,3 +291,11 @@ export function openJobChanges(
   }
 }
 export type JobChanges = ReturnType<typeof openJobChanges>
+
+const inItsOwnName = (table: string, column: string, change: string) => {
+  const [before, status] = [`'${change}.employee_status'`, `"${column}" ->> '${change}.employee_status'`]
+  return `
+    UPDATE ${table} SET "${column}" = json_set("${column}", '${change}.is_regular', ${status} = ${REGULAR})
+      WHERE ${status} IN (${PROBATION}, ${REGULAR});
+    UPDATE ${table} SET "${column}" = json_remove("${column}", ${before}) WHERE ${status} IS NOT NULL`
+}

@@ -373,6 +373,41 @@ it('goes on with what was planned when each plan still remembered how things had
   house.close()
 })
 
+it('makes somebody regular whose plan was kept under the name of his state', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-regular-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = open(27, { data })
+  const { info } = (
+    await before.personnel.get('desktop/hr.Staff/info', { type: 1, staff_id: before.staff_id })
+  ).data as { info: object }
+  await before.done('Staff/modify', { ...info, method: 2, employee_status: PROBATION })
+  await before.becomeRegular('2026-03-20')
+  const asBefore = (table: string, column: string, change: string) =>
+    `UPDATE ${table} SET "${column}" = json_remove(json_set("${column}", '${change}.employee_status',
+       ${PROBATION} + ("${column}" ->> '${change}.is_regular')), '${change}.is_regular')
+     WHERE "${column}" ->> '${change}.is_regular' IS NOT NULL;`
+  before.house.service.db.exec(`${asBefore('standings', 'change', '$')}
+    ${asBefore('personnel_changes', 'data', '$.change')}
+    UPDATE schema_steps SET seen = seen - 2 WHERE module = 'planned changes'`)
+  before.house.close()
+
+  const { house, about, to, changes, done } = open(27, { data })
+  to('2026-03-19')
+  expect(about().staff_status).toBe(PROBATION)
+  // It comes on the day that his file says by then.
+  const later = { staff_id: [before.staff_id], expect_to_formal_time: '2026-03-23' }
+  await house.as(5).get('desktop/hr.StaffTurnRegular/batchModifyToFormalDate', later)
+  to('2026-03-23')
+  expect(about().staff_status).toBe(REGULAR)
+  expect(await changes()).toMatchObject([{ date: '2026-03-23', abnormalStatus: { title: '已生效' } }])
+  await done('StaffDimission/handleDimission', {
+    ...{ expect_dimission_date: '2026-03-23', dimission_reason: 241 },
+    ...{ apply_date: '2026-03-23', salary_settlement_date: '2026-03-31' },
+  })
+  expect(house.departures.statusOf(about())).toBe(REGULAR)
+  house.close()
+})
+
 it.each(['kept each plan by itself', 'was taken over from such a one'])(
   'leaves people where they were moved for good while they were lent out, in a state that %s',
   async (kind) => {

@@ -7,7 +7,7 @@ import { employeeQuery } from '../../ground/employees.ts'
 import { paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
 import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
-import { PROBATION, REGULAR } from '../../people/directory.ts'
+import { PROBATION } from '../../people/directory.ts'
 import { BECOMES_REGULAR, ChangeStatus } from './change-records.ts'
 import type { JobChanges } from './job-changes.ts'
 import { isDay, lengthBetween } from '../../ground/days.ts'
@@ -101,7 +101,7 @@ export function regularising(
       abnormal_type: BECOMES_REGULAR,
       abnormal_remarks: remarks,
       place: { depart_id, post_id, job_id },
-      further: { employee_status: REGULAR, to_formal_time: date },
+      further: { is_regular: 1, to_formal_time: date },
     })
   }
 

@@ -181,7 +181,7 @@ export function openResignations(
   departures.statusBefore = (staff) => {
     const before = store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })[0]?.status_before ?? 0
     // What had made him a regular employee may have been taken back since.
-    const isUndone = before === REGULAR && standings.known(staff).employee_status === PROBATION
+    const isUndone = before === REGULAR && standings.known(staff).is_regular === 0
     return isUndone ? PROBATION : before
   }
   departures.formerStays = (staff) =>
