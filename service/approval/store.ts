@@ -1,7 +1,7 @@
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
 import { LEFT } from '../people/directory.ts'
-import { ApprovalStatus, type ApprovalType, type Method, type Origin, PlaceStatus } from './codes.ts'
+import { ApprovalStatus, ApprovalType, type Method, type Origin, PlaceStatus } from './codes.ts'
 import type { FlowPlace, FlowStep } from './flow.ts'
 import type { FlowPerson, FlowPlan } from './ways.ts'
 
@@ -414,6 +414,18 @@ export class ApprovalStore {
       )
       .pluck()
       .all({ staff_id })
+      .map((id) => this.get(id)!)
+
+  /** What colleagues have asked for and nobody has decided yet: that somebody with this number begins. */
+  runningFor = (customer_id: number, mobile: string) =>
+    this.#service.db
+      .prepare<[object], number>(
+        `SELECT staff_approval_id FROM approvals INDEXED BY approvals_running
+         WHERE approval_status = ${ApprovalStatus.running} AND approval_type = ${ApprovalType.onboarding}
+           AND customer_id = @customer_id AND content ->> 'mobile' = @mobile`,
+      )
+      .pluck()
+      .all({ customer_id, mobile })
       .map((id) => this.get(id)!)
 
   /** Whether something of this type is still to be decided about somebody. */

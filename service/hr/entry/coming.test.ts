@@ -179,6 +179,31 @@ it.each([
   },
 )
 
+it.each(WAYS)('leaves what a colleague has asked for her as she comes by %s', async (_, comes) => {
+  const company = open()
+  const { house, depart_id } = company
+  const head = house.as(25)
+  async function ask() {
+    const form = {
+      applicant_name: gu.real_name,
+      mobile: gu.mobile,
+      sex: 2,
+      depart_id,
+      entry_date: '2026-03-20',
+    }
+    const { data } = await head.post('desktop/approval.StaffApproval/sendEmployeeApproval', form)
+    return data as { staff_approval_id: number }
+  }
+  const [granted, undecided] = [await ask(), await ask()]
+  await house.as(2).post('desktop/approval.StaffApproval/approvalAction', { ...granted, type: 1 })
+  house.to('2026-03-16')
+  await comes(company)
+  const status = ({ staff_approval_id: id }: typeof granted) => house.approvals.store.get(id)!.approval_status
+  expect([status(granted), status(undecided)]).toEqual([330, 332])
+  const content = '顾南星已入职，顾南星的入职申请已自动撤销'
+  expect(head.pushed.at(-1)).toMatchObject({ notice_data: { content } })
+})
+
 it.each([
   ['list', 'desktop/hr.StaffEmployee/edit', {}],
   ['record', 'desktop/hr.StaffEmployee/modify', { method: '1' }],

@@ -35,6 +35,13 @@ export function entryRequest(
     if (one && (one.is_auto || candidates.isLocked(one))) refuse(`${one.real_name}的入职已在办理中`)
   }
 
+  // Nobody decides any more whether somebody may come who works here already.
+  employees.comes(({ customer_id }, staff_id) => {
+    const { real_name, mobile } = people.staff(staff_id)!
+    for (const { staff_approval_id, content } of approvals.store.runningFor(customer_id, mobile))
+      if (content.applicant_name === real_name) approvals.cameTrue(staff_approval_id, `${real_name}已入职`)
+  })
+
   return approvals.register({
     type: ApprovalType.onboarding,
     call: 'sendEmployeeApproval',
