@@ -22,7 +22,7 @@ function after(changes: Partial<Induction>[], employment_rules?: number) {
   const entry = { ...blank }
   for (const change of changes) {
     Object.assign(entry, change)
-    fields.find(({ key }) => key in change)?.changed?.(entry)
+    fields.find(({ key }) => key in change)?.changed?.(entry, blank)
   }
   return { entry, formalDate: fields.find(({ key }) => key === 'expect_to_formal_time')! }
 }

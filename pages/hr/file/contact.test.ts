@@ -18,7 +18,7 @@ it.each([
     // One key after the other, from an empty field on.
     for (let length = 0; length <= value.length; length++) {
       Object.assign(contact, { [key]: value.slice(0, length) })
-      fields.find((field) => field.key === key)!.changed!(contact)
+      fields.find((field) => field.key === key)!.changed!(contact, contact)
     }
   expect(contact.urgent_relation).toBe(relation)
 })

@@ -68,21 +68,22 @@ export function editResignation({ staff_id }: Resigned) {
   })
 }
 
+/** Contracts that were to end with him still do when his day changes. */
+export function endWithHim(form: Confirmation, { dimission_time: last }: Confirmation) {
+  const { contracts, dimission_time } = form
+  if (last && dimission_time)
+    form.contracts = (contracts || []).map((contract) =>
+      contract.contract_dimission_date === last
+        ? { ...contract, contract_dimission_date: dimission_time }
+        : contract,
+    )
+}
+
 /** The last word on when he goes, who takes over, and what becomes of his contracts. */
 export function confirmResignation(staff_id: Id) {
   type Form = Confirmation & { employee?: undefined }
   const known = shallowRef<DataOf<typeof api.fetchConfirmDimissionForm>>()
   const options = computed(() => hrOptions(known.value))
-  /** Contracts that were to end with him still do when his day changes. */
-  let last = ''
-  function follow(form: Form) {
-    form.contracts = (form.contracts || []).map((contract) =>
-      contract.contract_dimission_date === last
-        ? { ...contract, contract_dimission_date: form.dimission_time }
-        : contract,
-    )
-    last = form.dimission_time
-  }
   return askFields({
     title: '确认离职',
     keep: `resignation.last.${staff_id}`,
@@ -102,7 +103,7 @@ export function confirmResignation(staff_id: Id) {
       return [
         whom<Form>(known.value),
         shown<Form>('expect_dimission_date', '计划离职日期'),
-        date<Form>('dimission_time', '实际离职日期', { required: '请选择日期', changed: follow }),
+        date<Form>('dimission_time', '实际离职日期', { required: '请选择日期', changed: endWithHim }),
         ...[applied, settled, ...ends, ...reason],
         ...(Number(inherit_info?.can_inherit) === 1 ? [heir] : []),
         ...[black, remarks],
@@ -114,7 +115,6 @@ export function confirmResignation(staff_id: Id) {
     load: async () =>
       mapReply(await api.fetchConfirmDimissionForm({ staff_id }), (data) => {
         const { dimission_info, info, contract_info } = (known.value = data)
-        last = dimission_info.dimission_time
         return { ...dimission_info, is_black: info.is_black, contracts: contract_info?.list ?? [] }
       }),
     send: ({ employee: _, contracts, ...values }: Form) =>

@@ -74,8 +74,8 @@ export interface Field<R = Record<string, unknown>> {
   format?: string
   /** Another answer than "it is missing" to what is wrong with a value. */
   check?(value: R[keyof R & string], record: R): string | undefined
-  /** Runs after the person changed it. */
-  changed?(record: R): void
+  /** Runs after the person changed it; `before` is how all stood until then. */
+  changed?(record: R, before: R): void
   /** A sentence below its control. */
   hint?(record: R): string
   /** What is shown for it, where its value does not say it. */
