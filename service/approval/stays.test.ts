@@ -95,3 +95,16 @@ it('grants again what is before the day on which somebody turns out to have left
   await done('StaffDimission/cancelDimission', { employee_status: 52 })
   expect(ids.map(status)).toEqual([332, 332, 332])
 })
+
+it.each(['at once', 'late', 'deleted'])('says nothing of a roster to who leaves: %s', async (how) => {
+  const { house, staff_id, annual, granted, goes, done, status, heard } = open()
+  const leave = (start_time: string, end_time: string) =>
+    granted('senAskForLeaveApproval', { type: annual.vacation_setting_id, start_time, end_time })
+  const [across, after] = [await leave('2026-03-10', '2026-03-12'), await leave('2026-03-16', '2026-03-19')]
+  heard()
+  if (how === 'late') house.to('2026-03-18')
+  if (how === 'deleted') await done('Staff/delete', { staff_id: [staff_id] })
+  else await goes('2026-03-11')
+  expect([across, after].map(status)).toEqual([330, 332])
+  expect(heard()).toEqual([['萧逸辰已离职，您的请假申请已自动撤销'], []])
+})
