@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import type { ServiceReply } from '@/core/http.ts'
-import { toast } from '@/core/message.ts'
+import { confirm, toast } from '@/core/message.ts'
 import { fetchOtherAttendanceGroups, fetchStaffNotAttendList, fetchWhereabouts } from './api.ts'
 import type { AttendanceGroup } from './group.ts'
 import { chooseAnew, takeOver } from './picking.ts'
@@ -95,4 +95,18 @@ it('waits until the service has said who attends elsewhere, and takes only those
       rows: [{ ...row([13]), in_child: [11, 12] }],
     }),
   )
+})
+
+it('asks before what was left half written takes out somebody whom others have taken in since', async () => {
+  const first = open({ departs: [research], rows: [row([12])] })
+  await flushPromises()
+  await first.drawer.get('input[type=checkbox]').setValue(true)
+  window.dispatchEvent(new Event('pagehide'))
+  const { press, confirmed } = open({ departs: [research], rows: [{ ...row([]), in_child: [11, 12] }] })
+  await flushPromises()
+  await press('确定')
+  expect([vi.mocked(confirm).mock.calls.length, confirmed.mock.calls]).toEqual([1, []])
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  await press('确定')
+  expect(confirmed).toHaveBeenCalledOnce()
 })
