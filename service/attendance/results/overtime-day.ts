@@ -37,29 +37,6 @@ export const overtimeOnFreeDay = ({ planned, overtime }: Pick<ResultDay, 'planne
 export const wantsPunches = ({ calculation_method, more_settings, is_clock_in_required }: OvertimeDay) =>
   calculation_method !== Calculation.punched && Boolean(more_settings && is_clock_in_required)
 
-/** How long somebody may rest between his work and overtime that goes on with it, in minutes. */
-const BREAK = 120
-/**
- * Until when somebody was busy the day before, and from when on he is that day, in minutes since its midnight: overtime
- * goes on with the one, or comes before the other.
- */
-export function withOvertime(
-  date: string,
-  granted: readonly GrantedTime[],
-  { last, first }: { last: number; first: number | undefined },
-) {
-  let isLate = false
-  for (const one of granted) {
-    const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
-    if (from < 0 || (from - last <= BREAK && to <= (first ?? to))) {
-      isLate = true
-      // He may go on to his shift at once.
-      last = Math.max(last, Math.min(to, (first ?? Infinity) - 30))
-    } else first = Math.min(first ?? from, from)
-  }
-  return { last, first, isLate }
-}
-
 /** What a day has of it: what begins between two moments, or the day itself of whole ones. */
 function partOf(
   date: string,
@@ -72,7 +49,6 @@ function partOf(
   return isWithin ? { staff_approval_id, start_time: `${date} 00:00`, end_time: `${date} 24:00` } : undefined
 }
 
-/** The punches that it wants of its own, as far as he has to make any: coming shortly before it, and leaving after it. */
 type Due = Pick<OvertimeStay, 'comes' | 'leaves'>
 const NONE: Due = { comes: '', leaves: '' }
 type Known = Punch & { staff_approval_id?: number }
@@ -98,10 +74,12 @@ function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Kn
   return came && (times.some((time) => time >= earliest) || (!leaves && !isElsewhere))
 }
 
+/** Whether a punch was made as overtime began or ended that wants one then. */
 export const isForOvertime = ({ date, overtime }: Pick<ResultDay, 'date' | 'overtime'>, time: string) =>
   overtime
     .flatMap(({ comes, leaves }) => [comes, leaves])
     .some((due) => due && Math.abs(minutesSince(date, time) - minutesSince(date, due)) <= NEAR)
+
 /** The punches that somebody made for his overtime alone, nearer to it than to his shift. */
 function madeFor<P extends Punch>(
   date: string,

@@ -5,26 +5,15 @@ import type { House } from '../../house.ts'
 import { LEAVING, LEFT, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../whereabouts.ts'
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
-import { momentAt } from '../calendar.ts'
 import { AttendanceType, FREE_DAY, type PlannedDay } from '../groups/groups-plans.ts'
 import { once } from '../../ground/once.ts'
-import { minutesOf } from '../shifts/shift.ts'
 import { isAway } from './away.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
 import { type DayFacts, DayKind, type DayResult, dayResult } from './day.ts'
-import {
-  type GrantedTime,
-  isWhole,
-  openOvertimeDays,
-  type OvertimeStay,
-  withOvertime,
-} from './overtime-day.ts'
-import { Clocking, type ClockRules, PunchStatus, USUAL_TIMES } from './slots.ts'
-
-const WHOLE_DAY = 24 * 60
-/** Where a night shift ends, its last punch may come so much later, in minutes. */
-const AFTER_NIGHT = 300
+import { opensOn } from './openings.ts'
+import { type GrantedTime, openOvertimeDays, type OvertimeStay } from './overtime-day.ts'
+import { Clocking, type ClockRules, PunchStatus } from './slots.ts'
 
 /** Hours that were painted belong to no shift. */
 const PAINTED = 0
@@ -113,35 +102,14 @@ export function openResults(
       asked.tell(staff)
       const { staff_id, entry_date } = staff
       const group = (date: string) => plans.group(staff_id, date)
-      const planned = (date: string) => plans.on(staff_id, date)
-      /** When punches begin to be for that day, by what he did the day before and has to do then. */
-      function opensBeside(granted: readonly GrantedTime[], date: string) {
-        const rules = group(date)
-        const yesterday = dayBefore(date)
-        const before = planned(yesterday)
-        const near = granted.filter(
-          (one) => one.start_time >= yesterday && one.start_time.slice(0, 10) <= date && !isWhole(one),
-        )
-        const free = rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined
-        const { minutes, work } = planned(date)
-        const usual = free && minutes ? minutesOf(USUAL_TIMES[Clocking.coming]) : undefined
-        const { last, first, isLate } = withOvertime(date, near, {
-          last: (before.work.at(-1)?.[1] ?? 0) - WHOLE_DAY,
-          first: free ? usual : work[0]?.[0],
+      const opensBeside = (overtime: readonly GrantedTime[], date: string) =>
+        opensOn(date, {
+          today: plans.on(staff_id, date),
+          yesterday: plans.on(staff_id, dayBefore(date)),
+          group: group(date),
+          overtime,
         })
-        const turn = minutesOf(free?.working_day_start ?? (rules?.start_time || '05:00'))
-        // Who comes and goes as he likes may still have been at work that night.
-        if (free && !isLate && !(before.shift && last >= turn))
-          return momentAt(date, Math.min(turn, (first ?? Infinity) - 60))
-        return momentAt(
-          date,
-          Math.round(
-            first === undefined
-              ? Math.max(turn, last + AFTER_NIGHT)
-              : Math.max(Math.min(turn, first - 60), (last + first) / 2),
-          ),
-        )
-      }
+      /** When punches begin to be for that day. */
       const opens = (date: string) =>
         opensBeside(whereabouts.overtime([staff_id], dayBefore(date), date), date)
       const joined = (date: string) =>

@@ -1,0 +1,55 @@
+import { dayBefore } from '../../ground/days.ts'
+import { minutesSince, momentAt } from '../calendar.ts'
+import { type AttendancePlan, AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
+import { minutesOf } from '../shifts/shift.ts'
+import { type GrantedTime, isWhole } from './overtime-day.ts'
+import { Clocking, USUAL_TIMES } from './slots.ts'
+
+const DAY = 24 * 60
+/** Where a night shift ends, its last punch may come so much later, in minutes. */
+const AFTER_NIGHT = 300
+/** How long somebody may rest between his work and overtime that goes on with it. */
+const BREAK = 120
+
+interface Around {
+  /** What he has to do that day, and had to the day before. */
+  today: PlannedDay
+  yesterday: PlannedDay
+  /** How his group works then, if he attends in any. */
+  group: (AttendancePlan & { start_time: string }) | undefined
+  overtime: readonly GrantedTime[]
+}
+
+/**
+ * When punches begin to be for a day: between the end of what somebody did the day before, however late that was, and the
+ * beginning of what he does then.
+ */
+export function opensOn(date: string, { today, yesterday, group, overtime }: Around) {
+  const free = group?.attendance_type === AttendanceType.free ? group.attendance_value : undefined
+  const turn = minutesOf(free?.working_day_start ?? (group?.start_time || '05:00'))
+  /** In minutes since the midnight between them. */
+  let last = (yesterday.work.at(-1)?.[1] ?? 0) - DAY
+  let first = free
+    ? today.minutes
+      ? minutesOf(USUAL_TIMES[Clocking.coming])
+      : undefined
+    : today.work[0]?.[0]
+  let isLate = Boolean(yesterday.shift && last >= turn)
+  const since = dayBefore(date)
+  for (const one of overtime) {
+    if (one.start_time < since || one.start_time.slice(0, 10) > date || isWhole(one)) continue
+    const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
+    if (from < 0 || (from - last <= BREAK && to <= (first ?? to))) {
+      isLate = true
+      // He may go on to his shift at once.
+      last = Math.max(last, Math.min(to, (first ?? Infinity) - 30))
+    } else first = Math.min(first ?? from, from)
+  }
+  const opening = () => {
+    // Who comes and goes as he likes begins his day at its time, unless he was still at work.
+    if (free && !isLate) return Math.min(turn, (first ?? Infinity) - 60)
+    if (first === undefined) return Math.max(turn, last + AFTER_NIGHT)
+    return Math.max(Math.min(turn, first - 60), (last + first) / 2)
+  }
+  return momentAt(date, Math.round(opening()))
+}
