@@ -27,8 +27,14 @@ export function takeDates() {
       if (!field.matches('.el-date-editor input:not([readonly])')) return
       const wasTyped = typed === field
       typed = null
-      // Who types a period doesn't open its calendar, which takes only what was typed once it is open.
-      if (wasTyped && !isOpen(field)) field.dispatchEvent(new KeyboardEvent(event.type, event))
+      if (wasTyped && !isOpen(field)) {
+        // Who types a period doesn't open its calendar, which takes and tells only what was typed once it is open.
+        event.preventDefault()
+        event.stopPropagation()
+        const press = () => field.dispatchEvent(new KeyboardEvent(event.type, event))
+        press()
+        setTimeout(press)
+      }
       if (!isAllThereIs(field, editorOf(field))) return
       const text = field.value
       // What can't be read leaves the calendar open, and what was read otherwise is looked at first.
