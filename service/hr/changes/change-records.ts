@@ -87,7 +87,8 @@ export function openChangeRecords(house: House, known: PeopleKnown) {
   /** Of a secondment, which ends when he gets another place for good. */
   function lastDay({ customer_id }: Reader, { staff_id, staff_abnormal_record_id: id, end_date }: Change) {
     const all = standings.of({ staff_id, customer_id })
-    const at = all.findIndex(({ cause }) => cause === id)
+    // One that was written down late counts anew from then on.
+    const at = all.findLastIndex(({ cause }) => cause === id)
     if (!end_date || at < 0) return end_date
     const last = all[at]!.until
     const next = all.slice(at + 1).find(({ until, change }) => !until && 'depart_id' in change)

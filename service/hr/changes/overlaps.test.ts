@@ -260,6 +260,15 @@ it('keeps on record who is lent out until he is back', async () => {
   expect([about().depart_id, people.lent(1001).size]).toEqual([home, 0])
 })
 
+it('lends somebody out until the day that was said, also when it is written down late', async () => {
+  const { house, people, personnel, staff_id, lend, changes, onDays } = open()
+  const { depart_id } = people.staff(house.as(22).staff_id)!
+  await personnel.post('desktop/hr.Staff/batchUpdateDepart', { staff_id: [staff_id], depart_id })
+  await lend('2026-03-02', '2026-03-16')
+  expect((await changes())[0]).toMatchObject({ end_date: '2026-03-16' })
+  expect(onDays('2026-03-16', '2026-03-17')).toEqual(['there', 'home'])
+})
+
 it('lets nobody attend who has left while he was lent out', async () => {
   const { house, people, about, home, there, lend, resign, comeBack, to } = open()
   await lend('2026-03-12', '2026-03-31')
