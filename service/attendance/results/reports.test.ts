@@ -161,12 +161,22 @@ it('is about those who were meant, on the days on which they worked there', asyn
 
   const staffOf = (name: string) =>
     house.people.colleagues(1001).find(({ real_name }) => real_name === name)!.staff_id
+  const of = async (search: string, end_date = MARCH.end_date) =>
+    (await report('monthlyReport', { search, end_date })).list.data[0]!
+  // Whoever is to move attends where he does until then.
+  await house.as(5).post('desktop/hr.StaffAbnormalRecord/handleAbnormal', {
+    staff_id: staffOf('董晓燕'),
+    abnormal_type: 81,
+    change_department: sales.depart_id,
+    date: '2026-03-24',
+  })
+  expect((await of('董晓燕', '20260331')).attendance_group_name).toBe(service.attendance_group_name)
+
   house.people.changeStaff(staffOf('董晓燕'), { entry_date: '2026-03-03' })
   house.to('2026-03-04')
   house.people.leave(staffOf('萧逸辰'))
   house.to('2026-03-11')
   expect(await names({ employee_status: 55 })).toEqual(['萧逸辰'])
-  const of = async (search: string) => (await report('monthlyReport', { search })).list.data[0]!
   expect((await of('萧逸辰')).attendance_group_name).toBe(service.attendance_group_name)
   expect((await of('萧逸辰')).calendar_data.slice(2, 4)).toMatchObject([
     { tag: '离' },

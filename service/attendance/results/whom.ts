@@ -55,7 +55,7 @@ export function peopleIn(
     .sort((one, other) => one.staff_id - other.staff_id)
 }
 
-/** Who each of them is, as every report says it, with the group in which he attended last. */
+/** Who each of them is, as every report says it, with the group in which he attended last, or will if he is to come. */
 export function describePeople(
   { service, attendance }: House,
   me: Member,
@@ -64,6 +64,7 @@ export function describePeople(
   since = date,
 ) {
   const plans = attendance.groups.plans(me)
+  const soFar = [date, service.clock.today()].toSorted()[0]!
   const codes = new Map(
     service.db
       .prepare<[number, string], { staff_id: number; code: string }>(
@@ -74,7 +75,8 @@ export function describePeople(
       .map(({ staff_id, code }) => [staff_id, code]),
   )
   return staff.map(({ staff_id, real_name, mobile, staff_status, depart_name, post_name }) => {
-    const [group] = plans.groupsBetween(staff_id, since, date)
+    const group =
+      plans.groupsBetween(staff_id, since, soFar)[0] ?? plans.groupsBetween(staff_id, since, date).at(-1)
     const attendance_group_name = group?.attendance_group_name ?? '未加入考勤组'
     return {
       staff_id,
