@@ -47,3 +47,15 @@ it('goes on where it was cut short after four weeks off, with nothing twice and 
   expect(everything(again)).toEqual(expected)
   again.close()
 })
+
+it('leaves what a new company has punched before its first day as it was', () => {
+  const house = openTestHouse()
+  const february = () =>
+    house.service.db
+      .prepare(`SELECT staff_id, time FROM clockings WHERE time < '2026-03' ORDER BY staff_id, time`)
+      .all()
+  const before = february()
+  house.to('2026-03-12')
+  expect(february()).toEqual(before)
+  house.close()
+})

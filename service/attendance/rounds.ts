@@ -36,10 +36,6 @@ interface OvertimeDays {
 export function openRounds(house: House, reminders: PunchReminders) {
   const { service, people, attendance, whereabouts, results, jobs } = house
   const { db, clock, transact } = service
-  const overtimeSoFar = db.prepare<[string], OvertimeDays>(
-    `SELECT DISTINCT staff_id, substr(start_time, 1, 10) AS first, substr(end_time, 1, 10) AS last
-     FROM absences WHERE kind = 'overtime' AND start_time <= ?`,
-  )
   const overtimeAnew = jobs.later('overtime anew', countOvertimeAnew)
   service.steps('attendance rounds', [
     // Until when somebody's phone was played.
@@ -49,8 +45,16 @@ export function openRounds(house: House, reminders: PunchReminders) {
     // A day that is to be played once more.
     `ALTER TABLE played_phones ADD COLUMN anew TEXT NOT NULL DEFAULT ''`,
     // Phones were played for one overtime a day at most, and some of its punches fell on other days.
-    () => overtimeAnew.all(clock.stamp(), overtimeSoFar.all(clock.stamp())),
+    () => overtimeAnew.all(clock.stamp(), overtimePlayed()),
   ])
+  function overtimePlayed() {
+    return db
+      .prepare<[string], OvertimeDays>(
+        `SELECT DISTINCT staff_id, substr(start_time, 1, 10) AS first, substr(end_time, 1, 10) AS last
+         FROM absences JOIN played_phones USING (staff_id) WHERE kind = 'overtime' AND start_time <= ?`,
+      )
+      .all(clock.stamp())
+  }
   const phoneOf = (staff_id: number) =>
     db
       .prepare<[number], { until: string; anew: string }>('SELECT * FROM played_phones WHERE staff_id = ?')
