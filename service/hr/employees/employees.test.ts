@@ -377,3 +377,29 @@ it.each(Object.entries(MEANWHILE))(
     if (city_ids) expect(after.work_city_ids).toEqual(city_ids)
   },
 )
+
+it('takes nobody into a department of another company, whichever way that is typed', async () => {
+  const { house, me, staff_id, change } = openFile()
+  await change(2, { employee_status: 52 })
+  const { depart_id } = house.people.staff(house.as(41).staff_id)!
+  const ye = { real_name: '叶知秋', mobile: '13900000001' }
+  const expected = await me.post('desktop/hr.StaffEmployee/add', ye)
+  const { staff_employee_id } = expected.data as { staff_employee_id: number }
+  const day = '2026-03-20'
+  const asked = { applicant_name: '江晚晴', mobile: '13900000004', sex: 2, entry_date: day }
+  const moved = { staff_id, abnormal_type: 81, date: day }
+  const ways: [path: string, form: object][] = [
+    ['hr.Staff/add', { ...ye, id_card_type: 4 }],
+    ['hr.Staff/batchUpdateDepart', { staff_id: [staff_id] }],
+    ['hr.StaffEmployee/add', { real_name: '江晚晴', mobile: '13900000004' }],
+    ['hr.StaffEmployee/modify', { staff_employee_id, method: '1', expect_entry_date: day }],
+    ['hr.StaffEmployee/induction', { staff_employee_id, entry_time: day }],
+    ['approval.StaffApproval/sendEmployeeApproval', asked],
+    ['hr.StaffAbnormalRecord/handleAbnormal', { ...moved, change_department: depart_id }],
+    ['hr.StaffTurnRegular/handleInduction', { staff_id, to_formal_time: day }],
+  ]
+  for (const [path, form] of ways) {
+    const { msg } = await me.post(`desktop/${path}`, { depart_id, ...form })
+    expect({ path, msg }).toEqual({ path, msg: '部门不存在' })
+  }
+})

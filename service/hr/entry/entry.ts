@@ -228,7 +228,9 @@ export function entry(
       if (!settled.entry_time) refuse('请选择实际入职日期')
       if (!settled.depart_id) refuse('请选择入职部门')
       const candidate = candidates.store.one(me, staff_employee_id)
-      if (!candidate.hired && settled.employee_status) checkStaying(settled.employee_status)
+      // Who works here already may be leaving.
+      const { employee_status: now } = candidates.asSigned(me, candidate)
+      if (settled.employee_status && settled.employee_status !== now) checkStaying(settled.employee_status)
       const form = askedFor(candidate, settled)
       approvals.carryOut(me, request, form, approval_status ? { approved_by, cc, files } : undefined)
       return say(approval_status ? '已发起入职审批' : '办理成功')
