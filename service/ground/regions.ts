@@ -41,7 +41,7 @@ const written = new Map([...names].map(([code, name]) => [code, namesOf(name)]))
 
 /** All places that a text can mean below one. */
 function meant(text: string, pcode: number): number[][] {
-  const rest = text.replace(/^[\s/\\,，、-]+/, '')
+  const rest = text.replace(/^[\s/\\,，、·-]+/, '')
   if (!rest) {
     // Whoever names a city that is its own province means both.
     const itself = below.get(pcode)?.find(({ code }) => names.get(code) === names.get(pcode))
@@ -61,7 +61,9 @@ function meant(text: string, pcode: number): number[][] {
 /** The codes of a place written as one text, such as 浙江省杭州市西湖区 or 北京市/朝阳区; nothing where there is none, or several. */
 export function regionsIn(text: string): number[] | undefined {
   // A city goes before a district of that name.
-  const [place, ...others] = text.trim() ? meant(text, 0).toSorted((a, b) => a.length - b.length) : [[]]
+  const [place, ...others] = text.trim()
+    ? meant(text.trim().replace(/^中国/, ''), 0).toSorted((a, b) => a.length - b.length)
+    : [[]]
   const isOther = (codes: number[]) =>
     codes.length === place!.length && regionNames(codes).join() !== regionNames(place!).join()
   return others.some(isOther) ? undefined : place

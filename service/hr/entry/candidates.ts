@@ -131,10 +131,10 @@ export function openCandidates(
     }
   }
 
-  /** Refuses what is written down otherwise of somebody who couldn't come with it. */
+  /** Refuses an offer with which he couldn't come. */
   const checkOffer = (me: Reader, id: number, offer: Partial<Offer>) =>
     check(me, { ...pending(me, id), ...offer }, id)
-  /** The same for a number alone, whoever has it. */
+  /** The same for another number alone, also of somebody about whom others decide. */
   function checkMobile(me: Reader, id: number, mobile: string) {
     const one = store.one(me, id)
     if (one.state !== 'hired' && mobile !== one.mobile) check(me, { ...one, mobile }, id)
