@@ -137,10 +137,12 @@ export function openJobChanges(
       .all(me, { staff_id, abnormal_type: BECOMES_REGULAR })
       .find((one) => statusOf(me, one) === ChangeStatus.waiting)
     if (!one || one.date === day) return
-    const { staff_abnormal_record_id: id, change } = one
+    const { staff_abnormal_record_id: id, date } = one
+    // Records of the first version don't know what they change.
+    const planned = standings.of({ ...me, staff_id }).find(({ cause, from }) => cause === id && from === date)
     standings.undo(me, id)
     salaries.undo(me, id)
-    const moved = { date: day, change: { ...(change as Partial<Standing>), to_formal_time: day } }
+    const moved = { date: day, change: { ...planned?.change, to_formal_time: day } }
     store.change(me, { ...moved, staff_abnormal_record_id: id, state: 'asked' })
     settle(me, id)
   })

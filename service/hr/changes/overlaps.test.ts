@@ -382,7 +382,14 @@ it('goes on with what was planned when each plan still remembered how things had
   house.close()
 })
 
-it('makes somebody regular whose plan was kept under the name of his state', async () => {
+const asBefore = (table: string, column: string, change: string) =>
+  `UPDATE ${table} SET "${column}" = json_remove(json_set("${column}", '${change}.employee_status',
+     ${PROBATION} + ("${column}" ->> '${change}.is_regular')), '${change}.is_regular')
+   WHERE "${column}" ->> '${change}.is_regular' IS NOT NULL`
+it.each([
+  ['had the name of his state', asBefore('personnel_changes', 'data', '$.change')],
+  ['was kept apart from its record', "UPDATE personnel_changes SET data = json_remove(data, '$.change')"],
+])('makes somebody regular whose plan %s', async (_, records) => {
   const data = mkdtempSync(join(tmpdir(), 'velqa-regular-'))
   onTestFinished(() => rmSync(data, { recursive: true, force: true }))
   const before = open(27, { data })
@@ -391,12 +398,7 @@ it('makes somebody regular whose plan was kept under the name of his state', asy
   ).data as { info: object }
   await before.done('Staff/modify', { ...info, method: 2, employee_status: PROBATION })
   await before.becomeRegular('2026-03-20')
-  const asBefore = (table: string, column: string, change: string) =>
-    `UPDATE ${table} SET "${column}" = json_remove(json_set("${column}", '${change}.employee_status',
-       ${PROBATION} + ("${column}" ->> '${change}.is_regular')), '${change}.is_regular')
-     WHERE "${column}" ->> '${change}.is_regular' IS NOT NULL;`
-  before.house.service.db.exec(`${asBefore('standings', 'change', '$')}
-    ${asBefore('personnel_changes', 'data', '$.change')}
+  before.house.service.db.exec(`${asBefore('standings', 'change', '$')}; ${records};
     UPDATE schema_steps SET seen = seen - 2 WHERE module = 'planned changes'`)
   before.house.close()
 
