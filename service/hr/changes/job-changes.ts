@@ -1,6 +1,6 @@
 import type { Member } from '../../frame.ts'
 import { standing } from '../../ground/dated-changes.ts'
-import { only } from '../../ground/fields.ts'
+import { changedIn, only } from '../../ground/fields.ts'
 import type { House } from '../../house.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import type { Standing } from '../../people/standings.ts'
@@ -122,7 +122,9 @@ export function openJobChanges(
     const is_regular = Number(departures.statusOf(staff) === REGULAR)
     standings.write(staff, written, { ...employees.one(me, staff_id), is_regular })
     // What is written down late counts now, whatever has changed since then.
-    if (date < today() && (!until || until >= today()))
+    const isLate = date < today() && (!until || until >= today())
+    const since = [standings.known(staff), ...(until ? [] : [standings.lasting(staff, today())])]
+    if (isLate && since.some((now) => changedIn(change, now).length))
       standings.write(people.staff(staff_id)!, { ...written, from: today() }, {})
     if (date <= today()) return begin(me, { ...one, by: me.staff_id })
     due.at(date, { id, customer_id: me.customer_id })

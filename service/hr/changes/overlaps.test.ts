@@ -260,6 +260,21 @@ it('keeps on record who is lent out until he is back', async () => {
   expect([about().depart_id, people.lent(1001).size]).toEqual([home, 0])
 })
 
+it('has somebody where he was put right on all days since then', async () => {
+  const { house, about, home, there, move, to } = open()
+  await move(TRANSFER, '2026-03-10', { change_department: there })
+  to('2026-03-13')
+  const elsewhere = house.people.staff(house.as(22).staff_id)!.depart_id
+  await move(TRANSFER, '2026-03-10', { change_department: elsewhere })
+  const on = (day: string) => house.standings.on(about(), day)?.depart_id
+  expect(['2026-03-09', '2026-03-10', '2026-03-12', '2026-03-13'].map(on)).toEqual([
+    home,
+    elsewhere,
+    elsewhere,
+    elsewhere,
+  ])
+})
+
 it('lends somebody out until the day that was said, also when it is written down late', async () => {
   const { house, people, personnel, staff_id, lend, changes, onDays } = open()
   const { depart_id } = people.staff(house.as(22).staff_id)!
