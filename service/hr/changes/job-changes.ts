@@ -66,8 +66,15 @@ export function openJobChanges(
     const one = store.find({ staff_id: 0, customer_id }, id)
     if (one?.state !== 'set') return
     const me = { staff_id: one.by, customer_id }
-    if (one.end_date && one.end_date < today()) catchUp(me, one.staff_id)
+    if (one.end_date && one.end_date < today()) goHome(me, one.staff_id)
     else begin(me, one)
+  }
+  /** He is back from where he was lent to. Who has left meanwhile did so as one of his own department. */
+  function goHome(me: Reader, staff_id: number) {
+    const staff = people.staff(staff_id)!
+    if (staff.staff_status !== LEFT) return catchUp(me, staff_id)
+    const own = standings.lasting(staff, addDays(departures.dayOf(staff), -1))
+    employees.carryOut(me, staff_id, only(own, PLACE))
   }
   function giveUp({ id, customer_id }: Due, reason: string) {
     const me = { staff_id: 0, customer_id }

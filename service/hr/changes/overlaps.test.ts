@@ -292,6 +292,7 @@ it('lets nobody attend who has left while he was lent out', async () => {
   expect(house.standings.on(about(), '2026-03-20')).toBeUndefined()
   to('2026-04-02')
   expect([about().staff_status, people.attends(about())]).toEqual([LEFT, false])
+  expect(about().depart_id).toBe(home)
   await comeBack()
   expect(about()).toMatchObject({ staff_status: REGULAR, depart_id: home })
   expect(people.attends(about())).toBe(true)
