@@ -3,8 +3,8 @@ import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from '../ground/days.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
-import { missesOn } from './results/results.ts'
-import { isForgotten, openPhones, playAnew } from './results/phones.ts'
+import { type Miss, missesOn } from './results/results.ts'
+import { isForgotten, isPlayedFor, openPhones, playAnew } from './results/phones.ts'
 
 const HOUR = 3_600_000
 /** When people are reminded of what they missed the day before. */
@@ -120,12 +120,23 @@ export function openRounds(house: House, reminders: PunchReminders) {
   function countOvertimeAnew({ staff_id, first, last }: OvertimeDays) {
     const staff = people.staff(staff_id)!
     const days = results.of(staff)(staff).between(dayBefore(first), last)
+    const [granted, punches] = [days.flatMap((day) => day.overtime), days.flatMap((day) => day.punches)]
+    /** A phone was played as overtime began or ended, and not for this punch: he hadn't forgotten it. */
+    const isAstray = ({ time, isLeaving }: Miss) =>
+      granted
+        .map(({ start_time, end_time }) => (isLeaving ? end_time : start_time))
+        .filter((moment) => moment > time === isLeaving)
+        .some((moment) => punches.some((punch) => isPlayedFor(moment, punch.time)))
+    const forgotten = days
+      .flatMap(missesOn)
+      .filter((miss) => !isAstray(miss))
+      .map(({ time }) => time.slice(0, 16))
     const lacking = days.filter(
-      ({ overtime, ...day }) =>
-        overtime.some(({ isAttended }) => !isAttended) || (overtime.length && missesOn(day).length),
+      (day) => day.overtime.some(({ isAttended }) => !isAttended) || missesOn(day).some(isAstray),
     )
     const [from, until] = [lacking[0], lacking.at(-1)]
-    if (until) playDays(staff_id, from!.date, dayAfter(until.date), isForgotten)
+    const forgets = (who: number, due: string) => isForgotten(who, due) || forgotten.includes(due)
+    if (until) playDays(staff_id, from!.date, dayAfter(until.date), forgets)
     else results.changed.tell(staff_id, first, last)
   }
 

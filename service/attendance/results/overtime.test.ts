@@ -360,6 +360,7 @@ it('counts what was granted before in a state for which no phone was played', as
   const { staff_id } = employee
   house.service.db.exec(`
     DELETE FROM clockings WHERE time > '2026-03-12 18:20' AND time < '2026-03-13' OR time LIKE '2026-03-14%';
+    DELETE FROM clockings WHERE time LIKE '2026-03-12 08:%';
     DELETE FROM vacation_balances WHERE staff_approval_id > 0;
     ALTER TABLE absences RENAME COLUMN kind TO why;
     UPDATE absences SET why = '加班中';
@@ -375,6 +376,8 @@ it('counts what was granted before in a state for which no phone was played', as
   const kind = again.leaves.kinds(1001).find((one) => one.from_overtime)!
   expect(again.leaves.balances.left(staff, kind)).toBe(4)
   expect(overtimeByDay(again, staff)(staff, days).map(({ hours }) => hours)).toEqual([2, 2])
+  // What he had forgotten stays so.
+  expect(days[1]!.texts).toEqual(['上班缺卡（09:00）'])
   again.close()
   house = openTestHouse()
 })

@@ -53,6 +53,10 @@ function punchesOn(staff_id: number, played: ResultDay, forgets: (due: string) =
     ]),
   ]
 }
+/** Whether a punch can have been made for that moment, as phones are played. */
+export const isPlayedFor = (moment: string, time: string) =>
+  Math.abs(minutesSince(moment, time) - minutesSince(moment, moment)) <= FARTHEST
+const FARTHEST = 15
 /** No shift has so many parts. */
 const FIRST_BESIDE_WORK = 100
 
