@@ -96,6 +96,25 @@ it('grants again what is before the day on which somebody turns out to have left
   expect(ids.map(status)).toEqual([332, 332, 332])
 })
 
+it('grants once again, and not what he has taken back himself since', async () => {
+  const { house, granted, goes, done, status, heard } = open()
+  const id = await granted('sendOutApproval', {
+    start_time: '2026-03-27 16:00',
+    end_time: '2026-03-27 18:00',
+  })
+  const leavesAndStays = async (day: string) => {
+    await goes(day)
+    house.to(day)
+    heard()
+    await done('StaffDimission/cancelDimission', { employee_status: 53 })
+  }
+  await leavesAndStays('2026-03-18')
+  expect([status(id), heard()]).toEqual([330, [['您的外出申请已通过'], []]])
+  house.approvals.takeBack(house.as(27), id)
+  await leavesAndStays('2026-03-20')
+  expect([status(id), heard()]).toEqual([332, [[], []]])
+})
+
 it.each(['at once', 'late', 'deleted'])('says nothing of a roster to who leaves: %s', async (how) => {
   const { house, staff_id, annual, granted, goes, done, status, heard } = open()
   const leave = (start_time: string, end_time: string) =>

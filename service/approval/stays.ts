@@ -44,8 +44,11 @@ export function followStays({ approvals, people, departures }: House) {
   })
   departures.undone((staff) => {
     const day = staff.staff_status === LEFT ? departures.dayOf(staff) : '9999'
-    for (const one of store.lapsed(staff.staff_id))
-      if (fromOf(one) < day) approvals.grantAgain(one.staff_approval_id)
+    for (const one of store.lapsed(staff.staff_id)) {
+      if (fromOf(one) >= day) continue
+      approvals.grantAgain(one.staff_approval_id)
+      store.change(one.staff_approval_id, { lapsed: 0 })
+    }
     lapse(staff, day)
   })
 
