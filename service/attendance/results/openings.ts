@@ -35,9 +35,8 @@ export function opensOn(date: string, { today, yesterday, group, overtime }: Aro
       : undefined
     : today.work[0]?.[0]
   let isLate = Boolean(yesterday.shift && last >= turn)
-  const since = dayBefore(date)
   for (const one of overtime) {
-    if (one.start_time < since || one.start_time.slice(0, 10) > date || isWhole(one)) continue
+    if (one.start_time < dayBefore(date) || one.start_time.slice(0, 10) > date || isWhole(one)) continue
     const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
     if (from < 0 || (from - last <= BREAK && to <= (first ?? to))) {
       isLate = true

@@ -3,6 +3,7 @@ import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import type { PlannedDays } from '../attendance.ts'
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
+import { once } from '../../ground/once.ts'
 import { rounded } from '../calendar.ts'
 import { FREE_DAY } from '../groups/groups-plans.ts'
 import { Calculation, OvertimeChange, type OvertimeDay, OvertimeMode } from '../overtime-rules.ts'
@@ -54,6 +55,7 @@ export function overtimeByDay(
 ) {
   const plans = attendance.groups.plans(me)
   const rulesOn = attendance.overtimeRules(me)
+  const resultsOf = once(results.of)
   const approved = service.db.prepare<[number, string, string, string], Approved>(
     `SELECT staff_approval_id, hours, ifnull(details ->> 'overtime_worth', content ->> 'calculate') AS worth, start_time, end_time, details ->> 'overtime_mode' AS mode
      FROM absences JOIN approvals USING (staff_approval_id)
@@ -68,7 +70,7 @@ export function overtimeByDay(
     const planned = (date: string) => plans.on(staff_id, date)
     /** Whether he was there for what a day has of it. */
     function isAttended({ staff_approval_id: id }: Approved, date: string) {
-      const day = days.find((one) => one.date === date) ?? results.of(me)(staff).between(date, date)[0]!
+      const day = days.find((one) => one.date === date) ?? resultsOf(me)(staff).between(date, date)[0]!
       return day.overtime.some((one) => one.staff_approval_id === id && one.isAttended)
     }
     function hoursOf(one: Approved, rule: OvertimeDay) {

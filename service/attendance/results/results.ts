@@ -111,7 +111,10 @@ export function openResults(
         })
       /** When punches begin to be for that day. */
       const opens = (date: string) =>
-        opensBeside(whereabouts.overtime([staff_id], dayBefore(date), date), date)
+        opensBeside(
+          whereabouts.between(staff_id, dayBefore(date), date).filter((one) => !isAway(one)),
+          date,
+        )
       const joined = (date: string) =>
         date === entry_date || (date < entry_date && formerStays(staff).some(({ from }) => from === date))
       const isGoing = staff.staff_status === LEFT || staff.staff_status === LEAVING
