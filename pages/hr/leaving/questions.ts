@@ -69,7 +69,7 @@ export function editResignation({ staff_id }: Resigned) {
 }
 
 /** Contracts that were to end with him still do when his day changes. */
-export function endWithHim(form: Confirmation, { dimission_time: last }: Confirmation) {
+function endWithHim(form: Confirmation, { dimission_time: last }: Confirmation) {
   const { contracts, dimission_time } = form
   if (last && dimission_time)
     form.contracts = (contracts || []).map((contract) =>

@@ -20,21 +20,17 @@ interface Around {
   overtime: readonly GrantedTime[]
 }
 
-/**
- * When punches begin to be for a day: between the end of what somebody did the day before, however late that was, and the
- * beginning of what he does then.
- */
-export function opensOn(date: string, { today, yesterday, group, overtime }: Around) {
-  const free = group?.attendance_type === AttendanceType.free ? group.attendance_value : undefined
-  const turn = minutesOf(free?.working_day_start ?? (group?.start_time || '05:00'))
-  /** In minutes since the midnight between them. */
-  let last = (yesterday.work.at(-1)?.[1] ?? 0) - DAY
-  let first = free
-    ? today.minutes
-      ? minutesOf(USUAL_TIMES[Clocking.coming])
-      : undefined
-    : today.work[0]?.[0]
-  let isLate = Boolean(yesterday.shift && last >= turn)
+/** When somebody stops working and begins again, in minutes since the midnight between two days. */
+interface Night {
+  last: number
+  /** Nothing where he doesn't work on the second day. */
+  first: number | undefined
+  /** Whether he was still at work when his day would have begun. */
+  isLate: boolean
+}
+
+/** His overtime goes on with what he did the day before, or begins the new one. */
+function withOvertime(date: string, { last, first, isLate }: Night, overtime: readonly GrantedTime[]): Night {
   for (const one of overtime) {
     if (one.start_time < dayBefore(date) || one.start_time.slice(0, 10) > date || isWhole(one)) continue
     const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
@@ -44,6 +40,27 @@ export function opensOn(date: string, { today, yesterday, group, overtime }: Aro
       last = Math.max(last, Math.min(to, (first ?? Infinity) - 30))
     } else first = Math.min(first ?? from, from)
   }
+  return { last, first, isLate }
+}
+
+/**
+ * When punches begin to be for a day: between the end of what somebody did the day before, however late that was, and the
+ * beginning of what he does then.
+ */
+export function opensOn(date: string, { today, yesterday, group, overtime }: Around) {
+  const free = group?.attendance_type === AttendanceType.free ? group.attendance_value : undefined
+  const turn = minutesOf(free?.working_day_start ?? (group?.start_time || '05:00'))
+  const shiftEnds = (yesterday.work.at(-1)?.[1] ?? 0) - DAY
+  const usual = () => (today.minutes ? minutesOf(USUAL_TIMES[Clocking.coming]) : undefined)
+  const { last, first, isLate } = withOvertime(
+    date,
+    {
+      last: shiftEnds,
+      first: free ? usual() : today.work[0]?.[0],
+      isLate: Boolean(yesterday.shift && shiftEnds >= turn),
+    },
+    overtime,
+  )
   const opening = () => {
     // Who comes and goes as he likes begins his day at its time, unless he was still at work.
     if (free && !isLate) return Math.min(turn, (first ?? Infinity) - 60)
