@@ -51,3 +51,22 @@ it('takes what is corrected on the day on which somebody was entered for what wa
     ...[undefined, elsewhere, there, elsewhere],
   ])
 })
+
+it('keeps what is said of somebody before his first day, also when he moves later', async () => {
+  const { house, home, there, elsewhere, on, done } = open()
+  const person = { real_name: '江晚晴', mobile: '13900000004', id_card_type: 4, entry_time: '2026-03-20' }
+  const probation = { employee_status: 52, probation_type: 70, to_formal_time: '2026-04-20' }
+  const { staff_id } = await done('Staff/add', { ...person, ...probation, depart_id: home })
+  house.to('2026-03-12')
+  await done('StaffAbnormalRecord/handleAbnormal', {
+    ...{ staff_id, abnormal_type: 385, date: '2026-03-25', end_date: '2026-03-27', change_department: there },
+  })
+  await done('Staff/batchUpdateDepart', { staff_id: [staff_id], depart_id: elsewhere })
+  const regular = { staff_id, depart_id: elsewhere, to_formal_time: '2026-03-30' }
+  await done('StaffTurnRegular/handleInduction', regular)
+  expect(on(staff_id, '2026-03-12', '2026-03-20', '2026-03-25', '2026-03-28')).toEqual([
+    ...[undefined, elsewhere, there, elsewhere],
+  ])
+  for (const day of ['2026-03-25', '2026-03-28', '2026-03-30']) house.to(day)
+  expect(house.people.staff(staff_id)).toMatchObject({ depart_id: elsewhere, staff_status: 53 })
+})

@@ -73,11 +73,18 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     for (const { about, from, until } of changes.undo(me, cause)) changed.tell(about, from, until)
   }
 
-  /** Something is otherwise from today on. What came on its day, or with his first one, is known already. */
+  /** What is said of somebody today counts from now on: of who is still to begin, from his first day. */
+  function presentDay({ staff_id }: Whose) {
+    const { entry_date } = people.staff(staff_id)!
+    return entry_date > today() ? entry_date : today()
+  }
+  /** Something is otherwise now. What came on its day, or with his first one, is known already. */
   function note(staff: Staff, before: Partial<Standing>, now: Partial<Standing>) {
-    const known = changes.on(staff, staff.staff_id, today())
+    const present = presentDay(staff)
+    const known = changes.on(staff, staff.staff_id, present)
     const isNew = staff.entered === today()
     const others = fieldsOf(now).filter((name) => {
+      if (now[name] === before[name]) return false
       const was = name in known ? known[name] : isNew ? undefined : before[name]
       return was !== undefined && was !== now[name]
     })
@@ -86,7 +93,7 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
       .of(staff, staff.staff_id)
       .filter((one) => one.from > staff.entry_date && one.from <= today())
       .some(({ change }) => others.some((name) => name in change))
-    const from = isNew && !hasTurned ? staff.entry_date : today()
+    const from = isNew && !hasTurned ? staff.entry_date : present
     if (others.length) write(staff, { from, change: only(now, others) }, before)
   }
   people.changes((staff, before) => note(staff, standingOf(before), standingOf(staff)))
@@ -132,8 +139,9 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
       )
       return elsewhere < 0 ? staff.entry_date : (turns[elsewhere + 1] ?? today())
     },
+    presentDay,
     /** As far as it ever was or will be otherwise than today. */
-    known: (whose: Whose, day = today()) => changes.on(whose, whose.staff_id, day),
+    known: (whose: Whose, day = presentDay(whose)) => changes.on(whose, whose.staff_id, day),
     /** The same without what is only for a time. */
     lasting: (whose: Whose, day: string) =>
       standing(

@@ -100,11 +100,11 @@ export function openJobChanges(
     standings.undo(me, id)
   }
 
-  /** How he would stand today if it had never been. */
+  /** How he would stand now if it had never been. */
   const without = (me: Reader, { staff_id, staff_abnormal_record_id: id }: Change) =>
     standing(
       standings.of({ ...me, staff_id }).filter(({ cause }) => cause !== id),
-      today(),
+      standings.presentDay({ ...me, staff_id }),
     )
   /** What he would be today if he weren't leaving or gone. */
   function present(me: Reader, staff_id: number): EmployeeChanges {
@@ -138,7 +138,8 @@ export function openJobChanges(
     // His file tells the day as well.
     const { to_formal_time } = change
     if (!to_formal_time) return
-    standings.write(people.staff(staff_id)!, { from: today(), change: { to_formal_time }, cause: id }, {})
+    const from = standings.presentDay(staff)
+    standings.write(people.staff(staff_id)!, { from, change: { to_formal_time }, cause: id }, {})
     catchUp(me, staff_id)
   }
   employees.formalDateMoves((me, staff_id, day) => {
