@@ -407,3 +407,33 @@ it('comes back with the name and the number that have been put right since', asy
   house.to('2026-03-20')
   expect(house.people.staff(staff_id)).toMatchObject({ ...right, staff_status: 52 })
 })
+
+it.each([
+  ['is leaving', '2026-03-31', 54, '请在“离职管理”中放弃离职'],
+  ['has left', '2026-03-11', 55, '请在“离职管理”中撤销离职或办理重新入职'],
+])('lets a form that was open all the while bring back nobody who %s', async (_, last, now, msg) => {
+  const { house, expected, plan, call, get, staffId } = open()
+  const staff_employee_id = await expected()
+  await plan(staff_employee_id, { entry_time: '2026-03-11', employee_status: 52 })
+  const form = 'desktop/hr.StaffEmployee/induction'
+  const { info } = await get<{ info: object }>(form, { staff_employee_id })
+  await call(form, { ...info, staff_employee_id, approval_status: 1 })
+  const [{ staff_approval_id } = {}] = house.approvals.store.runningFor(1001, gu.mobile)
+  const staff_id = staffId()
+  await call('desktop/hr.StaffDimission/handleDimission', {
+    ...{ staff_id, expect_dimission_date: last, dimission_reason: 241 },
+    ...{ apply_date: '2026-03-11', salary_settlement_date: last },
+  })
+  expect((await house.as(5).post(form, { ...info, staff_employee_id })).msg).toBe(msg)
+  const decision = { staff_approval_id, type: 1 }
+  for (const by of [2, 1]) await house.as(by).post('desktop/approval.StaffApproval/approvalAction', decision)
+  expect(house.people.staff(staff_id)).toMatchObject({ staff_status: now })
+})
+
+it('leaves the first day of somebody who has begun when a list that still shows him takes him on', async () => {
+  const { expected, plan, call, file } = open()
+  const staff_employee_id = await expected()
+  await plan(staff_employee_id, { entry_time: '2026-03-11' })
+  await call('desktop/hr.StaffEmployee/batchInduction', { staff_employee_id: [staff_employee_id] })
+  expect(await file()).toMatchObject({ entry_time: '2026-03-11' })
+})

@@ -17,7 +17,7 @@ import { asSent, fileChange } from '../file/file-change.ts'
 import { askedFor, type EntryRequest } from './entry-request.ts'
 import { firstCandidates } from './first-candidates.ts'
 import type { Inductions } from './inductions.ts'
-import { checkStaying, staying } from '../leaving/resignations.ts'
+import { checkNotGoing, checkStaying, staying } from '../leaving/resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 /** Who came within so many days is new. */
@@ -228,9 +228,12 @@ export function entry(
       if (!settled.entry_time) refuse('请选择实际入职日期')
       if (!settled.depart_id) refuse('请选择入职部门')
       const candidate = candidates.store.one(me, staff_employee_id)
-      // Who works here already may be leaving.
+      // Who works here already may be leaving, or have left since the form was opened.
       const { employee_status: now } = candidates.asSigned(me, candidate)
-      if (settled.employee_status && settled.employee_status !== now) checkStaying(settled.employee_status)
+      if (settled.employee_status && settled.employee_status !== now) {
+        checkStaying(settled.employee_status)
+        checkNotGoing(now)
+      }
       const form = askedFor(candidate, settled)
       approvals.carryOut(me, request, form, approval_status ? { approved_by, cc, files } : undefined)
       return say(approval_status ? '已发起入职审批' : '办理成功')
@@ -240,8 +243,9 @@ export function entry(
     withoutApproval(me)
     if (!chosen.length) refuse('请先选择员工')
     for (const id of chosen) {
-      const { expect_entry_date: entry_time } = candidates.store.one(me, id)
-      inductions.begin(me, id, { entry_time })
+      const { state, expect_entry_date: entry_time } = candidates.store.one(me, id)
+      // Somebody else may have taken him on meanwhile, as of another day.
+      inductions.begin(me, id, state === 'hired' ? {} : { entry_time })
     }
     return say('办理成功')
   })

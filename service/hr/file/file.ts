@@ -11,6 +11,7 @@ import { isDay, lengthBetween, yearsBetween } from '../../ground/days.ts'
 import { type Employee, type Employees, retirementAge } from '../employees/employees.ts'
 import { fileParts, schemasOf } from '../employees/employee-fields.ts'
 import { checkLastDay, checkNoOwner, checkSinceEntry } from '../employees/people-known.ts'
+import { checkNotGoing } from '../leaving/resignations.ts'
 import { furtherEntries, furtherIn, furtherOf } from '../employees/further-fields.ts'
 import type { Documents } from './documents.ts'
 import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
@@ -241,10 +242,8 @@ export function staffFile(
         const { real_name, employee_status: before, ...known } = employees.one(me, staff_id)
         if (status.employee_status !== before && status.employee_status === LEAVING)
           refuse('请在“离职管理”中办理离职')
-        if (status.employee_status !== before && before === LEAVING && status.employee_status !== LEFT)
-          refuse('请在“离职管理”中放弃离职')
-        if (status.employee_status !== before && before === LEFT)
-          refuse('请在“离职管理”中撤销离职或办理重新入职')
+        const isGone = before === LEAVING && status.employee_status === LEFT
+        if (status.employee_status !== before && !isGone) checkNotGoing(before)
         const now = { real_name, entry_date: status.entry_time }
         const { to_formal_time: formal, dimission_time: last } = status
         if (isDay(formal) && formal !== known.to_formal_time) checkSinceEntry(now, '转正日期', formal)

@@ -49,6 +49,11 @@ export const writtenResignation = {
 export const staying = () => dictionary('员工状态').filter(({ id }) => id === PROBATION || id === REGULAR)
 export const checkStaying = (status: number) =>
   staying().some(({ id }) => id === status) || refuse('请选择员工状态')
+/** Who is leaving or gone becomes something else only where that is taken back, with all that came of it. */
+export function checkNotGoing(status: number) {
+  if (status === LEAVING) refuse('请在“离职管理”中放弃离职')
+  if (status === LEFT) refuse('请在“离职管理”中撤销离职或办理重新入职')
+}
 /** On which day which contract ends. */
 export const contractEnds = json(array(object({ staff_contract_id: num, contract_dimission_date: orDate })))
 
