@@ -7,7 +7,7 @@ const DAY_MS = 86_400_000
 const MOST_DAYS = 400
 
 /** Since 1970, so neither time zones nor clock changes matter. */
-export const dayNumber = (day: string) => Math.floor(Date.parse(`${day.slice(0, 10)}T00:00:00Z`) / DAY_MS)
+export const dayNumber = (day: string) => Math.floor(Date.parse(day.slice(0, 10)) / DAY_MS)
 const dayOf = (number: number) => new Date(number * DAY_MS).toISOString().slice(0, 10)
 
 export const dayBefore = (day: string) => dayOf(dayNumber(day) - 1)

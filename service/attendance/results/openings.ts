@@ -1,4 +1,3 @@
-import { dayBefore } from '../../ground/days.ts'
 import { minutesSince, momentAt } from '../calendar.ts'
 import { type AttendancePlan, AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
 import { minutesOf } from '../shifts/shift.ts'
@@ -11,6 +10,7 @@ const AFTER_NIGHT = 300
 /** How long somebody may rest between his work and overtime that goes on with it. */
 const BREAK = 120
 
+type Days = readonly [before: string, date: string]
 interface Around {
   /** What he has to do that day, and had to the day before. */
   today: PlannedDay
@@ -30,9 +30,13 @@ interface Night {
 }
 
 /** His overtime goes on with what he did the day before, or begins the new one. */
-function withOvertime(date: string, { last, first, isLate }: Night, overtime: readonly GrantedTime[]): Night {
+function withOvertime(
+  [before, date]: Days,
+  { last, first, isLate }: Night,
+  overtime: readonly GrantedTime[],
+): Night {
   for (const one of overtime) {
-    if (one.start_time < dayBefore(date) || one.start_time.slice(0, 10) > date || isWhole(one)) continue
+    if (one.start_time < before || one.start_time.slice(0, 10) > date || isWhole(one)) continue
     const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
     if (from < 0 || (from - last <= BREAK && to <= (first ?? to))) {
       isLate = true
@@ -44,16 +48,16 @@ function withOvertime(date: string, { last, first, isLate }: Night, overtime: re
 }
 
 /**
- * When punches begin to be for a day: between the end of what somebody did the day before, however late that was, and the
- * beginning of what he does then.
+ * When punches begin to be for the second of two days: between the end of what somebody did on the first, however late
+ * that was, and the beginning of what he does then.
  */
-export function opensOn(date: string, { today, yesterday, group, overtime }: Around) {
+export function opensOn(days: Days, { today, yesterday, group, overtime }: Around) {
   const free = group?.attendance_type === AttendanceType.free ? group.attendance_value : undefined
   const turn = minutesOf(free?.working_day_start ?? (group?.start_time || '05:00'))
   const shiftEnds = (yesterday.work.at(-1)?.[1] ?? 0) - DAY
   const usual = () => (today.minutes ? minutesOf(USUAL_TIMES[Clocking.coming]) : undefined)
   const { last, first, isLate } = withOvertime(
-    date,
+    days,
     {
       last: shiftEnds,
       first: free ? usual() : today.work[0]?.[0],
@@ -67,5 +71,5 @@ export function opensOn(date: string, { today, yesterday, group, overtime }: Aro
     if (first === undefined) return Math.max(turn, last + AFTER_NIGHT)
     return Math.max(Math.min(turn, first - 60), (last + first) / 2)
   }
-  return momentAt(date, Math.round(opening()))
+  return momentAt(days[1], Math.round(opening()))
 }

@@ -102,13 +102,15 @@ export function openResults(
       asked.tell(staff)
       const { staff_id, entry_date } = staff
       const group = (date: string) => plans.group(staff_id, date)
-      const opensBeside = (overtime: readonly GrantedTime[], date: string) =>
-        opensOn(date, {
+      function opensBeside(overtime: readonly GrantedTime[], date: string) {
+        const before = dayBefore(date)
+        return opensOn([before, date], {
           today: plans.on(staff_id, date),
-          yesterday: plans.on(staff_id, dayBefore(date)),
+          yesterday: plans.on(staff_id, before),
           group: group(date),
           overtime,
         })
+      }
       /** When punches begin to be for that day. */
       const opens = (date: string) =>
         opensBeside(
