@@ -1,3 +1,4 @@
+import { standing } from '../../ground/dated-changes.ts'
 import { only } from '../../ground/fields.ts'
 import { hasTable, type SchemaStep } from '../../ground/steps.ts'
 import type { House } from '../../house.ts'
@@ -112,3 +113,22 @@ export function earlierPlans({ service, people, standings }: House, { employees,
         }),
   ]
 }
+
+/** Records of such plans didn't tell what they change. */
+export const earlierRecords =
+  ({ service: { db }, standings }: House): SchemaStep =>
+  () => {
+    const records = db
+      .prepare<[], { id: number; customer_id: number; staff_id: number; date: string }>(
+        `SELECT id, customer_id, data ->> 'staff_id' AS staff_id, data ->> 'date' AS date
+         FROM personnel_changes WHERE data ->> 'state' = 'set' AND data ->> 'change' IS NULL`,
+      )
+      .all()
+    const write = db.prepare(
+      `UPDATE personnel_changes SET data = json_set(data, '$.change', json(?)) WHERE id = ?`,
+    )
+    for (const { id, date, ...whose } of records) {
+      const its = standings.of(whose).filter(({ cause, from }) => cause === id && from === date)
+      if (its.length) write.run(JSON.stringify(standing(its, date)), id)
+    }
+  }

@@ -20,7 +20,7 @@ import {
   TRANSFER,
 } from './change-records.ts'
 import { earlierLoans } from './earlier-loans.ts'
-import { earlierPlans } from './earlier-plans.ts'
+import { earlierPlans, earlierRecords } from './earlier-plans.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -147,12 +147,10 @@ export function openJobChanges(
       .all(me, { staff_id, abnormal_type: BECOMES_REGULAR })
       .find((one) => statusOf(me, one) === ChangeStatus.waiting)
     if (!one || one.date === day) return
-    const { staff_abnormal_record_id: id, date } = one
-    // Records of the first version don't know what they change.
-    const planned = standings.of({ ...me, staff_id }).find(({ cause, from }) => cause === id && from === date)
+    const { staff_abnormal_record_id: id } = one
     standings.undo(me, id)
     salaries.undo(me, id)
-    const moved = { date: day, change: { ...planned?.change, to_formal_time: day } }
+    const moved = { date: day, change: { ...(one.change as object), to_formal_time: day } }
     store.change(me, { ...moved, staff_abnormal_record_id: id, state: 'asked' })
     settle(me, id)
   })
@@ -209,6 +207,7 @@ export function openJobChanges(
     // Whether somebody was regular had the name of a state that can also be leaving or gone.
     inItsOwnName('standings', 'change', '$'),
     inItsOwnName('personnel_changes', 'data', '$.change'),
+    earlierRecords(house),
   ])
 
   /** Who works elsewhere for a time today, and where. */

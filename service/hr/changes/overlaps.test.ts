@@ -415,7 +415,7 @@ it.each([
   await before.done('Staff/modify', { ...info, method: 2, employee_status: PROBATION })
   await before.becomeRegular('2026-03-20')
   before.house.service.db.exec(`${asBefore('standings', 'change', '$')}; ${records};
-    UPDATE schema_steps SET seen = seen - 2 WHERE module = 'planned changes'`)
+    UPDATE schema_steps SET seen = seen - 3 WHERE module = 'planned changes'`)
   before.house.close()
 
   const { house, about, to, changes, done } = open(27, { data })
@@ -496,6 +496,7 @@ it.each(['kept each plan by itself', 'was taken over from such a one'])(
       there,
       there,
     ])
+    expect((await after.changes())[1]!.abnormal_details).toBe('调岗：客户服务部→研发中心（已生效）')
     after.house.close()
   },
 )
