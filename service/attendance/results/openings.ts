@@ -2,7 +2,7 @@ import { minutesSince, momentAt } from '../calendar.ts'
 import { type AttendancePlan, AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
 import { minutesOf } from '../shifts/shift.ts'
 import { type GrantedTime, isWhole } from './overtime-day.ts'
-import { Clocking, USUAL_TIMES } from './slots.ts'
+import { beginOf } from './slots.ts'
 
 const DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
@@ -55,12 +55,11 @@ export function opensOn(days: Days, { today, yesterday, group, overtime }: Aroun
   const free = group?.attendance_type === AttendanceType.free ? group.attendance_value : undefined
   const turn = minutesOf(free?.working_day_start ?? (group?.start_time || '05:00'))
   const shiftEnds = (yesterday.work.at(-1)?.[1] ?? 0) - DAY
-  const usual = () => (today.minutes ? minutesOf(USUAL_TIMES[Clocking.coming]) : undefined)
   const { last, first, isLate } = withOvertime(
     days,
     {
       last: shiftEnds,
-      first: free ? usual() : today.work[0]?.[0],
+      first: beginOf(today),
       isLate: Boolean(yesterday.shift && shiftEnds >= turn),
     },
     overtime,

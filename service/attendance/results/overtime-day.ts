@@ -2,12 +2,12 @@ import type { Member } from '../../frame.ts'
 import { dayAfter } from '../../ground/days.ts'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
-import { minutesSince, momentAt } from '../calendar.ts'
+import { minutesSince } from '../calendar.ts'
 import { Calculation, type OvertimeDay } from '../overtime-rules.ts'
 import { ruleOn } from '../overtime.ts'
 import type { Stretch } from '../shifts/shift.ts'
 import type { ResultDay } from './results.ts'
-import type { Punch } from './slots.ts'
+import { beginOf, type Punch } from './slots.ts'
 
 const DAY = 24 * 60
 
@@ -55,23 +55,17 @@ type Known = Punch & { staff_approval_id?: number }
 
 /** How near a punch is to what it is for, in minutes. */
 const NEAR = 60
-const later = (moment: string, minutes: number) => momentAt(moment, minutesSince(moment, moment) + minutes)
 
 /** Whether somebody was there from the beginning of his overtime to its end, by the punches of that day. */
 function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Known[]) {
-  const { start_time: start, end_time: end } = one
-  const times = punches.map(({ time, staff_approval_id }) => {
-    // Who makes up for a punch of his shift had come earlier, or left later, for his overtime.
-    if (staff_approval_id && !comes && time.startsWith(start)) return end
-    return staff_approval_id && !leaves && time.startsWith(end) ? start : time
-  })
+  const times = punches.map(({ time }) => time)
   if (isWhole(one)) return new Set(times).size > 1
-  // The punches of a shift that it touches are made around its end or beginning.
-  const latest = comes ? start : later(start, NEAR)
-  const earliest = leaves ? end : later(end, -NEAR)
-  const isElsewhere = times.some((time) => time > `${latest}:59` && time < earliest)
-  const came = times.some((time) => time <= `${latest}:59`) || (!comes && !isElsewhere)
-  return came && (times.some((time) => time >= earliest) || (!leaves && !isElsewhere))
+  // Who makes up for a punch of a shift that it touches hadn't left before it, or had come for it.
+  const isMadeUpFor = (moment: string) =>
+    punches.some(({ time, staff_approval_id }) => staff_approval_id && time.startsWith(moment))
+  const came = !comes || times.some((time) => time <= `${comes}:59`) || (!leaves && isMadeUpFor(one.end_time))
+  const left = !leaves || times.some((time) => time >= leaves) || (!comes && isMadeUpFor(one.start_time))
+  return came && left
 }
 
 /** Whether a punch was made as overtime began or ended that wants one then. */
@@ -80,9 +74,13 @@ export const isForOvertime = ({ date, overtime }: Pick<ResultDay, 'date' | 'over
     .flatMap(({ comes, leaves }) => [comes, leaves])
     .some((due) => due && Math.abs(minutesSince(date, time) - minutesSince(date, due)) <= NEAR)
 
+const isWithin = (shifts: readonly Stretch[], at: number) =>
+  shifts.some(([from, to]) => from <= at && at <= to)
+
 /** The punches that somebody made for his overtime alone, nearer to it than to his shift. */
 function madeFor<P extends Punch>(
   date: string,
+  { end_time }: GrantedTime,
   { comes, leaves }: Due,
   punches: readonly P[],
   shifts: readonly Stretch[],
@@ -92,10 +90,12 @@ function madeFor<P extends Punch>(
     const distance = Math.abs(punched - at)
     return distance <= NEAR && shifts.flat().every((edge) => Math.abs(punched - edge) > distance)
   }
-  if (!comes || !leaves) return []
+  // Beside a shift of that day, they are for both.
+  if (!comes || isWithin(shifts, minutesSince(date, end_time))) return []
   const came = punches.findLast(({ time }) => time <= `${comes}:59` && isFor(comes, time))
+  if (!came || !leaves) return came ? [came] : []
   const left = punches.find(({ time }) => time >= leaves && isFor(leaves, time))
-  return came && left ? [came, left] : []
+  return left ? [came, left] : []
 }
 
 /** What somebody's days have of the overtime that he was granted, and which punches are for it. */
@@ -126,9 +126,7 @@ export function openOvertimeDays(
     function duesOf(one: GrantedTime): Due {
       // Nobody says when he works on a day that is overtime as a whole.
       if (isWhole(one)) return today!.minutes ? NONE : { comes: `${date} 09:00`, leaves: `${date} 18:00` }
-      const isAtWork = (at: number) =>
-        shifts.some(([from, to]) => from <= at && at <= to) ||
-        Boolean(tomorrow!.shift && at - DAY >= tomorrow!.work[0]![0])
+      const isAtWork = (at: number) => isWithin(shifts, at) || at - DAY >= (beginOf(tomorrow!) ?? Infinity)
       const needed = (moment: string) => (isAtWork(minutesSince(date, moment)) ? '' : moment)
       return { comes: needed(one.start_time), leaves: needed(one.end_time) }
     }
@@ -145,7 +143,7 @@ export function openOvertimeDays(
        * day is over, some were for both.
        */
       others<P extends Punch>(punches: readonly P[], isOver: boolean): readonly P[] {
-        const own = [...dues.values()].flatMap((due) => madeFor(date, due, punches, shifts))
+        const own = [...dues].flatMap(([one, due]) => madeFor(date, one, due, punches, shifts))
         const others = punches.filter((one) => !own.includes(one))
         return others.length % 2 || (isOver && !others.length) ? punches : others
       },

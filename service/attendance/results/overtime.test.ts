@@ -157,6 +157,7 @@ it.each<[string, from: string, until: string, hours: number]>([
   ['until half an hour later', '12 20:00', '13 00:30', 4.5],
   ['until the morning', '12 20:00', '13 06:00', 10],
   ['from midnight on', '13 00:00', '13 03:00', 3],
+  ['until his next day has begun', '12 21:00', '13 10:00', 13],
 ])('brings what was granted where people come and go as they like: %s', async (_, from, until, hours) => {
   const me = house.people.staff(employee.staff_id)!
   const { groups } = house.attendance
@@ -249,6 +250,21 @@ it.each<[string, from: string, until: string, forgotten: string, put: string, ho
     expect(await brought(day)).toEqual(all(hours))
   },
 )
+
+it('goes by what personnel enters last for a free day, though he has punched otherwise', async () => {
+  rule()
+  house.to('2026-03-12')
+  await granted('14 10:00', '14 13:00')
+  house.to('2026-03-17')
+  await punched('14', '09:58,13:01')
+  for (const [times, hours] of [
+    ['10:20,13:05', 0],
+    ['10:00,13:00', 2],
+  ] as const) {
+    await entered('14', times)
+    expect(await brought('14')).toEqual(all(hours))
+  }
+})
 
 it.each([
   ['by a roster', 27, 2],

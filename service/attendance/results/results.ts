@@ -185,10 +185,13 @@ export function openResults(
           overtime: overtime?.until,
         })
         const { punches, correction } = facts
+        const counted = () => result.slots.flatMap(({ punch }) => punch ?? [])
         return Object.assign(result, {
           punches,
-          // What somebody who keeps the records has entered counts like what was punched.
-          overtime: overtime?.stays([...punches, ...result.slots.flatMap(({ punch }) => punch ?? [])]) ?? [],
+          // What somebody who keeps the records has entered counts like what was punched, and instead of it on a free day:
+          // there it was all for his overtime.
+          overtime:
+            overtime?.stays(correction && !planned.minutes ? counted() : [...punches, ...counted()]) ?? [],
           isCorrected: Boolean(correction),
           turn,
           why,

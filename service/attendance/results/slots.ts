@@ -1,6 +1,6 @@
 import { minutesSince, momentAt } from '../calendar.ts'
-import type { FreeHoursPlan } from '../groups/groups-plans.ts'
-import { type ShiftSegment, type Stretch, stretchOf } from '../shifts/shift.ts'
+import type { FreeHoursPlan, PlannedDay } from '../groups/groups-plans.ts'
+import { minutesOf, type ShiftSegment, type Stretch, stretchOf } from '../shifts/shift.ts'
 
 /** What became of a punch that was due; the numbers are on the wire. */
 export const PunchStatus = { open: 0, normal: 1, late: 2, missing: 5, early: 6 } as const
@@ -19,6 +19,10 @@ export const CLOCKING_NAMES: Record<Clocking, string> = { 1: '上班', 2: '下�
 
 /** When most people come and leave who may do it as they like. */
 export const USUAL_TIMES: Record<Clocking, string> = { 1: '09:30', 2: '18:30' }
+
+/** When somebody is expected on a day, in minutes since its midnight; nothing on a free one. */
+export const beginOf = ({ shift, work, minutes }: PlannedDay) =>
+  minutes && !shift ? minutesOf(USUAL_TIMES[Clocking.coming]) : work[0]?.[0]
 
 /** How late somebody came. */
 export const Lateness = { late: 1, serious: 2, absent: 3 } as const
