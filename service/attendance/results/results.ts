@@ -136,6 +136,26 @@ export function openResults(
         return date > now.slice(0, 10) ? '未到考勤日期' : ''
       }
 
+      /** What he has to do by the plan and the rules of his group. */
+      function dueOn(date: string, rules: NonNullable<ReturnType<typeof group>>) {
+        const known = plans.on(staff_id, date)
+        const planned =
+          known.shift?.shift_setting_id === PAINTED
+            ? painted(known, attendance.lineClocks.read(staff, rules.attendance_group_id))
+            : known
+        const began = plans.began(staff_id, date)
+        return {
+          planned,
+          since: began && `${date} ${began.at}`,
+          before: began?.until,
+          rules: planned.shift as ClockRules | undefined,
+          freeDayMode: rules.type,
+          free: rules.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,
+          roster:
+            rules.attendance_type === AttendanceType.shifts ? plans.scheduled(staff_id, date) : undefined,
+        }
+      }
+
       function day(
         date: string,
         facts: Pick<DayFacts, 'away' | 'correction' | 'now'> & Pick<ResultDay, 'punches'>,
@@ -161,23 +181,11 @@ export function openResults(
             turn,
             why,
           }
-        const known = plans.on(staff_id, date)
-        const planned =
-          known.shift?.shift_setting_id === PAINTED
-            ? painted(known, attendance.lineClocks.read(staff, rules!.attendance_group_id))
-            : known
-        const began = plans.began(staff_id, date)
+        const due = dueOn(date, rules!)
         const result = dayResult({
           date,
-          planned,
-          since: began && `${date} ${began.at}`,
-          before: began?.until,
-          rules: planned.shift as ClockRules | undefined,
-          freeDayMode: rules?.type,
-          free: rules?.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,
-          roster:
-            rules?.attendance_type === AttendanceType.shifts ? plans.scheduled(staff_id, date) : undefined,
-          punches: (planned.minutes && overtime?.others(facts.punches, !facts.now)) || facts.punches,
+          ...due,
+          punches: (due.planned.minutes && overtime?.others(facts.punches, !facts.now)) || facts.punches,
           away: facts.away,
           expected: facts.away.length ? plans.expected(staff_id, date) : undefined,
           correction: facts.correction,
@@ -191,7 +199,8 @@ export function openResults(
           // What somebody who keeps the records has entered counts like what was punched, and instead of it on a free day:
           // there it was all for his overtime.
           overtime:
-            overtime?.stays(correction && !planned.minutes ? counted() : [...punches, ...counted()]) ?? [],
+            overtime?.stays(correction && !due.planned.minutes ? counted() : [...punches, ...counted()]) ??
+            [],
           isCorrected: Boolean(correction),
           turn,
           why,
