@@ -10,11 +10,10 @@ const templates: OfferedTemplate[] = [
 ]
 const regular = { employee_status: 53 }
 const beginner = { employee_status: 52 }
+/** A form holds amounts only for what somebody is. */
 const salary = (more: Partial<SalaryChangeRecord>): SalaryChangeRecord => ({
   pay_confirm_template_id: '1',
   level_id: '',
-  probation: {},
-  regular: {},
   remarks: '',
   ...more,
 })

@@ -7,12 +7,12 @@ import { type Amounts, type PayState, payStateOf, sentPay } from '@/kit/form/pay
 import type { ItemAmount, OfferedTemplate, Paid, PresentSalary, SalaryLevel } from './api.ts'
 import TemplateInput from './TemplateInput.vue'
 
-/** What somebody is to earn, as its form holds it: amounts by pay item. */
+/** What somebody is to earn, as its form holds it: amounts by pay item, for what he is. */
 export interface SalaryChangeRecord {
   pay_confirm_template_id: Id
   level_id: Id
-  probation: Amounts
-  regular: Amounts
+  probation?: Amounts
+  regular?: Amounts
   remarks: string
   change_salary_reason?: Id
   change_salary_date?: string

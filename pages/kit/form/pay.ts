@@ -15,9 +15,9 @@ export const payStateOf = (employee_status: Id) =>
 
 /**
  * What is sent of pay items, beside what is earned already: all of them, and which ones are `written`. Where the amount
- * stays the same, nothing was. Also 0 is one.
+ * stays the same, nothing was. Also 0 is one. A form without the table has no amounts.
  */
-export function sentPay(items: readonly { field_id: Id; earned: Id }[], amounts: Amounts) {
+export function sentPay(items: readonly { field_id: Id; earned: Id }[], amounts: Amounts = {}) {
   const list = items.map(({ field_id, earned }) => {
     const amount = amounts[field_id]
     return { field_id, salary: Number(isEmpty(amount) ? earned : amount) || 0 }
