@@ -425,6 +425,10 @@ it.each([
     ...{ apply_date: '2026-03-11', salary_settlement_date: last },
   })
   expect((await house.as(5).post(form, { ...info, staff_employee_id })).msg).toBe(msg)
+  expect(await get(form, { staff_employee_id })).toMatchObject({
+    info: { employee_status: now },
+    employee_status_list: [{}, {}, { id: now }],
+  })
   const decision = { staff_approval_id, type: 1 }
   for (const by of [2, 1]) await house.as(by).post('desktop/approval.StaffApproval/approvalAction', decision)
   expect(house.people.staff(staff_id)).toMatchObject({ staff_status: now })

@@ -210,16 +210,17 @@ export function entry(
     return approval?.approval_status === ApprovalStatus.approved ? {} : settled
   }
 
-  const induction = get(call('induction'), one, (me, { staff_employee_id }) => ({
-    info: {
-      ...formOf(candidates.asSigned(me, candidates.store.one(me, staff_employee_id))),
-      ...settledBefore(candidates.store.one(me, staff_employee_id)),
-    },
-    ...lists(me),
-    employee_status_list: staying(),
-    personnel_rules_setting: settings.get(me.customer_id, 'rules', { employment_rules: 2, day_status: 2 }),
-    approval_switch: approval_switch(me),
-  }))
+  const induction = get(call('induction'), one, (me, { staff_employee_id }) => {
+    const candidate = candidates.store.one(me, staff_employee_id)
+    const info = { ...formOf(candidates.asSigned(me, candidate)), ...settledBefore(candidate) }
+    return {
+      info,
+      ...lists(me),
+      employee_status_list: staying(info.employee_status),
+      personnel_rules_setting: settings.get(me.customer_id, 'rules', { employment_rules: 2, day_status: 2 }),
+      approval_switch: approval_switch(me),
+    }
+  })
   post(
     call('induction'),
     { ...one, ...entryFields, ...consentFields },
@@ -230,10 +231,9 @@ export function entry(
       const candidate = candidates.store.one(me, staff_employee_id)
       // Who works here already may be leaving, or have left since the form was opened.
       const { employee_status: now } = candidates.asSigned(me, candidate)
-      if (settled.employee_status && settled.employee_status !== now) {
-        checkStaying(settled.employee_status)
-        checkNotGoing(now)
-      }
+      const isOther = settled.employee_status && settled.employee_status !== now
+      if (isOther) checkStaying(settled.employee_status)
+      if (isOther || now === LEFT) checkNotGoing(now)
       const form = askedFor(candidate, settled)
       approvals.carryOut(me, request, form, approval_status ? { approved_by, cc, files } : undefined)
       return say(approval_status ? '已发起入职审批' : '办理成功')

@@ -45,8 +45,9 @@ export const writtenResignation = {
   is_black: orNum(),
   inherit_staff_id: orNum(),
 }
-/** What somebody can be who stays after all. */
-export const staying = () => dictionary('员工状态').filter(({ id }) => id === PROBATION || id === REGULAR)
+/** What somebody can be who stays after all; also what he is now, where that can be left as it is. */
+export const staying = (now = 0) =>
+  dictionary('员工状态').filter(({ id }) => id === PROBATION || id === REGULAR || id === now)
 export const checkStaying = (status: number) =>
   staying().some(({ id }) => id === status) || refuse('请选择员工状态')
 /** Who is leaving or gone becomes something else only where that is taken back, with all that came of it. */
