@@ -170,6 +170,9 @@ it('brings somebody back whose departure is cancelled, but nobody from the black
   await resign(staff_id, { is_black: 1 })
   const now = { staff_id: [staff_id], dimission_contract_type: 2 }
   expect((await personnel.post(call('batchConfirmDimission'), now)).msg).toBe('请选择解除合同的日期')
+  const others = { staff_id: [staff_id, house.as(27).staff_id] }
+  const refused = '萧逸辰没有待处理的离职，请刷新后查看'
+  expect((await personnel.post(call('batchConfirmDimission'), others)).msg).toBe(refused)
   await personnel.post(call('batchConfirmDimission'), { ...now, cancel_contract_date: '2026-03-20' })
   expect(await names('list')).toEqual(['董晓燕'])
   const row = async (is_black: string) =>

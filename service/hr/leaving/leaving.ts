@@ -143,7 +143,8 @@ export function leaving(
   }
   const reasons = (me: Member) => options.dropDown(me, 'dimission_reason_list')
   const open = (me: Member, staff_id: number) =>
-    resignations.pending(me, staff_id) ?? refuse('该员工没有待处理的离职，请刷新后查看')
+    resignations.pending(me, staff_id) ??
+    refuse(`${about(me, staff_id).real_name}没有待处理的离职，请刷新后查看`)
 
   /** Whether nobody leaves without consent. */
   const approval_switch = (customer_id: number) => ({
