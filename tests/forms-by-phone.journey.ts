@@ -101,8 +101,10 @@ it('lets a colleague who has no password answer by the link, with a code', async
   await phone.getByLabel('密码').fill('不知道')
   await phone.getByRole('button', { name: '登录', exact: true }).click()
   await phone.getByText('您还没有设置密码').waitFor()
-  await phone.getByRole('button', { name: '获取验证码' }).click()
-  await phone.getByLabel('短信验证码').fill(smsCode)
+  // He goes on in the field for the code, as the keyboard does.
+  await phone.keyboard.press('Enter')
+  await phone.getByRole('button', { name: '重新获取' }).waitFor()
+  await phone.keyboard.type(smsCode)
   await client.screenshot(phone, 'form-sign-in')
   await phone.getByRole('button', { name: '登录', exact: true }).click()
   await phone.getByText('填写人：江晚晴').waitFor()

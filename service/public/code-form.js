@@ -13,7 +13,8 @@ export function codeForm({ next, send, done }) {
   const again = make('button', { type: 'button', className: 'link', textContent: '重新获取' })
   const button = make('button', { className: 'main' })
   function expectCode(isSent) {
-    code.disabled = again.hidden = !isSent
+    // The cursor can stand there already; Enter asks for a code then.
+    code.readOnly = again.hidden = !isSent
     code.value = ''
     button.textContent = isSent ? next : '获取验证码'
   }
@@ -36,7 +37,7 @@ export function codeForm({ next, send, done }) {
   form.addEventListener('reset', () => expectCode(false))
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    void act(() => (code.disabled ? sendCode() : done({ mobile: mobile.value, code: code.value })))
+    void act(() => (code.readOnly ? sendCode() : done({ mobile: mobile.value, code: code.value })))
   })
   return form
 }

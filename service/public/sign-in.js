@@ -33,7 +33,7 @@ export function signInWithin(section, then) {
       try {
         await enter('passwordLogin', Object.fromEntries(new FormData(byPassword)))
       } catch (error) {
-        if (error.code === USE_CODE) use(byCode)
+        if (error.code === USE_CODE) turnTo(byCode)
         throw error
       }
     })
@@ -52,7 +52,13 @@ export function signInWithin(section, then) {
     form = wanted
     other.textContent = form === byCode ? '密码登录' : '验证码登录'
   }
-  other.addEventListener('click', () => use(form === byCode ? byPassword : byCode))
+  /** He goes on with what is still missing there. */
+  function turnTo(wanted) {
+    use(wanted)
+    const inputs = [...wanted.querySelectorAll('input')]
+    inputs.find(({ value }) => !value)?.focus()
+  }
+  other.addEventListener('click', () => turnTo(form === byCode ? byPassword : byCode))
   section.append(form, other)
   use(form)
   return {
