@@ -101,6 +101,10 @@ it('lets a colleague who has no password answer by the link, with a code', async
   await phone.getByLabel('密码').fill('不知道')
   await phone.getByRole('button', { name: '登录', exact: true }).click()
   await phone.getByText('您还没有设置密码').waitFor()
+  // Another way begins without the complaint about this one.
+  await phone.getByRole('button', { name: '密码登录' }).click()
+  await phone.getByText('您还没有设置密码').waitFor({ state: 'hidden' })
+  await phone.getByRole('button', { name: '验证码登录' }).click()
   // He goes on in the field for the code, as the keyboard does.
   await phone.keyboard.press('Enter')
   await phone.getByRole('button', { name: '重新获取' }).waitFor()

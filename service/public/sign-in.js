@@ -58,7 +58,8 @@ export function signInWithin(section, then) {
     const inputs = [...wanted.querySelectorAll('input')]
     inputs.find(({ value }) => !value)?.focus()
   }
-  other.addEventListener('click', () => turnTo(form === byCode ? byPassword : byCode))
+  // What went wrong the one way says nothing about the other.
+  other.addEventListener('click', () => act(() => turnTo(form === byCode ? byPassword : byCode)))
   section.append(form, other)
   use(form)
   return {

@@ -48,7 +48,7 @@ const signIn = signInWithin(element('sign-in'), scan)
 for (const [mobile, name] of Object.entries(DEMO)) {
   const button = document.createElement('button')
   button.textContent = name
-  button.addEventListener('click', () => signIn.fill(mobile, DEMO_PASSWORD))
+  button.addEventListener('click', () => run(() => signIn.fill(mobile, DEMO_PASSWORD)))
   element('accounts').append(button)
 }
 
