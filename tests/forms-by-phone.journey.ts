@@ -108,6 +108,9 @@ it('lets a colleague who has no password answer by the link, with a code', async
   // He goes on in the field for the code, as the keyboard does.
   await phone.keyboard.press('Enter')
   await phone.getByRole('button', { name: '重新获取' }).waitFor()
+  await phone.keyboard.type('000000')
+  await phone.getByRole('button', { name: '登录', exact: true }).click()
+  await phone.getByText('验证码错误').waitFor()
   await phone.keyboard.type(smsCode)
   await client.screenshot(phone, 'form-sign-in')
   await phone.getByRole('button', { name: '登录', exact: true }).click()

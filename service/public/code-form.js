@@ -23,6 +23,16 @@ export function codeForm({ next, send, done }) {
     expectCode(true)
     code.focus()
   }
+  async function takeCode() {
+    try {
+      await done({ mobile: mobile.value, code: code.value })
+    } catch (error) {
+      // Whatever is typed next takes the place of what was wrong.
+      code.focus()
+      code.select()
+      throw error
+    }
+  }
   expectCode(false)
   // Another number gets a code of its own.
   mobile.addEventListener('input', () => expectCode(false))
@@ -37,7 +47,7 @@ export function codeForm({ next, send, done }) {
   form.addEventListener('reset', () => expectCode(false))
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    void act(() => (code.readOnly ? sendCode() : done({ mobile: mobile.value, code: code.value })))
+    void act(code.readOnly ? sendCode : takeCode)
   })
   return form
 }
