@@ -157,6 +157,8 @@ it('hands on what somebody held who leaves, and hires him again', async () => {
   const anew = await client.window('DepartureSafetyCheck')
   await anew.getByRole('button', { name: '确认并下一步' }).click()
   expect(await last.getByLabel('实际离职日期').inputValue()).toBe(day(3))
+  // Contracts go with him also after the field was empty.
+  await fillDate(last, '实际离职日期', '')
   await fillDate(last, '实际离职日期', day(4))
   expect(await last.getByLabel('解除合同日期').inputValue()).toBe(day(4))
   await last.getByRole('button', { name: '确定', exact: true }).click()

@@ -68,15 +68,19 @@ export function editResignation({ staff_id }: Resigned) {
   })
 }
 
-/** Contracts that were to end with him still do when his day changes. */
-function endWithHim(form: Confirmation, { dimission_time: last }: Confirmation) {
-  const { contracts, dimission_time } = form
-  if (last && dimission_time)
-    form.contracts = (contracts || []).map((contract) =>
-      contract.contract_dimission_date === last
-        ? { ...contract, contract_dimission_date: dimission_time }
-        : contract,
-    )
+/** Contracts that were to end with him still do when his day changes, also if its field was empty in between. */
+function endWithHim(form: Confirmation, { dimission_time: before }: Confirmation) {
+  const { contracts, dimission_time: now } = form
+  form.contracts = (contracts || []).map((contract) => {
+    const { contract_dimission_date: end, last_day } = contract
+    const last = before || last_day
+    const isWithHim = last !== undefined && end === last
+    return {
+      ...contract,
+      contract_dimission_date: isWithHim && now ? now : end,
+      last_day: isWithHim && !now ? last : undefined,
+    }
+  })
 }
 
 /** The last word on when he goes, who takes over, and what becomes of his contracts. */

@@ -95,5 +95,6 @@ export interface LeavingContract {
 /** What is settled when he really goes. */
 export interface Confirmation extends HandleDimissionForm {
   dimission_time: string
-  contracts: LeavingContract[]
+  /** `last_day` is the day of his with which one was to end, while its field is empty. */
+  contracts: (LeavingContract & { last_day?: string })[]
 }
