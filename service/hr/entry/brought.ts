@@ -7,7 +7,7 @@ import { num, orNum, text } from '../../input.ts'
 import { type Employees, isFilled } from '../employees/employees.ts'
 import type { Background } from '../file/background.ts'
 import type { ToldLine } from '../registration/answers.ts'
-import { type Brought, broughtFields, type ToldLists } from './candidate-fields.ts'
+import { type Brought, broughtFields, isSameLine, type Line, type ToldLists } from './candidate-fields.ts'
 
 type Reader = Parameters<Employees['one']>[0]
 /** Who registers, with the employee that he is or was. */
@@ -21,7 +21,6 @@ export interface ToldBrought {
   lines: ToldLine[]
   shown: number[]
 }
-type Line = Record<string, unknown>
 type Lists<L> = { [part in Brought]: (ToldLists[part][0] & L)[] }
 
 const each = <L>(lines: (part: Brought) => object[]) =>
@@ -31,20 +30,6 @@ function read(part: Brought, row: object) {
   const told = readInput(object<ObjectEntries>(broughtFields[part]), row)
   // What lasts has no end, whatever was written there before.
   return Number(told.is_long) ? { ...told, end_date: '' } : told
-}
-
-/** By what a line is known again, and what tells it from others of that name where both have it. */
-const KNOWN_BY: Record<Brought, readonly [name: string, also?: string]> = {
-  staffEducation: ['school', 'education'],
-  staffWork: ['work_unit', 'start_date'],
-  staffFamily: ['full_name'],
-  staffTraining: ['training_name', 'start_date'],
-}
-/** Whether two lines are about the same, such as one school. */
-export function isSameLine(part: Brought, one: Line, other: Line) {
-  const [name, also = ''] = KNOWN_BY[part]
-  const mayBe = one[also] === other[also] || !isFilled(one[also]) || !isFilled(other[also])
-  return one[name] === other[name] && mayBe
 }
 
 /**

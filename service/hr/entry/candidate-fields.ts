@@ -14,6 +14,7 @@ import {
 import { mobileNumber } from '../../ground/written.ts'
 import { json, must, orDate, orMade, orNum, orText } from '../../input.ts'
 import { fileParts, schemasOf, storedFields } from '../employees/employee-fields.ts'
+import { isFilled } from '../employees/employees.ts'
 import { askedFields, furtherOf } from '../employees/further-fields.ts'
 
 /** How far the registration of a candidate is, as the dictionary 入职登记状态 numbers it. */
@@ -193,4 +194,19 @@ export type Brought = keyof typeof broughtFields
 /** The lists as they were written down. */
 export type ToldLists = {
   [part in Brought]: Values<(typeof broughtFields)[part]>[]
+}
+
+export type Line = Record<string, unknown>
+/** By what a line is known again, and what tells it from others of that name where both have it. */
+const KNOWN_BY: Record<Brought, readonly [name: string, also?: string]> = {
+  staffEducation: ['school', 'education'],
+  staffWork: ['work_unit', 'start_date'],
+  staffFamily: ['full_name'],
+  staffTraining: ['training_name', 'start_date'],
+}
+/** Whether two lines are about the same, such as one school. */
+export function isSameLine(part: Brought, one: Line, other: Line) {
+  const [name, also = ''] = KNOWN_BY[part]
+  const mayBe = one[also] === other[also] || !isFilled(one[also]) || !isFilled(other[also])
+  return one[name] === other[name] && mayBe
 }
