@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { optional, pipe, record, string, transform, unknown } from 'valibot'
 import type { UploadedFile } from '../frame.ts'
 import { json, num, orText } from '../input.ts'
@@ -11,6 +12,13 @@ import { readSheet, type SheetColumn, SYSTEM_NUMBER, type Wanted } from './workb
 export type SheetTexts = Partial<Record<string, string>>
 const textsIn = <T>(columns: readonly SheetColumn<T>[], row: T): SheetTexts =>
   Object.fromEntries(columns.map(({ title, value }) => [title, String(value(row) ?? '').trim()]))
+
+/** Heads the column that tells a sheet from every other, also from one that was made alike on another day. */
+export const SHEET_NUMBER = '表格编号（请勿修改）'
+export function sheetNumber(): SheetColumn<unknown> {
+  const number = randomUUID()
+  return { title: SHEET_NUMBER, value: () => number, hidden: true }
+}
 
 const MADE_FROM = '导出时的内容（请勿修改）'
 /**
@@ -34,7 +42,8 @@ export function comingBack<T>(
     { title: '姓名', value: (row) => whose(row).real_name },
     ...columns,
   ]
-  return [...seen, { title: MADE_FROM, value: (row) => JSON.stringify(textsIn(seen, row)), hidden: true }]
+  const all = [...seen, sheetNumber()]
+  return [...seen, { title: MADE_FROM, value: (row) => JSON.stringify(textsIn(all, row)), hidden: true }]
 }
 
 const cellText = pipe(
@@ -66,7 +75,7 @@ export async function readBack(
   }
 }
 
-/** A row as somebody has filled it in: `made` is what it was made from. */
+/** A row as somebody has filled it in: `made` is what it was made from, and the number of its sheet. */
 export interface FilledRow {
   staff_id: number
   made?: SheetTexts | undefined
@@ -82,7 +91,7 @@ const KNOWN_DAYS = 90
 
 /**
  * What people have brought with their sheets: who puts right a slip of his own sends the same one again, and it begins
- * with what he had brought. Where he sends several that were made alike, each still knows only what was edited in it.
+ * with what he had brought. Of several copies of a sheet, each still knows only what was edited in it.
  *
  *     const sheets = sentSheets(house)
  *     const earlier = sheets.earlier(sent)

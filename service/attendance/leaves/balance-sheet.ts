@@ -1,6 +1,6 @@
 import { number, optional, pipe, transform } from 'valibot'
 import { type Member, refuse, type Tell } from '../../frame.ts'
-import { type FilledRow, sentSheets } from '../../ground/edited-sheets.ts'
+import { type FilledRow, sentSheets, SHEET_NUMBER, sheetNumber } from '../../ground/edited-sheets.ts'
 import {
   readAll,
   type SheetColumn,
@@ -57,6 +57,7 @@ export function leaveBalanceSheet(house: House) {
         ]),
         { title: '过期日期', value: () => '' },
         { title: '理由', value: () => '', width: 40 },
+        sheetNumber(),
       ]
       const everybody = people.colleagues(me.customer_id)
       return files.made(me, () => writeSheet('假期余额修改模板', columns, everybody))
@@ -76,13 +77,17 @@ export function leaveBalanceSheet(house: House) {
   })
   const sheets = sentSheets(house)
   /** As other sheets that are filled in: where nothing is, the balance stays. */
-  function filledIn(kinds: readonly LeaveKind[], staff_id: number, amounts: Amounts): FilledRow {
+  function filledIn(
+    kinds: readonly LeaveKind[],
+    { staff_id, number }: { staff_id: number; number: string },
+    amounts: Amounts,
+  ): FilledRow {
     const texts = (amountOf: (kind: LeaveKind) => number | undefined) =>
       Object.fromEntries(kinds.map((kind) => [kind.vacation_setting_id, String(amountOf(kind) ?? '')]))
     const made = texts((kind) => amounts[seen(kind)])
     return {
       staff_id,
-      made,
+      made: { ...made, [SHEET_NUMBER]: number },
       written: texts((kind) => amounts[kind.vacation_setting_id] ?? amounts[seen(kind)]),
     }
   }
@@ -96,15 +101,16 @@ export function leaveBalanceSheet(house: House) {
       staff_id: [SYSTEM_NUMBER, num],
       end_date: ['过期日期', day('过期日期'), 'may be missing'],
       reason: ['理由', orText(), 'may be missing'],
+      number: [SHEET_NUMBER, orText(), 'may be missing'],
       ...Object.fromEntries(amounts.map(([id, title]) => [id, [title, orAmount, 'may be missing'] as const])),
     })
     const everybody = new Map(people.colleagues(me.customer_id).map((staff) => [staff.staff_id, staff]))
     const sent = { by: me.staff_id, about: 'balances', file: file!.name }
     const earlier = sheets.earlier(sent)
     const rows: FilledRow[] = []
-    const wishes = await readAll(sheet, ({ row, staff_id, end_date, reason, ...cells }) => {
+    const wishes = await readAll(sheet, ({ row, staff_id, end_date, reason, number, ...cells }) => {
       const staff = everybody.get(staff_id) ?? refuse('员工不存在或已离职')
-      const filled = filledIn(kinds, staff_id, cells as Amounts)
+      const filled = filledIn(kinds, { staff_id, number }, cells as Amounts)
       const brought = earlier(filled)
       rows.push(filled)
       return kinds.flatMap((kind): Change[] => {

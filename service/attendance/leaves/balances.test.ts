@@ -180,9 +180,12 @@ it('takes new balances from the filled-in template, all of them or none', async 
   const { office, employee, head, kind, details, shown, give } = open(house)
   const chosen = { vacation_setting_id: [kind('年假'), kind('调休')] }
   const excel = 'desktop/excel.Excel'
-  const { data } = await office.get(`${excel}/exportStaffVacationBalanceTypeData`, chosen)
-  const bytes = await house.files.read(house.files.find((data as { url: string }).url)!.key)
-  const lines = await readLines({ name: 'a.xlsx', type: '', bytes })
+  async function download() {
+    const { data } = await office.get(`${excel}/exportStaffVacationBalanceTypeData`, chosen)
+    const bytes = await house.files.read(house.files.find((data as { url: string }).url)!.key)
+    return readLines({ name: 'a.xlsx', type: '', bytes })
+  }
+  let lines = await download()
   const fill = (who: TestPerson, title: string, value: string) => {
     const line = lines.find(([id]) => id === String(who.staff_id))!
     line[lines[0]!.indexOf(title)] = value
@@ -212,4 +215,11 @@ it('takes new balances from the filled-in template, all of them or none', async 
   expect([await send(), await shown('年假'), await shown('调休')]).toEqual(['success', '1', '8'])
   fill(employee, '年假改为（天）', '3')
   expect(await send()).toMatch(/年假余额已变为1天，请重新下载模板$/)
+  // A template that was made anew knows nothing of the one before, though it looks the same.
+  for (let month = 0; month < 2; month++) {
+    await give('调休', { issued_quantity: 1 })
+    lines = await download()
+    fill(employee, '调休改为（小时）', '8')
+    expect([await send(), await shown('调休')]).toEqual(['success', '8'])
+  }
 })

@@ -312,6 +312,18 @@ it('takes the same workbook again from who puts right a slip of his own', async 
   expect(await send()).toContain('3月18日的排班在导出后已改为“休”')
 })
 
+it('takes the same day from another workbook after it was set back by hand', async () => {
+  const one = await open()
+  const { first, row, save } = one
+  const { shift_setting_id } = cellOn(first, '2026-03-17')
+  for (const name of ['假休', '假休', '休']) {
+    const { set, send } = await exported(one)
+    set(first, '2026-03-17', name)
+    expect([await send(), ...names(await row(), 17, 17)]).toEqual(['success', name])
+    await save({ ...cellOn(await row(), '2026-03-17'), shift_setting_id, work_day: 0 })
+  }
+})
+
 it('takes from a workbook what was edited in it, and nothing back that has come since', async () => {
   const one = await open()
   const { house, first, shift, save, row, load } = one
