@@ -2,6 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { type Component, defineComponent } from 'vue'
 import { expect, it, vi } from 'vitest'
+import type { Field } from '@/kit/form/fields.ts'
 import type { Filling, RequestForm } from '../form/request-form.ts'
 import StandardRequestForm from '../form/StandardRequestForm.vue'
 import { payment } from './payment.ts'
@@ -108,4 +109,14 @@ it.each<[string, Component, record: object]>([
 ])('chooses who decides on %s by all that it costs', (_, page, record) => {
   const filling = { record, settings: {}, answers: {} } as never as Filling<Record<string, unknown>>
   expect(formOf(page).flow!(filling)).toMatchObject({ amount: 10_000 })
+})
+
+it('says at once whose pay nobody changes any more', () => {
+  const fields = formOf(salaryChange).fields as (filling: object) => Field[]
+  const hintFor = (status_then: number) => {
+    const pay = { ...payOf(9100), info: { pay_confirm_template_id: 1, status_then } }
+    const filling = { settings: {}, answers: { pay }, record: {}, label: (_: string, own: string) => own }
+    return fields(filling).find(({ key }) => key === 'applicant')!.hint!({})
+  }
+  expect([hintFor(53), hintFor(54)]).toEqual(['', '正在离职，不能调整薪资'])
 })

@@ -123,6 +123,8 @@ const salaryForm = (
           only,
           required: '请选择申请人',
           wide: true,
+          // There are no amounts to write then.
+          hint: () => (answers.pay && !state ? '正在离职，不能调整薪资' : ''),
           changed: (record) =>
             Object.assign(record, { pay_confirm_template_id: '', probation: {}, regular: {} }),
         }),

@@ -274,7 +274,7 @@ it('goes on with what was paid on probation where nothing else was agreed on, fr
 
 it('pays as a regular employee from the day on which he becomes one, and never who is leaving', async () => {
   for (const isLeaving of [false, true]) {
-    const { house, hire, yeZhiqiu, regularise, done, raise, slip } = open()
+    const { house, personnel, hire, yeZhiqiu, regularise, done, raise, slip } = open()
     await hire({ regular_salary: '10000', expect_to_formal_time: '2026-04-30' })
     house.to('2026-03-20')
     const staff_id = yeZhiqiu()
@@ -283,7 +283,12 @@ it('pays as a regular employee from the day on which he becomes one, and never w
         ...{ staff_id, expect_dimission_date: '2026-06-15', dimission_reason: 241 },
         ...{ apply_date: '2026-03-20', salary_settlement_date: '2026-06-15' },
       })
-      expect((await raise(staff_id, { [MEALS]: 500 })).msg).toBe('叶知秋正在离职，不能调整薪资')
+      // The window says so before anything is written.
+      for (const reply of [
+        await personnel.get(CHANGE, { staff_id }),
+        await raise(staff_id, { [MEALS]: 500 }),
+      ])
+        expect(reply.msg).toBe('叶知秋正在离职，不能调整薪资')
     } else await regularise(staff_id, '2026-04-30')
     house.to('2026-05-02')
     expect([await slip(staff_id, '2026-03'), await slip(staff_id, '2026-04')]).toEqual([

@@ -128,6 +128,9 @@ export function openSalaries(house: House, employees: Employees) {
     written?: number[]
   } & Lists
 
+  function checkStays({ real_name, staff_status }: Staff) {
+    if (staff_status !== PROBATION && staff_status !== REGULAR) refuse(`${real_name}正在离职，不能调整薪资`)
+  }
   /** What both requests come to. */
   function read(
     form: Form,
@@ -139,8 +142,8 @@ export function openSalaries(house: House, employees: Employees) {
     ) => Pick<RequestContent, 'details' | 'agreed'>,
   ): RequestContent {
     const about = employee(me, form.applicant)
-    const { staff_id, real_name, staff_status } = about
-    if (staff_status !== PROBATION && staff_status !== REGULAR) refuse(`${real_name}正在离职，不能调整薪资`)
+    const { staff_id, real_name } = about
+    checkStays(about)
     const template = templates
       .all(me)
       .find((one) => one.pay_confirm_template_id === form.pay_confirm_template_id)
@@ -328,6 +331,7 @@ export function openSalaries(house: House, employees: Employees) {
   }
   const first = get(windows.set, { staff_id: num }, (me, { staff_id }) => {
     const staff = employee(me, staff_id)
+    checkStays(staff)
     checkUnpaid(staff)
     const about = employeeRow(staff)
     return {
@@ -341,6 +345,7 @@ export function openSalaries(house: House, employees: Employees) {
   })
   const present = get(windows.change, { staff_id: num }, (me, { staff_id }) => {
     const about = employee(me, staff_id)
+    checkStays(about)
     const now = earnings.on(me, staff_id) ?? refuse(`${about.real_name}还未定薪，请先定薪`)
     const planned = earnings.planned(about)
     const { probation_item, regular_item } = now
