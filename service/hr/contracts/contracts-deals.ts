@@ -200,11 +200,12 @@ export function contractDeals(
     call('processContract'),
     { staff_contract_id: num, is_renew: orNum(), is_delete: orNum() },
     (me, { staff_contract_id, is_renew, is_delete }) => {
-      const { end_date, contract_status, contract_dimission_date } = store.one(me, staff_contract_id)
-      if (contract_status !== ContractState.expired) refuse('合同尚未到期')
+      const contract = store.one(me, staff_contract_id)
+      if (contract.contract_status !== ContractState.expired) refuse('合同尚未到期')
       if (!is_renew && !is_delete) refuse('请选择处理结果')
-      // A void one is as if it had been ended on its last day.
-      const ended = is_delete && !contract_dimission_date ? end_date || clock.today() : undefined
+      // A void one is as if it had been ended once its term was over.
+      const ended =
+        is_delete && !contract.contract_dimission_date ? firstWithout(contract) || clock.today() : undefined
       contracts.change(me, {
         ...{ staff_contract_id, is_settled: 1 },
         ...(ended && { contract_dimission_date: ended }),
@@ -223,10 +224,18 @@ export function contractDeals(
       ),
     )
   type Told = Parameters<typeof contracts.add>[1] & { contract_no: string }
+  /** The one of which a row tells. Where somebody writes its number in only there, it is known by its first day. */
+  function knownBy(me: Member, { staff_id, contract_no, start_date }: Told) {
+    const his = store.all(me, { staff_id })
+    const numbered = his.filter((one) => one.contract_no === contract_no)
+    const unnumbered = his.filter((one) => !one.contract_no)
+    return [...numbered, ...unnumbered].find((one) => one.start_date === start_date) ?? numbered[0]
+  }
   const takeIn = jobs.many(
     'import contracts',
-    ({ me, contract: { staff_id, ...given } }: { row: number; me: Member; contract: Told }) => {
-      const [known] = store.all(me, { staff_id, contract_no: given.contract_no })
+    ({ me, contract }: { row: number; me: Member; contract: Told }) => {
+      const { staff_id, ...given } = contract
+      const known = knownBy(me, contract)
       if (!known) contracts.add(me, { staff_id, is_expiration_reminder: 1, ...given })
       else contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
     },

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import dayjs from 'dayjs'
 import { expect, it, onTestFinished } from 'vitest'
+import { readLines, writeLines } from '../../ground/workbooks.ts'
 import type { HouseOptions } from '../../house.ts'
 import { openTestHouse, type TestPerson } from '../../testing.ts'
 
@@ -193,6 +194,31 @@ it('lists all contracts, takes them back from its own sheet, and settles those t
   expect(await unsettled()).toEqual([])
 })
 
+it('knows each contract again in its own sheet, also one that gets its number there', async () => {
+  const opened = open()
+  const { house } = opened
+  const { personnel, real_name, all, enter } = recordsOf(opened, 26)
+  await enter({ start_date: '2026-03-01', end_date: '2026-06-30' })
+  for (const start_date of ['2026-07-01', '2026-10-01']) await enter({ start_date, contract_no: 'HT-1' })
+  const numbers = async () => (await all()).map((one) => [one.contract_no, one.start_date])
+  const before = await numbers()
+  const made = await personnel.get('desktop/excel.Excel/exportSignedContractData', {
+    search_value: real_name,
+  })
+  const { key } = house.files.find((made.data as { url: string }).url)!
+  const lines = await readLines({ name: '', type: '', bytes: await house.files.read(key) })
+  const sheet = await writeLines(
+    '签订记录',
+    [],
+    lines.map((cells) => ({ cells: cells.map((cell, at) => (at === 2 && !cell ? 'HT-2' : cell)) })),
+  )
+  for (let time = 0; time < 2; time++) {
+    const taken = await personnel.post('desktop/excel.Excel/batchSignedContractDimission', {}, [sheet])
+    expect(taken).toMatchObject({ code: 200 })
+    expect(await numbers()).toEqual(before.map(([number, day]) => [number || 'HT-2', day]))
+  }
+})
+
 /** All contracts of somebody, the newest first, with what can be done about them. */
 function recordsOf({ house, post }: ReturnType<typeof open>, ending: number) {
   const personnel = house.as(5)
@@ -297,6 +323,17 @@ it('renews with the company in his file, for whoever minds it, and not before he
   const anew = { ...term, start_date_type: 2, staff_id }
   expect(await post('batchSignContract', anew)).toMatchObject({ code: 200 })
   expect((await all())[0]).toMatchObject({ start_date: house.people.staff(staff_id)!.entry_date })
+})
+
+it('signs anew from the day after the last term, also where that contract is void since then', async () => {
+  const opened = open()
+  const { post } = opened
+  const { staff_id, all, enter, ids } = recordsOf(opened, 26)
+  await post('batchDeleteContract', { staff_contract_id: await ids() })
+  const { staff_contract_id } = await enter({ start_date: '2025-03-01', end_date: '2026-02-28' })
+  expect((await post('processContract', { staff_contract_id, is_delete: 1 })).code).toBe(200)
+  expect((await post('batchSignContract', { ...term, start_date_type: 2, staff_id })).code).toBe(200)
+  expect((await all())[0]).toMatchObject({ start_date: '2026-03-01', end_date: '2027-02-28' })
 })
 
 it('waits for somebody to deal with an end where who stays has no contract after it, each kind for itself', async () => {
