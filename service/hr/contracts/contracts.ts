@@ -1,6 +1,7 @@
 import { array, nullish, object, parse, string } from 'valibot'
 import { type Member, refuse, type UploadedFile } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
+import { changedIn } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orMade, orNum, orText } from '../../input.ts'
@@ -215,34 +216,40 @@ export function openContracts(house: House, employees: Employees) {
   function settle({ customer_id, staff_id }: Reader, isGone = people.staff(staff_id)?.staff_status === LEFT) {
     const me = { customer_id, staff_id }
     const all = store.all(me, { staff_id }).toReversed()
-    const { present: newest, beside } = presentOf(all, clock.today())
+    const { present, beside } = presentOf(all, clock.today())
     for (const [at, contract] of all.entries()) {
-      const contract_status = contractStateOn(contract, clock.today())
-      const is_present = contract === newest ? 1 : contract === beside ? 2 : 0
-      // Nobody can have dealt with an end that is still to come.
-      const goesOn = contract_status !== ContractState.expired && !contract.contract_dimission_date
-      const is_settled = goesOn ? 0 : contract.is_settled
-      const is_processed = Number(!is_present || isGone || is_settled > 0)
-      const now = { num: at + 1, contract_status, is_present, is_settled, is_processed }
-      if (Object.entries(now).some(([key, value]) => contract[key as keyof typeof now] !== value))
+      const is_present = contract === present ? 1 : contract === beside ? 2 : 0
+      const now = { num: at + 1, is_present, ...standingOf(contract, is_present > 0 && !isGone) }
+      if (changedIn(now, contract).length)
         store.change(me, { staff_contract_id: contract.staff_contract_id, ...now })
       remind(me, { ...contract, ...now })
     }
+    writeInFile(me, all, present)
+  }
+  /** How it stands today, and whether somebody still has to deal with its end. */
+  function standingOf(contract: Contract, isToRenew: boolean) {
+    const contract_status = contractStateOn(contract, clock.today())
+    // Nobody can have dealt with an end that is still to come.
+    const goesOn = contract_status !== ContractState.expired && !contract.contract_dimission_date
+    const is_settled = goesOn ? 0 : contract.is_settled
+    return { contract_status, is_settled, is_processed: Number(!isToRenew || is_settled > 0) }
+  }
+  /** His record names the present one; while that is still to begin, the one before it. */
+  function writeInFile(me: Reader, all: readonly Contract[], present: Contract | undefined) {
     const hasBegun = ({ start_date }: Contract) => start_date <= clock.today()
-    const present = newest && hasBegun(newest) ? newest : (all.findLast(hasBegun) ?? all[0])
-    // Who was deleted has no record any more.
-    const employee = employees.find(me, staff_id)
+    const shown = present && hasBegun(present) ? present : (all.findLast(hasBegun) ?? all[0])
     const his = {
-      contract_no: present?.contract_no ?? '',
-      contract_type: present?.contract_type ?? 0,
-      contract_period: present?.contract_period ?? 0,
-      contract_company_id: present?.customer_contract_company_id ?? 0,
-      contract_start_time: present?.start_date ?? '',
-      contract_end_time: present ? lastDay(present) : '',
-      contract_signing_date: present?.contract_signing_date ?? '',
+      contract_no: shown?.contract_no ?? '',
+      contract_type: shown?.contract_type ?? 0,
+      contract_period: shown?.contract_period ?? 0,
+      contract_company_id: shown?.customer_contract_company_id ?? 0,
+      contract_start_time: shown?.start_date ?? '',
+      contract_end_time: shown ? lastDay(shown) : '',
+      contract_signing_date: shown?.contract_signing_date ?? '',
     }
-    if (employee && Object.entries(his).some(([key, value]) => employee[key as keyof typeof his] !== value))
-      employees.writeDown(me, staff_id, his)
+    // Who was deleted has no record any more.
+    const employee = employees.find(me, me.staff_id)
+    if (employee && changedIn(his, employee).length) employees.writeDown(me, me.staff_id, his)
   }
   function settled(me: Reader, { staff_id, ...contract }: Contract) {
     watch({ customer_id: me.customer_id, staff_id }, contract)
