@@ -312,8 +312,11 @@ export function openEmployees(house: House, customFields: CustomFields) {
       .map(({ until }) => until)
       .toSorted()
       .at(-1)
-  const checkReturn = (staff_id: number, day: string) =>
-    checkSinceLeft(departures.dayOf(people.staff(staff_id)!), day)
+  /** The same for who comes back, or has come back since. */
+  function checkReturn(staff_id: number, day: string) {
+    const staff = people.staff(staff_id)!
+    checkSinceLeft(staff.staff_status === LEFT ? departures.dayOf(staff) : lastStay(staff_id), day)
+  }
 
   /** What was decided about somebody comes true. The log of his file says so, and whoever keeps to his days hears of it. */
   const carryOut = (me: Reader, staff_id: number, decided: EmployeeChanges) =>

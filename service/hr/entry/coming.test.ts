@@ -329,6 +329,13 @@ it('keeps what has happened, and what is known, of somebody who comes back', asy
     'desktop/hr.Staff/staffRelationInformation',
     { staff_id },
   )
+  // She can be leaving once more by then, and has begun anew all the same.
+  await call('desktop/hr.StaffDimission/handleDimission', {
+    ...{ staff_id, expect_dimission_date: '2026-04-30', dimission_reason: 241 },
+    ...{ apply_date: '2026-04-01', salary_settlement_date: '2026-04-30' },
+  })
+  const early = plan(staff_employee_id, { entry_time: '2026-03-19' })
+  await expect(early).rejects.toThrow('入职日期早于上次的离职日期2026-03-20')
   await plan(staff_employee_id, { entry_time: '2026-04-01' })
   expect(await file()).toMatchObject({
     ...{ ...inFile, urgent_contact: '顾安' },

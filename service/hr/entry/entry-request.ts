@@ -82,7 +82,8 @@ export function entryRequest(
       const { entry_date: entry_time, expect_to_formal_time: to_formal_time } = form
       refuseFaults({ entry_time, to_formal_time }, service.clock.today())
       employees.checkPlace(me, form)
-      if (candidate?.worked_as) employees.checkReturn(candidate.worked_as, entry_time)
+      const known = candidate?.hired || candidate?.worked_as
+      if (known) employees.checkReturn(known, entry_time)
       if (!id) checkFree(me, form.mobile)
       if (!id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
       return {
