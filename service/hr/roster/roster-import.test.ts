@@ -234,6 +234,22 @@ it('takes in as much as a row says of places, documents and probation', async ()
   ])
 })
 
+it('takes in who is to leave as he is until then', async () => {
+  const { house, upload, outcome } = open()
+  const file = await book(
+    ['姓名', '手机号码', '部门', '入职日期', '试用期', '员工状态', '离职日期'],
+    ['叶知秋', '13900000001', '测试部', '', '', '待离职', '2026-05-01'],
+    ['江晚晴', '13900000002', '测试部', '2026-03-02', '一个月', '待离职', '2026-05-01'],
+  )
+  await upload('importStaffInfo', file)
+  expect(await outcome()).toMatchObject({ success: 2 })
+  const people = house.people.colleagues(1001).filter(({ mobile }) => mobile.startsWith('1390000000'))
+  expect(people.map((one) => [one.real_name, one.entry_date, house.departures.statusOf(one)])).toEqual([
+    ['叶知秋', '2026-03-11', PROBATION],
+    ['江晚晴', '2026-03-02', PROBATION],
+  ])
+})
+
 it('writes the chosen fields of those who are listed, in their order', async () => {
   const { list, made } = open()
   const { url } = await list({ is_export: 1, field: 'mobile,real_name,education', search_value: '陈思雨' })

@@ -102,10 +102,12 @@ export function rosterImport(
       dimission_reason,
       ...known
     } = placesOf(house, me, told, add)
-    const { entry_time = last || today(), probation_type = 0 } = known
+    /** The row tells how he is by now, or was on his last day. */
+    const present = last && last < today() ? last : today()
+    const { entry_time = present, probation_type = 0 } = known
     const planned = employee_status === REGULAR ? '' : endOfProbation(entry_time, probation_type)
     const { to_formal_time = planned } = known
-    const isRegular = to_formal_time && to_formal_time <= (last || today())
+    const isRegular = to_formal_time && to_formal_time <= present
     const staff_id = employees.add(me, {
       ...{ ...known, entry_time, to_formal_time },
       employee_status: (!last && employee_status) || (isRegular ? REGULAR : undefined),
