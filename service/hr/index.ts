@@ -11,6 +11,7 @@ import { contractDeals } from './contracts/contracts-deals.ts'
 import { contractLists } from './contracts/contracts-lists.ts'
 import { openCustomFields } from './registration/custom-fields.ts'
 import { openDocuments } from './file/documents.ts'
+import { openEmployment } from './file/employment.ts'
 import { openEmployees } from './employees/employees.ts'
 import { entry } from './entry/entry.ts'
 import { entryRequest } from './entry/entry-request.ts'
@@ -78,6 +79,7 @@ export function hr(house: House) {
     background,
     contracts,
     documents,
+    employment: openEmployment(house, employees),
     growth: openGrowth({
       rewards: rewards(house, employees),
       history: workHistory(house, employees),

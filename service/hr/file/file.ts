@@ -2,18 +2,17 @@ import { optional } from 'valibot'
 import type { House } from '../../house.ts'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
-import { ids, must, num, orDate, orMade, orNum } from '../../input.ts'
-import { hasClient, LEAVING, LEFT } from '../../people/directory.ts'
+import { ids, must, num, orMade, orNum } from '../../input.ts'
+import { hasClient, LEFT } from '../../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import { answersChanged, type CustomFields } from '../registration/custom-fields.ts'
-import { isDay, lengthBetween, yearsBetween } from '../../ground/days.ts'
-import { type Employee, type Employees, retirementAge } from '../employees/employees.ts'
+import { lengthBetween, yearsBetween } from '../../ground/days.ts'
+import type { Employee, Employees } from '../employees/employees.ts'
 import { fileParts, schemasOf } from '../employees/employee-fields.ts'
-import { checkLastDay, checkNoOwner, checkSinceEntry } from '../employees/people-known.ts'
-import { checkNotGoing } from '../leaving/resignations.ts'
 import { furtherEntries, furtherIn, furtherOf } from '../employees/further-fields.ts'
 import type { Documents } from './documents.ts'
+import type { Employment } from './employment.ts'
 import { changesByMethod, type FileChange, fileChange } from './file-change.ts'
 import type { Growth } from './growth.ts'
 import type { Salaries } from '../pay/salaries.ts'
@@ -54,6 +53,7 @@ export function staffFile(
     background,
     contracts,
     documents,
+    employment,
     growth,
     taxes,
   }: {
@@ -63,6 +63,7 @@ export function staffFile(
     background: Background
     contracts: Contracts
     documents: Documents
+    employment: Employment
     growth: Growth
     taxes: Taxes
   },
@@ -190,21 +191,9 @@ export function staffFile(
     }
   })
 
-  function checkRetirement({ sex, birth }: Employee, day = today()) {
-    const age = retirementAge(sex)
-    if (!birth || !age) refuse('请先完善员工的性别和出生日期')
-    if (yearsBetween(birth, day) < age)
-      refuse(`该员工${day > today() ? `到${day}` : ''}未满${age}周岁，不能设置为已退休`)
-  }
-  post('desktop/hr.StaffJob/isRetire', { staff_id: num }, (me, { staff_id }) =>
-    checkRetirement(employees.one(me, staff_id)),
-  )
-
   /** What a part is changed by. */
   const of = {
     job: schemasOf(fileParts.post),
-    employment: schemasOf(fileParts.employment),
-    retirement: schemasOf(fileParts.retirement),
     person: schemasOf(fileParts.base),
     contact: schemasOf(fileParts.contact),
     card: schemasOf(fileParts.card),
@@ -228,42 +217,6 @@ export function staffFile(
         employees.change(me, staff_id, { ...job, work_city_ids })
       },
     ),
-    2: fileChange(
-      { ...of.employment, employee_type: orNum(), employee_status: orNum(), entry_time: orDate },
-      (me, staff_id, status) => {
-        if (!status.employee_type) refuse('请选择员工类型')
-        if (!status.employee_status) refuse('请选择员工状态')
-        if (!status.entry_time) refuse('请选择日期')
-        if (status.employee_status === LEFT && !status.dimission_reason) refuse('请选择离职原因')
-        if (status.employee_status === LEFT && !status.dimission_time) refuse('请选择离职日期')
-        if (status.employee_status === LEFT && status.dimission_time > today())
-          refuse('离职日期晚于今天，请在“离职管理”中办理离职')
-        // A resignation has its day, its reason and its heirs; who is gone at once needs none.
-        const { real_name, employee_status: before, ...known } = employees.one(me, staff_id)
-        if (status.employee_status !== before && status.employee_status === LEAVING)
-          refuse('请在“离职管理”中办理离职')
-        const isGone = before === LEAVING && status.employee_status === LEFT
-        if (status.employee_status !== before && !isGone) checkNotGoing(before)
-        const now = { real_name, entry_date: status.entry_time }
-        const { to_formal_time: formal, dimission_time: last } = status
-        if (isDay(formal) && formal !== known.to_formal_time) checkSinceEntry(now, '转正日期', formal)
-        if (isDay(last) && last !== known.dimission_time) checkLastDay(now, '离职日期', last, today())
-        if (status.employee_status !== LEFT || before === LEFT) return employees.change(me, staff_id, status)
-        checkNoOwner(people.staff(staff_id)!)
-        const { employee_status: _, dimission_time, dimission_reason, ...others } = status
-        employees.change(me, staff_id, others)
-        employees.dismiss(me, staff_id, { dimission_time, dimission_reason })
-      },
-    ),
-    3: fileChange(of.retirement, (me, staff_id, retirement) => {
-      const employee = employees.one(me, staff_id)
-      const { is_retire, retire_time: day } = retirement
-      // Who hasn't retired after all hasn't done so on that day.
-      const isUndone = employee.is_retire && !is_retire && day === employee.retire_time
-      const isNew = day !== employee.retire_time || (is_retire && !employee.is_retire)
-      if (isNew && (is_retire || day)) checkRetirement(employee, day || undefined)
-      employees.change(me, staff_id, { ...retirement, ...(isUndone && { retire_time: '' }) })
-    }),
     4: fileChange(
       {
         ...{ ...of.person, ...furtherOf('base') },
@@ -282,6 +235,7 @@ export function staffFile(
     10: fileChange(of.card, employees.change),
     11: fileChange({ ...of.social, ...furtherOf('social'), custom }, employees.change),
     13: documents.upload,
+    ...employment.changes,
     ...background.changes,
   }
   const { fields, run } = changesByMethod(changes)
