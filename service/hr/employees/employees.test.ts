@@ -138,7 +138,7 @@ const [of1961, of1991] = ['32059919610427002', '32059919910315001'].map(
 )
 const wife = { urgent_contact: '王志远', urgent_contact_number: '13900000090', urgent_relation: '配偶' }
 const father = { urgent_contact: '陈建国', urgent_contact_number: '13900000091' }
-const began = { entry_time: '2016-03-11', company_age_start_time: '2016-03-11' }
+const began = { entry_time: '2016-03-11', company_age_start_time: '2016-03-11', to_formal_time: '' }
 const newly = { employee_status: 52, probation_type: 72, entry_time: '2026-03-02' }
 /** What stood in the file, what is put right there by a form that shows only that, and what else is so then. */
 const CORRECTIONS: Record<string, [method: number, before: object, change: object, after: object]> = {
@@ -201,6 +201,18 @@ it.each(Object.entries(CORRECTIONS))(
     expect(await info()).toMatchObject(after)
   },
 )
+
+it('tells who moves a first day alone that somebody was regular, or gone, before it', async () => {
+  const { me, staff_id, change, done } = openFile()
+  const { info } = (await me.get('desktop/hr.Staff/edit', { staff_id })).data as { info: object }
+  const begin = (entry_time: string) => me.post('desktop/hr.Staff/edit', { ...info, entry_time })
+  await change(2, { entry_time: '2026-01-05', to_formal_time: '2026-02-05' })
+  expect((await begin('2026-02-06')).msg).toBe('入职日期晚于转正日期2026-02-05')
+  await done('desktop/hr.Staff/edit', { ...info, entry_time: '2026-02-05' })
+  const gone = { employee_status: 55, dimission_reason: 241, dimission_time: '2026-03-02' }
+  await change(2, { ...gone, to_formal_time: '' })
+  expect((await begin('2026-03-03')).msg).toBe('入职日期晚于离职日期2026-03-02')
+})
 
 it.each([
   ['another person', father, ''],

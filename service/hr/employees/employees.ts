@@ -292,7 +292,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
     checkPlace(me, changes)
     checkCode(me, changes, staff_id)
     if (mobile !== before.mobile) names.checkMobile(staff_id, mobile)
-    if (entry_time !== before.entry_time) checkSinceLeft(lastStay(staff_id), entry_time)
+    if (entry_time !== before.entry_time) checkFirstDay({ ...before, ...changes })
     carryOut(me, staff_id, typed)
   }
   function checkPlace({ customer_id }: Reader, { depart_id, post_id }: Partial<Staff>) {
@@ -302,6 +302,12 @@ export function openEmployees(house: House, customFields: CustomFields) {
   function checkCode(me: Reader, { code }: EmployeeChanges, staff_id = 0) {
     if (code && files.all(me, { code }).some((other) => other.staff_id !== staff_id))
       refuse(`工号${code}已被使用`)
+  }
+  /** He began after he had last left, and before all that his file says of this time. */
+  function checkFirstDay({ staff_id, entry_time: first, to_formal_time, dimission_time }: Employee) {
+    checkSinceLeft(lastStay(staff_id), first)
+    for (const [what, day] of Object.entries({ 转正日期: to_formal_time, 离职日期: dimission_time }))
+      if (isDay(day) && day < first) refuse(`入职日期晚于${what}${day}`)
   }
   /** Nobody begins anew before he has left. */
   const checkSinceLeft = (left: string | undefined, day: string) =>
