@@ -7,14 +7,8 @@ import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
 import { checkLastDay, checkNoOwner, type PeopleKnown } from '../employees/people-known.ts'
-import {
-  checkStaying,
-  contractEnds,
-  movedTo,
-  type Resignations,
-  staying,
-  writtenResignation,
-} from './resignations.ts'
+import { contractEnds, movedTo, writtenResignation } from './resignation-records.ts'
+import { checkStaying, type Resignations, staying } from './resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 /** Where a resignation comes from that somebody has asked for himself. */

@@ -1,18 +1,24 @@
-import { array, type InferOutput, nullish, object, type ObjectSchema } from 'valibot'
-import { APPROVAL_STATUS_NAMES, ApprovalStatus } from '../../approval/codes.ts'
 import { type Member, refuse } from '../../frame.ts'
-import { choiceTitle, dictionary, withReasons } from '../../ground/dictionaries.ts'
+import { dictionary } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { json, num, orDate, orNum, orText } from '../../input.ts'
+import { num, orNum } from '../../input.ts'
 import type { Duty } from '../../people/departures.ts'
 import { LEAVING, LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { ContractState } from '../contracts/contract-days.ts'
 import type { Contracts } from '../contracts/contracts.ts'
-import { addDays, lengthBetween } from '../../ground/days.ts'
+import { addDays } from '../../ground/days.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
+import {
+  blank,
+  type Fields,
+  movedTo,
+  openResignationRecords,
+  PENDING,
+  type Resignation,
+} from './resignation-records.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -32,19 +38,6 @@ export const receivers = {
   journal_receive_staff_id: orNum(),
 }
 
-/** What the department writes down when somebody is to leave. */
-export const writtenResignation = {
-  expect_dimission_date: orDate,
-  apply_date: orDate,
-  salary_settlement_date: orDate,
-  social_security_end_date: orDate,
-  provident_fund_end_date: orDate,
-  dimission_reason: orNum(),
-  dimission_remarks: orText(),
-  remarks: orText(),
-  is_black: orNum(),
-  inherit_staff_id: orNum(),
-}
 /** What somebody can be who stays after all; also what he is now, where that can be left as it is. */
 export const staying = (now = 0) =>
   dictionary('员工状态').filter(({ id }) => id === PROBATION || id === REGULAR || id === now)
@@ -54,72 +47,6 @@ export const checkStaying = (status: number) =>
 export function checkNotGoing(status: number) {
   if (status === LEAVING) refuse('请在“离职管理”中放弃离职')
   if (status === LEFT) refuse('请在“离职管理”中撤销离职或办理重新入职')
-}
-/** On which day which contract ends. */
-export const contractEnds = json(array(object({ staff_contract_id: num, contract_dimission_date: orDate })))
-
-const fields = {
-  ...writtenResignation,
-  staff_id: num,
-  staff_approval_id: orNum(),
-  state: orText('asked'),
-  /** The day on which he is gone. */
-  dimission_time: orDate,
-  /** Without a list, contracts end with him. */
-  contract_dimission: nullish(contractEnds),
-  /** Who wanted it. */
-  by: orNum(),
-  /** What he was until he was to leave, and since when. */
-  status_before: orNum(),
-  entry_time: orDate,
-  dimission_from: orText(),
-  /** 0 for those before his last one. */
-  is_latest: orNum(1),
-  recall_time: orText(),
-}
-type Fields = InferOutput<ObjectSchema<typeof fields, undefined>>
-
-/** On another day. Contracts that were to end with him still do. */
-export const movedTo = (
-  { dimission_time: before, contract_dimission }: Pick<Fields, 'dimission_time' | 'contract_dimission'>,
-  dimission_time: string,
-) => ({
-  dimission_time,
-  contract_dimission: contract_dimission?.map((end) =>
-    end.contract_dimission_date === before ? { ...end, contract_dimission_date: dimission_time } : end,
-  ),
-})
-
-const STATES: Record<string, string> = {
-  asked: '审批中',
-  leaving: '待生效',
-  left: '已生效',
-  dropped: '已放弃',
-  returned: '已撤销',
-}
-const PENDING = ['asked', 'leaving']
-
-const blank: Omit<Fields, 'staff_id'> = {
-  expect_dimission_date: '',
-  apply_date: '',
-  salary_settlement_date: '',
-  social_security_end_date: '',
-  provident_fund_end_date: '',
-  dimission_reason: 0,
-  dimission_remarks: '',
-  remarks: '',
-  is_black: 0,
-  inherit_staff_id: 0,
-  staff_approval_id: 0,
-  state: 'asked',
-  dimission_time: '',
-  contract_dimission: null,
-  by: 0,
-  status_before: 0,
-  entry_time: '',
-  dimission_from: '',
-  is_latest: 1,
-  recall_time: '',
 }
 
 /**
@@ -141,21 +68,7 @@ export function openResignations(
 ) {
   const { service, people, approvals, departures, standings, jobs, notices } = house
   const today = () => service.clock.today()
-  const store = records(house, 'resignations', {
-    id: 'staff_dimission_id',
-    fields,
-    by: [
-      'staff_id',
-      'state',
-      'dimission_reason',
-      'dimission_time',
-      'staff_approval_id',
-      'status_before',
-      'is_latest',
-    ],
-    employees: true,
-  })
-  type Resignation = ReturnType<typeof store.one>
+  const { store, row } = openResignationRecords(house, { employees, known })
   const handovers = records(house, 'handovers', {
     id: 'handover_id',
     fields: { staff_id: num, ...receivers },
@@ -360,68 +273,49 @@ export function openResignations(
         contracts.change(staff, { staff_contract_id, contract_dimission_date: left!.dimission_time })
   }
 
-  /**
-   * It doesn't come, or is taken back. He is what he would be without it, also by what has come due since then, unless
-   * somebody makes something else of him.
-   */
+  /** It doesn't come, or is taken back. */
   function drop(me: Reader, id: number, employee_status?: number) {
-    const { state, staff_id, staff_approval_id, status_before, contract_dimission, dimission_time } =
-      store.one(me, id)
+    const one = store.one(me, id)
+    const { state, staff_id } = one
     if (state === 'dropped' || state === 'returned') return
-    store.change(me, { staff_dimission_id: id, state: state === 'left' ? 'returned' : 'dropped' })
+    const hasLeft = state === 'left'
+    store.change(me, { staff_dimission_id: id, state: hasLeft ? 'returned' : 'dropped' })
     due.drop({ id, customer_id: me.customer_id })
     standings.undo(me, id)
     if (handoverOf(me, staff_id)) handovers.clear(me, { staff_id })
+    if (employees.files.all(me, { staff_id }).length)
+      employees.carryOut(me, staff_id, withoutIt(me, one, employee_status))
+    if (hasLeft) {
+      departures.takeBack(people.staff(staff_id)!, one.dimission_time)
+      resumeContracts(me, one)
+    }
+    contracts.settle({ ...me, staff_id })
+    approvals.takeBack(me, one.staff_approval_id)
+  }
+  /** What he is without it, also by what has come due since then, unless somebody makes something else of him. */
+  function withoutIt(
+    me: Reader,
+    { state, staff_id, status_before }: Resignation,
+    employee_status?: number,
+  ): EmployeeChanges {
     const { staff_status } = people.staff(staff_id)!
     const isGoing = staff_status === LEAVING || staff_status === LEFT
     const isOther = employee_status && employee_status !== (isGoing ? status_before : staff_status)
-    const back: EmployeeChanges = {
+    return {
       ...(isGoing && { employee_status: status_before, ...jobChanges.present(me, staff_id) }),
       ...(isOther && { employee_status }),
       ...(state !== 'asked' && { dimission_time: '' }),
       ...(state === 'left' && { dimission_reason: 0, is_black: 0 }),
     }
-    if (employees.files.all(me, { staff_id }).length) employees.carryOut(me, staff_id, back)
-    if (state === 'left') departures.takeBack(people.staff(staff_id)!, dimission_time)
-    if (state === 'left')
-      for (const { staff_contract_id, ...contract } of contracts.of(me, staff_id)) {
-        const ended = contract_dimission?.some((one) => one.staff_contract_id === staff_contract_id)
-        // Those that were written down since then ended with him, too.
-        const isLater = contract.create_time.slice(0, 10) >= dimission_time
-        if (ended || (isLater && contract.contract_dimission_date === dimission_time))
-          contracts.change(me, { staff_contract_id, contract_dimission_date: '' })
-      }
-    contracts.settle({ ...me, staff_id })
-    approvals.takeBack(me, staff_approval_id)
   }
-
-  /** As the lists show it. */
-  function row(me: Reader, one: Resignation) {
-    const { staff_approval_id, state, staff_id, dimission_reason } = one
-    const employee = employees.files.all(me, { staff_id })[0]
-    const approval = approvals.store.get(staff_approval_id)
-    const until = state === 'left' ? one.dimission_time : today()
-    const isRefused = state === 'dropped' && approval?.approval_status === ApprovalStatus.refused
-    return {
-      ...one,
-      id_card: employee?.id_card ?? '',
-      job: { job_name: known.named.job(me, employee?.job_id ?? 0) },
-      is_black: employee?.is_black ?? 0,
-      inherit_staff_name: people.staff(one.inherit_staff_id)?.real_name ?? '',
-      is_auto: Number(state === 'leaving'),
-      approval_status: Number(staff_approval_id > 0),
-      approval_status_type: approval?.approval_status ?? 0,
-      approval_status_name: approval ? APPROVAL_STATUS_NAMES[approval.approval_status] : '',
-      dimission_reason_type: reasonType(dimission_reason),
-      dimission_reason_type_name: choiceTitle('离职原因', reasonType(dimission_reason)),
-      dimission_reason_name: choiceTitle('离职原因', dimission_reason),
-      dimission_is_probation: Number(one.status_before === PROBATION),
-      si_ling: lengthBetween(
-        // He may have begun anew since.
-        (one.entry_time === employee?.entry_time && employee.company_age_start_time) || one.entry_time,
-        until,
-      ),
-      effective_status_name: isRefused ? '审批未通过' : STATES[state]!,
+  /** Those that ended with him go on. */
+  function resumeContracts(me: Reader, { staff_id, dimission_time, contract_dimission }: Resignation) {
+    for (const { staff_contract_id, ...contract } of contracts.of(me, staff_id)) {
+      const ended = contract_dimission?.some((one) => one.staff_contract_id === staff_contract_id)
+      // Those that were written down since then ended with him, too.
+      const isLater = contract.create_time.slice(0, 10) >= dimission_time
+      if (ended || (isLater && contract.contract_dimission_date === dimission_time))
+        contracts.change(me, { staff_contract_id, contract_dimission_date: '' })
     }
   }
 
@@ -485,9 +379,3 @@ export function openResignations(
   }
 }
 export type Resignations = ReturnType<typeof openResignations>
-
-/** What a reason belongs to; what belongs to nothing is its own kind. */
-function reasonType(reason: number) {
-  const found = withReasons('离职原因').find(({ dictionary_id }) => dictionary_id === reason)
-  return found?.parent_id || found?.dictionary_id || 0
-}
