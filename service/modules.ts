@@ -13,7 +13,10 @@ import { questionnaires } from './questionnaires/index.ts'
 import { uploads } from './storage/uploads.ts'
 import { workbench } from './workbench/index.ts'
 
-/** Every module of the service, in the order in which they are set up. */
+/**
+ * Every module of the service, in the order in which they are set up. What one puts right in the state of an earlier
+ * version, those before it hear of: where `hr` moves somebody, `attendance` counts his days anew.
+ */
 export const modules: ((house: House) => void)[] = [
   companyPeople,
   uploads,
