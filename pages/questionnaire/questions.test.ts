@@ -78,8 +78,9 @@ it('keeps its own invitation out of what the designer wrote', () => {
 
 it('reads answers back as they were sent', () => {
   const types = [1, 2, 3, 6, 7]
+  const item = items(['书'], ['球'], ['琴'], ['棋'], ['画'], ['茶'])
   const problems = types.map((questionnaire_type, at) =>
-    problem({ questionnaire_type, questionnaire_problem_id: at + 1 }),
+    problem({ questionnaire_type, questionnaire_problem_id: at + 1, item }),
   )
   const empty = readAnswers(problems)
   const region = { province: 11, province_cn: '北京市', city: 1101, city_cn: '市辖区', area: '', area_cn: '' }
@@ -92,6 +93,18 @@ it('reads answers back as they were sent', () => {
   expect(writeAnswers(problems, readAnswers(problems, earlier)).map(({ answer }) => answer)).toEqual(sent)
   const nowhere = { province: '', province_cn: '', city: '', city_cn: '', area: '', area_cn: '' }
   expect(writeAnswers(problems, empty).map(({ answer }) => answer)).toEqual(['', '', '', [], nowhere])
+})
+
+it('leaves out of earlier answers what is no longer offered, since nobody could take it away', () => {
+  const item = items(['书'], ['球'])
+  const asked = [1, 2].map((type) =>
+    problem({ questionnaire_type: type, questionnaire_problem_id: type, item }),
+  )
+  const earlier = asked.map(({ questionnaire_type }) => ({
+    ...{ questionnaire_type, questionnaire_problem_id: questionnaire_type },
+    answer: questionnaire_type === 1 ? 7 : [2, 7],
+  }))
+  expect(readAnswers(asked, earlier)).toEqual({ 1: '', 2: [2] })
 })
 
 it.each<[Partial<QuestionnaireProblem>, unknown, string | undefined]>([

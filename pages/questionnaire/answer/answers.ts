@@ -68,7 +68,7 @@ export function questionFieldOf(problem: QuestionnaireProblem): Field<Questionna
   }
 }
 
-/** What somebody has answered before; questions that are gone are left out. */
+/** What somebody has answered before; questions and choices that are gone are left out. */
 export function readAnswers(
   problems: readonly QuestionnaireProblem[],
   earlier: readonly EarlierAnswer[] = [],
@@ -77,15 +77,16 @@ export function readAnswers(
     problems.map((problem) => {
       const type = problem.questionnaire_type
       const given = earlier.find((one) => keyOf(one) === keyOf(problem))?.answer
-      return [keyOf(problem), isEmpty(given) ? blank(type) : read(type, given)]
+      return [keyOf(problem), isEmpty(given) ? blank(type) : read(problem, given)]
     }),
   )
 }
 const blank = (type: number) =>
   [Type.multiple, Type.pictures, Type.region].includes(type as never) ? [] : ''
-function read(type: number, given: unknown) {
-  if (type === Type.single) return Number(given)
-  if (type === Type.multiple) return [given].flat().map(Number)
+function read({ questionnaire_type: type, item = [] }: QuestionnaireProblem, given: unknown) {
+  const isOffered = (id: number) => item.some((one) => one.questionnaire_problem_item_id === id)
+  if (type === Type.single) return isOffered(Number(given)) ? Number(given) : ''
+  if (type === Type.multiple) return [given].flat().map(Number).filter(isOffered)
   if (type === Type.pictures) return picturesAt(String(given))
   if (type !== Type.region) return given
   const { province, city, area } = given as Record<string, string>
