@@ -1,5 +1,8 @@
-/** Four digits, before what stood there already. */
-const DIGITS = /^(\d\d)(\d\d)(:\d\d)?$/
+/** Four digits, before what stood there already, by the kind of field: a time may follow its day. */
+const DIGITS = {
+  time: /^(\d\d)(\d\d)(:\d\d)?$/,
+  datetime: /( \d\d)(\d\d)(:\d\d)?$/,
+}
 
 /** In every field for a time of the day, 0930 is as good as 09:30. */
 export const readTypedTimes = () =>
@@ -7,7 +10,8 @@ export const readTypedTimes = () =>
     'input',
     ({ target }) => {
       const field = target as HTMLInputElement
-      if (field.closest('.el-date-editor--time')) field.value = field.value.replace(DIGITS, '$1:$2')
+      for (const [kind, digits] of Object.entries(DIGITS))
+        if (field.closest(`.el-date-editor--${kind}`)) field.value = field.value.replace(digits, '$1:$2')
     },
     true,
   )
