@@ -7,6 +7,7 @@ import { watchDownload } from './downloads.ts'
 import { lock, type SecondStart } from './instance.ts'
 import { guardFrame, Page } from './page.ts'
 import { startBrowser, type BrowserProcess } from './process.ts'
+import { writeStored } from './stored.ts'
 import { expectWindow, forgetWindows, nextWindow } from './window-manager.ts'
 
 /** The program's first window, which the browser opens while the rest of the program still loads. */
@@ -76,6 +77,7 @@ export const browser = {
     process_ = orEnd(() =>
       startBrowser(join(userDataFolder(), 'browser'), [...more, ...size, `--app=${url}`]),
     )
+    if (!hasLost) writeStored(join(userDataFolder(), 'browser/stored.json'), process_.followsKilled)
     connection = new Connection(process_.output, process_.input, receive, () => {
       const pages = browser.pages
       sessions.clear()
@@ -89,7 +91,7 @@ export const browser = {
       browser.onLost(hadWindow, () => pages.forEach((page) => page.end()))
     })
     firstPage = new Page(url, first?.preload)
-    firstPage.restores = hasLost
+    firstPage.restores = hasLost || process_.followsKilled
     awaited.push({ page: firstPage })
     expect(firstPage)
     for (const event of ['drawn', 'failed', 'gone'] as const) firstPage.once(event, settle)

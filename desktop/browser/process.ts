@@ -49,6 +49,8 @@ const switches = [
 
 export interface BrowserProcess {
   readonly pid: number
+  /** The one before it couldn't write down what pages had stored last. */
+  readonly followsKilled: boolean
   readonly output: Writable
   readonly input: Readable
   /** What it said about itself, which it does when it can't start. */
@@ -63,7 +65,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
   const executable = findBrowser()
   if (!executable) throw new Error('No browser found: install Chromium, Chrome or Edge, or set CHROME_PATH')
   mkdirSync(profile, { recursive: true })
-  endOrphan(profile)
+  const followsKilled = endOrphan(profile)
   writePreferences(profile)
   const port = argument('remote-debugging-port')
   const log = join(profile, 'browser.log')
@@ -84,6 +86,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
   child.on('error', (error) => console.error(`The browser does not start: ${error.message}`))
   child.unref()
   return {
+    followsKilled,
     pid: child.pid ?? 0,
     output: child.stdio[3] as Writable,
     input: child.stdio[4] as Readable,
@@ -138,19 +141,22 @@ function shortOfSharedMemory(): boolean {
 
 /**
  * After a hard end of our program its browser needs a moment to notice. A new one must not start before: it
- * would hand its window over to the old one. What it left behind would keep a new one from starting.
+ * would hand its window over to the old one. What it left behind would keep a new one from starting, and says that it was
+ * killed.
  */
-function endOrphan(profile: string) {
+function endOrphan(profile: string): boolean {
   const lock = join(profile, 'SingletonLock')
   const pid = Number(readLink(lock)?.split('-').at(-1))
-  if (!pid) return
+  if (!pid) return false
   const until = performance.now() + ORPHAN_MS
   while (usesProfile(pid, profile)) {
     if (performance.now() > until) process.kill(pid, 'SIGKILL')
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
   }
+  const wasKilled = readLink(lock) !== undefined
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket'])
     rmSync(join(profile, name), { force: true })
+  return wasKilled
 }
 
 function readLink(path: string): string | undefined {
