@@ -77,8 +77,8 @@ async function open(page: Page): Promise<number> {
 const AHEAD = 3
 
 /**
- * Reads on until older messages come. The answer is how far a message moves on the screen then; Infinity, when it is
- * gone.
+ * Reads on until a window full of older messages has come. The answer is how far a message moves on the screen by
+ * itself; Infinity, when it is gone.
  */
 const move = (page: Page) =>
   page.evaluate(
@@ -103,18 +103,23 @@ const move = (page: Page) =>
         await frame()
       }
 
-      const middle = placeOf(list) + list.clientHeight / 2
-      const { message } = bubbles().find((bubble) => placeOf(bubble) > middle)!
-      const seen = () => placeOf(bubbles().find((bubble) => bubble.message.id === message.id))
-      const height = list.scrollHeight
-      list.scrollTop -= windows(0.2)
-      const place = seen()
       let furthest = 0
-      // A page of older messages is longer than what changes while some are measured.
-      for (let left = 10; left > 0; left -= Number(list.scrollHeight > height + list.clientHeight)) {
-        await frame()
-        furthest = Math.max(furthest, Math.abs(seen() - place))
+      /** Goes up a little, and watches the message in the middle. */
+      async function step() {
+        const middle = placeOf(list) + list.clientHeight / 2
+        const { message } = bubbles().find((bubble) => placeOf(bubble) > middle)!
+        const seen = () => placeOf(bubbles().find((bubble) => bubble.message.id === message.id))
+        list.scrollTop -= windows(0.2)
+        const place = seen()
+        for (let frames = 0; frames < 10; frames++) {
+          await frame()
+          furthest = Math.max(furthest, Math.abs(seen() - place))
+        }
       }
+      // What the store is sure of may be a few messages only: the rest comes when he has read on.
+      const height = list.scrollHeight
+      while (list.scrollHeight < height + list.clientHeight) await step()
+      await step()
       return furthest
     },
     [AHEAD, PATIENCE_MS],
