@@ -108,6 +108,10 @@ it('grants once again, and not what he has taken back himself since', async () =
     heard()
     await done('StaffDimission/cancelDimission', { employee_status: 53 })
   }
+  // That his leader once refused to take it back is another matter.
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  await house.as(27).post(call('revoke'), { staff_approval_id: id, remarks })
+  await house.as(25).post(call('approvalAction'), { staff_approval_id: id, type: 2 })
   await leavesAndStays('2026-03-18')
   expect([status(id), heard()]).toEqual([330, [['您的外出申请已通过'], []]])
   house.approvals.takeBack(house.as(27), id)

@@ -90,8 +90,9 @@ export class Telling {
     const { staff_approval_id: id, promoter } = approval
     const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
     const flows = this.#store.flows(id)
-    // Who takes back what was granted asks nobody.
-    const flow = event.before === ApprovalStatus.approved ? flows[0]! : flows.at(-1)!
+    // Who takes back what was granted asks nobody, and neither does what is granted again.
+    const isAsked = !event.before || event.before === ApprovalStatus.running
+    const flow = isAsked ? flows.at(-1)! : flows[0]!
     // What is said once nobody decides any more is about the request itself.
     const asked = event.what === 'commented' ? this.#store.runningFlow(approval) : flow
     const { approval_title } = question(approval, asked)
