@@ -6,13 +6,19 @@ import type { Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
 import { ApprovalStatus, ApprovalType, PlaceStatus } from './codes.ts'
 import { advance, decideStep, type FlowOutcome, isOpen, stop, turnOf } from './flow.ts'
-import { Kinds, stemOf } from './kinds.ts'
+import { type ApprovalKind, Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
-import { approverFields, type Approvers, type Input, type RequestType } from './requests/request.ts'
+import {
+  approverFields,
+  type Approvers,
+  type Input,
+  type RequestContent,
+  type RequestType,
+} from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
 import { Succession } from './succession.ts'
 import { type Event, Telling } from './telling.ts'
-import { complete, mayDecide, planFor } from './ways.ts'
+import { complete, type FlowPlan, mayDecide, planFor } from './ways.ts'
 
 /** What windows that show them are told when something has happened to one. */
 export const APPROVALS = 'approvals'
@@ -140,7 +146,7 @@ export class Approvals {
     me: Member,
     request: RequestType<E>,
     form: Input<E>,
-    { approved_by, steps, cc, files = [] }: Approvers = { approved_by: '', cc: [] },
+    approvers: Approvers = { approved_by: '', cc: [] },
     template_id = 0,
   ): number {
     const { people, service } = this.#house
@@ -154,25 +160,7 @@ export class Approvals {
     const extras = custom &&
       custom_field && { custom: readFields(custom_field.fields, custom, this.#house.files, 'extra').shown }
 
-    // A place that is still free has no id yet.
-    const chosen = steps?.flat() ?? approved_by.split(',').map(Number).filter(Boolean)
-    if (chosen.includes(me.staff_id)) refuse('审批人不能是发起人本人，请重新选择')
-    const parties = { promoter: me.staff_id, staff_id: about.staff_id }
-    if (chosen.some((one) => !mayDecide(people.staff(one) ?? staff, parties)))
-      refuse(`${about.real_name}不能审批关于自己的申请，请重新选择审批人`)
-    const set = planFor(people, staff, kind.settings, made.condition ?? {})
-    // What he adds himself can't stand in for those whom the company has set.
-    if (staff.role !== 'owner' && set.steps.length && !set.steps.some((step) => step.people.length))
-      refuse('企业内没有可以审批该申请的人，请先设置部门负责人')
-    const plan = complete(
-      set,
-      steps
-        ? { steps: steps.map((ids) => this.#colleagues(me, ids)) }
-        : { all: this.#colleagues(me, chosen) },
-      this.#colleagues(me, [...cc, ...(made.informed ?? [])]),
-    )
-    if (plan.steps.some((step) => step.people.some((one) => !one.staff_id))) refuse('请选择自选审批人')
-
+    const plan = this.#roadOf(staff, about, kind, made, approvers)
     const id = this.store.add(
       {
         customer_id: me.customer_id,
@@ -193,7 +181,7 @@ export class Approvals {
       staff.real_name,
     )
     request.sent?.(id, form, staff)
-    const kept = files.map((file) => keepAttachment(this.#house.files, me, file))
+    const kept = (approvers.files ?? []).map((file) => keepAttachment(this.#house.files, me, file))
     if (kept.length)
       this.store.change(id, { files: kept.map(({ file_name, path }) => ({ file_name, file_path: path })) })
     this.store.relate(id, related)
@@ -201,6 +189,36 @@ export class Approvals {
     this.store.addFlow(id, plan.steps)
     this.goOn(id, { what: 'sent', by: me.staff_id })
     return id
+  }
+
+  /** Who decides on it, and who gets a copy: whom the company has set, and whom the applicant has chosen. */
+  #roadOf(
+    applicant: Staff,
+    about: Staff,
+    { settings }: ApprovalKind,
+    { condition = {}, informed = [] }: RequestContent,
+    { approved_by, steps, cc }: Approvers,
+  ): FlowPlan {
+    const { people } = this.#house
+    // A place that is still free has no id yet.
+    const chosen = steps?.flat() ?? approved_by.split(',').map(Number).filter(Boolean)
+    if (chosen.includes(applicant.staff_id)) refuse('审批人不能是发起人本人，请重新选择')
+    const parties = { promoter: applicant.staff_id, staff_id: about.staff_id }
+    if (chosen.some((one) => !mayDecide(people.staff(one) ?? applicant, parties)))
+      refuse(`${about.real_name}不能审批关于自己的申请，请重新选择审批人`)
+    const set = planFor(people, applicant, settings, condition)
+    // What he adds himself can't stand in for those whom the company has set.
+    if (applicant.role !== 'owner' && set.steps.length && !set.steps.some((step) => step.people.length))
+      refuse('企业内没有可以审批该申请的人，请先设置部门负责人')
+    const plan = complete(
+      set,
+      steps
+        ? { steps: steps.map((ids) => this.#colleagues(applicant, ids)) }
+        : { all: this.#colleagues(applicant, chosen) },
+      this.#colleagues(applicant, [...cc, ...informed]),
+    )
+    if (plan.steps.some((step) => step.people.some((one) => !one.staff_id))) refuse('请选择自选审批人')
+    return plan
   }
 
   /**
