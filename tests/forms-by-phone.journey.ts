@@ -108,6 +108,10 @@ it('lets a colleague who has no password answer by the link, with a code', async
   // He goes on in the field for the code, as the keyboard does.
   await phone.keyboard.press('Enter')
   await phone.getByRole('button', { name: '重新获取' }).waitFor()
+  // The code that he has got counts also after the page was opened anew.
+  await phone.reload()
+  await phone.getByLabel('手机号').fill(mobile)
+  await phone.getByRole('button', { name: '验证码登录' }).click()
   await phone.keyboard.type('000000')
   await phone.getByRole('button', { name: '登录', exact: true }).click()
   await phone.getByText('验证码错误').waitFor()

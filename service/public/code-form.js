@@ -12,11 +12,18 @@ export function codeForm({ next, send, done }) {
   // Each code lives for minutes and a few tries only.
   const again = make('button', { type: 'button', className: 'link', textContent: '重新获取' })
   const button = make('button', { className: 'main' })
-  function expectCode(isSent) {
-    // The cursor can stand there already; Enter asks for a code then.
-    code.readOnly = again.hidden = !isSent
+  let isSent = false
+  /** He may have one already, from before he opened this page anew. */
+  const hasCode = () => isSent || code.value !== ''
+  function offer() {
+    code.required = isSent
+    again.hidden = !hasCode()
+    button.textContent = hasCode() ? next : '获取验证码'
+  }
+  function expectCode(sent) {
+    isSent = sent
     code.value = ''
-    button.textContent = isSent ? next : '获取验证码'
+    offer()
   }
   async function sendCode() {
     await send(mobile.value)
@@ -27,15 +34,17 @@ export function codeForm({ next, send, done }) {
     try {
       await done({ mobile: mobile.value, code: code.value })
     } catch (error) {
-      // Whatever is typed next takes the place of what was wrong.
-      code.focus()
-      code.select()
+      // Whatever is typed next takes the place of what was wrong. Where all was emptied, that is the number.
+      const wrong = code.value ? code : mobile
+      wrong.focus()
+      wrong.select()
       throw error
     }
   }
   expectCode(false)
   // Another number gets a code of its own.
   mobile.addEventListener('input', () => expectCode(false))
+  code.addEventListener('input', offer)
   again.addEventListener('click', () => act(sendCode))
 
   const form = make('form', { className: 'card' }, [
@@ -47,7 +56,7 @@ export function codeForm({ next, send, done }) {
   form.addEventListener('reset', () => expectCode(false))
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    void act(code.readOnly ? sendCode : takeCode)
+    void act(hasCode() ? takeCode : sendCode)
   })
   return form
 }
