@@ -145,3 +145,17 @@ it('pays what was set on the last day of the month, less the tax on what insuran
     info: { month: '2026-03', salary_payable: '20000.00', paid_salary: '15560.00' },
   })
 })
+
+it('has a slip for who left in the month, should he stay after all', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { staff_id } = house.as(27)
+  const day = '2026-03-20'
+  const leave = { staff_id, expect_dimission_date: day, salary_settlement_date: day, dimission_reason: 241 }
+  await personnel.post('desktop/hr.StaffDimission/handleDimission', leave)
+  house.to('2026-04-01', '11:00')
+  const stay = { staff_id, employee_status: 53 }
+  expect((await personnel.post('desktop/hr.StaffDimission/cancelDimission', stay)).code).toBe(200)
+  const { data } = await house.signIn(27).get(call('staffPaySlipList'))
+  expect((data as { list: { month: string }[] }).list[0]).toMatchObject({ month: '2026-03' })
+})

@@ -17,7 +17,7 @@ const FIRST_TOLD = [1, 2, 3, 4, 5, 6].map((ending) => String(13_800_000_000 + en
 
 /** What people were paid in a month. Each sees his own alone, behind a password, and confirms that he got it. */
 export function paySlips(house: House, salaries: Salaries) {
-  const { service, people, notices, jobs } = house
+  const { service, people, departures, notices, jobs } = house
   const { clock } = service
   const passwords = openQueryPasswords(house)
 
@@ -66,6 +66,11 @@ export function paySlips(house: House, salaries: Salaries) {
     own: true,
   })
 
+  /** Also who has left since the month began: he may come back, or hasn't left after all. */
+  const everybodyIn = (customer_id: number, month: string) => [
+    ...people.colleagues(customer_id),
+    ...people.former(customer_id).filter((staff) => departures.dayOf(staff) > `${month}-01`),
+  ]
   type Sheet = Parameters<typeof sheets.add>[1]
   /** Pays everybody who earned something in that month, as it was set on its last day. */
   function issue(customer_id: number, sheet: Sheet, receive_time = '') {
@@ -75,7 +80,7 @@ export function paySlips(house: House, salaries: Salaries) {
     if (sheets.all(company, { month }).length) refuse(`${nameOf(month)}已发放`)
     const { staff_pay_sheet_id } = sheets.add(company, sheet)
     const issued = new Map<Staff, string>()
-    for (const staff of people.colleagues(customer_id)) {
+    for (const staff of everybodyIn(customer_id, month)) {
       const id = pay(staff, staff_pay_sheet_id, receive_time)
       if (id) issued.set(staff, id)
     }
@@ -122,7 +127,7 @@ export function paySlips(house: House, salaries: Salaries) {
       const company = { customer_id, staff_id: 0 }
       if (sheets.all(company, { month }).length) continue
       const { staff_pay_sheet_id } = sheets.add(company, { ...usual, month })
-      const everybody = people.colleagues(customer_id)
+      const everybody = everybodyIn(customer_id, month)
       paying.all(
         clock.stamp(),
         everybody.map(({ staff_id }) => ({ staff_id, staff_pay_sheet_id })),
