@@ -278,6 +278,31 @@ it('lets people come later at once when their shift allows that, and only from t
   expect(came()).toEqual([late, normal])
 })
 
+it.each([
+  ['while they are still at work', '03:00', PunchStatus.normal],
+  ['once the night is over', '06:30', PunchStatus.early],
+])('lets people leave a night shift earlier when it allows that %s', (_, time, left) => {
+  const { house } = open()
+  const me = { customer_id: 1001, staff_id: 0 }
+  const { shifts, turns } = house.attendance
+  const [evening] = shifts.all(me).filter(({ is_default }) => !is_default)
+  const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
+  const values = evening!.values.map((one) => ({ ...one, ...night }))
+  const { shift_setting_id } = shifts.add(me, { ...evening!, values })
+  const staff = house.people.staff(house.as(26).staff_id)!
+  house.service.db.exec(`UPDATE shift_settings SET create_time = '2026-01-01 00:00:00'`)
+  turns.plan(staff.staff_id, YESTERDAY, scheduledDay(shift_setting_id))
+  const { clockings } = house.results
+  clockings.replacePlayed(staff.staff_id, `${YESTERDAY} 12:00:00`, `${TODAY} 12:00:00`)
+  for (const moment of [`${YESTERDAY} 21:55:00`, `${TODAY} 02:30:00`])
+    clockings.add({ staff_id: staff.staff_id, time: moment })
+  house.service.clock.set(Date.parse(`${TODAY}T${time}:00`))
+  shifts.change(me, { shift_setting_id, relaxed_open: 1, clock_relax_off_h: 4 })
+  house.service.clock.set(Date.parse(`${TODAY}T10:00:00`))
+  const [day] = house.results.of(me)(staff).between(YESTERDAY, YESTERDAY)
+  expect(day!.slots.map(({ status }) => status)).toEqual([PunchStatus.normal, left])
+})
+
 it('puts a new shift right at once, until somebody may have come by it', () => {
   const { house, on } = open()
   const me = { customer_id: 1001, staff_id: 0 }

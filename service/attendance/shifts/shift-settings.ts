@@ -3,10 +3,11 @@ import { type Member, readInput, refuse } from '../../frame.ts'
 import { once } from '../../ground/once.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { dayAfter } from '../../ground/days.ts'
+import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import { ids, json, must, num, numberOf, orNum, orText } from '../../input.ts'
+import { minutesSince } from '../calendar.ts'
 import { loosened } from './loosened.ts'
-import { checkTimes, segments, segmentText, timeOfDay } from './shift.ts'
+import { checkTimes, segments, segmentText, stretchOf, timeOfDay } from './shift.ts'
 
 const WINDOWS = [
   'start_work_before',
@@ -160,18 +161,29 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
     }
   }
 
-  /** Whoever was on time by the shift of his day stays so. Of what it is `next`, today gets only what allows more. */
-  function keep(shift_setting_id: number, held: Shift, next = held) {
+  /** The day to which the hours of a shift belong that are worked now: a night may have begun the day before. */
+  function presentDay({ values }: Shift) {
     const today = clock.today()
+    const [, ends] = stretchOf(values.at(-1)!)
+    return minutesSince(dayBefore(today), clock.stamp()) < ends ? dayBefore(today) : today
+  }
+  /**
+   * Whoever was on time by the shift of his day stays so. Of what it becomes, its present day gets only what allows more;
+   * `shiftOn` knows what it was until now.
+   */
+  function keep(shift_setting_id: number, shiftOn: ReturnType<typeof allOn>, next?: Shift) {
+    const today = clock.today()
+    const held = (day: string) => shiftOn(shift_setting_id, day)!
+    const first = presentDay(held(dayBefore(today)))
     const write = (until_date: string, shift: Shift) =>
       db
         .prepare(
           `INSERT INTO former_shifts VALUES (?, ?, ?)
            ON CONFLICT DO UPDATE SET data = excluded.data WHERE until_date > ?`,
         )
-        .run(shift_setting_id, until_date, JSON.stringify(shift), today)
-    write(today, held)
-    write(dayAfter(today), loosened(held, next))
+        .run(shift_setting_id, until_date, JSON.stringify(shift), first)
+    write(first, held(dayBefore(first)))
+    for (const day of datesBetween(first, today)) write(dayAfter(day), loosened(held(day), next ?? held(day)))
   }
 
   /** The number of a type by its name; a new name becomes a new type. */
@@ -188,14 +200,13 @@ export function openShiftSettings(house: Pick<House, 'service' | 'people'>) {
     isUntried,
     change(me: Company, shift: Parameters<typeof settings.change>[1]) {
       const { shift_setting_id: id } = shift
-      const held = isUntried(settings.one(me, id)) ? undefined : allOn(me)(id, clock.today())
+      const shiftOn = isUntried(settings.one(me, id)) ? undefined : allOn(me)
       settings.change(me, shift)
-      if (held) keep(id, held, settings.one(me, id))
+      if (shiftOn) keep(id, shiftOn, settings.one(me, id))
     },
     remove(me: Company, chosen: Parameters<typeof settings.remove>[1]) {
       const shiftOn = allOn(me)
-      for (const id of chosen.shift_setting_id)
-        if (settings.find(me, id)) keep(id, shiftOn(id, clock.today())!)
+      for (const id of chosen.shift_setting_id) if (settings.find(me, id)) keep(id, shiftOn)
       settings.remove(me, chosen)
     },
     allOn,
