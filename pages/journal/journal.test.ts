@@ -4,6 +4,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ServiceReply } from '@/core/http.ts'
+import { recordsChanged } from '@/core/news.ts'
 import * as api from './api.ts'
 import type { JournalFormField } from './api.ts'
 import { formatJournalCycle, formatJournalDayLabel, formatStatCycle } from './cycle.ts'
@@ -221,6 +222,34 @@ it('changes what went out at a set time as any other', async () => {
     { journal_id: 4, recipient_staff_id: '7,8', recipient_cc_staff_id: '9' },
   ])
   expect(page.emitted('sent')).toHaveLength(1)
+})
+
+it('goes to whom its template names by the time that it is sent, and asks what it did', async () => {
+  const template = (more: object) =>
+    vi.mocked(api.fetchJournalDetail).mockResolvedValue({
+      ...ok,
+      data: { form: [field('a', 1)], ...more } as api.JournalTemplate,
+      sources: { at: 1, of: ['1/journal_templates'] },
+    })
+  template({ recipient_staff_id: '7', cc_staff_id: '9' })
+  vi.mocked(api.fetchJournalDraft).mockReturnValue(
+    reply({ form: [], recipient_staff_list: [{ staff_id: 8 }] }),
+  )
+  vi.mocked(api.saveJournalDraft).mockReturnValue(reply(null))
+  vi.mocked(api.submitJournal).mockReturnValue(reply(null))
+  const page = mount(JournalForm, {
+    props: { settingId: 1 },
+    global: { stubs: { FieldForm: fields, Recipients: true } },
+  })
+  await flushPromises()
+  template({ form: [field('b', 1)], recipient_staff_id: '5,6', cc_staff_id: '' })
+  recordsChanged({ at: 2, of: ['1/journal_templates'] })
+  await vi.advanceTimersByTimeAsync(1000)
+  await page.get('.send').trigger('click')
+  await flushPromises()
+  const [sent] = vi.mocked(api.submitJournal).mock.lastCall as [Record<string, string>]
+  expect(sent).toMatchObject({ recipient_staff_id: '5,6,8', recipient_cc_staff_id: '' })
+  expect(formIn(sent.form).map(({ key }) => key)).toEqual(['a'])
 })
 
 it('begins the next journal on the template that was used last, as long as there is one', async () => {

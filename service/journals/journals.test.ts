@@ -313,13 +313,20 @@ describe('a weekly report', () => {
   })
 
   it('keeps drafts, and passes on to an heir', async () => {
-    const { house, head, chen, ask, journal_setting_id } = await openJournals()
+    const { house, head, chen, wang, ask, journal_setting_id, template } = await openJournals()
     const draft = { journal_setting_id, form: '[]', recipient_staff_id: String(head.staff_id), is_release: 1 }
     await ask(chen, 'saveDraft', draft)
     expect(await ask(chen, 'getDraft', { journal_setting_id }, 'get')).toMatchObject({
       recipient_staff_list: [{ real_name: '林晓峰' }],
     })
     expect(await ask(head, 'getDraft', { journal_setting_id }, 'get')).toBeNull()
+    // Who got all of them by the template, and doesn't any more, isn't among those whom he has chosen.
+    const [before, after] = [head.staff_id, house.as(1).staff_id]
+    await ask(chen, 'saveDraft', { ...draft, recipient_staff_id: `${before},${wang.staff_id}` })
+    await ask(head, 'Edit', { ...template, journal_setting_id, recipient_staff_id: after })
+    expect(await ask(chen, 'getDraft', { journal_setting_id }, 'get')).toMatchObject({
+      recipient_staff_list: [{ staff_id: wang.staff_id }],
+    })
     const staff = house.people.staff(head.staff_id)!
     expect(house.departures.held('journal', staff)).toContain('周报')
     house.departures.give('journal', staff, chen.staff_id)

@@ -84,6 +84,11 @@ export interface Given {
   reservation_release_time: string
 }
 
+/** `usual` are those to whom its template went when it was saved, unless it is an older one. */
+interface Draft extends Given {
+  usual?: Record<'recipients' | 'copies', number[]>
+}
+
 /** What people have written, for whom, and what was said about it. */
 export class Journals {
   readonly #house: House
@@ -431,7 +436,7 @@ export class Journals {
     this.#changed(me.customer_id)
   }
 
-  saveDraft = (me: Me, journal_setting_id: number, draft: object) =>
+  saveDraft = (me: Me, journal_setting_id: number, draft: Draft) =>
     void this.#db
       .prepare('INSERT OR REPLACE INTO journal_drafts VALUES (?, ?, ?, ?)')
       .run(me.staff_id, journal_setting_id, JSON.stringify(draft), this.#house.service.clock.stamp())
@@ -441,6 +446,6 @@ export class Journals {
         'SELECT draft, update_time FROM journal_drafts WHERE staff_id = ? AND journal_setting_id = ?',
       )
       .get(me.staff_id, journal_setting_id)
-    return row && { ...(JSON.parse(row.draft) as Given), update_time: row.update_time }
+    return row && { ...(JSON.parse(row.draft) as Draft), update_time: row.update_time }
   }
 }

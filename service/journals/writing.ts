@@ -5,7 +5,7 @@ import { checkLength, isMoment, num, orMade, orNum, orText } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import type { Dues } from './dues.ts'
 import { JournalFieldType, type FormField, isMissing, textOf } from './fields.ts'
-import { BASE, type Journal, type Journals } from './journals.ts'
+import { BASE, type Journal, type Journals, type Me } from './journals.ts'
 import type { JournalReminders } from './reminders.ts'
 import { numbers, template, type Templates } from './templates.ts'
 
@@ -117,17 +117,27 @@ export function writingCalls(
     notices.change(NoticeType.journal, id, { card: { is_delete: 1 } })
     reminders.settle(journal)
   })
-  post(`${BASE}/saveDraft`, fields, (me, { journal_setting_id, ...draft }) =>
-    journals.saveDraft(me, journal_setting_id, draft),
+  /** Those who get all that is written on a template belong to it, not to a draft: they may be others by then. */
+  const usual = (me: Me, id: number) => {
+    const { recipient_staff_id = '', cc_staff_id = '' } = templates.find(me, id) ?? {}
+    return { recipients: numbers(recipient_staff_id), copies: numbers(cc_staff_id) }
+  }
+  post(`${BASE}/saveDraft`, fields, (me, { journal_setting_id: id, ...draft }) =>
+    journals.saveDraft(me, id, { ...draft, usual: usual(me, id) }),
   )
   const draft = get(`${BASE}/getDraft`, one, (me, { journal_setting_id: id }) => {
     const draft = journals.draft(me, id)
     if (!draft) return null
-    const { recipient_staff_id, recipient_cc_staff_id, ...rest } = draft
+    const { recipient_staff_id, recipient_cc_staff_id, usual: then, ...rest } = draft
+    const now = usual(me, id)
+    const chosen = (list: string, role: keyof typeof now) =>
+      numbers(list)
+        .filter((one) => now[role].includes(one) || !then?.[role].includes(one))
+        .map(journals.person)
     return {
       ...rest,
-      recipient_staff_list: numbers(recipient_staff_id).map(journals.person),
-      recipient_cc_staff_list: numbers(recipient_cc_staff_id).map(journals.person),
+      recipient_staff_list: chosen(recipient_staff_id, 'recipients'),
+      recipient_cc_staff_list: chosen(recipient_cc_staff_id, 'copies'),
     }
   })
 
