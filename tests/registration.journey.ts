@@ -59,6 +59,9 @@ it('asks candidates what the company wants to know, and takes them on with it', 
   await click(phone, '查看短信')
   await phone.getByRole('link').click()
   await phone.getByLabel('证件号码').fill('320599199604121239')
+  const home = phone.getByRole('group', { name: '籍贯' })
+  await home.getByLabel('省份').selectOption('山东省')
+  await home.getByLabel('城市').selectOption('青岛市')
   await phone.getByLabel('* 紧急联系人', { exact: true }).fill('顾平')
   await phone.getByLabel('紧急联系人联系方式').fill('13700000090')
   for (const name of ['晨曦咨询', '误填']) {

@@ -16,7 +16,8 @@ export function question(title, control, { hint = '' } = {}) {
   const wrong = make('small', { id: `${id}-wrong`, className: 'wrong', role: 'alert', hidden: true })
   const fields = () => (control.matches(FIELDS) ? [control] : [...control.querySelectorAll(FIELDS)])
   const [first, ...others] = fields()
-  const isOne = first && !others.length
+  // A province has a name of its own, below that of the place, also while nothing else can be chosen.
+  const isOne = first && !others.length && !first.ariaLabel
   const name = make(isOne ? 'label' : 'span', { id, className: 'name', textContent: title })
   const noted = hint ? [make('small', { id: `${id}-hint`, textContent: hint })] : []
   if (isOne) name.htmlFor = first.id = `${id}-field`
