@@ -82,8 +82,10 @@ it('sends a link, a mention, a pasted picture and a file, and the other side ope
   await he.keyboard.press('Escape')
   await large.waitFor({ state: 'detached' })
   await he.keyboard.type('ok ')
-  await text.locator('.text').click({ button: 'right' })
-  await he.keyboard.press('Escape')
+  for (const key of ['Escape', 'Enter']) {
+    await text.locator('.text').click({ button: 'right' })
+    await he.keyboard.press(key)
+  }
   await he.keyboard.type('我')
   await choose(he, text.locator('.text'), '复制')
   await he.keyboard.type('会')

@@ -110,11 +110,14 @@ export function openMenu(
   open = menu
 }
 
-/** The arrows are for the menu, wherever the keyboard is. Any other key of who goes on writing closes it. */
+/**
+ * The arrows are for the menu, wherever the keyboard is. Any other key of who goes on writing closes it, and Escape and
+ * Enter do nothing else: what is half written isn't sent.
+ */
 function press(menu: HTMLElement, event: KeyboardEvent) {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
   const isWriting = !menu.contains(event.target as Node)
-  if (step || (isWriting && event.key === 'Escape')) {
+  if (step || (isWriting && ['Escape', 'Enter'].includes(event.key))) {
     event.preventDefault()
     event.stopPropagation()
   }
