@@ -125,10 +125,11 @@ function closeLost() {
   void history.open('')
 }
 
-/** Takes a session out of the list and the store; an open one closes. */
+/** Takes a session out of the list, the tray and the store; an open one closes. */
 export function dropSession(session: ChatSession) {
   chatState.sessions = chatState.sessions.filter((one) => !sameSession(one, session))
   closeLost()
+  clearTrayOf(session)
   void forgetStoredSession(session)
 }
 

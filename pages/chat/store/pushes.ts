@@ -8,7 +8,7 @@ import { history, putRight, recalled, receive, refresh } from '../history/conver
 import { withReadMarks, toIds } from '../history/messages.ts'
 import { cacheFiles } from '../message/copies.ts'
 import { isTip } from '../message/rules.ts'
-import { type ChatSession, isNotice, sameId, SessionType } from '../types.ts'
+import { type ChatSession, isNotice, mayWrite, sameId, SessionType } from '../types.ts'
 import { loadDetail } from '../sessions/detail.ts'
 import {
   changeChat,
@@ -87,10 +87,12 @@ function onSetting(session: ChatSession | undefined, type: unknown) {
   else if (changes[String(type)]) patchSession(session, changes[String(type)]!)
 }
 
-/** Somebody has brought the person into a chat. The record may be written for all, so his own is fetched. */
+/** The person has come into a chat, or left it. The record may be written for all, so his own is fetched. */
 async function onAdded({ chat_id, id, group_id }: Fields) {
   const session = await fetchSession((chat_id ?? id) as Id, false)
   if (session) putSession(session)
+  // Where he is no longer, the tray doesn't welcome him; what he hasn't read stays there.
+  if (session && !mayWrite(session)) clearTrayOf({ type: session.type, group_id: session.group_id })
   // Who comes back finds the chat still open, and may write again.
   if (isOpenGroup(group_id as Id)) void refresh()
 }

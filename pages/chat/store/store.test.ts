@@ -362,6 +362,15 @@ it('takes what was read elsewhere out of the tray', async () => {
   ])
 })
 
+it('takes a group out of the tray that one has left, but for what is unread there', async () => {
+  const { host, push } = await start(summary(7, { type: 2, notices: 4 }))
+  vi.mocked(api.simpleSession).mockResolvedValue(done(summary(7, { type: 2, current_member_state: 0 })))
+  await push({ action: 'add_chat', chat_info: { chat_id: 7, group_id: 107 } })
+  expect(host.toldOf(clearTraySession)).toEqual([{ group_id: 107 }])
+  await push({ action: 'delete_chat', chat_info: { chat_id: 7, group_id: 107 } })
+  expect(host.toldOf(clearTraySession)).toContainEqual({ chat_id: 7, group_id: 107 })
+})
+
 it('counts the notices of the company in which one works', async () => {
   const { push, listed } = await start(summary(60, { type: 0, notice_type: 5, notices: 2 }))
   for (const customer_id of [8, 9])

@@ -136,10 +136,7 @@ const chat = reactive({
     setGroupNoticeStatus({ group_id, state: Number(notice_status) === 1 ? 0 : 1 }),
   async remove(session: ChatSession) {
     const reply = await deleteSession({ id: session.id })
-    if (reply.code === 200) {
-      dropSession(session)
-      clearTrayOf(session)
-    }
+    if (reply.code === 200) dropSession(session)
     return reply
   },
 
