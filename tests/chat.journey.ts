@@ -134,7 +134,7 @@ it('keeps what was begun and quoted with its chat', async () => {
   expect(await he.getByTitle('取消引用').count()).toBe(0)
 })
 
-it('shows no draft where nobody can write any more', async () => {
+it('offers nothing to write on where nobody can write any more', async () => {
   const { group_id } = await chatOf(hisPhone, '新版客户端')
   const { user_list } = await hisPhone.get<{ user_list: { uid: number }[] }>('desktop/mit.chat/detail', {
     group_id,
@@ -142,11 +142,18 @@ it('shows no draft where nobody can write any more', async () => {
   const uids = user_list.map(({ uid }) => uid).join()
   const lunch = await hisPhone.post<{ id: number }>('desktop/mit.chat_group/create', { name: '午餐', uids })
   await session(she, '午餐').click()
+  await write(she, '吃饭吗')
+  await message(she, '吃饭吗').click({ button: 'right' })
+  await she.getByRole('menuitem', { name: '撤回' }).click()
+  await messages(she).getByText('重新编辑').waitFor()
   await type(she, '吃面吗')
   await session(she, '王子轩').click()
   await session(she, '午餐').getByText('草稿').waitFor()
   await hisPhone.post('desktop/mit.chat_group/dissolve', { group_id: lunch.id })
   await session(she, '午餐').getByText('群主解散了该群聊').waitFor()
+  await session(she, '午餐').click()
+  await messages(she).getByText('你撤回了一条消息').waitFor()
+  expect(await messages(she).getByText('重新编辑').count()).toBe(0)
 })
 
 it('sends text, a picture and text in order, to the chat for which they were written', async () => {

@@ -175,7 +175,7 @@ type OfSessions =
   'user_list' | 'desp' | 'isGroup' | 'admin_uid' | 'admin' | 'draft' | 'old_content' | 'pending_quote'
 type OfMessages =
   'isMe' | 'members' | 'send_status_msg' | 'waiting' | 'unkept' | 'preview' | 'local_file_info' | OfTips
-type OfTips = 'rank' | 'itemType' | 'revoke_content' | 'revoke_exit_expire_time'
+type OfTips = 'rank' | 'itemType' | 'revoke_content' | 'revoke_call_uids' | 'revoke_exit_expire_time'
 type OfStorage = 'x-oss-date' | 'x-oss-credential' | 'x-oss-signature-version' | 'security_token'
 
 /** What a module gives back of its calls. */

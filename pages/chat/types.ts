@@ -165,6 +165,8 @@ export interface ChatMessage {
   /** A recalled message that has become a tip. */
   itemType?: number
   revoke_content?: string
+  /** Whom it called. */
+  revoke_call_uids?: string
   /** Until when it may be written anew, in Unix seconds. */
   revoke_exit_expire_time?: number
 }

@@ -95,12 +95,12 @@ describe('what is sent', () => {
     ['@李明 看一下', '', ''],
   ])(
     'is the same after it was recalled, with those whom it called: %s',
-    (revoke_content, call_uids, called) => {
+    (revoke_content, revoke_call_uids, called) => {
       const user_list = [
         { uid: 7, name: '李明', real_name: '李明' },
         { uid: 8, name: '小张', real_name: '张三' },
       ]
-      const segments = asWritten({ revoke_content, call_uids }, { user_list })
+      const segments = asWritten({ revoke_content, revoke_call_uids }, { user_list })
       const again = edit(segmentsToNodes(segments, (one) => ({ key: one.name, src: '' })))
       expect(sent(again)).toEqual([revoke_content + (called && ` → ${called}`)])
     },

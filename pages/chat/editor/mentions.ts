@@ -45,10 +45,10 @@ export function mentionable(
 
 /** The text of a recalled message as its writer had it in the input: whom it called is a mention again. */
 export function asWritten(
-  { revoke_content = '', call_uids = '' }: Pick<ChatMessage, 'revoke_content' | 'call_uids'>,
+  { revoke_content = '', revoke_call_uids = '' }: Pick<ChatMessage, 'revoke_content' | 'revoke_call_uids'>,
   { user_list = [] }: Pick<ChatSession, 'user_list'>,
 ): InputSegment[] {
-  const called = call_uids.split(',')
+  const called = revoke_call_uids.split(',')
   const uids = new Map(
     [EVERYONE, ...user_list]
       .filter(({ uid }) => called.includes(String(uid)))

@@ -117,16 +117,19 @@ describe('a recall', () => {
 
   test('leaves a tip in the place of the message; only the own text can be written anew', () => {
     const own = receive({ id: 5, uid: 1, time: 50, content: 'oops', call_uids: '7' })
-    expect(recallTip(own, { id: 5, revoke_tips_msg_id: 6 }, 1000, ME)).toMatchObject({
+    const tip = recallTip(own, { id: 5, revoke_tips_msg_id: 6 }, 1000, ME)
+    const rewrite = { revoke_content: 'oops', revoke_call_uids: '7', revoke_exit_expire_time: 1240 }
+    expect(tip).toMatchObject({
       id: 6,
       type: 0,
       time: 50,
       content: '你撤回了一条消息',
       itemType: 1,
-      revoke_content: 'oops',
-      call_uids: '7',
-      revoke_exit_expire_time: 1240,
+      ...rewrite,
     })
+    // The service has forgotten what was said.
+    const listed = receive({ id: 6, uid: 1, time: 50, type: 0, content: tip.content, call_uids: '' })
+    expect(confirmPage([tip], { list: [listed], isEnd: true }, []).page).toMatchObject([rewrite])
     const other = recallTip(list(5)[0]!, { id: 5, uid: 2, nickname: '李' }, 1000, ME)
     expect(other.content).toBe('"李"撤回了一条消息')
     expect(other.revoke_content).toBeUndefined()

@@ -222,7 +222,7 @@ export function recallTip(message: ChatMessage, recall: RecallRecord, now: numbe
     content: own ? '你撤回了一条消息' : `"${recall.nickname || '对方'}"撤回了一条消息`,
     ...(rewrite && {
       revoke_content: message.content,
-      call_uids: message.call_uids,
+      revoke_call_uids: message.call_uids,
       revoke_exit_expire_time: now + REWRITE,
     }),
     send_status: MessageSendStatus.SUCCESS,
