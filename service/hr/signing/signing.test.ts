@@ -144,10 +144,11 @@ it('takes a contract from the template to the signatures, after which it stands 
   expect((await take(known!)).code).toBe(200)
   expect((await contracts())[0]).toMatchObject({ end_date: '2027-03-11', contract_type: 101 })
 
-  // Taken back, it ends; what was signed stays on record.
+  // Taken back, it ends, and nobody has to deal with that; what was signed stays on record.
   await esign('deleteContractSign', { contract_sign_id })
   expect(await tasks()).toEqual([])
-  expect((await contracts())[0]).toMatchObject({ contract_no, contract_dimission_date: '2026-03-11' })
+  const ended = { contract_dimission_date: '2026-03-11', is_settled: 1 }
+  expect((await contracts())[0]).toMatchObject({ contract_no, ...ended })
   expect(await house.as(3).post('desktop/esign.ContractTemplate/dealSignList')).toMatchObject({ code: 422 })
 })
 

@@ -308,13 +308,13 @@ export function openSigning(
 
   /** A contract that stands already ends today; it stays among those of the employee. */
   function dropAll(me: Reader, tasks: Owned[]) {
+    const ended = { contract_dimission_date: clock.today(), is_settled: 1 }
     for (const task of tasks) {
       deadline.drop(aboutOf(task))
       archiving.drop(aboutOf(task))
       const { contract_sign_id } = task
       for (const { staff_contract_id, contract_status } of contracts.store.all(me, { contract_sign_id }))
-        if (contract_status !== ContractState.expired)
-          contracts.change(me, { staff_contract_id, contract_dimission_date: clock.today() })
+        if (contract_status !== ContractState.expired) contracts.change(me, { staff_contract_id, ...ended })
     }
     store.remove(me, { contract_sign_id: tasks.map(({ contract_sign_id }) => contract_sign_id) })
   }
