@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { people, Service, smsCode } from './client.ts'
+import { password, people, Service, smsCode } from './client.ts'
 
 const FORM = 'desktop/questionnaire.Questionnaire'
 interface Id {
@@ -127,4 +127,12 @@ it('lets a colleague who has no password answer by the link, with a code', async
   await phone.reload()
   await phone.getByRole('button', { name: '换人填写' }).click()
   expect(await phone.getByLabel('手机号').inputValue()).toBe('')
+  await phone.getByLabel('手机号').fill(people.employee)
+  await phone.getByLabel('密码').fill('不对')
+  await phone.keyboard.press('Enter')
+  await phone.getByText('手机号或密码错误').waitFor()
+  // What is typed next takes the place of what was wrong.
+  await phone.keyboard.type(password)
+  await phone.keyboard.press('Enter')
+  await phone.getByText('填写人：陈思雨').waitFor()
 })

@@ -1,5 +1,12 @@
 import { act, make } from '/page.js'
 
+/** Whatever is typed next takes the place of what was wrong. Where all was emptied, that is the number. */
+export function writeOver(form, name) {
+  const wrong = form[name].value ? form[name] : form.mobile
+  wrong.focus()
+  wrong.select()
+}
+
 /**
  * A form that asks for a mobile number, and then for the code that was sent to it. `next` is what its button says then.
  *
@@ -34,10 +41,7 @@ export function codeForm({ next, send, done }) {
     try {
       await done({ mobile: mobile.value, code: code.value })
     } catch (error) {
-      // Whatever is typed next takes the place of what was wrong. Where all was emptied, that is the number.
-      const wrong = code.value ? code : mobile
-      wrong.focus()
-      wrong.select()
+      writeOver(form, 'code')
       throw error
     }
   }

@@ -1,4 +1,4 @@
-import { codeForm } from '/code-form.js'
+import { codeForm, writeOver } from '/code-form.js'
 import { act, call, make } from '/page.js'
 import { phone, sessionOf } from '/session.js'
 
@@ -34,6 +34,7 @@ export function signInWithin(section, then) {
         await enter('passwordLogin', Object.fromEntries(new FormData(byPassword)))
       } catch (error) {
         if (error.code === USE_CODE) turnTo(byCode)
+        else writeOver(byPassword, 'password')
         throw error
       }
     })
