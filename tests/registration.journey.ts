@@ -178,7 +178,7 @@ it('prints a poster that leads to the registration of its department', async () 
   await phone.close()
 })
 
-it('says in an open registration that the company waits no longer', async () => {
+it('says in an open registration, and on his phone, that the company waits no longer', async () => {
   const { service, client, main } = await atWork(people.personnel)
   await main.evaluate(() => (location.hash = '#/home/Hr/entry'))
   await row(main, '陆子谦').getByRole('button', { name: '查看' }).click()
@@ -187,6 +187,16 @@ it('says in an open registration that the company waits no longer', async () => 
   await begin.waitFor()
 
   const colleague = await service.phone(people.boss)
+  const invited = { mobile: '13700000003', code: smsCode }
+  await colleague.post('phone/entry.Registration/code', invited)
+  const [{ address }] = await colleague.post<[{ address: string }]>(
+    'phone/entry.Registration/messages',
+    invited,
+  )
+  const phone = await main.context().newPage()
+  await phone.goto(address)
+  await phone.getByText('入职部门').waitFor()
+
   const { list } = await colleague.get<{
     list: { data: { staff_employee_id: number; real_name: string }[] }
   }>('desktop/hr.StaffEmployee/list')
@@ -199,4 +209,7 @@ it('says in an open registration that the company waits no longer', async () => 
   expect(await begin.count()).toBe(0)
   await client.screenshot(record, 'registration-given-up')
   await click(record, '关闭')
+  await click(phone, '提交登记')
+  await phone.getByText('该链接已失效，请联系人事部门').waitFor()
+  await phone.close()
 })

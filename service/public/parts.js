@@ -98,7 +98,11 @@ export function partsIn(box) {
         ]),
       )
     },
-    find: ({ part, line, field } = {}) => drawn[part]?.find(line, field),
+    find(refusal) {
+      // Most are about no question.
+      const { part, line, field } = refusal ?? {}
+      return drawn[part]?.find(line, field)
+    },
     body(began) {
       const body = new FormData()
       body.set('answers', JSON.stringify(read()))
