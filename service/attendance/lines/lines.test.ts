@@ -226,9 +226,10 @@ it('keeps how a group begins and punches, and finds whose hours have no wage', a
     ...scheduledDay(),
     painted: { day_type: 1, middle_line: '', work },
   })
+  const came = () => house.results.of(staff)(staff).between(TODAY, TODAY)[0]!.slots[0]!.punch?.time
   const punched = (time: string) => {
     house.results.clockings.add({ staff_id, time: `${TODAY} ${time}` })
-    return house.results.of(staff)(staff).between(TODAY, TODAY)[0]!.slots[0]!.punch?.time
+    return came()
   }
   expect([punched('07:59:00'), punched('08:10:00')]).toEqual([undefined, `${TODAY} 08:10:00`])
   expect((await planner.get(call('getShiftLineList'), own)).data).toMatchObject({
@@ -239,4 +240,9 @@ it('keeps how a group begins and punches, and finds whose hours have no wage', a
   expect(await check()).toEqual({ staff_list: [], post_list: [] })
   house.service.db.prepare('UPDATE staff SET post_id = 0 WHERE staff_id = ?').run(staff_id)
   expect(await check()).toMatchObject({ staff_list: [{ id: staff_id, real_name }] })
+
+  // Days that are over keep the settings by which people punched.
+  house.to(TOMORROW)
+  await planner.post(setting, { ...own, clock_on_front: '300' })
+  expect(came()).toBe(`${TODAY} 08:10:00`)
 })

@@ -20,7 +20,7 @@ const PAINTED = 0
 /** They are punched by the settings of their roster, whose windows are in minutes. */
 function painted(
   planned: PlannedDay,
-  clock: ReturnType<House['attendance']['lineClocks']['read']>,
+  clock: ReturnType<ReturnType<House['attendance']['lineClocks']['allOn']>>,
 ): PlannedDay {
   const windows = {
     start_work_before: `0:${clock.clock_on_front}`,
@@ -97,6 +97,7 @@ export function openResults(
     const formerStays = once(departures.formerStays)
     const staffOn = standings.all(me)
     const overtimeOn = openOvertimeDays(house, me)
+    const lineClockOn = attendance.lineClocks.allOn(me)
 
     return (staff: Staff) => {
       asked.tell(staff)
@@ -141,7 +142,7 @@ export function openResults(
         const known = plans.on(staff_id, date)
         const planned =
           known.shift?.shift_setting_id === PAINTED
-            ? painted(known, attendance.lineClocks.read(staff, rules.attendance_group_id))
+            ? painted(known, lineClockOn(rules.attendance_group_id, date))
             : known
         const began = plans.began(staff_id, date)
         return {
