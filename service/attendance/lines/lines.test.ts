@@ -22,7 +22,7 @@ async function open(shift_line_work_type = 1) {
   const me = house.people.staff(planner.staff_id)!
   const group = groups.all(me).find((one) => one.attendance_group_name === '客服排班组')!
   const own = { attendance_group_id: group.attendance_group_id }
-  const attendance_value = { shift_setting_ids: '', shift_line: 1, shift_line_work_type }
+  const attendance_value = { ...(group.attendance_value as object), shift_line: 1, shift_line_work_type }
   house.service.transact(() =>
     groups.save(
       me,
