@@ -47,22 +47,28 @@ function again(old: TrayMessage, incoming: TrayMessage): TrayMessage {
   if (old.show_bb_type === TrayKind.chat && incoming.tray_notice_count)
     return ofChat({ ...old, ...incoming, flashes })
   const stored = { ...old, flashes }
-  if (stored.show_bb_type === TrayKind.notice) {
-    const first = stored.notice_base_title || incoming.notice_base_title || stored.title || '通知'
-    const isSame = first === (incoming.notice_base_title || first)
-    const base = (!isSame && TOGETHER[String(noticeKey(stored))]) || first
-    const title = (stored.title || incoming.title || '通知').replace(first, base)
-    return { ...stored, title, notice_base_title: base, ...counted(countOf(stored) + 1, base) }
-  }
+  if (stored.show_bb_type === TrayKind.notice) return { ...stored, ...noticesTogether(stored, incoming) }
   if (stored.show_bb_type === TrayKind.addedToGroup)
     return { ...stored, ...counted(countOf(stored) + 1, '群聊') }
+  return { ...stored, content: oneMore(stored) }
+}
 
-  const content = stored.content ?? ''
+function noticesTogether(stored: TrayMessage, incoming: TrayMessage) {
+  const first = stored.notice_base_title || incoming.notice_base_title || stored.title || '通知'
+  const isSame = first === (incoming.notice_base_title || first)
+  const base = (!isSame && TOGETHER[String(noticeKey(stored))]) || first
+  const title = (stored.title || incoming.title || '通知').replace(first, base)
+  return { title, notice_base_title: base, ...counted(countOf(stored) + 1, base) }
+}
+
+/** What a record says whose number nobody has told. */
+function oneMore({ content: said, show_bb_type }: TrayMessage) {
+  const content = said ?? ''
   const count = /^(\d+)条新消息$/.exec(content)?.[1]
-  if (count) return { ...stored, content: `${Number(count) + 1}条新消息` }
+  if (count) return `${Number(count) + 1}条新消息`
   // A friend request says "一条新的…" from the start; what people write to each other may say anything.
-  const keeps = stored.show_bb_type !== TrayKind.chat && content.includes('条新')
-  return { ...stored, content: keeps ? content : '2条新消息' }
+  const keeps = show_bb_type !== TrayKind.chat && content.includes('条新')
+  return keeps ? content : '2条新消息'
 }
 
 /** The unread list with one more record: one entry for each key, in order of first arrival. */
