@@ -1,3 +1,4 @@
+import type { Service } from '../frame.ts'
 import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
 import type { Chats } from './chats.ts'
@@ -58,8 +59,56 @@ export function followStaff({ service, people, departures, channel }: House, cha
     chats.decided(...friends.withdraw(uid))
   })
 
-  service.steps('chats left', [
-    // `left_seq` as his place there had it: it is another one once he has come and gone again.
+  const leftGroups = openLeftGroups(service)
+  function leave(staff: Staff) {
+    const { staff_account_id: uid, customer_id } = staff
+    // Where a department has him as a guest, he goes with those who leave it.
+    for (const group of conversations.groupsOf(uid, '')) {
+      const { group_id, last_seq: left_seq } = group
+      if (group.customer_id === customer_id && conversations.membership(group_id, uid)!.invited)
+        leftGroups.keep(staff, { group_id, heir: 0, left_seq })
+    }
+    for (const { group_id, heir } of goOut(uid, '已离职', (group) => isOf(staff, group), customer_id)) {
+      const { left_seq } = conversations.membership(group_id, uid)!
+      leftGroups.keep(staff, { group_id, heir, left_seq })
+    }
+  }
+  departures.ends(leave)
+  departures.undone((staff) => {
+    const uid = staff.staff_account_id
+    // He has left all the same, only on another day, or has no account any more.
+    if (staff.staff_status === LEFT || people.isCancelled(uid)) return
+    for (const { group_id, heir, left_seq } of leftGroups.take(staff)) {
+      const { dissolved, owner } = conversations.get(group_id)!
+      const place = () => conversations.membership(group_id, uid)!
+      if (dissolved) continue
+      if (!place().active && place().left_seq === left_seq) chats.bring(group_id, [uid], uid)
+      if (owner === heir && place().active) chats.handOver(group_id, uid)
+    }
+  })
+  // Who begins anew begins without them.
+  people.returns((staff) => void leftGroups.take(staff))
+
+  service.steps('chat departures', [
+    // Earlier versions left these people in the groups.
+    () =>
+      people
+        .companies()
+        .flatMap(({ customer_id }) => people.former(customer_id))
+        .forEach(leave),
+  ])
+}
+
+/** A group that somebody has left with the company: who owns it since, if it was his, and what he saw last. */
+interface LeftGroup {
+  group_id: number
+  heir: number
+  /** As his place there had it: it is another one once he has come and gone again. */
+  left_seq: number
+}
+/** What somebody has back should he stay after all. */
+function openLeftGroups({ db, steps }: Service) {
+  steps('chats left', [
     `CREATE TABLE chats_left (
       staff_id INTEGER NOT NULL, group_id INTEGER NOT NULL REFERENCES chat_groups, heir INTEGER NOT NULL,
       left_seq INTEGER NOT NULL, PRIMARY KEY (staff_id, group_id)) WITHOUT ROWID`,
@@ -73,44 +122,16 @@ export function followStaff({ service, people, departures, channel }: House, cha
            AND heir.type = 0 AND heir.content LIKE '%”已成为新群主'
        WHERE staff_status = ${LEFT} GROUP BY chat_id HAVING count(*) = 1`,
   ])
-  function leave(staff: Staff) {
-    const { staff_id, staff_account_id: uid, customer_id } = staff
-    const keep = service.db.prepare('INSERT OR REPLACE INTO chats_left VALUES (?, ?, ?, ?)')
-    // Where a department has him as a guest, he goes with those who leave it.
-    for (const group of conversations.groupsOf(uid, ''))
-      if (group.customer_id === customer_id && conversations.membership(group.group_id, uid)!.invited)
-        keep.run(staff_id, group.group_id, 0, group.last_seq)
-    for (const { group_id, heir } of goOut(uid, '已离职', (group) => isOf(staff, group), customer_id))
-      keep.run(staff_id, group_id, heir, conversations.membership(group_id, uid)!.left_seq)
+  return {
+    keep: ({ staff_id }: Staff, group: LeftGroup) =>
+      void db
+        .prepare('INSERT OR REPLACE INTO chats_left VALUES (@staff_id, @group_id, @heir, @left_seq)')
+        .run({ staff_id, ...group }),
+    take: ({ staff_id }: Staff) =>
+      db
+        .prepare<[number], LeftGroup>(
+          'DELETE FROM chats_left WHERE staff_id = ? RETURNING group_id, heir, left_seq',
+        )
+        .all(staff_id),
   }
-  const takeLeft = ({ staff_id }: Staff) =>
-    service.db
-      .prepare<[number], { group_id: number; heir: number; left_seq: number }>(
-        'DELETE FROM chats_left WHERE staff_id = ? RETURNING group_id, heir, left_seq',
-      )
-      .all(staff_id)
-  departures.ends(leave)
-  departures.undone((staff) => {
-    const uid = staff.staff_account_id
-    // He has left all the same, only on another day, or has no account any more.
-    if (staff.staff_status === LEFT || people.isCancelled(uid)) return
-    for (const { group_id, heir, left_seq } of takeLeft(staff)) {
-      const { dissolved, owner } = conversations.get(group_id)!
-      const place = () => conversations.membership(group_id, uid)!
-      if (dissolved) continue
-      if (!place().active && place().left_seq === left_seq) chats.bring(group_id, [uid], uid)
-      if (owner === heir && place().active) chats.handOver(group_id, uid)
-    }
-  })
-  // Who begins anew begins without them.
-  people.returns((staff) => void takeLeft(staff))
-
-  service.steps('chat departures', [
-    // Earlier versions left these people in the groups.
-    () =>
-      people
-        .companies()
-        .flatMap(({ customer_id }) => people.former(customer_id))
-        .forEach(leave),
-  ])
 }
