@@ -75,6 +75,7 @@ import type { groups } from '../service/chat/groups.ts'
 import type { members } from '../service/chat/members.ts'
 import type { phrases } from '../service/chat/phrases.ts'
 import type { chatRecords } from '../service/chat/records.ts'
+import type { contactRequests } from '../service/chat/requests.ts'
 import type { stickers } from '../service/chat/stickers.ts'
 import type { talking } from '../service/chat/talking.ts'
 import type { Options } from '../service/ground/options.ts'
@@ -246,8 +247,8 @@ export type Replies = [
   None<Missing<typeof friend.get_user_info, Of<typeof addressBook>['user']>>,
   None<Missing<typeof friend.getFriendList, Of<typeof addressBook>['friendList']>>,
   None<Missing<typeof friend.get_group, Of<typeof addressBook>['groupList'], 'admin'>>,
-  None<Missing<typeof friend.getFriendRequest, Of<typeof addressBook>['requests']>>,
-  None<Missing<typeof friend.get_group_apply_flows, Of<typeof addressBook>['waiting'], 'from_user'>>,
+  None<Missing<typeof friend.getFriendRequest, Of<typeof contactRequests>['ofFriends']>>,
+  None<Missing<typeof friend.get_group_apply_flows, Of<typeof contactRequests>['intoGroups'], 'from_user'>>,
   None<Missing<typeof friend.get_friend_stats, Of<typeof addressBook>['friendCounts']>>,
   None<Missing<typeof friend.get_group_stats, Of<typeof addressBook>['groupCounts']>>,
 

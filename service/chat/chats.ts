@@ -229,6 +229,9 @@ export class Chats {
     }
   }
 
+  /** To the minute, as lists of people and of requests show it. */
+  when = (seconds: number) => this.#house.service.clock.stamp(seconds * 1000).slice(0, 16)
+
   #cover = ({ cover }: MessageCard) => cover && `${this.#house.service.origin}/pictures/${cover}.png`
   address = (key: string) => `${this.#house.service.origin}/storage/${key}`
   attachment = ({ key, ...shown }: MessageFile) => ({ ...shown, path: this.address(key) })

@@ -6,6 +6,7 @@ import { groups } from './groups.ts'
 import { members } from './members.ts'
 import { phrases } from './phrases.ts'
 import { chatRecords } from './records.ts'
+import { contactRequests } from './requests.ts'
 import { seedChats } from './seed.ts'
 import { sending } from './sending.ts'
 import { followStaff } from './staff.ts'
@@ -21,6 +22,7 @@ export function chat(house: House) {
   groups(house, chats)
   members(house, chats)
   addressBook(house, chats)
+  contactRequests(house, chats)
   followStaff(house, chats)
   phrases(house)
   stickers(house)
