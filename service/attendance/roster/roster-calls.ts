@@ -9,7 +9,7 @@ import type { House } from '../../house.ts'
 import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../../input.ts'
 import type { Department, Staff } from '../../people/directory.ts'
 import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups/groups-plans.ts'
-import { seenStateOf } from './roster-edits.ts'
+import { refuseElsewhere, seenStateOf } from './roster-edits.ts'
 import { datesOf, type PlannedMonth, type Planner, rosters, shiftRecord } from './roster.ts'
 
 const month = pipe(text, regex(/^\d{4}(0[1-9]|1[0-2])$/))
@@ -240,13 +240,14 @@ export function rosterCalls(house: House) {
           const edited = differing(differing(dates, written, before), written, now)
           const days = edited.map((date): Line['days'][number] => {
             if (!known) return refuse('该员工不属于该考勤组')
+            const { real_name } = known.staff
+            const { day } = known.days.find((one) => one.date === date) ?? refuseElsewhere(real_name, date)
             if (differing([date], before, now).length)
               refuse(
-                `${known.staff.real_name}${monthDay(date)}的排班在导出后已改为“${now[date] || '未排班'}”，请重新导出后再修改`,
+                `${real_name}${monthDay(date)}的排班在导出后已改为“${now[date] || '未排班'}”，请重新导出后再修改`,
               )
             const { shift_setting_id, shift_type_by_day, work_day } = named(written[date]!)
-            const { day } = known.days.find((one) => one.date === date) ?? {}
-            return [date, day ? seenStateOf(day) : '', shift_setting_id, shift_type_by_day, work_day]
+            return [date, seenStateOf(day), shift_setting_id, shift_type_by_day, work_day]
           })
           return { row, me: { staff_id: planner, customer_id }, attendance_group_id, staff_id, days }
         })

@@ -360,4 +360,6 @@ it('takes from a workbook what was edited in it, and nothing back that has come 
   set(first, '2026-03-20', '休')
   expect(await send()).toBe('success')
   expect(names(await row(), 20, 20)).toEqual(['休'])
+  set(second!, '2026-03-20', '假休')
+  expect(await send()).toContain(`${second!.real_name}在3月20日不属于该考勤组，无法排班`)
 })
