@@ -45,6 +45,8 @@ const own = (pay: Partial<Pay>, state: State): Amount[] =>
     const salary = pay[`${state}_${field_id}`]
     return salary === undefined ? [] : [{ field_id, salary }]
   })
+/** What nobody has agreed on for the time after probation goes on as it was. */
+const goingOn = (pay: Partial<Pay>): Partial<Pay> => ({ ...payOf('regular', own(pay, 'probation')), ...pay })
 export const inWords = (list: readonly Amount[] = []) => {
   const total = totalOf(list.map(({ salary }) => salary))
   return total ? yuan(total) : ''
@@ -77,7 +79,7 @@ export function openEarnings(
   function payOn(me: Reader, staff_id: number, day: string) {
     const pay: Partial<Pay> = {}
     for (const { change } of counting(changes.of(me, staff_id), day)) {
-      const earned = { ...payOf('regular', own(pay, 'probation')), ...pay }
+      const earned = goingOn(pay)
       Object.assign(pay, change)
       for (const item of change.raised ?? []) pay[item] = Math.max(change[item]!, earned[item] ?? 0)
     }
@@ -95,8 +97,7 @@ export function openEarnings(
     return {
       pay_confirm_template_id: pay.template ?? 0,
       probation_item,
-      // What nobody has agreed on for the time after probation goes on as it was.
-      regular_item: own({ ...payOf('regular', probation_item), ...pay }, 'regular'),
+      regular_item: own(goingOn(pay), 'regular'),
       isAgreed: agreed.length > 0,
     }
   }

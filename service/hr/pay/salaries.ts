@@ -128,9 +128,6 @@ export function openSalaries(house: House, employees: Employees) {
     written?: number[]
   } & Lists
 
-  function checkStays({ real_name, staff_status }: Staff) {
-    if (staff_status !== PROBATION && staff_status !== REGULAR) refuse(`${real_name}正在离职，不能调整薪资`)
-  }
   /** What both requests come to. */
   function read(
     form: Form,
@@ -208,6 +205,9 @@ export function openSalaries(house: House, employees: Employees) {
     }
   }
 
+  function checkStays({ real_name, staff_status }: Staff) {
+    if (staff_status !== PROBATION && staff_status !== REGULAR) refuse(`${real_name}正在离职，不能调整薪资`)
+  }
   function checkUnpaid(staff: Staff) {
     if (people.isPaid(staff)) refuse(`${staff.real_name}已定薪，请发起调薪`)
     if (approvals.store.isRunning(ApprovalType.salarySetting, staff.staff_id))
