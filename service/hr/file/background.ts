@@ -1,26 +1,21 @@
 import type { ObjectEntries } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
-import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
-import { changedIn, only } from '../../ground/fields.ts'
+import { dictionary } from '../../ground/dictionaries.ts'
+import { only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
-import { must, num, orDate, orMade, orNum, orText } from '../../input.ts'
+import { must, num, orMade, orNum, orText } from '../../input.ts'
 import { type Brought, isSameLine, type ToldLists } from '../entry/candidate-fields.ts'
-import { type EmployeeChanges, type Employees, isFilled } from '../employees/employees.ts'
-import { codeTitle, ifSaid, YES_NO } from '../employees/employee-fields.ts'
+import { type Employees, isFilled } from '../employees/employees.ts'
+import { notAsked, openEducation } from './education.ts'
 import { type FileChange, fileChange } from './file-change.ts'
 import { logged } from './file-log.ts'
 import { firstBackground } from './first-background.ts'
+import { inOrder, period } from './period.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
 const about = { staff_id: num, custom: orMade }
-const period = { start_date: orDate, end_date: orDate }
-const inOrder = ({ start_date, end_date }: { start_date: string; end_date: string }) =>
-  void (start_date && end_date && start_date > end_date && refuse('开始时间不能大于结束时间'))
-/** The kind of education that counts as somebody's highest. */
-const HIGHEST = 37
-const OTHER_EDUCATION = 38
 const noDuties = { duty: '', achievements: '', skill: '', honor: '' }
 
 /** The line that he was shown when he wrote it, and the names of what he has changed there. */
@@ -44,6 +39,8 @@ interface Store {
 /** What an employee brings with him: former jobs, education, family and training, and what he can do. */
 export function openBackground(house: House, employees: Employees) {
   const { service, people } = house
+  const education = openEducation(house, employees)
+  const { schools } = education
   const jobs = records(house, 'former_jobs', {
     id: 'staff_work_id',
     fields: {
@@ -66,29 +63,6 @@ export function openBackground(house: House, employees: Employees) {
     by: ['staff_id'],
     order: 'start_date DESC',
     check: inOrder,
-  })
-  const education = records(house, 'education', {
-    id: 'staff_education_id',
-    fields: {
-      ...about,
-      ...period,
-      education_type: orNum(),
-      school: must('请输入毕业院校'),
-      major: orText(),
-      education: orNum(),
-      scholar: orNum(),
-      full_time: ifSaid,
-      remarks: orText(),
-    },
-    by: ['staff_id'],
-    order: 'start_date DESC',
-    check: inOrder,
-    show: ({ education_type, education, scholar, full_time }) => ({
-      education_type_cn: choiceTitle('学历情况', education_type),
-      education_cn: choiceTitle('学历', education),
-      scholar_cn: choiceTitle('学位', scholar),
-      full_time_cn: codeTitle(YES_NO, full_time),
-    }),
   })
   const family = records(house, 'family_members', {
     id: 'staff_family_id',
@@ -142,7 +116,7 @@ export function openBackground(house: House, employees: Employees) {
     },
     by: ['staff_id'],
   })
-  employees.keeps(jobs, education, family, training, certificates, evaluations)
+  employees.keeps(jobs, schools, family, training, certificates, evaluations)
 
   const { get, post } = service.for('staff_roster')
   const certificate = (name: string) => `desktop/hr.StaffContinueEducation/${name}`
@@ -168,7 +142,7 @@ export function openBackground(house: House, employees: Employees) {
         if (!employee) return
         const first = firstBackground(employee)
         first.jobs.forEach((one) => jobs.add(staff, one))
-        first.education.forEach((one) => education.add(staff, one))
+        first.education.forEach((one) => schools.add(staff, one))
         first.family.forEach((one) => family.add(staff, one))
         first.training.forEach((one) => training.add(staff, one))
       }),
@@ -182,43 +156,12 @@ export function openBackground(house: House, employees: Employees) {
      WHERE data ->> 'education_full_time' = 0 AND data ->> 'school' = ''`,
   ])
 
-  /** What lists show of an employee's education, by what stands among his schools. */
-  function highest(me: Reader, staff_id: number) {
-    const known = education.all(me, { staff_id })
-    const one =
-      known.find((one) => one.education_type === HIGHEST) ??
-      known.toSorted((a, b) => b.education - a.education)[0]
-    return {
-      education: one?.education ?? 0,
-      school: one?.school ?? '',
-      education_major: one?.major ?? '',
-      education_type: one?.education_type ?? 0,
-      education_full_time: one?.full_time ?? '',
-    }
-  }
-  /** Changes his schools. His file follows in what is another there now; a higher degree that he told of by itself stays. */
-  function studying(me: Reader, staff_id: number, change: () => void) {
-    const before = highest(me, staff_id)
-    change()
-    const { education: level } = employees.one(me, staff_id)
-    const said = level === before.education ? 0 : level
-    const [school, ...others] = education.all(me, { staff_id })
-    if (said && school && !school.education && !others.length)
-      education.change(me, { staff_education_id: school.staff_education_id, education: said })
-    const now = highest(me, staff_id)
-    const changed = only(now, changedIn(now, before))
-    employees.writeDown(me, staff_id, {
-      ...changed,
-      education: 'education' in changed ? Math.max(said, now.education) : level,
-    })
-  }
-
   /** One record is saved at a time; without a number it is new. */
   function ways(
     title: string,
     id: string,
     store: Store,
-    during: typeof studying = (_, __, change) => change(),
+    during: typeof education.during = (_, __, change) => change(),
   ): [save: FileChange, remove: FileChange] {
     const own = (me: Reader, staff_id: number, number: number) =>
       store.one(me, number).staff_id === staff_id || refuse('记录不存在或已被删除')
@@ -246,7 +189,7 @@ export function openBackground(house: House, employees: Employees) {
     ]
   }
   const [saveJob, removeJob] = ways('工作经历', 'staff_work_id', jobs)
-  const [saveEducation, removeEducation] = ways('教育经历', 'staff_education_id', education, studying)
+  const [saveEducation, removeEducation] = ways('教育经历', 'staff_education_id', schools, education.during)
   const [saveFamily, removeFamily] = ways('家庭背景', 'staff_family_id', family)
   const [saveTraining, removeTraining] = ways('培训经历', 'staff_training_id', training)
 
@@ -275,7 +218,7 @@ export function openBackground(house: House, employees: Employees) {
   const relations = dictionary('关系(家人)')
   /** What his file knows, as he would write it down himself. */
   const asTold = (me: Reader, staff_id: number) => ({
-    staffEducation: education.all(me, { staff_id }).map((one) => ({ ...one, id: one.staff_education_id })),
+    staffEducation: schools.all(me, { staff_id }).map((one) => ({ ...one, id: one.staff_education_id })),
     staffWork: jobs
       .all(me, { staff_id })
       .map((one) => ({ ...one, id: one.staff_work_id, is_long: one.is_so_far })),
@@ -289,7 +232,11 @@ export function openBackground(house: House, employees: Employees) {
 
   /** What somebody brings along on his first day, as he wrote it down before. */
   function begin(me: Reader, staff_id: number, told: Told) {
-    if (told.staffEducation.length) studying(me, staff_id, () => study(me, staff_id, told.staffEducation))
+    if (told.staffEducation.length)
+      education.duringHisOwn(me, staff_id, () => {
+        for (const one of told.staffEducation)
+          put(me, staff_id, 'staffEducation', ['staff_education_id', schools], { ...one }, notAsked)
+      })
     for (const one of told.staffWork) {
       const job = { ...one, is_so_far: one.is_long }
       put(me, staff_id, 'staffWork', ['staff_work_id', jobs], job, noDuties)
@@ -302,39 +249,14 @@ export function openBackground(house: House, employees: Employees) {
     for (const one of told.staffTraining)
       put(me, staff_id, 'staffTraining', ['staff_training_id', training], { ...one })
   }
-  function study(me: Reader, staff_id: number, told: Told['staffEducation']) {
-    const before = education.all(me, { staff_id })
-    const fresh = { education_type: OTHER_EDUCATION, full_time: '' }
-    for (const one of told)
-      put(me, staff_id, 'staffEducation', ['staff_education_id', education], { ...one }, fresh)
-    const known = education.all(me, { staff_id })
-    const highest = known.toSorted((a, b) => b.education - a.education)[0]!
-    if (before.some((one) => one.education >= highest.education)) return
-    for (const one of known) {
-      const [from, education_type] = one === highest ? [OTHER_EDUCATION, HIGHEST] : [HIGHEST, OTHER_EDUCATION]
-      if (one.education_type === from)
-        education.change(me, { staff_education_id: one.staff_education_id, education_type })
-    }
-  }
-
-  /** His highest degree, where a list knows no more of it than his file does. */
-  function studied(me: Reader, staff_id: number, degree: EmployeeChanges) {
-    const { school, education_major, education_type, education_full_time, education: level } = degree
-    if (!school || education.all(me, { staff_id }).some((one) => one.school === school)) return
-    education.add(me, {
-      ...{ staff_id, school, education: level ?? 0, major: education_major ?? '', scholar: 0 },
-      ...{ education_type: education_type || HIGHEST, full_time: education_full_time ?? '' },
-      ...{ start_date: '', end_date: '', remarks: '', custom: '' },
-    })
-  }
 
   return {
     begin,
     asTold,
-    studied,
+    addDegree: education.addDegree,
     of: (me: Reader, staff_id: number) => ({
       staffWork: jobs.all(me, { staff_id }),
-      staffEducation: education.all(me, { staff_id }),
+      staffEducation: schools.all(me, { staff_id }),
       staffFamily: family.all(me, { staff_id }),
       staffTraining: training.all(me, { staff_id }),
     }),

@@ -1,9 +1,9 @@
 import type { House } from '../../house.ts'
-import { refuse } from '../../frame.ts'
 import { records } from '../../ground/records.ts'
-import { must, num, orDate, orNum, orText } from '../../input.ts'
+import { must, num, orNum, orText } from '../../input.ts'
 import type { Employees } from '../employees/employees.ts'
 import { logged } from './file-log.ts'
+import { inOrder, period } from './period.ts'
 import { workedHere } from '../seed.ts'
 
 /** What each employee has done in the company so far: periods with department, post, duties and appraisal. */
@@ -13,8 +13,7 @@ export function workHistory(house: House, { log, keeps }: Employees) {
     id: 'job_work_id',
     fields: {
       staff_id: num,
-      start_date: orDate,
-      end_date: orDate,
+      ...period,
       is_long: orNum(),
       department: orText(),
       post: orText(),
@@ -26,9 +25,7 @@ export function workHistory(house: House, { log, keeps }: Employees) {
     },
     by: ['staff_id'],
     order: 'start_date DESC',
-    check({ start_date, end_date }) {
-      if (start_date && end_date && start_date > end_date) refuse('开始时间不能大于结束时间')
-    },
+    check: inOrder,
   })
   keeps(history)
   const { get, post } = service.for('staff_roster')

@@ -112,7 +112,7 @@ export function rosterImport(
       ...{ ...known, entry_time, to_formal_time },
       employee_status: (!last && employee_status) || (isRegular ? REGULAR : undefined),
     })
-    background.studied(me, staff_id, known)
+    background.addDegree(me, staff_id, known)
     if (known.contract_type) contracts.add(me, contractOf(staff_id, known))
     if (last) leave(me, staff_id, last, dimission_reason)
     return people.staff(staff_id)!
