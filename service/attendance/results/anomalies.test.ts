@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { readLines } from '../../ground/workbooks.ts'
 import { openTestHouse } from '../../testing.ts'
+import { OVERTIME_SHIFT } from './anomalies-day.ts'
 
 const call = (name: string) => `desktop/customer.CustomerAttendanceAbnormal/${name}`
 
@@ -86,6 +87,9 @@ it('finds a late day, puts it right, and knows again how late it was', async () 
   expect(await adjust(DAY, 2, rows)).toBe('只有固定排班的排班制考勤组可以切换处理类型')
   expect(await adjust(DAY, 1, rows, { staff_id: 999_999 })).toBe('员工不存在')
   expect(await adjust('2026-03-08', 1, rows)).toBe('当天没有排班，没有可调整的打卡')
+  // It was free, with overtime, when the dialog was opened.
+  const overtime = { shift_setting_id: OVERTIME_SHIFT }
+  expect(await adjust(DAY, 1, rows, overtime)).toBe('班次在考勤组中发生变动，请刷新后重试')
   expect(await adjust('2026-03-12', 1, rows)).toBe('未到考勤日期')
   expect(await on(DAY)).toEqual(['迟到', 0, '上班迟到30分钟'])
 

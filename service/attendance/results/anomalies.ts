@@ -160,30 +160,30 @@ const wholeDayAway = ({ planned, away }: ResultDay) =>
 
 const isStatus = (status: number) => status > 0 && (Object.values(PunchStatus) as number[]).includes(status)
 
+type Wanted = Pick<CorrectedDay, 'day_type' | 'shift_setting_id'> & { data: readonly CorrectedRow[] }
+
 /** Refuses what a day can't be made of. */
-function check(
-  day: ResultDay,
-  plan: AttendancePlan,
-  {
-    day_type,
-    shift_setting_id,
-    data,
-  }: Pick<CorrectedDay, 'day_type' | 'shift_setting_id'> & { data: CorrectedRow[] },
-) {
-  const { date, planned } = day
+function check(day: ResultDay, plan: AttendancePlan, { day_type, shift_setting_id, data }: Wanted) {
   const isPlanned = plan.attendance_type === AttendanceType.shifts
   const isPainted = isPlanned && plan.attendance_value.shift_line === 1
-  if (day_type !== Handling.attendance) {
-    if (![Handling.rest, Handling.absent, Handling.leaveRest].includes(day_type as never))
-      refuse('请选择处理类型')
-    if (!isPlanned || isPainted) refuse('只有固定排班的排班制考勤组可以切换处理类型')
-    return
-  }
-  if (isPlanned && !isPainted && !shift_setting_id) refuse('请选择班次')
-  if (isPlanned && shift_setting_id && shift_setting_id !== OVERTIME_SHIFT) {
-    if (![planned.shift?.shift_setting_id, ...shiftsInPlan(plan)].includes(shift_setting_id))
-      refuse('班次在考勤组中发生变动，请刷新后重试')
-  } else if (!planned.minutes && !overtimeOnFreeDay(day).length) refuse('当天没有排班，没有可调整的打卡')
+  if (day_type === Handling.attendance) {
+    if (isPlanned && !isPainted && !shift_setting_id) refuse('请选择班次')
+    checkShift(day, plan, shift_setting_id)
+    checkPunches(day, data)
+  } else if (![Handling.rest, Handling.absent, Handling.leaveRest].includes(day_type as never))
+    refuse('请选择处理类型')
+  else if (!isPlanned || isPainted) refuse('只有固定排班的排班制考勤组可以切换处理类型')
+}
+
+/** It has to be one that is offered for the day, which may have been planned otherwise meanwhile. */
+function checkShift(day: ResultDay, plan: AttendancePlan, shift_setting_id: number) {
+  const hasOvertime = overtimeOnFreeDay(day).length > 0
+  const offered = [day.planned.shift?.shift_setting_id, ...shiftsInPlan(plan), hasOvertime && OVERTIME_SHIFT]
+  if (shift_setting_id && !offered.includes(shift_setting_id)) refuse('班次在考勤组中发生变动，请刷新后重试')
+  if (!shift_setting_id && !day.planned.minutes && !hasOvertime) refuse('当天没有排班，没有可调整的打卡')
+}
+
+function checkPunches({ date }: ResultDay, data: readonly CorrectedRow[]) {
   if (!data.length || data.some((row) => !row.clock_time)) refuse('请编辑调整时间')
   if (data.some(({ clock_time }) => clock_time < date || clock_time.slice(0, 10) > dayAfter(date)))
     refuse('调整时间不属于该考勤日期')
