@@ -23,7 +23,8 @@ export const rounded = (value: number) => Math.round(value * 100) / 100
 
 /** Minutes from the midnight of a day to a moment, `YYYY-MM-DD HH:mm`. */
 export const minutesSince = (date: string, moment: string) =>
-  (dayNumber(moment) - dayNumber(date)) * DAY + minutesOf(moment.slice(11, 16))
+  // Reports ask for hundreds of thousands, nearly all of the day itself.
+  (moment.startsWith(date) ? 0 : dayNumber(moment) - dayNumber(date)) * DAY + minutesOf(moment.slice(11, 16))
 /** How much of the stretches lies between two others of the same day. */
 export const minutesWithin = (stretches: readonly Stretch[], from: number, to: number) =>
   stretches.reduce(

@@ -2,13 +2,15 @@ import { minutesSince, momentAt } from '../calendar.ts'
 import { type AttendancePlan, AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
 import { minutesOf } from '../shifts/shift.ts'
 import { type GrantedTime, isWhole } from './overtime-day.ts'
-import { beginOf } from './slots.ts'
+import { beginOf, endOf } from './slots.ts'
 
 const DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
 const AFTER_NIGHT = 300
 /** How long somebody may rest between his work and overtime that goes on with it. */
 const BREAK = 120
+/** How long after the end of his work somebody may leave. */
+const LEAVING = 60
 
 type Days = readonly [before: string, date: string]
 interface Around {
@@ -25,26 +27,19 @@ interface Night {
   last: number
   /** Nothing where he doesn't work on the second day. */
   first: number | undefined
-  /** Whether he was still at work when his day would have begun. */
-  isLate: boolean
 }
 
 /** His overtime goes on with what he did the day before, or begins the new one. */
-function withOvertime(
-  [before, date]: Days,
-  { last, first, isLate }: Night,
-  overtime: readonly GrantedTime[],
-): Night {
+function withOvertime([before, date]: Days, { last, first }: Night, overtime: readonly GrantedTime[]): Night {
   for (const one of overtime) {
     if (one.start_time < before || one.start_time.slice(0, 10) > date || isWhole(one)) continue
     const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
-    if (from < 0 || (from - last <= BREAK && to <= (first ?? to))) {
-      isLate = true
+    if (from < 0 || (from - last <= BREAK && to <= (first ?? to)))
       // He may go on to his shift at once.
       last = Math.max(last, Math.min(to, (first ?? Infinity) - 30))
-    } else first = Math.min(first ?? from, from)
+    else first = Math.min(first ?? from, from)
   }
-  return { last, first, isLate }
+  return { last, first }
 }
 
 /**
@@ -54,19 +49,11 @@ function withOvertime(
 export function opensOn(days: Days, { today, yesterday, group, overtime }: Around) {
   const free = group?.attendance_type === AttendanceType.free ? group.attendance_value : undefined
   const turn = minutesOf(free?.working_day_start ?? (group?.start_time || '05:00'))
-  const shiftEnds = (yesterday.work.at(-1)?.[1] ?? 0) - DAY
-  const { last, first, isLate } = withOvertime(
-    days,
-    {
-      last: shiftEnds,
-      first: beginOf(today),
-      isLate: Boolean(yesterday.shift && shiftEnds >= turn),
-    },
-    overtime,
-  )
+  const night = { last: (endOf(yesterday) ?? 0) - DAY, first: beginOf(today) }
+  const { last, first } = withOvertime(days, night, overtime)
   const opening = () => {
     // Who comes and goes as he likes begins his day at its time, unless he was still at work.
-    if (free && !isLate) return Math.min(turn, (first ?? Infinity) - 60)
+    if (free && last + LEAVING <= turn) return Math.min(turn, (first ?? Infinity) - 60)
     if (first === undefined) return Math.max(turn, last + AFTER_NIGHT)
     return Math.max(Math.min(turn, first - 60), (last + first) / 2)
   }

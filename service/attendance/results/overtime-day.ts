@@ -2,12 +2,14 @@ import type { Member } from '../../frame.ts'
 import { dayAfter } from '../../ground/days.ts'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
+import type { PlannedDays } from '../attendance.ts'
 import { minutesSince } from '../calendar.ts'
+import type { PlannedDay } from '../groups/groups-plans.ts'
 import { Calculation, type OvertimeDay } from '../overtime-rules.ts'
 import { ruleOn } from '../overtime.ts'
 import type { Stretch } from '../shifts/shift.ts'
 import type { ResultDay } from './results.ts'
-import { beginOf, type Punch } from './slots.ts'
+import { beginOf, endOf, type Punch } from './slots.ts'
 
 const DAY = 24 * 60
 
@@ -43,8 +45,10 @@ function partOf(
   [from, until]: readonly [string, string],
   { staff_approval_id, start_time, end_time }: GrantedTime,
 ): GrantedTime | undefined {
+  // Most of a month has nothing to do with a day.
+  if (start_time >= until || end_time <= from) return undefined
   if (!isWhole({ end_time }))
-    return start_time >= from && start_time < until ? { staff_approval_id, start_time, end_time } : undefined
+    return start_time >= from ? { staff_approval_id, start_time, end_time } : undefined
   const isWithin = start_time.slice(0, 10) <= date && date <= end_time.slice(0, 10)
   return isWithin ? { staff_approval_id, start_time: `${date} 00:00`, end_time: `${date} 24:00` } : undefined
 }
@@ -74,6 +78,8 @@ export const isForOvertime = ({ date, overtime }: Pick<ResultDay, 'date' | 'over
     .flatMap(({ comes, leaves }) => [comes, leaves])
     .some((due) => due && Math.abs(minutesSince(date, time) - minutesSince(date, due)) <= NEAR)
 
+/** Of a day that he works. */
+const middleOf = (planned: PlannedDay) => (beginOf(planned)! + endOf(planned)!) / 2
 const isWithin = (shifts: readonly Stretch[], at: number) =>
   shifts.some(([from, to]) => from <= at && at <= to)
 
@@ -83,7 +89,7 @@ function madeFor<P extends Punch>(
   { end_time }: GrantedTime,
   { comes, leaves }: Due,
   punches: readonly P[],
-  shifts: readonly Stretch[],
+  { shifts, isOver }: { shifts: readonly Stretch[]; isOver: boolean },
 ): P[] {
   const isFor = (due: string, time: string) => {
     const [at, punched] = [minutesSince(date, due), minutesSince(date, time)]
@@ -95,7 +101,8 @@ function madeFor<P extends Punch>(
   const came = punches.findLast(({ time }) => time <= `${comes}:59` && isFor(comes, time))
   if (!came || !leaves) return came ? [came] : []
   const left = punches.find(({ time }) => time >= leaves && isFor(leaves, time))
-  return left ? [came, left] : []
+  // He may still leave.
+  return left ? [came, left] : isOver ? [] : [came]
 }
 
 /** What somebody's days have of the overtime that he was granted, and which punches are for it. */
@@ -103,7 +110,6 @@ export function openOvertimeDays(
   { attendance }: Pick<House, 'attendance'>,
   me: Pick<Member, 'staff_id' | 'customer_id'>,
 ) {
-  const plans = attendance.groups.plans(me)
   const rules = once(attendance.overtimeRules)
 
   return (
@@ -111,8 +117,8 @@ export function openOvertimeDays(
     date: string,
     times: readonly [string, string],
     granted: readonly GrantedTime[],
+    planned: PlannedDays,
   ) => {
-    const planned = (day: string) => plans.on(staff_id, day)
     const hasToPunch = ({ start_time }: GrantedTime) => {
       const day = start_time.slice(0, 10)
       return wantsPunches(ruleOn(rules(me)(staff_id, day).value, planned, day))
@@ -139,13 +145,16 @@ export function openOvertimeDays(
         .toSorted()
         .at(-1),
       /**
-       * The punches of his day without those for overtime alone. Where one is left without another, or none at all once the
-       * day is over, some were for both.
+       * The punches of his day without those for overtime alone. Where one is left without another, unless he has only come
+       * yet, or none at all once the day is over, some were for both.
        */
       others<P extends Punch>(punches: readonly P[], isOver: boolean): readonly P[] {
-        const own = [...dues].flatMap(([one, due]) => madeFor(date, one, due, punches, shifts))
+        const own = [...dues].flatMap(([one, due]) => madeFor(date, one, due, punches, { shifts, isOver }))
+        if (!own.length) return punches
         const others = punches.filter((one) => !own.includes(one))
-        return others.length % 2 || (isOver && !others.length) ? punches : others
+        const last = punches.at(-1)!
+        const hasCome = last === others.at(-1) && minutesSince(date, last.time) < middleOf(today!)
+        return (others.length % 2 && !hasCome) || (isOver && !others.length) ? punches : others
       },
       stays: (punches: readonly Known[]): OvertimeStay[] =>
         parts.map((one) => {

@@ -152,26 +152,48 @@ it.each<[string, from: string, until: string, hours: number]>([
   },
 )
 
+/** People of his group come and go as they like from the 12th on. */
+function letComeAsTheyLike(working_day_start = '00:00') {
+  const me = house.people.staff(employee.staff_id)!
+  const { groups } = house.attendance
+  const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
+  const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
+  const free = { ...group, attendance_type: 3, attendance_value: { weekday, working_day_start } }
+  groups.save(me, free, { staff: [], leftOut: [] }, '2026-03-12', attendance_group_id)
+}
+
 it.each<[string, from: string, until: string, hours: number]>([
+  ['in the morning', '12 07:30', '12 08:30', 1],
+  ['before dawn', '13 03:00', '13 05:00', 2],
   ['until midnight', '12 20:00', '13 00:00', 4],
   ['until half an hour later', '12 20:00', '13 00:30', 4.5],
   ['until the morning', '12 20:00', '13 06:00', 10],
   ['from midnight on', '13 00:00', '13 03:00', 3],
   ['until his next day has begun', '12 21:00', '13 10:00', 13],
 ])('brings what was granted where people come and go as they like: %s', async (_, from, until, hours) => {
-  const me = house.people.staff(employee.staff_id)!
-  const { groups } = house.attendance
-  const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
-  const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
-  const free = { ...group, attendance_type: 3, attendance_value: { weekday } }
-  groups.save(me, free, { staff: [], leftOut: [] }, '2026-03-12', attendance_group_id)
+  letComeAsTheyLike()
   rule()
   house.to('2026-03-12')
   await granted(from, until)
+  // His phone is played as the days go by.
+  for (const day of [12, 13]) house.to(`2026-03-${day}`, '12:00')
   house.to('2026-03-14', '10:00')
   expect(await brought('12', '13')).toEqual(all(hours))
+  const me = house.people.staff(employee.staff_id)!
   const days = house.results.of(me)(me).between('2026-03-12', '2026-03-13')
   expect(days.map(({ worked }) => Math.round(worked / 60))).toEqual([9, 9])
+})
+
+it('leaves to a day who comes early as he likes, after an evening of overtime', async () => {
+  letComeAsTheyLike('05:00')
+  rule()
+  house.to('2026-03-12')
+  await granted('12 19:00', '12 21:00')
+  house.to('2026-03-17')
+  await punched('13', '06:30,15:30')
+  const me = house.people.staff(employee.staff_id)!
+  const [day] = house.results.of(me)(me).between('2026-03-13', '2026-03-13')
+  expect(day).toMatchObject({ worked: 540, attended: 1, texts: [] })
 })
 
 it.each([

@@ -103,11 +103,12 @@ export function openResults(
       asked.tell(staff)
       const { staff_id, entry_date } = staff
       const group = (date: string) => plans.group(staff_id, date)
+      const planned = once((date: string) => plans.on(staff_id, date))
       function opensBeside(overtime: readonly GrantedTime[], date: string) {
         const before = dayBefore(date)
         return opensOn([before, date], {
-          today: plans.on(staff_id, date),
-          yesterday: plans.on(staff_id, before),
+          today: planned(date),
+          yesterday: planned(before),
           group: group(date),
           overtime,
         })
@@ -139,17 +140,17 @@ export function openResults(
 
       /** What he has to do by the plan and the rules of his group. */
       function dueOn(date: string, rules: NonNullable<ReturnType<typeof group>>) {
-        const known = plans.on(staff_id, date)
-        const planned =
+        const known = planned(date)
+        const due =
           known.shift?.shift_setting_id === PAINTED
             ? painted(known, lineClockOn(rules.attendance_group_id, date))
             : known
         const began = plans.began(staff_id, date)
         return {
-          planned,
+          planned: due,
           since: began && `${date} ${began.at}`,
           before: began?.until,
-          rules: planned.shift as ClockRules | undefined,
+          rules: due.shift as ClockRules | undefined,
           freeDayMode: rules.type,
           free: rules.attendance_type === AttendanceType.free ? rules.attendance_value : undefined,
           roster:
@@ -227,7 +228,7 @@ export function openResults(
               correction,
               now: now < until ? now : undefined,
             },
-            overtime.length ? overtimeOn(staff_id, date, [from, until], overtime) : undefined,
+            overtime.length ? overtimeOn(staff_id, date, [from, until], overtime, planned) : undefined,
           )
         })
       }

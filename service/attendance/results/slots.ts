@@ -23,6 +23,9 @@ export const USUAL_TIMES: Record<Clocking, string> = { 1: '09:30', 2: '18:30' }
 /** When somebody is expected on a day, in minutes since its midnight; nothing on a free one. */
 export const beginOf = ({ shift, work, minutes }: PlannedDay) =>
   minutes && !shift ? minutesOf(USUAL_TIMES[Clocking.coming]) : work[0]?.[0]
+/** The same for when he leaves. */
+export const endOf = ({ shift, work, minutes }: PlannedDay) =>
+  minutes && !shift ? minutesOf(USUAL_TIMES[Clocking.leaving]) : work.at(-1)?.[1]
 
 /** How late somebody came. */
 export const Lateness = { late: 1, serious: 2, absent: 3 } as const
