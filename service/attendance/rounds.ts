@@ -1,6 +1,6 @@
 import { atOnce } from '../ground/bit-by-bit.ts'
 import type { House } from '../house.ts'
-import { LEFT, type Staff } from '../people/directory.ts'
+import type { Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from '../ground/days.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
 import { type Miss, missesOn } from './results/results.ts'
@@ -152,7 +152,8 @@ export function openRounds(house: House, reminders: PunchReminders) {
     for (const staff_id of atOnce(everybodyAfter(last))) {
       const staff = people.staff(staff_id)!
       bringUp(staff, playedUntil(staff_id) ?? played)
-      if (isMorning && staff.staff_status !== LEFT) settle(staff)
+      // Also the last day of who has left since.
+      if (isMorning) settle(staff)
       last = staff_id
     }
     if (everybodyAfter(last).length)

@@ -196,6 +196,19 @@ it('leaves to a day who comes early as he likes, after an evening of overtime', 
   expect(day).toMatchObject({ worked: 540, attended: 1, texts: [] })
 })
 
+it('brings what somebody has worked on his last day', async () => {
+  const { ...who } = employee
+  rule()
+  const { code } = await house.as(5).post('desktop/hr.StaffDimission/handleDimission', {
+    ...{ staff_id: who.staff_id, expect_dimission_date: '2026-03-13', dimission_reason: 241 },
+    ...{ apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' },
+  })
+  expect(code).toBe(200)
+  await granted('12 19:00', '12 21:00')
+  house.to('2026-03-16', '10:00')
+  expect(await brought('12', '12', who)).toEqual(all(2))
+})
+
 it.each([
   ['senEvectionApproval', '出差：09:00 至 18:00'],
   ['sendOutApproval', '外出：09:00 至 18:00'],
