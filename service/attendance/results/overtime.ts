@@ -48,6 +48,24 @@ function besideWork({ hours, start_time, end_time }: Approved, rule: OvertimeDay
   return left === minutes(() => FREE_DAY) ? hours : Math.min(hours, countedBy(rule, left).hour)
 }
 
+/** What somebody's punches of a day come to, where nobody has to ask for overtime. */
+function punchedOn({ punches, slots, planned }: ResultDay, rule: OvertimeDay, days: PlannedDays) {
+  const [came, left] = [punches[0]?.time ?? '', punches.at(-1)?.time ?? '']
+  // On a free day his breaks may have been punched as well.
+  const stretches = planned.minutes ? [[came, left] as const] : presenceIn(slots)
+  const minutes = sum(stretches, ([from, to]) =>
+    from < to ? overtimeMinutes({ ...rule, total_less: 0 }, days, from.slice(0, 16), to.slice(0, 16)) : 0,
+  )
+  const counts = rule.is_allow_overtime && minutes >= rule.total_less
+  // Where he could choose, it is free time.
+  const worth = rule.overtime_change === OvertimeChange.pay ? OvertimeChange.pay : OvertimeChange.timeOff
+  return {
+    staff_approval_id: 0,
+    hours: counts ? countedBy(rule, minutes).hour : 0,
+    worth: rule.is_open ? worth : 0,
+  }
+}
+
 /** People's overtime, by the day on which it began: what was approved, or what was punched where their rule says so. */
 export function overtimeByDay(
   { service, attendance, results }: Pick<House, 'service' | 'attendance' | 'results'>,
@@ -86,35 +104,24 @@ export function overtimeByDay(
       )
       return rounded((one.hours * counted.length) / dates.length)
     }
-    return days.flatMap(({ date, punches, slots, planned: { minutes: owed } }) => {
-      const rule = ruleOn(rulesOn(staff_id, date).value, planned, date)
-      const [came, left] = [punches[0]?.time ?? '', punches.at(-1)?.time ?? '']
-      const counted = { date, staff_approval_id: 0, mode: modeOn(planned, date), rule }
-      if (rule.calculation_method === Calculation.punched) {
-        // On a free day his breaks may have been punched as well.
-        const stretches = owed ? [[came, left] as const] : presenceIn(slots)
-        const all = sum(stretches, ([from, to]) =>
-          from < to
-            ? overtimeMinutes({ ...rule, total_less: 0 }, planned, from.slice(0, 16), to.slice(0, 16))
-            : 0,
-        )
-        const minutes = rule.is_allow_overtime && all >= rule.total_less ? all : 0
-        // Nobody was asked: where he could choose, it is free time.
-        const worth =
-          rule.overtime_change === OvertimeChange.pay ? rule.overtime_change : OvertimeChange.timeOff
-        return minutes
-          ? [{ ...counted, hours: countedBy(rule, minutes).hour, worth: rule.is_open ? worth : 0 }]
-          : []
-      }
-      return requests
+    const grantedOn = (date: string, rule: OvertimeDay) =>
+      requests
         .filter(({ start_time }) => start_time.slice(0, 10) === date)
         .map((one) => ({
-          ...counted,
           staff_approval_id: one.staff_approval_id,
           hours: hoursOf(one, rule),
           worth: rule.is_open ? Number(one.worth) : 0,
         }))
+    return days.flatMap((day) => {
+      const { date } = day
+      const rule = ruleOn(rulesOn(staff_id, date).value, planned, date)
+      const brought =
+        rule.calculation_method === Calculation.punched
+          ? [punchedOn(day, rule, planned)]
+          : grantedOn(date, rule)
+      return brought
         .filter(({ hours }) => hours > 0)
+        .map((one) => ({ ...one, date, mode: modeOn(planned, date), rule }))
     })
   }
 }
