@@ -71,6 +71,13 @@ it('searches by time with the keyboard alone', async () => {
   await main.getByText('暂无待处理的审批').waitFor()
   await expect.poll(() => opener.evaluate((button) => button === document.activeElement)).toBe(true)
 
+  // Without days there is everything again.
+  await opener.press('Enter')
+  await panel.waitFor()
+  await expect.poll(() => panel.evaluate((form) => form.parentElement === document.activeElement)).toBe(true)
+  for (const key of ['Tab', 'Delete', 'Tab', 'Delete', 'Enter']) await main.keyboard.press(key)
+  await main.getByRole('row').nth(1).waitFor()
+
   await opener.press('Enter')
   await panel.waitFor()
   await expect.poll(() => panel.evaluate((form) => form.parentElement === document.activeElement)).toBe(true)

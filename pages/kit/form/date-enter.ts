@@ -5,6 +5,8 @@ const editorOf = (field: Element) => field.closest('.el-date-editor')!
 const OPEN = '[aria-expanded=true]'
 const isOpen = (field: Element) => editorOf(field).matches(`${OPEN}, :has(${OPEN})`)
 
+const isEmptied = (editor: Element) => [...editor.querySelectorAll('input')].every(({ value }) => !value)
+
 const ALSO_THERE = '[type=submit], output'
 /** A search, or a question for nothing but this date. What is done to people, or goes out to them, is sent by its button. */
 const isAllThereIs = ({ form }: HTMLInputElement, editor: Element) =>
@@ -32,8 +34,14 @@ export function takeDates() {
         event.preventDefault()
         event.stopPropagation()
         const press = () => field.dispatchEvent(new KeyboardEvent(event.type, event))
-        press()
-        setTimeout(press)
+        if (isEmptied(editorOf(field))) {
+          // That is only taken when the keyboard leaves it.
+          field.blur()
+          field.focus()
+        } else {
+          press()
+          setTimeout(press)
+        }
       }
       if (!isAllThereIs(field, editorOf(field))) return
       const text = field.value
