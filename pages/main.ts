@@ -9,7 +9,7 @@ import { offerTextMenu } from './kit/dialogs/text-menu.ts'
 import { takeDates } from './kit/form/date-enter.ts'
 import { beginInDialogs } from './kit/form/first-field.ts'
 import { takeFirstFound } from './kit/form/first-found.ts'
-import { readTypedTimes } from './kit/form/typed-times.ts'
+import { readTypedTimes, writeOverTimes } from './kit/form/typed-times.ts'
 import { goOnInLists } from './kit/list/go-on.ts'
 import { router } from './shell/router.ts'
 
@@ -19,6 +19,7 @@ beginInDialogs()
 takeFirstFound()
 takeDates()
 readTypedTimes()
+writeOverTimes()
 goOnInLists()
 steadyDialogs()
 offerTextMenu()

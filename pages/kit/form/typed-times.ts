@@ -15,3 +15,46 @@ export const readTypedTimes = () =>
     },
     true,
   )
+
+const listAround = (target: EventTarget | null) => (target as Element).closest?.('.el-time-spinner')
+const CLOSED = '.el-date-editor--time:not([aria-expanded=true], :has([aria-expanded=true]))'
+
+/**
+ * A list of times that opens while somebody writes scrolls to where it begins and marks the hours in his field. The first it
+ * takes for a choice, which only his own hand makes; with the second, what he types next would replace what he has typed.
+ */
+export function writeOverTimes() {
+  const handled = new WeakSet<Element>()
+  for (const by of ['wheel', 'pointerdown'])
+    document.addEventListener(
+      by,
+      ({ target }) => {
+        const list = listAround(target)
+        if (list) handled.add(list)
+      },
+      { capture: true, passive: true },
+    )
+  document.addEventListener(
+    'scroll',
+    (event) => {
+      const list = listAround(event.target)
+      if (list && !handled.has(list)) event.stopPropagation()
+    },
+    true,
+  )
+
+  document.addEventListener(
+    'input',
+    ({ target }) => {
+      const field = target as HTMLInputElement
+      if (!field.closest(CLOSED)) return
+      const { setSelectionRange } = HTMLInputElement.prototype
+      // Until the list has tried to mark something, only the cursor moves.
+      field.setSelectionRange = (from, to) =>
+        from === to
+          ? setSelectionRange.call(field, from, to)
+          : void Reflect.deleteProperty(field, 'setSelectionRange')
+    },
+    true,
+  )
+}
