@@ -111,12 +111,25 @@ it.each<[string, Component, record: object]>([
   expect(formOf(page).flow!(filling)).toMatchObject({ amount: 10_000 })
 })
 
+const fieldIn = (filling: object, wanted: string) =>
+  (formOf(salaryChange).fields as (filling: object) => Field[])(filling).find(({ key }) => key === wanted)
+const fillingOf = (record: object, status_then: number) => {
+  const pay = { ...payOf(9100), info: { pay_confirm_template_id: 1, status_then } }
+  return { settings: {}, answers: { pay }, record, label: (_: string, own: string) => own } as never
+}
+
 it('says at once whose pay nobody changes any more', () => {
-  const fields = formOf(salaryChange).fields as (filling: object) => Field[]
-  const hintFor = (status_then: number) => {
-    const pay = { ...payOf(9100), info: { pay_confirm_template_id: 1, status_then } }
-    const filling = { settings: {}, answers: { pay }, record: {}, label: (_: string, own: string) => own }
-    return fields(filling).find(({ key }) => key === 'applicant')!.hint!({})
-  }
+  const hintFor = (status: number) => fieldIn(fillingOf({}, status), 'applicant')!.hint!({})
   expect([hintFor(53), hintFor(54)]).toEqual(['', '正在离职，不能调整薪资'])
+})
+
+it('keeps the amounts when a day is chosen on which he is something else', () => {
+  const { defaults, payload } = formOf(salaryChange)
+  const record = { ...defaults(), pay_confirm_template_id: 1, probation: { 1: 12_000 } }
+  fieldIn(fillingOf(record, 52), 'probation')!.changed!(record, record)
+  expect(payload!(fillingOf(record, 53))).toMatchObject({
+    probation_item: '[{"field_id":1,"salary":0},{"field_id":4,"salary":0}]',
+    regular_item: '[{"field_id":1,"salary":12000},{"field_id":4,"salary":500}]',
+    written: '1',
+  })
 })

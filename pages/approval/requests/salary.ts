@@ -54,7 +54,7 @@ const itemsIn = (filling: SalaryFilling) => templateOf(filling)?.template_item ?
 const sentOf = (filling: SalaryFilling, { key, value }: (typeof STATES)[PayState]) =>
   sentPay(
     itemsIn(filling).map(({ field_id, [value]: earned }) => ({ field_id, earned })),
-    filling.record[key],
+    key === stateOf(filling)?.key ? filling.record[key] : {},
   )
 /** What an earlier request or a draft asked for; one that doesn't say so comes back whole. */
 const fromItems = (items: unknown, written: unknown): Amounts =>
@@ -133,7 +133,15 @@ const salaryForm = (
           ? [radio<Salary>('pay_confirm_template_id', '定薪模版', templates, { ...must, wide: true })]
           : []),
         ...(state && items.length
-          ? [amounts<Salary>(state.key, table(filling.label, state), { options: items, wide: true })]
+          ? [
+              amounts<Salary>(state.key, table(filling.label, state), {
+                options: items,
+                wide: true,
+                // The day comes further down, and he may be something else on it.
+                changed: (record) =>
+                  Object.assign(record, { probation: record[state.key], regular: record[state.key] }),
+              }),
+            ]
           : []),
         ...more(settings),
         notes('remarks', '备注'),
