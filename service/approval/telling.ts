@@ -88,7 +88,6 @@ export class Telling {
   tell(approval: Approval, event: Event) {
     if (this.#quiet) return
     const { staff_approval_id: id, promoter } = approval
-    const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
     const flows = this.#store.flows(id)
     // Who takes back what was granted asks nobody, and neither does what is granted again.
     const isAsked = !event.before || event.before === ApprovalStatus.running
@@ -115,34 +114,27 @@ export class Telling {
         },
       )
 
-    const applicant = name(promoter)
+    const [applicant, doer] = [this.#name(promoter), this.#name(event.by)]
     const { wish } = wordsFor(approval, flow, applicant)
     const forDecision = { btn_group: TO_DECIDE }
     const heirs = event.next.filter((one) => one === event.heir)
     const others = event.next.filter((one) => one !== event.heir)
     const wanted = flow.revokes ? `${applicant}${wish}` : approval.approval_title
-    send(heirs, Action.transferred, `${name(event.by)}转交给您：${approval_title}`, forDecision)
+    send(heirs, Action.transferred, `${doer}转交给您：${approval_title}`, forDecision)
     send(others, Action.decide, `${wanted}待审批`, forDecision)
 
     if (event.what === 'sent') send(this.#store.copies(id), Action.copy, `${approval.approval_title}抄送给您`)
     if (event.what === 'urged') send(deciding, Action.urge, `${applicant}催您处理${wish}`)
-    if (event.what === 'commented')
-      send(
-        [
-          ...new Set([
-            promoter,
-            ...event.comment!.others,
-            ...people.filter((one) => one.status !== PlaceStatus.waiting).map((one) => one.staff_id),
-          ]),
-        ],
-        Action.comment,
-        `${name(event.by)}评论了审批：${event.comment?.content}`,
-        {
-          content: event.comment?.content,
-          comment_id: event.comment?.id,
-          ext_param: { approval_title, comment_user: name(event.by), audit_user: [] },
-        },
-      )
+    if (event.comment) {
+      const { id: comment_id, content, others: authors } = event.comment
+      const heard = people.filter((one) => one.status !== PlaceStatus.waiting).map((one) => one.staff_id)
+      const ext_param = { approval_title, comment_user: doer, audit_user: [] }
+      send([...new Set([promoter, ...authors, ...heard])], Action.comment, `${doer}评论了审批：${content}`, {
+        content,
+        comment_id,
+        ext_param,
+      })
+    }
     const hasEnded = event.before && event.before !== approval.approval_status
     if (hasEnded && approval.approval_status !== ApprovalStatus.running)
       this.#tellEnd(approval, flow, event, send)
@@ -150,12 +142,11 @@ export class Telling {
 
   #tellEnd(approval: Approval, flow: Flow, event: Event, send: Send) {
     const { promoter, staff_id } = approval
-    const name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
-    const { stem, wish, request } = wordsFor(approval, flow, name(promoter))
+    const { stem, wish, request } = wordsFor(approval, flow, this.#name(promoter))
     const isGranted = approval.approval_status === ApprovalStatus.approved
     const wasGranted = flow.revokes > 0 || event.before === ApprovalStatus.approved
     const isTakenBack = event.what === 'revoked'
-    const taker = name(event.by)
+    const taker = this.#name(event.by)
     const ended = (what: string, granted: string) => {
       if (!isTakenBack) return `${what}${isGranted ? granted : wasGranted ? '已撤销' : '被拒绝'}`
       return event.why ? `${event.why}，${what}已自动撤销` : `${taker}撤销了${what}`
@@ -207,7 +198,7 @@ export class Telling {
 
   /** Nobody reads on in a notice what its author has taken back. */
   withdraw(staff_approval_id: number, comment_id: number, by: number) {
-    const content = `${this.#house.people.staff(by)?.real_name ?? ''}撤回了评论`
+    const content = `${this.#name(by)}撤回了评论`
     const where = { comment_id }
     this.#house.notices.change(NoticeType.approval, staff_approval_id, { where, content, card: { content } })
   }
@@ -215,6 +206,7 @@ export class Telling {
   /** Who takes all copies for read has read of them, too. */
   readCopies = (me: Member) => this.#house.notices.readAll(me, NoticeType.approval, Action.copy)
 
+  #name = (staff_id: number) => this.#house.people.staff(staff_id)?.real_name ?? ''
   #peopleOf = ({ flow_id }: Flow) => this.#store.steps(flow_id).flatMap((step) => step.people)
 
   /** What became of what its notices ask: to grant the request, or to take it back. */
@@ -222,7 +214,7 @@ export class Telling {
     const { approval_title, lines } = question(approval, flow)
     const people = this.#peopleOf(flow)
     const deciding = people.filter((one) => one.status === PlaceStatus.deciding)
-    const audit_user = deciding.map((one) => this.#house.people.staff(one.staff_id)?.real_name ?? '')
+    const audit_user = deciding.map((one) => this.#name(one.staff_id))
     return {
       approval_staff_id: approval.promoter,
       infos: lines.map(([field, value]) => ({ field, value })),
