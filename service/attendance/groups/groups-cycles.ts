@@ -1,9 +1,16 @@
 import type { House } from '../../house.ts'
-import { dayAfter, endOfNextMonth } from '../../ground/days.ts'
+import { dayAfter, dayBefore, endOfNextMonth } from '../../ground/days.ts'
 import type { GroupEvents } from './groups-events.ts'
 import { heldOn } from './groups-history.ts'
 import { once } from '../../ground/once.ts'
-import { type AttendancePlan, cyclesOf, firstDayAnew, ROSTERS, type ShiftCycle } from './groups-plans.ts'
+import {
+  type AttendancePlan,
+  cyclesOf,
+  firstDayAnew,
+  isPainted,
+  ROSTERS,
+  type ShiftCycle,
+} from './groups-plans.ts'
 
 /** Which cycle somebody follows in a group, and since when. */
 interface Followed {
@@ -120,13 +127,19 @@ export function openCycles(
       running = before,
     ) {
       const kept = new Map(cyclesOf(after).map((one) => [one.shift_cycle_id, one]))
+      /** Days that are painted begin empty, though a group keeps its cycles for when they aren't any more. */
+      function filledUntil(cycle: ShiftCycle, { is_auto_monthly }: ShiftCycle) {
+        if (isPainted(after)) return isPainted(before) ? cycle.fills_until : dayBefore(from_date)
+        const known = isPainted(before) ? '' : cycle.fills_until
+        return is_auto_monthly ? '' : known || endOfNextMonth(clock.today())
+      }
       for (const cycle of cyclesOf(before)) {
         const now = kept.get(cycle.shift_cycle_id)
         if (!now) {
           drop(cycle, attendance_group_id)
           continue
         }
-        now.fills_until = now.is_auto_monthly ? '' : cycle.fills_until || endOfNextMonth(clock.today())
+        now.fills_until = filledUntil(cycle, now)
         const known = cyclesOf(running).find((one) => one.shift_cycle_id === cycle.shift_cycle_id)
         if (now.set_shift.length !== cycle.set_shift.length)
           resize(known ?? cycle, now, attendance_group_id, from_date)

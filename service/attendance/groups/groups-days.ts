@@ -73,14 +73,16 @@ export function plansOf(
   /** By the cycle that he follows, unless that day was planned or changed by itself. */
   function scheduled(staff_id: number, date: string, plan = group(staff_id, date)) {
     if (plan?.attendance_type !== AttendanceType.shifts) return UNPLANNED
-    const { attendance_group_id, attendance_value } = plan
+    const { attendance_group_id } = plan
     const single = changed(staff_id, date, attendance_group_id)
-    // Days that are painted begin empty, though a group keeps its cycles for when they aren't any more.
-    if (single || attendance_value.shift_line) return single ?? UNPLANNED
+    if (single) return single
     const { shift_cycle_id = 0, first_date = '' } = cycleOn(staff_id, attendance_group_id, date) ?? {}
     if (!shift_cycle_id) return UNPLANNED
     const isHis = (cycle: ShiftCycle) => cycle.shift_cycle_id === shift_cycle_id
-    const cycle = attendance_value.shift_cycle.find(isHis) ?? formerCycles(attendance_group_id).find(isHis)
+    const { shift_cycle, shift_line } = plan.attendance_value
+    // Days that are painted begin empty.
+    const gone = shift_line ? [] : formerCycles(attendance_group_id)
+    const cycle = shift_cycle.find(isHis) ?? gone.find(isHis)
     return cycle && (!cycle.fills_until || date <= cycle.fills_until)
       ? scheduledDay(shiftInCycle(cycle, first_date, date, means))
       : UNPLANNED

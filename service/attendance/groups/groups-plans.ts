@@ -129,6 +129,10 @@ export function shiftsInPlan({ attendance_type, attendance_value: plan }: Attend
 export const cyclesOf = ({ attendance_type, attendance_value: plan }: AttendancePlan): ShiftCycle[] =>
   attendance_type === AttendanceType.shifts ? plan.shift_cycle : []
 
+/** Whether each day is painted in half hours. */
+export const isPainted = ({ attendance_type, attendance_value: plan }: AttendancePlan) =>
+  attendance_type === AttendanceType.shifts && plan.shift_line === 1
+
 export interface PlannedShift extends ShiftTimes, Partial<ClockRules> {
   shift_setting_id: number
   shift_name: string

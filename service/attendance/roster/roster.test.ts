@@ -223,6 +223,20 @@ it('keeps what a deleted cycle has filled, and the shifts that people are still 
   expect(names(await row(), 1, 10)).toEqual(names(first, 1, 10))
 })
 
+it('goes on with its cycles after days were painted for a while', async () => {
+  const { house, replan, on } = await open()
+  const days = () => ['2026-03-10', '2026-03-11', '2026-03-16', '2026-05-11'].map(on)
+  const before = days()
+  expect(new Set(before).size).toBe(1)
+  for (const day of ['2026-03-11', '2026-03-12']) {
+    house.to(day)
+    replan(() => ({ shift_line: 1 }))
+    expect(days()).toEqual([before[0], undefined, undefined, undefined])
+  }
+  replan(() => ({ shift_line: 0 }))
+  expect(days()).toEqual([before[0], undefined, before[0], before[0]])
+})
+
 it('marks leave alone, and the day on which somebody left', async () => {
   const { house, first, load, planner, own } = await open()
   const { staff_id } = first
