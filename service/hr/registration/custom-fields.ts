@@ -22,6 +22,9 @@ import {
 export type FilePart =
   'post' | 'base' | 'contact' | 'work' | 'education' | 'family' | 'training' | 'card' | 'social'
 
+/** Lists of which each line has its own answers. */
+const LISTS: readonly string[] = ['education', 'work', 'family', 'training'] satisfies FilePart[]
+
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
 const FIRST: [part: FilePart, name: string, kind: string, options?: string[]][] = [
@@ -81,6 +84,9 @@ export function openCustomFields(house: House) {
         v: t === 'checkbox' ? [] : '',
       }))
 
+  /** Those that each employee answers once. */
+  const ofPeople = (me: Reader) => all(me).filter(({ l }) => !LISTS.includes(l))
+
   /** The fields as they are to be from now on, in their order; those without a number are new. */
   function save(me: Member, list: object[]) {
     const wanted = list.map((one) => readInput(object({ k: orNum(), ...fields.fields }), one))
@@ -95,6 +101,7 @@ export function openCustomFields(house: House) {
 
   return {
     all,
+    ofPeople,
     save,
     /** As forms get them, with others that they show alike: a list for each part of the file. */
     byPart<F extends { l: string }>(me: Member, others: F[] = []) {
@@ -115,7 +122,7 @@ export function openCustomFields(house: House) {
     },
     /** As lists and workbooks have them, with an employee's answers in words. */
     columns: (me: Reader) =>
-      all(me).map(({ k, n, t }) => ({
+      ofPeople(me).map(({ k, n, t }) => ({
         field: `custom_${k}`,
         title: n,
         type: t,

@@ -250,6 +250,20 @@ it('takes in who is to leave as he is until then', async () => {
   ])
 })
 
+it('has a column for what a company asks of everybody, and none for what it asks of each school', async () => {
+  const { me, upload, list, outcome } = open()
+  const field = { f: 'custom', k: '', t: 'input', i: '', h: 1, r: 0, p: '', m: '' }
+  const custom = [{ ...field, l: 'base', n: '鞋码' }, { ...field, l: 'education', n: '班主任' }] // prettier-ignore
+  await me.post('desktop/hr.StaffEmployeeConfig/edit', { custom: JSON.stringify(custom) })
+  const { custom_search } = (await list({})) as object as { custom_search: { title: string }[] }
+  const titles = custom_search.map(({ title }) => title)
+  expect([titles.includes('鞋码'), titles.includes('班主任')]).toEqual([true, false])
+  const row = ['叶知秋', '13900000001', '测试部', '42', '林老师']
+  await upload('importStaffInfo', await book(['姓名', '手机号码', '部门', '鞋码', '班主任'], row))
+  const notes = expect.arrayContaining(['以下列没有导入：班主任']) as string[]
+  expect(await outcome()).toMatchObject({ success: 1, notes })
+})
+
 it('writes the chosen fields of those who are listed, in their order', async () => {
   const { list, made } = open()
   const { url } = await list({ is_export: 1, field: 'mobile,real_name,education', search_value: '陈思雨' })

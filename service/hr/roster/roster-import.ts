@@ -79,7 +79,7 @@ export function rosterImport(
   /** The company's own fields, each with its answer among the others. */
   const ownCells = (me: Member) =>
     Object.fromEntries(
-      customFields.all(me).map((field) => {
+      customFields.ofPeople(me).map((field) => {
         const schema = pipe(
           orText(),
           transform((text) => (text.trim() ? customFields.read(field, text.trim()) : undefined)),
