@@ -40,7 +40,7 @@ export function invitations({ service, people, sms }: House) {
   })
 
   const opening = post('desktop/hr.Staff/GetOpeningStatistics', {}, ({ customer_id }) => {
-    news.read(customer_id, PEOPLE)
+    for (const kind of [PEOPLE, 'join_applications']) news.read(customer_id, kind)
     const { all, is_open } = db
       .prepare<[number], { all: number; is_open: number }>(
         `SELECT count(*) AS "all", IFNULL(sum(s.opened = 2 OR (s.opened AND a.activated)), 0) AS is_open

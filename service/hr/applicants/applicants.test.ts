@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
 
 it('lets nobody from the blacklist in by the back door; who may come back begins anew', async () => {
@@ -32,4 +32,15 @@ it('lets nobody from the blacklist in by the back door; who may come back begins
   expect((await accept()).code).toBe(200)
   const anew = { employee_status: 52, entry_time: '2026-03-11', to_formal_time: '', dimission_time: '' }
   expect(await file()).toMatchObject({ ...anew, code, birth })
+})
+
+it('tells whoever sees how many wait for an answer that another one does', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const waiting = async () => (await personnel.post('desktop/hr.Staff/GetOpeningStatistics')).data
+  expect(await waiting()).toMatchObject({ non_staff_apply_num: 0 })
+  const apply = { customer_id: 1001, real_name: '顾南星', apply_reason: '新同事' }
+  await house.as(7).post('desktop/staff.Company/nonStaffApplyJoin', apply)
+  await vi.waitFor(() => expect(JSON.stringify(personnel.pushed)).toContain('join_applications'))
+  expect(await waiting()).toMatchObject({ non_staff_apply_num: 1 })
 })
