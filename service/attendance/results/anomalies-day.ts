@@ -56,13 +56,15 @@ function hoursOf(plan: FreeHoursPlan) {
 }
 
 /** What counts of somebody's punches, or what they were corrected to; the newest first. */
-function clockingOf({ date, slots }: ResultDay, corrected?: CorrectedDay) {
+function clockingOf({ date, slots }: ResultDay, isFree: boolean, corrected?: CorrectedDay) {
   const entries = slots.flatMap(({ part, clocking_type, status, due, punch }, index) => {
-    const clock_time = corrected?.rows[index]?.clock_time ?? ''
-    const time = punch?.time ?? clock_time
+    const entered = corrected?.rows[index]?.clock_time ?? ''
+    const time = punch?.time ?? entered
     if (!time) return []
     const clocking_time = punch ? timeOn(date, time) : ''
     const attendance_time = (due || time).slice(11, 16)
+    // Who comes as he likes may do so before his day begins, for overtime: then its time alone doesn't say on which day.
+    const clock_time = entered || (isFree ? time.slice(0, 16) : '')
     return [{ part, clocking_type, clock_status: status, clocking_time, attendance_time, clock_time }]
   })
   // A remark needs an entry to stand in.
@@ -98,7 +100,7 @@ export function dayToCorrect(
   const shiftOn = attendance.shifts.allOn(me)
 
   return {
-    clocking: clockingOf(day, corrected),
+    clocking: clockingOf(day, plan.attendance_type === AttendanceType.free, corrected),
     original_clocking: day.punches
       .filter((punch) => !punch.staff_approval_id)
       .map(({ clocking_id, time }) => ({ id: clocking_id, clocking_time: timeOn(date, time) }))

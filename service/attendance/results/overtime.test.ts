@@ -196,6 +196,19 @@ it('leaves to a day who comes early as he likes, after an evening of overtime', 
   expect(day).toMatchObject({ worked: 540, attended: 1, texts: [] })
 })
 
+it('says on which day somebody came before his own begins, where people come and go as they like', async () => {
+  letComeAsTheyLike('05:00')
+  rule()
+  house.to('2026-03-12')
+  await granted('14 05:00', '14 08:00')
+  house.to('2026-03-17')
+  await punched('14', '04:50,08:02')
+  const query = { staff_id: employee.staff_id, date: '2026-03-14' }
+  const { data } = await house.as(5).get(abnormal('getStaffAttendanceGroupClasses'), query)
+  const { clocking } = data as { clocking: { clock_time: string }[] }
+  expect(clocking.map((one) => one.clock_time)).toEqual(['2026-03-14 08:02', '2026-03-14 04:50'])
+})
+
 it('brings what somebody has worked on his last day', async () => {
   const { ...who } = employee
   rule()
