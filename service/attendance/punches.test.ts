@@ -199,6 +199,26 @@ it('has people come and go as was granted, also when that was later than the hou
   house.close()
 })
 
+it('has somebody stay until his night shift ends who was to leave it after midnight, and stays after all', () => {
+  const house = openTestHouse()
+  const { attendance, results, whereabouts } = house
+  const me = house.people.staff(house.as(3).staff_id)!
+  const { shift_setting_id, values } = attendance.shifts.all(me).find((shift) => shift.is_default)!
+  const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
+  attendance.shifts.change(me, { shift_setting_id, values: values.map((one) => ({ ...one, ...night })) })
+  const away = { kind: 'out', start_time: '2026-03-13 02:00', end_time: '2026-03-13 06:00' } as const
+  whereabouts.add(1, 1001, { staff_id: me.staff_id, ...away })
+  house.to('2026-03-14', '10:00')
+  const due = () => {
+    const [day] = results.of(me)(me).between('2026-03-12', '2026-03-12')
+    return day!.slots.map((slot) => slot.due.slice(11) + PUNCH_STATUS_NAMES[slot.status])
+  }
+  expect(due()).toEqual(['22:00正常', '02:00正常'])
+  whereabouts.remove(1)
+  expect(due()).toEqual(['22:00正常', '06:00正常'])
+  house.close()
+})
+
 it('has people come and go by the shift that they were given after its beginning', async () => {
   const house = openTestHouse()
   const { attendance, service, jobs, results } = house

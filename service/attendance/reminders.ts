@@ -28,9 +28,8 @@ export function openPunchReminders(
    */
   function missingFor(staff_id: number, time: string) {
     const staff = people.staff(staff_id)!
-    const { missing, opens } = results.of(staff)(staff)
-    // A night shift ends on the next day.
-    const date = time >= opens(time.slice(0, 10)) ? time.slice(0, 10) : dayBefore(time)
+    const { missing, dateAt } = results.of(staff)(staff)
+    const date = dateAt(time)
     const distance = (other: string) => Math.abs(minutesSince(date, other) - minutesSince(date, time))
     return missing(date, date)
       .map((one) => one.time)

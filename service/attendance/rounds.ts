@@ -109,8 +109,9 @@ export function openRounds(house: House, reminders: PunchReminders) {
   }
   // Overtime is seen to by `openTimeOff`.
   whereabouts.changed(({ staff_id, kind, start_time, end_time }) => {
-    if (playedUntil(staff_id) && kind !== 'overtime' && start_time <= clock.stamp())
-      playDays(staff_id, start_time.slice(0, 10), dayAfter(end_time), hasForgotten)
+    if (!playedUntil(staff_id) || kind === 'overtime' || start_time > clock.stamp()) return
+    const staff = people.staff(staff_id)!
+    playDays(staff_id, results.of(staff)(staff).dateAt(start_time), dayAfter(end_time), hasForgotten)
   })
   attendance.groups.changedSince((staff_id, date, before = dayAfter(clock.today())) =>
     playDays(staff_id, date, before, (...due) => isForgotten(...due) || hasForgotten(...due)),

@@ -1,6 +1,6 @@
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
-import { dayAfter, dayBefore } from '../../ground/days.ts'
+import { dayAfter } from '../../ground/days.ts'
 import { OvertimeChange } from '../overtime-rules.ts'
 import { overtimeDay } from '../overtime.ts'
 import { type GrantedTime, isWhole, wantsPunches } from '../results/overtime-day.ts'
@@ -61,8 +61,7 @@ export function openTimeOff(
     changed(staff: Staff, one: Omit<GrantedTime, 'staff_approval_id'>) {
       const date = one.start_time.slice(0, 10)
       if (date <= today() && wantsPunches(overtimeDay(attendance, staff, date))) {
-        const isLateAtNight = !isWhole(one) && one.start_time < results.of(staff)(staff).opens(date)
-        const first = isLateAtNight ? dayBefore(date) : date
+        const first = isWhole(one) ? date : results.of(staff)(staff).dateAt(one.start_time)
         attendance.groups.changedSince.tell(staff.staff_id, first, dayAfter(one.end_time))
       }
       settle(staff, date)

@@ -1,7 +1,7 @@
 import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { orNum, orText } from '../../input.ts'
-import { dayAfter, dayBefore } from '../../ground/days.ts'
+import { dayAfter } from '../../ground/days.ts'
 import { minutesSince } from '../calendar.ts'
 import { AttendanceType, scheduledDay, shiftsInPlan } from '../groups/groups-plans.ts'
 import { stretchOf } from '../shifts/shift.ts'
@@ -23,9 +23,8 @@ export function clockInCalls({ service, people, attendance, results }: House) {
   /** The day that a punch would be for now, and what his group says of it. */
   function present(me: { staff_id: number }) {
     const staff = people.staff(me.staff_id)!
-    const { between, opens } = results.of(staff)(staff)
-    const today = clock.today()
-    const date = clock.stamp() >= opens(today) ? today : dayBefore(today)
+    const { between, opens, dateAt } = results.of(staff)(staff)
+    const date = dateAt(clock.stamp())
     const group = attendance.groups.plans(staff).group(staff.staff_id, date)
     return { staff, group, day: between(date, date)[0]!, closes: opens(dayAfter(date)) }
   }

@@ -119,6 +119,11 @@ export function openResults(
           whereabouts.between(staff_id, dayBefore(date), date).filter((one) => !isAway(one)),
           date,
         )
+      /** To which day a moment belongs: a night shift ends on the next one. */
+      function dateAt(moment: string) {
+        const date = moment.slice(0, 10)
+        return moment >= opens(date) ? date : dayBefore(date)
+      }
       const joined = (date: string) =>
         date === entry_date || (date < entry_date && formerStays(staff).some(({ from }) => from === date))
       const isGoing = staff.staff_status === LEFT || staff.staff_status === LEAVING
@@ -234,7 +239,7 @@ export function openResults(
       }
       /** What he has forgotten to punch, the newest first. */
       const missing = (first: string, last: string) => between(first, last).flatMap(missesOn).reverse()
-      return { between, missing, opens }
+      return { between, missing, opens, dateAt }
     }
   }
   return {
