@@ -163,3 +163,18 @@ it('follows a day that is put right, and tells a second colleague of the first',
   house.to('2026-03-21')
   expect(await cards(person)).toMatchObject([{ title: '生日祝福' }])
 })
+
+it('greets on his next day who was thought to have left on this one', async () => {
+  const house = openTestHouse()
+  const me = house.as(5)
+  const [staff_id] = staff(house, 11)
+  await send(me, [staff_id!], { release_type: 2, release_time: '09:30' })
+  const day = '2026-03-12'
+  const leave = { staff_id, dimission_reason: 241, expect_dimission_date: day, salary_settlement_date: day }
+  expect((await me.post('desktop/hr.StaffDimission/handleDimission', leave)).code).toBe(200)
+  house.to('2026-03-16')
+  await me.post('desktop/hr.StaffDimission/cancelDimission', { staff_id, employee_status: 53 })
+  expect(await rows(me, 'sendList', { care_type: 1 })).toMatchObject([
+    { release_time: '2027-03-14 09:30', release_status: 1 },
+  ])
+})

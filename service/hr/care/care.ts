@@ -49,7 +49,7 @@ export function care(
     greetings: { templates, greetings, greet, move },
   }: { employees: Employees; known: PeopleKnown; greetings: Greetings },
 ) {
-  const { service, people, files } = house
+  const { service, people, departures, files } = house
   const { db, clock, news } = service
   const { get, post } = service.for('employee_care')
   const call = (name: string) => `desktop/hr.StaffCare/${name}`
@@ -199,6 +199,8 @@ export function care(
   }
   employees.daysMove(follow)
   employees.comes(follow)
+  // While he was thought to have left, his day may have passed.
+  departures.undone((staff) => staff.staff_status !== LEFT && follow(staff, staff.staff_id))
 
   /** Nobody gets the same twice because two colleagues have thought of him, or one has forgotten that he did. */
   function checkFirst(me: Member, staff_ids: number[], care_type: number, send_type: number) {
