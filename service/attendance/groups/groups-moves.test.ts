@@ -237,6 +237,15 @@ it('leaves days that were worked as they were while the roster of a later place 
   ])
 })
 
+it('has who is entered some days late attend where he works since his first day, though nothing is planned', async () => {
+  const { house, answering, staff, done, groupOn } = open()
+  const { depart_id } = staff(26)
+  const who = { real_name: '叶知秋', mobile: '13900000001', id_card_type: 4, entry_time: '2026-03-09' }
+  await done('desktop/hr.Staff/add', { ...who, depart_id })
+  const { staff_id } = house.people.everybody().find(({ mobile }) => mobile === who.mobile)!
+  expect(['2026-03-09', '2026-03-11'].map((day) => groupOn(staff_id, day))).toEqual([answering, answering])
+})
+
 it('counts leave by the plan of the group in which somebody will be', async () => {
   const { house, personnel, answering, staff, cells, planIn, save, move } = open()
   const { staff_id, customer_id } = staff(27)

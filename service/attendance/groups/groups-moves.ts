@@ -38,7 +38,9 @@ export function followMoves(
     if (isSame(here, decided[0] ?? NOWHERE)) return
     // It may have been written down late, but nothing that was decided since then is undone.
     const came = [standings.placedSince(staff), now?.came_on || now?.from_date || ''].toSorted()[1] || today()
-    const from = now?.attendance_group_id ? attendedSince(staff, here, came, today()) : came
+    // Who was entered only today has attended nowhere else until now, even if his first day is over.
+    const isMoved = now?.attendance_group_id && staff.entered !== today()
+    const from = isMoved ? attendedSince(staff, here, came, today()) : came
     memberships.attend(staff_id, from, here, came < from ? came : '')
     replanned.tell([staff_id], from)
     changed(staff_id, from)
