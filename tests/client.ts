@@ -301,12 +301,22 @@ export class Client {
     await Promise.all(context!.pages().map((page) => page.evaluate(clock).catch(() => {})))
   }
 
+  get #browserId() {
+    return Number(readlinkSync(join(this.folder, 'data/browser/SingletonLock')).split('-').at(-1))
+  }
   /** Ends the browser behind the program's back. */
   async killBrowser() {
-    const pid = Number(readlinkSync(join(this.folder, 'data/browser/SingletonLock')).split('-').at(-1))
+    const pid = this.#browserId
     rmSync(this.#port)
     process.kill(pid, 'SIGKILL')
     await this.connect()
+  }
+  /** Ends all of it at once, as a machine without power does. */
+  async loseAll() {
+    const pid = this.#browserId
+    const quit = this.quit('SIGKILL')
+    process.kill(pid, 'SIGKILL')
+    await quit
   }
 
   #listen(page: Page) {

@@ -183,6 +183,25 @@ it('is there again after its page, with what was being written, or its browser h
   await (await client.window('login')).getByRole('button', { name: '登录', exact: true }).waitFor()
 })
 
+it('has what was stored last also after it was killed together with its browser, and not what was there before', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const stored = async () =>
+    (await client.window('login')).evaluate(() => localStorage.getItem('settings.last'))
+  const store = async (text: string) => {
+    await (await client.window('login')).evaluate((text) => localStorage.setItem('settings.last', text), text)
+    // It has its time, but the browser would take longer.
+    await pause(1500)
+  }
+  await store('first')
+  await client.loseAll()
+  await client.start()
+  expect(await stored()).toBe('first')
+  await store('second')
+  await client.restart()
+  expect(await stored()).toBe('second')
+})
+
 it('has a menu of its own for text', async () => {
   const { main } = await atWork(people.employee)
   await main.getByRole('button', { name: '工作台' }).click()
