@@ -188,6 +188,15 @@ export class Questionnaires {
     return form.promoter_id === me.staff_id ? form : refuse('只有创建人可以进行该操作')
   }
 
+  isMaker = ({ staff_id }: Reader, { promoter_id }: StoredQuestionnaire) => promoter_id === staff_id
+  maySee = (me: Reader, form: StoredQuestionnaire) =>
+    form.customer_id === me.customer_id && (this.isMaker(me, form) || this.isShared(form, me.staff_id))
+  /** One whose answers the person may look into. */
+  seen(me: Reader, id: number): StoredQuestionnaire {
+    const form = this.find(id)
+    return this.maySee(me, form) ? form : refuse('您没有查看统计的权限')
+  }
+
   /** Whoever it is meant for, as long as it runs; once it has ended, who was asked then. Nobody, where anybody may answer. */
   asked(form: StoredQuestionnaire): { staff_id: number }[] {
     if (form.status !== QuestionnaireStatus.ended) return this.#meant(form)

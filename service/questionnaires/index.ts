@@ -1,16 +1,15 @@
 import { refuse } from '../frame.ts'
 import { paged, paging, type Paging } from '../ground/pages.ts'
-import { type SheetColumn, sheetOf, writeBook } from '../ground/workbooks.ts'
 import type { House } from '../house.ts'
-import { ids, num, orDate, orMade, orNum, orText, text } from '../input.ts'
+import { num, orDate, orMade, orNum, orText } from '../input.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { given, Submissions } from './answers.ts'
 import { basics, type StoredQuestionnaire, problems, Questionnaires, settings } from './definitions.ts'
 import { questionnairesByPhone } from './by-phone.ts'
-import { QuestionnaireStatus, Range } from './kinds.ts'
+import { BASE, QuestionnaireStatus, Range } from './kinds.ts'
+import { questionnaireResults } from './results.ts'
 import { seedQuestionnaires } from './seed.ts'
 
-const BASE = 'desktop/questionnaire.Questionnaire'
 const LARGEST = 30 * 1024 * 1024
 
 /** Questions to the company and beyond, and what comes back. */
@@ -116,7 +115,7 @@ export function questionnaires(house: House) {
   post(`${BASE}/batchSetProblem`, { data: problems }, (me, { data }) => forms.setProblems(me, data))
   const edit = get(`${BASE}/ShowEdit`, one, (me, { questionnaire_list_id: id }) => {
     const form = forms.find(id)
-    if (!maySee(me, form)) refuse('您没有查看该表单的权限')
+    if (!forms.maySee(me, form)) refuse('您没有查看该表单的权限')
     return { ...form, link_key: undefined, problem: forms.problems(id) }
   })
   post(`${BASE}/DeleteProblem`, { ...one, questionnaire_problem_id: num }, (me, problem) => {
@@ -188,85 +187,12 @@ export function questionnaires(house: House) {
     return form.customer_id === customer_id ? form : refuse('表单不存在或已被删除')
   }
 
-  const isMaker = ({ staff_id }: Me, form: StoredQuestionnaire) => form.promoter_id === staff_id
-  const maySee = ({ staff_id, customer_id }: Me, form: StoredQuestionnaire) =>
-    form.customer_id === customer_id && (form.promoter_id === staff_id || forms.isShared(form, staff_id))
-  function seen(me: Me, id: number) {
-    const form = forms.find(id)
-    return maySee(me, form) ? form : refuse('您没有查看统计的权限')
-  }
-  const found = { searchName: orText(), start_time: orText(), end_time: orText() }
-  const statistics = get(`${BASE}/AnswerStat`, { ...one, ...paging, type: text, ...found }, (me, input) => {
-    const form = seen(me, input.questionnaire_list_id)
-    const { questionnaire_list_id, title, status, promoter_id, visible_staff_ids, customer_id } = form
-    const questionnaire = {
-      questionnaire_list_id,
-      title,
-      status,
-      promoter_id,
-      visible_staff_ids,
-      customer_id,
-    }
-    if (input.type === 'right') {
-      const { complete, wait, count } = answers.numbers(form)
-      return async () => ({
-        questionnaire,
-        statis: { complete, wait, count },
-        chart: await answers.chart(form),
-      })
-    }
-    const { searchName: name, start_time: from, end_time: to } = input
-    const { data, ...answer_page_info } = answers.search(form, { name, from, to }, input)
-    const asked = forms.problems(questionnaire_list_id, true)
-    return {
-      questionnaire,
-      answer: { answer: data.map((submission) => answers.row(asked, submission, isMaker(me, form))) },
-      answer_page_info,
-    }
-  })
-  get(`${BASE}/GetAnswerByProblem`, { ...one, questionnaire_problem_id: num }, (me, input) => {
-    const form = seen(me, input.questionnaire_list_id)
-    return async () => ({
-      answer: await answers.to(form, input.questionnaire_problem_id, isMaker(me, form)),
-    })
-  })
   post(`${BASE}/NoticeStaff`, one, (me, { questionnaire_list_id: id }) => {
-    const form = seen(me, id)
+    const form = forms.seen(me, id)
     if (form.status !== QuestionnaireStatus.published) refuse('表单未在收集中，无法提醒')
     remind(form)
   })
-  get(`${BASE}/ExportAnswer`, { ...one, answer_id: ids }, (me, { questionnaire_list_id: id, answer_id }) => {
-    const form = seen(me, id)
-    const parts = answers.inParts(form, answer_id)
-    const first = parts.next()
-    if (first.done) refuse('暂无可导出的数据')
-    const asked = forms.problems(id, true)
-    type Answered = (typeof first.value)[number]
-    type Line = { who: ReturnType<typeof answers.who>; time: string; cells: string[] }
-    const lineOf = (one: Answered): Line => ({
-      who: answers.who(form, one),
-      time: one.submission_time,
-      cells: answers.row(asked, one, isMaker(me, form)).map((cell) => cell.answer_value_cn),
-    })
-    function* rows() {
-      yield first.value!.map(lineOf)
-      for (const part of parts) yield part.map(lineOf)
-    }
-    const columns: SheetColumn<Line>[] = [
-      { title: '提交人', value: ({ who }) => who.real_name },
-      { title: '部门', value: ({ who }) => who.depart_name },
-      { title: '提交时间', value: ({ time }) => time, width: 20 },
-      ...asked.map(({ questionnaire_problem_name: title }, at) => ({
-        ...{ title, width: 24 },
-        value: ({ cells }: Line) => cells[at],
-      })),
-    ]
-    const make = files.made(me, () =>
-      writeBook(form.title, [sheetOf({ name: form.title, columns, rows: rows() })]),
-    )
-    return async () => (await make()).path
-  })
-
+  const statistics = questionnaireResults(house, forms, answers)
   questionnairesByPhone(house, forms, answers)
   service.control('questionnaire', { ...one, status: num }, (_me, { questionnaire_list_id: id, status }) =>
     forms.setStatus(forms.find(id), status),

@@ -1,3 +1,6 @@
+/** Where pages ask for all of it. */
+export const BASE = 'desktop/questionnaire.Questionnaire'
+
 /** The kinds of questions; the codes are on the wire. */
 export const QuestionType = {
   single: 1,
