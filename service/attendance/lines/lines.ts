@@ -217,3 +217,4 @@ export function openLines(house: House) {
 
   return { works, painted, staffOn, rowsOf, save, copy, unpaid }
 }
+export type Lines = ReturnType<typeof openLines>

@@ -1,20 +1,14 @@
-import { array, object, pipe, regex, transform } from 'valibot'
-import { type Member, refuse, type Tell } from '../../frame.ts'
+import { array, object, pipe, transform } from 'valibot'
+import { refuse, type Tell } from '../../frame.ts'
 import { bitByBit } from '../../ground/bit-by-bit.ts'
-import { monthDay } from '../../ground/days.ts'
-import { begunWith, comingBack, differing, readBack, sentSheets } from '../../ground/edited-sheets.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import { readAll, refuseRows, type SheetColumn, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
-import { ids, json, mustDate, num, orDate, orNum, orText, text } from '../../input.ts'
+import { ids, json, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import type { Department, Staff } from '../../people/directory.ts'
 import { DayType, type ScheduledDay, scheduledDay, UNPLANNED } from '../groups/groups-plans.ts'
-import { refuseElsewhere, seenStateOf } from './roster-edits.ts'
-import { datesOf, type PlannedMonth, type Planner, rosters, shiftRecord } from './roster.ts'
+import { rosterSheets } from './roster-sheets.ts'
+import { month, type PlannedMonth, type Planner, REST, rosters, shiftRecord } from './roster.ts'
 
-const month = pipe(text, regex(/^\d{4}(0[1-9]|1[0-2])$/))
-const REST = '休'
-const LEAVE_REST = '假休'
 /** So many people begin to follow a cycle at once. */
 const TOGETHER = 10
 
@@ -52,7 +46,7 @@ interface Branch {
 }
 
 export function rosterCalls(house: House) {
-  const { service, people, files, attendance, jobs } = house
+  const { service, people, attendance, jobs } = house
   const { groups } = attendance
   const roster = rosters(house)
   const { get, post } = service.for('attendance_schedule')
@@ -182,91 +176,6 @@ export function rosterCalls(house: House) {
       roster.end(me, attendance_group_id, staff_id, shift_cycle_id),
   )
 
-  const sheet = { ...own, month }
-  interface Line {
-    /** Where it stands in its workbook. */
-    row: number
-    me: Planner
-    attendance_group_id: number
-    staff_id: number
-    /** Short, for there are many. */
-    days: [date: string, seen: string, ...day: Parameters<typeof scheduledDay>][]
-  }
-  const plan = jobs.many('import roster', ({ me, attendance_group_id, staff_id, days }: Line) =>
-    roster.save(
-      me,
-      attendance_group_id,
-      days.map(([date, seen, ...day]) => ({ staff_id, date, seen, day: scheduledDay(...day) })),
-    ),
-  )
-  /** A month with a column for each day, as it goes out and as it is when it comes back. */
-  function sheetOf(me: Member, attendance_group_id: number, month: string) {
-    const { everybody, nameOf } = roster.monthOf(me, attendance_group_id, month)
-    const dates = datesOf(month)
-    const days = dates.map((date): SheetColumn<PlannedMonth> => {
-      const value = ({ days }: PlannedMonth) => {
-        const known = days.find((one) => one.date === date)
-        return known && nameOf(known)
-      }
-      return { title: date, width: 12, value }
-    })
-    return { dates, days, everybody }
-  }
-  get('desktop/excel.Excel/exportCustomerShiftRecord', sheet, (me, { attendance_group_id, month }) => {
-    const { group } = roster.planned(me, attendance_group_id)
-    const { days, everybody } = sheetOf(me, attendance_group_id, month)
-    const columns = comingBack(days, ({ staff }) => staff)
-    return files.made(me, async () =>
-      writeSheet(`${group.attendance_group_name}排班表${month}`, columns, await everybody()),
-    )
-  })
-
-  const sheets = sentSheets(house)
-  post(
-    'desktop/excel.Excel/importCustomerShiftRecord',
-    sheet,
-    (me, { attendance_group_id, month }, [file]) => {
-      const { pool } = roster.planned(me, attendance_group_id)
-      const { staff_id: planner, customer_id } = me
-      return async (tell: Tell) => {
-        const { dates, days: columns, everybody } = sheetOf(me, attendance_group_id, month)
-        const read = await readBack(file, dates)
-        const sent = { by: planner, about: `roster ${attendance_group_id} ${month}`, file: file!.name }
-        const earlier = sheets.earlier(sent)
-        const present = new Map((await everybody()).map((one) => [one.staff.staff_id, one]))
-        const taken = await readAll(read, ({ row, staff_id, made, written }) => {
-          const known = present.get(staff_id)
-          const { before, now } = begunWith(columns, { staff_id, made, written }, known, earlier)
-          const edited = differing(differing(dates, written, before), written, now)
-          const days = edited.map((date): Line['days'][number] => {
-            if (!known) return refuse('该员工不属于该考勤组')
-            const { real_name } = known.staff
-            const { day } = known.days.find((one) => one.date === date) ?? refuseElsewhere(real_name, date)
-            if (differing([date], before, now).length)
-              refuse(
-                `${real_name}${monthDay(date)}的排班在导出后已改为“${now[date] || '未排班'}”，请重新导出后再修改`,
-              )
-            const { shift_setting_id, shift_type_by_day, work_day } = named(written[date]!)
-            return [date, seenStateOf(day), shift_setting_id, shift_type_by_day, work_day]
-          })
-          return { row, me: { staff_id: planner, customer_id }, attendance_group_id, staff_id, days }
-        })
-        await plan(
-          taken.filter(({ days }) => days.length),
-          tell,
-          refuseRows,
-        )
-        sheets.keep(sent, read.rows)
-      }
-      function named(name: string): ScheduledDay {
-        if (!name) return UNPLANNED
-        if (name === REST || name === LEAVE_REST)
-          return scheduledDay(0, DayType.rest, Number(name === LEAVE_REST))
-        const shift = pool.find((one) => one.shift_name === name) ?? refuse(`考勤组中没有班次“${name}”`)
-        return scheduledDay(shift.shift_setting_id)
-      }
-    },
-  )
-
+  rosterSheets(house, roster)
   return { edit }
 }

@@ -1,7 +1,9 @@
+import { pipe, regex } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { DAY, PEOPLE } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
+import { text } from '../../input.ts'
 import { GRANTED, WHEREABOUTS } from '../whereabouts.ts'
 import { dayAfter, monthDay } from '../../ground/days.ts'
 import { planOf } from '../groups/groups-records.ts'
@@ -53,6 +55,11 @@ export interface PlannedMonth {
   isPresent: boolean
 }
 
+/** A month as it travels, `YYYYMM`. */
+export const month = pipe(text, regex(/^\d{4}(0[1-9]|1[0-2])$/))
+/** What free days read as. */
+export const REST = '休'
+export const LEAVE_REST = '假休'
 const WEEK = ['一', '二', '三', '四', '五', '六', '日']
 const Tag = { none: 0, entry: 1, leaving: 2 } as const
 
@@ -96,7 +103,7 @@ function describe({ painted, ...day }: ScheduledDay, shift: Shift | undefined) {
   return {
     ...day,
     is_shift_line: Number(hours.length > 0),
-    shift_name: rests ? (day.work_day ? '假休' : '休') : hours.join(' '),
+    shift_name: rests ? (day.work_day ? LEAVE_REST : REST) : hours.join(' '),
     shift_color: '',
     attendance_describe: rests ? '休息' : '',
     attendance_time: '',
