@@ -9,6 +9,11 @@ export const isEmployment = (contract_type: number) => contract_type !== 104 && 
 
 /** How many months the terms of the dictionary 合同期限 last. */
 export const MONTHS: Record<number, number> = { 111: 6, 112: 12, 113: 24, 114: 36, 115: 60, 116: 120 }
+/** The last day of a term. Where its day doesn't come round, because that month is too short, it ends with the month. */
+export function endOfTerm(start_date: string, months: number) {
+  const round = addMonths(start_date, months)
+  return round.slice(8) === start_date.slice(8) ? addDays(round, -1) : round
+}
 /** The term between two days, if there is one; many count the day on which it comes round as the last. */
 export function periodOf({ start_date, end_date }: Pick<Dates, 'start_date' | 'end_date'>) {
   const isIt = ([, months]: [string, number]) =>

@@ -7,9 +7,8 @@ import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
-import { ContractState, firstWithout, isOpenEnded, MONTHS } from './contract-days.ts'
+import { ContractState, endOfTerm, firstWithout, isOpenEnded, MONTHS } from './contract-days.ts'
 import { type Contracts, PRESENT, SHEET, written } from './contracts.ts'
-import { addMonths } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 
@@ -77,7 +76,7 @@ export function contractDeals(
     const contract_no = newNumber(me, start_date)
     contracts.add(me, {
       ...{ staff_id, contract_no, contract_type, contract_period, start_date },
-      end_date: months ? addMonths(start_date, months, -1) : '',
+      end_date: months ? endOfTerm(start_date, months) : '',
       contract_signing_date: clock.today(),
       customer_contract_company_id: companyOf(me, known.placeOn(me, staff_id, start_date), last),
       is_expiration_reminder: 1,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
-import { ContractState, contractStateOn } from './contract-days.ts'
+import { ContractState, contractStateOn, endOfTerm } from './contract-days.ts'
 
 const paper = (name: string) => ({
   field: 'contract_annex',
@@ -22,6 +22,17 @@ it.each([
   const contract = { contract_type: 101, contract_status, start_date, end_date, contract_dimission_date: '' }
   expect(contractStateOn(contract, '2026-03-11')).toBe(expected)
 })
+
+it.each([
+  ['2026-03-11', 12, '2027-03-10'],
+  ['2026-09-01', 6, '2027-02-28'],
+  ['2026-08-31', 6, '2027-02-28'],
+  ['2026-08-28', 6, '2027-02-27'],
+  ['2024-02-29', 12, '2025-02-28'],
+  ['2027-03-01', 12, '2028-02-29'],
+])('lets a term that begins on %s end after %i months on %s', (start, months, end) =>
+  expect(endOfTerm(start, months)).toBe(end),
+)
 
 it('holds on the last day of its term, but not on the one as of which it was ended', () => {
   const contract = { contract_type: 101, contract_status: 122, start_date: '2025-03-11', end_date: '' }
