@@ -1,6 +1,6 @@
 import { type InferOutput, object, type ObjectSchema, optional } from 'valibot'
 import { ApprovalType } from '../../approval/codes.ts'
-import { refuse } from '../../frame.ts'
+import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
@@ -14,6 +14,7 @@ import type { Inductions } from './inductions.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 
+type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 type Settled = InferOutput<ObjectSchema<typeof entryFields, undefined>>
 
 /**
@@ -30,9 +31,31 @@ export function entryRequest(
   }: { employees: Employees; candidates: Candidates; inductions: Inductions; known: PeopleKnown },
 ) {
   /** Whoever asks for somebody who is to come anyway would move him elsewhere without a word. */
-  function checkFree(me: Parameters<typeof candidates.awaited>[0], mobile: string) {
+  function checkFree(me: Reader, mobile: string) {
     const one = candidates.awaited(me, mobile)
     if (one && (one.is_auto || candidates.isLocked(one))) refuse(`${one.real_name}的入职已在办理中`)
+  }
+
+  /** Somebody whom a colleague wants, and nobody has settled anything with. */
+  function unexpected<F extends { applicant_name: string; mobile: string }>(me: Reader, form: F) {
+    checkFree(me, form.mobile)
+    employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
+    return { ...form, settled: undefined }
+  }
+  /** One of those for whom the company waits. Those who agree read just what comes of it. */
+  function settledWith(
+    me: Reader,
+    { staff_employee_id: id, settled }: { staff_employee_id: number; settled?: Settled | undefined },
+  ) {
+    if (!people.may(me.staff_id, 'entry_employee')) refuse('您没有该操作的权限')
+    if (!settled) refuse('请选择实际入职日期')
+    const salaries = { 试用期薪酬: settled.probation_salary, 预计转正薪酬: settled.regular_salary }
+    for (const [name, salary] of Object.entries(salaries))
+      if (!(Number(salary) >= 0)) refuse(`${name}不是正确的金额`)
+    const candidate = candidates.ready(me, id)
+    const known = candidate.hired || candidate.worked_as
+    if (known) employees.checkReturn(known, settled.entry_time)
+    return askedFor(candidate, settled)
   }
 
   // Nobody decides any more whether somebody may come who works here already.
@@ -68,24 +91,10 @@ export function entryRequest(
       ),
     }),
     read(given, me) {
-      const { staff_employee_id: id } = given
-      if (id && !people.may(me.staff_id, 'entry_employee')) refuse('您没有该操作的权限')
-      const settled = id ? (given.settled ?? refuse('请选择实际入职日期')) : undefined
-      for (const [name, salary] of [
-        ['试用期薪酬', settled?.probation_salary],
-        ['预计转正薪酬', settled?.regular_salary],
-      ] as const)
-        if (!(Number(salary ?? 0) >= 0)) refuse(`${name}不是正确的金额`)
-      // Those who agree read just what comes of it.
-      const candidate = settled && candidates.ready(me, id)
-      const form = candidate ? askedFor(candidate, settled) : given
-      const { entry_date: entry_time, expect_to_formal_time: to_formal_time } = form
+      const form = given.staff_employee_id ? settledWith(me, given) : unexpected(me, given)
+      const { settled, entry_date: entry_time, expect_to_formal_time: to_formal_time } = form
       refuseFaults({ entry_time, to_formal_time }, service.clock.today())
       employees.checkPlace(me, form)
-      const known = candidate?.hired || candidate?.worked_as
-      if (known) employees.checkReturn(known, entry_time)
-      if (!id) checkFree(me, form.mobile)
-      if (!id) employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
       return {
         newcomer: form.applicant_name,
         condition: { depart_id: form.depart_id },
