@@ -68,20 +68,18 @@ export function clockInCalls({ service, people, attendance, results }: House) {
   }
 
   /** Whoever punches now does it for the nearest time. What his phone was played for before that stays. */
-  function replacedFrom({ date, slots, overtime, punches }: ResultDay) {
+  function replacedFrom({ date, planned, slots, overtime, punches }: ResultDay) {
     const now = clock.stamp()
+    const asked = planned.minutes ? slots.filter(({ isMade }) => !isMade) : []
     const dues = [
-      ...slots
-        .filter(({ isMade }) => !isMade)
-        .map((slot) => ({ due: timeFor(date, slot), punch: slot.punch })),
-      ...overtime.flatMap(({ comes, leaves }) => [
-        { due: comes, punch: punches.findLast(({ time }) => time <= `${comes}:59`) },
-        { due: leaves, punch: punches.find(({ time }) => time >= leaves) },
-      ]),
-    ].filter(({ due }) => due)
-    const distance = ({ due }: { due: string }) => Math.abs(minutesSince(date, due) - minutesSince(date, now))
-    const [nearest] = dues.toSorted((one, other) => distance(one) - distance(other))
-    return nearest?.punch?.time ?? now
+      ...asked.map((slot) => timeFor(date, slot)),
+      ...overtime.flatMap(({ comes, leaves }) => [comes, leaves]),
+    ].filter(Boolean)
+    function dueAt(time: string) {
+      const distance = (due: string) => Math.abs(minutesSince(date, due) - minutesSince(date, time))
+      return dues.toSorted((one, other) => distance(one) - distance(other))[0] ?? now
+    }
+    return punches.find(({ time }) => dueAt(time) >= dueAt(now))?.time ?? now
   }
 
   const placesFor = (one: ReturnType<typeof present>) =>

@@ -397,17 +397,26 @@ it.each<[string, shift: string, hours: number]>([
   expect(await brought('11', '11', worker)).toEqual(all(hours))
 })
 
-it('keeps that his phone was played as his overtime began, when he punches himself only as it ends', async () => {
-  rule()
-  house.to('2026-03-12')
-  await granted('14 10:00', '14 13:00')
-  house.to('2026-03-14', '13:02')
-  const phone = house.signIn(3, 'phone')
-  const [place] = house.attendance.places.all(house.people.staff(employee.staff_id)!)
-  expect((await phone.post('site/clocking/punch', place)).msg).toBe('success')
-  house.to('2026-03-16', '10:00')
-  expect(await brought('14')).toEqual(all(2))
-})
+it.each<[string, from: string, until: string, times: string[], hours: number]>([
+  ['only as it ends', '14 10:00', '14 13:00', ['14 13:02'], 2],
+  ['from its end on, which was early', '15 06:00', '15 09:30', ['15 09:38'], 3.5],
+  ['from the shift on that follows', '12 06:30', '12 09:00', ['12 08:48', '12 18:05'], 2.5],
+])(
+  'keeps that his phone was played as his overtime began, when he punches himself %s',
+  async (_, from, until, times, hours) => {
+    rule()
+    house.to('2026-03-12', '00:30')
+    await granted(from, until)
+    const phone = house.signIn(3, 'phone')
+    const [place] = house.attendance.places.all(house.people.staff(employee.staff_id)!)
+    for (const time of times) {
+      house.to(`2026-03-${time.slice(0, 2)}`, time.slice(3))
+      expect((await phone.post('site/clocking/punch', place)).msg).toBe('success')
+    }
+    house.to('2026-03-17', '10:00')
+    expect(await brought(from.slice(0, 2))).toEqual(all(hours))
+  },
+)
 
 it('counts what was granted before in a state for which no phone was played', async () => {
   const data = mkdtempSync(join(tmpdir(), 'velqa-overtime-'))
