@@ -16,7 +16,9 @@ export const readTypedTimes = () =>
     true,
   )
 
-const listAround = (target: EventTarget | null) => (target as Element).closest?.('.el-time-spinner')
+/** Not one beside a calendar, which begins with the present time in this way. */
+const LIST = '.el-time-spinner:not(.el-date-picker *)'
+const listAround = (target: EventTarget | null) => (target as Element).closest?.(LIST)
 const CLOSED = '.el-date-editor--time:not([aria-expanded=true], :has([aria-expanded=true]))'
 
 /**
