@@ -138,6 +138,19 @@ it('paints hours, copies them to another day, and takes a filled-in template', a
   await main.getByText('导入成功').waitFor()
   await rows.nth(2).getByText('14:00 - 14:30').waitFor()
 
+  // How people punch is set, and is there again.
+  const before = main.getByLabel('上班前时间范围')
+  for (const [known, minutes] of [
+    ['300', '90'],
+    ['90', '300'],
+  ] as const) {
+    await button(main, '设置').click()
+    await expect.poll(() => before.inputValue()).toBe(known)
+    await before.fill(minutes)
+    await main.getByRole('dialog', { name: '设置' }).getByRole('button', { name: '保存' }).click()
+    await before.waitFor({ state: 'detached' })
+  }
+
   await more(main, '导出排班')
   const range = main.getByRole('dialog', { name: '导出排班' }).locator('input')
   await range.first().fill(await day.inputValue())

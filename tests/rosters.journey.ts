@@ -1,14 +1,16 @@
 import ExcelJS from 'exceljs'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, Service } from './client.ts'
+import { atWork, people, Service } from './client.ts'
 import { TODAY } from './clock.ts'
+import { pick as choice } from './forms.ts'
 import { choose, decideFirst, openRequest, pick, send } from './requests.ts'
 
 const [FENG, DONG] = ['冯建国', '董晓燕'] as const
 /** He leads those who answer customers, and she is one of them. */
 const [HEAD, EMPLOYEE] = ['13800000025', '13800000026'] as const
-const button = (main: Page, name: string | RegExp) => main.getByRole('button', { name, exact: true })
+const button = (main: Page | Locator, name: string | RegExp) =>
+  main.getByRole('button', { name, exact: true })
 
 /** The month after this one, of which every day can still be planned. */
 const next = new Date(`${TODAY.slice(0, 7)}-01`)
@@ -26,6 +28,9 @@ async function openRoster(main: Page) {
   await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '智能考勤' }).click()
   await main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name: '考勤排班' }).click()
   await button(main, '编辑排班').click()
+}
+async function openNextMonth(main: Page) {
+  await openRoster(main)
   await main
     .getByRole('combobox', { name: '月份' })
     .fill(`${next.getUTCFullYear()}年${next.getUTCMonth() + 1}月`)
@@ -81,7 +86,7 @@ it('plans a month for several people, and keeps it', async () => {
   const service = await Service.startOn(TODAY)
   const client = await service.client()
   let main = await client.signIn(people.personnel)
-  await openRoster(main)
+  await openNextMonth(main)
   const rest = (name: string) => main.getByRole('row', { name, exact: true }).locator('.rest').innerText()
   const names = (name: string, ...days: number[]) => shiftsOf(main, name, ...days)
   const before = await rest(FENG)
@@ -126,7 +131,7 @@ it('plans a month for several people, and keeps it', async () => {
   await service.start()
   await client.start()
   main = await client.signInAgain()
-  await openRoster(main)
+  await openNextMonth(main)
   expect([await rest(FENG), await rest(DONG), await names(DONG, ...DAYS), await names(FENG, MONDAY)]).toEqual(
     saved,
   )
@@ -137,7 +142,7 @@ it('changes a shift for whoever asks for it, also in a roster that is open', asy
   const clients = [await service.client(), await service.client()] as const
   const main = await clients[0].signIn(people.personnel)
   const hers = await clients[1].signIn(EMPLOYEE)
-  await openRoster(main)
+  await openNextMonth(main)
   const day = cell(main, DONG, FRIDAY)
   const planned = await day.innerText()
 
@@ -199,4 +204,28 @@ it('changes a shift for whoever asks for it, also in a roster that is open', asy
     await main.keyboard.press(key)
   await main.getByText('已调整: 2项').waitFor()
   await cell(main, DONG, SUNDAY).getByText('晚班').waitFor()
+})
+
+it('fills months from a cycle, from another one, and from none any more', async () => {
+  const { main } = await atWork(people.personnel)
+  await openRoster(main)
+  const dialog = main.getByRole('dialog', { name: '设置自动排班' })
+  const running = main.getByRole('row', { name: DONG, exact: true }).getByTitle(/周$/)
+  for (const cycle of ['早班周', '晚班周']) {
+    await button(main, '设置自动排班').click()
+    await dialog.getByPlaceholder('点击选择').click()
+    const staff = main.getByRole('dialog', { name: '部门和员工' })
+    await staff.getByText(DONG).click()
+    await button(staff, '确定').click()
+    await choice(dialog, '排班周期', cycle)
+    await button(dialog, '确定').click()
+    await dialog.waitFor({ state: 'detached' })
+    await expect.poll(() => running.getAttribute('title')).toBe(cycle)
+  }
+  await main
+    .getByRole('row', { name: DONG, exact: true })
+    .getByRole('button', { name: '关闭自动排班' })
+    .click()
+  await button(main, '确定').click()
+  await running.waitFor({ state: 'detached' })
 })

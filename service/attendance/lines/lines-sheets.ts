@@ -16,6 +16,7 @@ import type { Staff } from '../../people/directory.ts'
 import { DayType } from '../groups/groups-plans.ts'
 import { DayPart, HALF_HOUR, timesIn } from './lines-day.ts'
 import { dayIn, type LineRow, type Lines, Wage } from './lines.ts'
+import { LEAVE_REST, REST } from '../roster/roster.ts'
 import { TIME } from '../shifts/shift.ts'
 
 const PARTS: Record<number, string> = {
@@ -24,7 +25,7 @@ const PARTS: Record<number, string> = {
   [DayPart.afternoon]: '下午班',
 }
 /** What a rest day reads as, by its `work_day`. */
-const RESTS = ['休', '假休']
+const RESTS = [REST, LEAVE_REST]
 const kindOf = (row: LineRow) =>
   row.shift_line_type_by_day === DayType.rest ? RESTS[row.work_day]! : PARTS[row.day_type]!
 const KIND = '班次类型'
