@@ -146,6 +146,10 @@ it('offers nothing to write on where nobody can write any more', async () => {
   await message(she, '吃饭吗').click({ button: 'right' })
   await she.getByRole('menuitem', { name: '撤回' }).click()
   await messages(she).getByText('重新编辑').waitFor()
+  await hisPhone.post('desktop/mit.chat/send', { group_id: lunch.id, type: 1, content: '随便' })
+  await messages(she).locator('[data-click=sender]').click({ button: 'right' })
+  await she.getByRole('menuitem', { name: '@王子轩' }).waitFor()
+  await she.keyboard.press('Escape')
   await type(she, '吃面吗')
   await session(she, '王子轩').click()
   await session(she, '午餐').getByText('草稿').waitFor()
@@ -154,6 +158,8 @@ it('offers nothing to write on where nobody can write any more', async () => {
   await session(she, '午餐').click()
   await messages(she).getByText('你撤回了一条消息').waitFor()
   expect(await messages(she).getByText('重新编辑').count()).toBe(0)
+  await messages(she).locator('[data-click=sender]').click({ button: 'right' })
+  expect(await she.getByRole('menuitem').count()).toBe(0)
 })
 
 it('sends text, a picture and text in order, to the chat for which they were written', async () => {

@@ -1,7 +1,7 @@
 import { openMenu } from '@/kit/dialogs/menu.ts'
 import { toast } from '@/core/message.ts'
 import { openBusinessCard } from '@/kit/people/business-card.ts'
-import { type ChatMessage, MessageType } from '../types.ts'
+import { type ChatMessage, MessageType, mayWrite } from '../types.ts'
 import { useChat } from '../store/store.ts'
 import { followLink, menuOf } from './actions.ts'
 import { openCard } from './cards.ts'
@@ -44,7 +44,8 @@ function contextmenu(event: MouseEvent) {
   if (!message) return
   if (target.closest('[data-click=sender]')) {
     const { uid, name, real_name } = message
-    openMenu(event, [{ text: ` @${name || real_name}`, run: () => chat.editor?.mention(uid) }])
+    const entry = { text: ` @${name || real_name}`, run: () => chat.editor?.mention(uid) }
+    openMenu(event, [mayWrite(chat.session!) && entry])
     return
   }
   const body = target.closest('.body')
