@@ -272,7 +272,7 @@ export class Chats {
     const { group_id, chat_id, uid, top_status, notice_status } = me
     const [last] = this.#last(me)
     const paired = group.group_type === ChatGroupType.pair
-    const members = paired ? [] : this.faces(this.conversations.members(group_id, 9))
+    const members = paired ? [] : this.#pictured(me)
     const peer = paired ? this.peer(group_id, uid) : undefined
     const writer = last ? this.face(group_id, last.uid).name : ''
     return {
@@ -301,6 +301,12 @@ export class Chats {
       current_member_state: me.active,
     }
   }
+
+  /** The first members, of whom a group's picture is made. Who has left learns nothing of who came after him. */
+  #pictured = ({ group_id, active, left_seq }: Membership) =>
+    this.faces(
+      this.conversations.members(group_id, 9).filter(({ from_seq }) => active || from_seq < left_seq),
+    )
 
   /** The other one of two people. */
   peer(group_id: number, uid: number): Face {

@@ -200,6 +200,8 @@ it('hands the group over, lets people go and ends it', async () => {
   )
 
   await change(wang, 'addGroupMember', { group_id, uids: ids(huang) })
+  // Nor does he learn who has come since.
+  expect(await session(lin, group_id)).toMatchObject({ members: [{ real_name: '王子轩' }] })
   await change(wang, 'dissolve', { group_id })
   expect(await session(wang, group_id)).toBeUndefined()
   expect(await session(huang, group_id)).toMatchObject({ group_is_delete: 1, current_member_state: 0 })
