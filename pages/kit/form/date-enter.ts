@@ -14,6 +14,20 @@ const isAllThereIs = ({ form }: HTMLInputElement, editor: Element) =>
   (form.matches('[role=search]') ||
     [...form.elements].every((one) => one.matches(ALSO_THERE) || editor.contains(one)))
 
+/** Who types a period doesn't open its calendar, which takes and tells only what was typed once it is open. */
+function takeClosed(field: HTMLInputElement, event: KeyboardEvent) {
+  event.preventDefault()
+  event.stopPropagation()
+  if (isEmptied(editorOf(field))) {
+    // That is only taken when the keyboard leaves it.
+    field.blur()
+    return field.focus()
+  }
+  const press = () => field.dispatchEvent(new KeyboardEvent(event.type, event))
+  press()
+  setTimeout(press)
+}
+
 /**
  * Enter in a field for a date takes what was typed or is marked there, and else opens the calendar. Only where that is all
  * there is to say, it also sends the form, as in a line of text.
@@ -29,20 +43,7 @@ export function takeDates() {
       if (!field.matches('.el-date-editor input:not([readonly])')) return
       const wasTyped = typed === field
       typed = null
-      if (wasTyped && !isOpen(field)) {
-        // Who types a period doesn't open its calendar, which takes and tells only what was typed once it is open.
-        event.preventDefault()
-        event.stopPropagation()
-        const press = () => field.dispatchEvent(new KeyboardEvent(event.type, event))
-        if (isEmptied(editorOf(field))) {
-          // That is only taken when the keyboard leaves it.
-          field.blur()
-          field.focus()
-        } else {
-          press()
-          setTimeout(press)
-        }
-      }
+      if (wasTyped && !isOpen(field)) takeClosed(field, event)
       if (!isAllThereIs(field, editorOf(field))) return
       const text = field.value
       // What can't be read leaves the calendar open, and what was read otherwise is looked at first.

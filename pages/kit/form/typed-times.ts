@@ -21,11 +21,8 @@ const LIST = '.el-time-spinner:not(.el-date-picker *)'
 const listAround = (target: EventTarget | null) => (target as Element).closest?.(LIST)
 const CLOSED = '.el-date-editor--time:not([aria-expanded=true], :has([aria-expanded=true]))'
 
-/**
- * A list of times that opens while somebody writes scrolls to where it begins and marks the hours in his field. The first it
- * takes for a choice, which only his own hand makes; with the second, what he types next would replace what he has typed.
- */
-export function writeOverTimes() {
+/** A list of times takes it for a choice when it scrolls to where it begins. Only somebody's own hand makes one. */
+function chooseByHand() {
   const handled = new WeakSet<Element>()
   for (const by of ['wheel', 'pointerdown'])
     document.addEventListener(
@@ -44,19 +41,22 @@ export function writeOverTimes() {
     },
     true,
   )
+}
 
-  document.addEventListener(
-    'input',
-    ({ target }) => {
-      const field = target as HTMLInputElement
-      if (!field.closest(CLOSED)) return
-      const { setSelectionRange } = HTMLInputElement.prototype
-      // Until the list has tried to mark something, only the cursor moves.
-      field.setSelectionRange = (from, to) =>
-        from === to
-          ? setSelectionRange.call(field, from, to)
-          : void Reflect.deleteProperty(field, 'setSelectionRange')
-    },
-    true,
-  )
+/** It also marks the hours in its field, and what is typed next would take their place. */
+function markNothing({ target }: Event) {
+  const field = target as HTMLInputElement
+  if (!field.closest(CLOSED)) return
+  const { setSelectionRange } = HTMLInputElement.prototype
+  // Until it has tried to, only the cursor moves.
+  field.setSelectionRange = (from, to) =>
+    from === to
+      ? setSelectionRange.call(field, from, to)
+      : void Reflect.deleteProperty(field, 'setSelectionRange')
+}
+
+/** Whoever writes over a time goes on while its list opens. */
+export function writeOverTimes() {
+  chooseByHand()
+  document.addEventListener('input', markNothing, true)
 }
