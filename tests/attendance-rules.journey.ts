@@ -78,6 +78,24 @@ it('measures requests by the rules that were made for the group of the applicant
   await button(main.getByRole('row', { name: /总部考勤组/ }), '编辑').click()
   await button(main, '设置考勤时间').click()
   await main.getByText('法定节假日自动排休').click()
+  const free = main.getByRole('dialog', { name: '无需打卡的日期' })
+  for (const [way, missing, ...dates] of [
+    ['单个日期', '请选择日期', '2026-11-03'],
+    ['日期范围', '请选择开始日期和结束日期', '2026-11-02', '2026-11-04'],
+  ] as const) {
+    await button(main, '新增无须打卡的日期').click()
+    await free.getByText(way).click()
+    await button(free, '确定').click()
+    await main.getByText(missing).waitFor()
+    for (const [at, date] of dates.entries()) await choose(free.getByPlaceholder(/日期$/).nth(at), date)
+    await button(free, '确定').click()
+    await free.waitFor({ state: 'detached' })
+  }
+  expect(await main.getByRole('cell', { name: /^2026-11/ }).allTextContents()).toEqual([
+    '2026-11-03',
+    '2026-11-02',
+    '2026-11-04',
+  ])
   await button(main.getByRole('dialog', { name: '考勤时间' }), '确定').click()
 
   await button(main, '设置加班规则').click()
