@@ -174,7 +174,7 @@ it('grants for the years in the company what the file says now', async () => {
   expect(await balance('年假')).toBe(11)
   // Two years earlier at another company of the same owner.
   for (const [change, days] of [
-    [{ entry_time: '2020-05-06', company_age_start_time: '' }, 10],
+    [{ entry_time: '2020-05-06', company_age_start_time: '', to_formal_time: '2020-08-06' }, 10],
     [{ company_age_start_time: '2018-05-06' }, 12],
   ] as const) {
     await correct(change)

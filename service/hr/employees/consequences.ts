@@ -38,12 +38,11 @@ function sinceFirstDay(first: string, before: Employee): EmployeeChanges {
   const { entry_time, company_age_start_time: since, to_formal_time: until, probation_type } = before
   const end = endOfProbation(entry_time, probation_type)
   const isRuled = end && isDay(until) && Math.abs(daysBetween(end, until)) <= RULED
-  // Who is regular by now has been so since the day in his file, unless he hadn't begun by then.
-  const isOpen = before.employee_status === PROBATION || until < first
   return {
     ...(since === entry_time && { company_age_start_time: first }),
     ...(before.first_working_time === entry_time && { first_working_time: first }),
-    ...(isRuled && isOpen && { to_formal_time: probationUntil(first, { ...before, until }) }),
+    ...(before.employee_status === PROBATION &&
+      isRuled && { to_formal_time: probationUntil(first, { ...before, until }) }),
   }
 }
 
@@ -84,13 +83,10 @@ export function withConsequences(changes: EmployeeChanges, before: Employee, tod
   const now = { ...before, ...changes }
   const { entry_time: first } = now
   const isSince = [now.to_formal_time, before.to_formal_time].every((day) => day === before.entry_time)
-  const { to_formal_time: formal, ...others } = changes
-  // Forms also send what nobody has touched in them.
-  const isPassed = formal === before.to_formal_time && formal < first
   return {
     ...(first !== before.entry_time && sinceFirstDay(first, before)),
     ...(isAnother(now, before) && { urgent_relation: '' }),
-    ...(isPassed ? others : changes),
+    ...changes,
     // Who was a regular employee from his first day is so from the other one, too.
     ...(isSince && { to_formal_time: first }),
     ...toldByCard(now, before),

@@ -140,7 +140,6 @@ const wife = { urgent_contact: '王志远', urgent_contact_number: '13900000090'
 const father = { urgent_contact: '陈建国', urgent_contact_number: '13900000091' }
 const began = { entry_time: '2016-03-11', company_age_start_time: '2016-03-11', to_formal_time: '' }
 const newly = { employee_status: 52, probation_type: 72, entry_time: '2026-03-02' }
-const probation2025 = { probation_type: 72, entry_time: '2025-03-03', to_formal_time: '2025-06-03' }
 /** What stood in the file, what is put right there by a form that shows only that, and what else is so then. */
 const CORRECTIONS: Record<string, [method: number, before: object, change: object, after: object]> = {
   'identity number': [
@@ -190,18 +189,6 @@ const CORRECTIONS: Record<string, [method: number, before: object, change: objec
     { ...newly, to_formal_time: '2026-05-01' },
     { entry_time: '2026-03-09' },
     { to_formal_time: '2026-05-01' },
-  ],
-  'first day of who became regular later': [
-    2,
-    { ...probation2025, employee_status: 53 },
-    { entry_time: '2025-03-10' },
-    { to_formal_time: '2025-06-03' },
-  ],
-  'first day of who had become regular before it': [
-    2,
-    { ...probation2025, employee_status: 53 },
-    { entry_time: '2025-07-01' },
-    { to_formal_time: '2025-10-01' },
   ],
 }
 it.each(Object.entries(CORRECTIONS))(

@@ -38,7 +38,12 @@ it('keeps how somebody is employed, and lets nobody retire too early', async () 
   const info = async () =>
     ((await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as { info: object }).info
 
-  const status = { ...(await info()), entry_time: '2024-01-31', company_age_start_time: '2024-01-31' }
+  const began = {
+    entry_time: '2024-01-31',
+    company_age_start_time: '2024-01-31',
+    to_formal_time: '2024-03-02',
+  }
+  const status = { ...(await info()), ...began }
   expect(await modify(2, { ...status, employee_status: 55 })).toMatchObject({ msg: '请选择离职原因' })
   expect(await modify(2, { ...status, probation_type: 70 })).toMatchObject({ code: 200 })
   expect(await info()).toMatchObject({
