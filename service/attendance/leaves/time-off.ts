@@ -1,6 +1,6 @@
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
-import { dayAfter } from '../../ground/days.ts'
+import { dayAfter, dayBefore } from '../../ground/days.ts'
 import { OvertimeChange } from '../overtime-rules.ts'
 import { overtimeDay } from '../overtime.ts'
 import { type GrantedTime, isWhole, wantsPunches } from '../results/overtime-day.ts'
@@ -64,7 +64,8 @@ export function openTimeOff(
         const first = isWhole(one) ? date : results.of(staff)(staff).dateAt(one.start_time)
         attendance.groups.changedSince.tell(staff.staff_id, first, dayAfter(one.end_time))
       }
-      settle(staff, date)
+      // Where punches alone count, it may have taken some from the days around it.
+      settle(staff, dayBefore(date), dayAfter(one.end_time))
     },
   }
 }

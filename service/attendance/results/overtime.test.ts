@@ -6,6 +6,7 @@ import { openHouse } from '../../house.ts'
 import { modules } from '../../modules.ts'
 import { openTestHouse, type TestHouse, type TestPerson } from '../../testing.ts'
 import { scheduledDay } from '../groups/groups-plans.ts'
+import { Calculation } from '../overtime-rules.ts'
 import { overtimeByDay } from './overtime.ts'
 import { missesOn } from './results.ts'
 
@@ -125,6 +126,18 @@ it.each<[string, [from: string, until: string][], number]>([
   await grantAll()
   expect(await brought('12', '16')).toEqual(all(hours))
   expect(punches()).toEqual(before)
+})
+
+it('counts the punches of the morning after a night that is taken back, where nobody has to ask', async () => {
+  rule({ calculation_method: Calculation.punched })
+  house.to('2026-03-12')
+  const night = await granted('13 20:00', '14 06:00')
+  house.to('2026-03-17')
+  await punched('14', '10:00,15:00')
+  await employee.post(request('revoke'), { ...night, remarks: '没有加班' })
+  for (const decider of [house.as(2), house.as(1)])
+    await decider.post(request('approvalAction'), { ...night, type: 1 })
+  expect(await brought('13', '14')).toEqual(all(4))
 })
 
 /** The one of the shifts of somebody whose days are planned one by one. */
