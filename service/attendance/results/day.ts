@@ -1,5 +1,11 @@
 import { minutesSince, minutesWithin } from '../calendar.ts'
-import { DayType, type FreeHoursPlan, type PlannedDay, type ScheduledDay } from '../groups/groups-plans.ts'
+import {
+  DayType,
+  FREE_DAY,
+  type FreeHoursPlan,
+  type PlannedDay,
+  type ScheduledDay,
+} from '../groups/groups-plans.ts'
 import type { Stretch } from '../shifts/shift.ts'
 import { awayOn, awayText, type AwayTime, without } from './away.ts'
 import {
@@ -157,6 +163,19 @@ const awayFor = (away: DayResult['away'], unit: 'minutes' | 'days') =>
 
 /** How much of a day is free beside a short shift. */
 const freeIn = ({ days }: PlannedDay) => 1 - Math.min(1, days)
+
+/** A day on which he doesn't attend, or that is still to come. */
+export const nothingOn = (date: string): DayResult => ({
+  date,
+  kind: DayKind.none,
+  planned: FREE_DAY,
+  slots: [],
+  worked: 0,
+  attended: 0,
+  rested: 0,
+  away: [],
+  texts: [],
+})
 
 /** What somebody's day came to, from everything that is known of it. */
 export function dayResult(facts: DayFacts): DayResult {

@@ -5,12 +5,12 @@ import type { House } from '../../house.ts'
 import { LEAVING, LEFT, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../whereabouts.ts'
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
-import { AttendanceType, FREE_DAY, type PlannedDay } from '../groups/groups-plans.ts'
+import { AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
 import { once } from '../../ground/once.ts'
 import { isAway } from './away.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
-import { type DayFacts, DayKind, type DayResult, dayResult } from './day.ts'
+import { type DayFacts, type DayResult, dayResult, nothingOn } from './day.ts'
 import { opensOn } from './openings.ts'
 import { type GrantedTime, openOvertimeDays, type OvertimeStay } from './overtime-day.ts'
 import { Clocking, type ClockRules, PunchStatus } from './slots.ts'
@@ -172,22 +172,13 @@ export function openResults(
         const turn = joined(date) ? Turn.joined : rules && left(date) ? Turn.left : Turn.none
         const why = whyNot(date)
         if (why)
-          return {
-            date,
-            kind: DayKind.none,
-            planned: FREE_DAY,
-            slots: [],
+          return Object.assign(nothingOn(date), {
             punches: facts.punches,
-            worked: 0,
-            attended: 0,
-            rested: 0,
-            away: [],
-            texts: [],
             overtime: overtime?.stays(facts.punches) ?? [],
             isCorrected: false,
             turn,
             why,
-          }
+          })
         const due = dueOn(date, rules!)
         const result = dayResult({
           date,
