@@ -1,19 +1,12 @@
 import type { Id } from '@bridge'
 import { onScopeDispose, reactive } from 'vue'
-import { currentCompany } from '@/core/session.ts'
 import { type SocketEvent, websocketManager } from '@/core/socket.ts'
 import { useAction } from '@/kit/action.ts'
 import { openDialog } from '@/kit/dialogs/dialog.ts'
 import { prompt, toast } from '@/core/message.ts'
-import { pickOrganization } from '@/kit/organization/organization.ts'
 import { showOver } from '@/kit/dialogs/overlay.ts'
-import { FRIENDS } from '@/kit/organization/tree.ts'
 import {
-  addGroupMember,
-  deleteGroupMember,
   dissolve,
-  editGroupAdmin,
-  getGroupMemberList,
   getGroupSetting,
   type GroupSetting,
   quit,
@@ -26,7 +19,7 @@ import { isTip } from '../message/rules.ts'
 import { type ChatSession, sameId, SessionType } from '../types.ts'
 import { dropSession } from '../sessions/list.ts'
 import { useChat } from '../store/store.ts'
-import type { OfferedMember, MemberPickerProps } from './members.ts'
+import { useMembership } from './membership.ts'
 
 const isGroup = (session: ChatSession) => Number(session.type) === SessionType.group
 
@@ -41,8 +34,6 @@ export const openChatSettings = useAction(
 
 /** The `join_state` of a member. */
 const INSIDE = 2
-
-const settingsTitle = '温馨提示'
 
 /**
  * All that can be done to a group. It belongs to the group for which it was made: whatever is open when an
@@ -111,103 +102,26 @@ export function useGroup(session: ChatSession, initial: GroupSetting, left: () =
   const joinMethod = useAction(setGroupJoinMethod, change)
   const nameEditMethod = useAction(setGroupNameEditMethod, change)
 
-  const invite = useAction(addGroupMember, { ok: ({ msg }) => msg || '邀请成功', then: reloadGroup })
-  async function openInvitePicker() {
-    const { admin_uid } = group.settings
-    const members = await getGroupMemberList({ group_id, keyword: '', admin_uid }).catch((error) =>
-      console.warn('获取群成员失败:', error),
-    )
-    const people = await pickOrganization({
-      kind: 'people',
-      multiple: true,
-      title: '邀请加入',
-      friends: true,
-      disabled: { accounts: (members?.data?.list ?? []).map(({ uid }) => uid) },
-      id: 'yqjr',
-    })
-    if (!people?.length) return
-    const accounts = (chosen: typeof people) => chosen.map((one) => one.staff_account_id ?? one.uid).join()
-    await invite.run({
-      group_id,
-      uids: accounts(people),
-      customer_uids: accounts(people.filter(({ parent_id }) => Number(parent_id) !== FRIENDS)),
-      customer_id: currentCompany()?.customer_id,
-    })
-  }
-
-  const pickMembers = (title: string, width: number, more: Partial<MemberPickerProps>) =>
-    openDialog<OfferedMember[]>('Person', {
-      title,
-      winId: 'person',
-      size: { width, height: 560, resizable: false },
-      props: {
-        directory: 'chat',
-        api: 'getGroupMemberList',
-        ...more,
-        params: { group_id, keyword: '', admin_uid: group.settings.admin_uid, ...more.params },
-      },
-    })
-  const openAllMembersWindow = () =>
-    pickMembers('全部群成员', 430, { isView: true, isMultiSelect: true, params: { is_show_admin: 1 } })
-
-  const remove = useAction(deleteGroupMember, { ok: '移除成功', then: reloadGroup })
-  async function openRemoveMembersWindow() {
-    const members = await pickMembers('移除群成员', 720, { isMultiSelect: true, returnId: 'remove' })
-    if (members?.length) await remove.run({ group_id, uids: members.map(({ uid }) => uid).join() })
-  }
-
-  const transfer = useAction(({ uid }: OfferedMember) => editGroupAdmin({ group_id, admin_uid: uid }), {
-    ask: {
-      text: ({ real_name }) => `你确定要将群主转让给${real_name}？`,
-      title: settingsTitle,
-      ok: '确认转让',
-    },
-    ok: '转让成功',
-    failed: '转让失败',
-    then: reloadGroup,
-  })
-  /** True when the group has another owner now. */
-  async function openTransferOwnerWindow() {
-    const members = await pickMembers('移交群主', 720, { disabledIds: [chat.me], returnId: 'transfer' })
-    if (members && !members.length) toast.error('请选择要转让的群主')
-    return Boolean(members?.[0] && (await transfer.run(members[0])))
-  }
-
-  async function openRequestsList() {
-    await openDialog('RequestsList', {
-      title: '进群申请确认',
-      winId: 'Requests-list',
-      size: { width: 560, height: 660, resizable: false },
-      props: { group_id: group.settings.id },
-    })
-    await reloadGroup()
-  }
-
   const dissolving = useAction(() => dissolve({ group_id }), {
-    ask: { text: '你确定要解散该群聊吗？', title: settingsTitle, ok: '确认群聊', danger: true },
+    ask: { text: '你确定要解散该群聊吗？', title: '温馨提示', ok: '确认群聊', danger: true },
     ok: '解散成功',
     failed: '解散失败',
     then: gone,
   })
   const quitting = useAction(() => quit({ group_id }), {
-    ask: { text: '你确定要退出群聊？', title: settingsTitle, ok: '确认退出', danger: true },
+    ask: { text: '你确定要退出群聊？', title: '温馨提示', ok: '确认退出', danger: true },
     ok: '成功退出群聊',
     failed: '删除失败',
     then: gone,
   })
 
-  return Object.assign(group, {
+  return Object.assign(group, useMembership(group, reloadGroup), {
     renameGroup,
     editMyGroupNickname,
     joinMethod,
     applyJoinMethod: (method: 1 | 2) => joinMethod.run({ group_id, method }),
     nameEditMethod,
     applyNameEditMethod: (method: 1 | 2) => nameEditMethod.run({ group_id, method }),
-    openInvitePicker,
-    openRemoveMembersWindow,
-    openAllMembersWindow,
-    openTransferOwnerWindow,
-    openRequestsList,
     confirmDissolveGroup: () => dissolving.run(),
     confirmQuitGroup: () => quitting.run(),
   })
