@@ -76,3 +76,32 @@ it('offers the leave of mothers or fathers by what the roster says of somebody, 
   await personnel.post('desktop/hr.Staff/modify', { ...info, method: 4, staff_id, sex: 2 })
   expect(offered()).toEqual(['产假'])
 })
+
+it('begins leave on a free day once the night shift before it has ended', async () => {
+  const house = openTestHouse()
+  const { attendance, leaves, results } = house
+  const [head, applicant, boss] = [house.as(25), house.as(27), house.as(1)]
+  const me = house.people.staff(applicant.staff_id)!
+  const { shift_setting_id, values } = attendance.shifts.all(me).find((one) => one.shift_name === '晚班')!
+  const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
+  attendance.shifts.change(me, { shift_setting_id, values: values.map((one) => ({ ...one, ...night })) })
+  attendance.turns.plan(me.staff_id, '2026-03-16', scheduledDay(shift_setting_id))
+  attendance.turns.plan(me.staff_id, '2026-03-17', scheduledDay())
+
+  const kinds = leaves.kinds(me.customer_id)
+  const wedding = kinds.findIndex((kind) => kind.vacation_name === '婚假')
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  const { data } = await applicant.post(call('senAskForLeaveApproval'), {
+    ...{ start_time: '2026-03-17', end_time: '2026-03-17', start_action: '1', end_action: '2' },
+    ...{ type: kinds[wedding]!.vacation_setting_id, remarks: '结婚' },
+  })
+  for (const one of [head, boss]) await one.post(call('approvalAction'), { ...(data as object), type: 1 })
+  house.to('2026-03-18', '10:00')
+  const [day] = results.of(me)(me).between('2026-03-16', '2026-03-16')
+  expect(day).toMatchObject({ attended: 1, away: [{ minutes: 0 }] })
+  const month = { start_date: '20260301', end_date: '20260331', search: me.real_name }
+  const report = await boss.get('desktop/customer.CustomerAttendanceStatistics/monthlyReport', month)
+  const { list } = report.data as { list: { data: { vacation_data: number[] }[] } }
+  expect(list.data[0]!.vacation_data[wedding]).toBe(1)
+  house.close()
+})

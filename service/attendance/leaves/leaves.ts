@@ -1,4 +1,5 @@
 import { refuse, type Service } from '../../frame.ts'
+import { dayBefore } from '../../ground/days.ts'
 import { countFrom } from '../../numbers.ts'
 import type { People, Staff } from '../../people/directory.ts'
 import type { Attendance } from '../attendance.ts'
@@ -150,7 +151,12 @@ export class Leaves {
     const [start, end] = edgesOf(kind, period)
     const at = ({ date, half }: Edge, otherwise: Half, side: 0 | 1) =>
       momentAt(date, halvesOn(days(date))[half ?? otherwise][side])
-    return { start_time: at(start, 'morning', 0), end_time: at(end, 'afternoon', 1) }
+    const [begins, end_time] = [at(start, 'morning', 0), at(end, 'afternoon', 1)]
+    // Who has worked through the night before is there until its end.
+    const before = dayBefore(start.date)
+    const { shift, work } = days(before)
+    const night = shift ? momentAt(before, work.at(-1)![1]) : ''
+    return { start_time: night > begins && night < end_time ? night : begins, end_time }
   }
 
   /** A request uses up its time as soon as it is made; refuses when the balance is too small. */

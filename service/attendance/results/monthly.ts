@@ -109,8 +109,8 @@ const taken = ({ days, kindOf }: Month, kind: LeaveKind) => {
       // Every day is a whole one, however long he would have worked.
       const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
       if (planned.minutes) return one.minutes / planned.minutes
-      // A day that nobody has planned begins and ends like a usual one.
-      return one.days || minutesWithin([[0, DAY]], from, to) / DAY
+      // A day that nobody has planned is like a usual one, and a free one may begin as a night shift ends.
+      return one.days || Math.ceil((minutesWithin([[0, DAY]], from, to) / DAY) * 2) / 2
     }),
   )
 }
