@@ -49,6 +49,20 @@ it('makes friends of people from different companies, who may talk from then on'
   expect((await send()).msg).toBe('对方还不是你的好友，无法发送消息')
 })
 
+it('tells what a colleague of two companies is in the one from which somebody looks', async () => {
+  const house = openTestHouse()
+  const [boss, founder, both] = [house.as(1), house.as(41), house.as(6)]
+  const work = async (reader: TestPerson) => {
+    const talk = await reader.get('desktop/mit.chat_user/get_colleague_group_id', {
+      uid: both.staff_account_id,
+    })
+    const { group_id } = talk.data as Fields
+    return ((await reader.get('desktop/mit.chat/detail', { group_id })).data as Fields).des
+  }
+  expect(await work(boss)).toBe('松涛智能科技有限公司 · 产品顾问')
+  expect(await work(founder)).toBe('晴川文化传播有限公司 · 创意总监')
+})
+
 it('pages friends and groups, and counts what waits', async () => {
   const house = openTestHouse()
   const boss = house.as(1)

@@ -20,10 +20,6 @@ export function addressBook(house: House, chats: Chats) {
       .companiesOf(uid)
       .map((one) => people.staffOf(uid, one.customer_id)!.post_name)
       .filter(Boolean)
-  const work = ({ staff_account_id, customer_id }: Account) =>
-    [people.company(customer_id)?.customer_name, people.staffOf(staff_account_id, customer_id)?.post_name]
-      .filter(Boolean)
-      .join(' · ')
   const find = (uid: number): Account => people.account(uid) ?? refuse('用户不存在')
 
   const found = service.get('desktop/mit.chat_user/search_account', { keyword: text }, (_, { keyword }) => {
@@ -93,7 +89,7 @@ export function addressBook(house: House, chats: Chats) {
           real_name: account.real_name,
           name: account.real_name,
           avatar: account.avatar,
-          des: work(account),
+          des: chats.workOf(uid, me),
           create_time: chats.when(since),
         }
       })

@@ -1,4 +1,4 @@
-import { type Frame, refuse } from '../frame.ts'
+import { type Frame, type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { onlineState } from '../people/online.ts'
 import {
@@ -172,6 +172,16 @@ export class Chats {
     if (!uid) return ASSISTANT
     const nickname = this.conversations.membership(group_id, uid)?.nickname ?? ''
     return this.faces([{ uid, nickname }])[0]!
+  }
+
+  /** Where somebody works, and as what: in the reader's company, if he is there, too. */
+  workOf(uid: number, reader: Pick<Member, 'customer_id'>): string {
+    const { people } = this.#house
+    const isColleague = people.staffOf(uid, reader.customer_id) !== undefined
+    const { customer_id } = isColleague ? reader : people.account(uid)!
+    return [people.company(customer_id)?.customer_name, people.staffOf(uid, customer_id)?.post_name]
+      .filter(Boolean)
+      .join(' · ')
   }
 
   /** Turns messages of a conversation into the records that a member gets. */

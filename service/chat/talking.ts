@@ -56,18 +56,13 @@ export function talking(house: House, chats: Chats, greet: (customer_id: number)
       group_id,
       name: group.name,
       current_member_state: place.active,
-      des: paired ? workOf(chats.peer(group_id, me.staff_account_id).uid) : group.des,
+      des: paired ? chats.workOf(chats.peer(group_id, me.staff_account_id).uid, me) : group.des,
       type: paired ? 1 : 2,
       group_type: group.group_type,
       admin_uid: group.owner,
       user_list: members.map((one) => ({ ...one, admin: Number(one.uid === group.owner) })),
     }
   })
-  const workOf = (uid: number) => {
-    const account = people.account(uid)!
-    const post = people.staffOf(uid, account.customer_id)?.post_name
-    return [people.company(account.customer_id)?.customer_name, post].filter(Boolean).join(' · ')
-  }
 
   service.get(
     'desktop/mit.chat/getMessageList',
