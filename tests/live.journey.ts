@@ -66,3 +66,33 @@ it('shows what others change, and leaves what is being written to who writes it'
   })
   expect(saved.info).toMatchObject({ code: 'A-8', work_location: '三楼' })
 })
+
+it('follows who is moved while his client is open', async () => {
+  const service = await Service.start()
+  const client = await service.client()
+  const main = await client.signIn(people.employee)
+  const own = main.locator('aside nav').getByRole('button', { name: '产品设计部' })
+  await main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '通讯录' }).click()
+  await main.locator('aside nav').getByRole('button', { name: '研发中心' }).click()
+
+  const personnel = await service.phone(people.personnel)
+  const { list } = await personnel.post<{ list: { data: { staff_id: number }[] } }>('desktop/hr.Staff/list', {
+    search_value: '高若曦',
+  })
+  const { info } = await personnel.get<{ info: { depart_id: number } }>('desktop/hr.Staff/info', {
+    type: 1,
+    staff_id: list.data[0]!.staff_id,
+  })
+  await personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', {
+    ...{ staff_id: EMPLOYEE, abnormal_type: 81, change_department: info.depart_id, date: service.day() },
+  })
+  await own.waitFor()
+  // What he looks at stays, and isn't called his own.
+  expect(await own.getAttribute('aria-current')).toBe('false')
+  await own.click()
+  await main.locator('main').getByText('高若曦').waitFor()
+
+  await main.getByRole('button', { name: '更多' }).click()
+  await main.getByRole('button', { name: '设置', exact: true }).click()
+  await main.getByText('产品设计部 · 系统架构师').waitFor()
+})
