@@ -1,7 +1,7 @@
 import { datesBetween, dayBefore, dayNumber } from '../ground/days.ts'
 import type { PlannedDays } from './attendance.ts'
 import type { PlannedDay } from './groups/groups-plans.ts'
-import { minutesOf, type Stretch } from './shifts/shift.ts'
+import { DAY, minutesOf, type Stretch } from './shifts/shift.ts'
 
 export interface Duration {
   hour: number
@@ -15,7 +15,6 @@ export interface DatedDuration extends Duration {
 
 export type Half = 'morning' | 'afternoon'
 
-const DAY = 24 * 60
 /** Balances are kept in hours, of which a day has so many, however long somebody's own days are. */
 export const HOURS_A_DAY = 8
 

@@ -5,9 +5,8 @@ import { datesBetween, dayBefore } from '../ground/days.ts'
 import { type Duration, minutesSince, minutesWithin, rounded } from './calendar.ts'
 import { isLegalHoliday } from './holidays.ts'
 import { OVERTIME_MODE_NAMES, OvertimeChange, type OvertimeDay, OvertimeMode } from './overtime-rules.ts'
-import { minutesOf, type Stretch } from './shifts/shift.ts'
+import { DAY, minutesOf, type Stretch } from './shifts/shift.ts'
 
-const DAY = 24 * 60
 /** Around the shift. */
 const Side = { both: 1, before: 2, after: 3 } as const
 export const OvertimeUnit = { hours: 1, days: 2 } as const

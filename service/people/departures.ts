@@ -1,6 +1,6 @@
 import type { Service } from '../frame.ts'
 import { event } from '../ground/events.ts'
-import { LEFT, type People, PROBATION, REGULAR, type Staff } from './directory.ts'
+import { isStaying, LEFT, type People, type Staff } from './directory.ts'
 import { MODULES_OF, widerRole } from './rights.ts'
 
 /** What people are responsible for until somebody else takes it over, under the names that callers know it by. */
@@ -97,10 +97,7 @@ export class Departures {
   }
 
   /** On probation, or a regular employee; of who has left or is to, what he was until then. */
-  statusOf = (staff: Staff) =>
-    staff.staff_status === PROBATION || staff.staff_status === REGULAR
-      ? staff.staff_status
-      : this.statusBefore(staff)
+  statusOf = (staff: Staff) => (isStaying(staff.staff_status) ? staff.staff_status : this.statusBefore(staff))
 
   duty = <P>(name: Duty, rules: Rules<P>) => void this.#duties.set(name, rules as Rules<unknown>)
 

@@ -125,6 +125,10 @@ export const LEAVING = 54
 export const LEFT = 55
 /** Who works here. */
 export const ON_THE_JOB = [PROBATION, REGULAR, LEAVING]
+/** On probation, or a regular employee. */
+export const isStaying = (staff_status: number) => staff_status === PROBATION || staff_status === REGULAR
+/** Leaving, or gone. */
+export const isGoing = (staff_status: number) => staff_status === LEAVING || staff_status === LEFT
 
 /** Who has cancelled his account has no number any more, but the table wants one of everybody. */
 const MOBILE = `iif(a.mobile GLOB '注销*', '', a.mobile)`

@@ -3,7 +3,7 @@ import { dayAfter, dayBefore } from '../ground/days.ts'
 import { event } from '../ground/events.ts'
 import { only } from '../ground/fields.ts'
 import type { House } from '../house.ts'
-import { LEFT, PROBATION, REGULAR, type Staff } from './directory.ts'
+import { isStaying, LEFT, REGULAR, type Staff } from './directory.ts'
 
 /** What changes about somebody's work in the course of time. */
 export interface Standing {
@@ -30,9 +30,7 @@ const turnsIn = (all: readonly DatedChange<Standing>[]) =>
 export const standingOf = ({ depart_id, post_id, staff_status }: Staff): Partial<Standing> => ({
   depart_id,
   post_id,
-  ...((staff_status === PROBATION || staff_status === REGULAR) && {
-    is_regular: Number(staff_status === REGULAR),
-  }),
+  ...(isStaying(staff_status) && { is_regular: Number(staff_status === REGULAR) }),
 })
 
 /**

@@ -5,6 +5,7 @@ import { ids, num, orDate, orNum, orText, text } from '../../input.ts'
 import type { PaintedDay } from '../lines/lines-day.ts'
 import type { ClockRules } from '../results/slots.ts'
 import {
+  DAY,
   lengthOf,
   minutesOf,
   segments,
@@ -21,8 +22,6 @@ export const ROSTERS = 'rosters'
 /** How the people of a group work. */
 export const AttendanceType = { fixed: 1, shifts: 2, free: 3 } as const
 export type AttendanceType = (typeof AttendanceType)[keyof typeof AttendanceType]
-
-const DAY = 24 * 60
 
 /** Boxes travel as "1" and "0", some of them as numbers. */
 const box = (usual: '0' | '1') =>

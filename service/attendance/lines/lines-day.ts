@@ -1,9 +1,10 @@
 import { parse } from 'valibot'
 import { FREE_DAY, type PlannedDay } from '../groups/groups-plans.ts'
-import { clockOf, lengthOf, minutesOf, segments, type Stretch } from '../shifts/shift.ts'
+import { clockOf, DAY, lengthOf, minutesOf, segments, type Stretch } from '../shifts/shift.ts'
 
 export const HALF_HOUR = 30
-const DAY = 24 * 60
+/** Those of a day, by the minutes since its midnight. */
+export const HALF_HOURS = Array.from({ length: DAY / HALF_HOUR }, (_, index) => index * HALF_HOUR)
 
 /** Which part of a day somebody works. */
 export const DayPart = { whole: 1, morning: 2, afternoon: 3 } as const
@@ -27,9 +28,7 @@ const stretchesIn = ({ work }: Pick<PaintedDay, 'work'>) =>
 
 /** The other way round, for somebody whose day is a shift. */
 export const halfHoursIn = (work: readonly Stretch[]) =>
-  Array.from({ length: DAY / HALF_HOUR }, (_, index) => index * HALF_HOUR).filter((at) =>
-    work.some(([from, to]) => from < at + HALF_HOUR && to > at),
-  )
+  HALF_HOURS.filter((at) => work.some(([from, to]) => from < at + HALF_HOUR && to > at))
 
 /** "09:00 - 12:00" for each stretch; one until midnight ends at 24:00. */
 export const timesIn = (day: Pick<PaintedDay, 'work'>) =>

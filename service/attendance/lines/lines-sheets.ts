@@ -14,10 +14,10 @@ import type { House } from '../../house.ts'
 import { date, num, orText } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { DayType } from '../groups/groups-plans.ts'
-import { DayPart, HALF_HOUR, timesIn } from './lines-day.ts'
-import { dayIn, type LineRow, type Lines, Wage } from './lines.ts'
+import { DayPart, HALF_HOUR, HALF_HOURS, timesIn } from './lines-day.ts'
+import { dayIn, keyOf, type LineRow, type Lines, Wage } from './lines.ts'
 import { LEAVE_REST, REST } from '../roster/roster.ts'
-import { TIME } from '../shifts/shift.ts'
+import { minutesOf, TIME } from '../shifts/shift.ts'
 
 const PARTS: Record<number, string> = {
   [DayPart.whole]: '全天',
@@ -68,11 +68,8 @@ export function lineSheets(house: House, lines: Lines) {
   }
   /** The columns of a day from the hour with which the group begins. */
   const keysFrom = (me: Member, attendance_group_id: number, day: string) => {
-    const { line_start } = lineClocks.one(me, attendance_group_id)
-    return Array.from({ length: (24 * 60) / HALF_HOUR }, (_, index) => index * HALF_HOUR)
-      .map((at) => `${String(Math.floor(at / 60)).padStart(2, '0')}${at % 60 ? '30' : '00'}`)
-      .filter((time) => time >= line_start.replace(':', ''))
-      .map((time) => day.replaceAll('-', '') + time)
+    const begins = minutesOf(lineClocks.one(me, attendance_group_id).line_start)
+    return HALF_HOURS.filter((at) => at >= begins).map((at) => keyOf(day, at))
   }
 
   /** A day as it goes out to be filled in, and as it is when it comes back. */

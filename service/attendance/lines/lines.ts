@@ -14,7 +14,7 @@ import {
   scheduledDay,
   UNPLANNED,
 } from '../groups/groups-plans.ts'
-import { DayPart, HALF_HOUR, halfHoursIn, type PaintedDay } from './lines-day.ts'
+import { DayPart, HALF_HOURS, halfHoursIn, type PaintedDay } from './lines-day.ts'
 import { restAccount } from '../roster/rests.ts'
 import { checkSeen, checkToCome, isEdited, refuseElsewhere, seenStateOf } from '../roster/roster-edits.ts'
 import { clockOf } from '../shifts/shift.ts'
@@ -35,8 +35,9 @@ export interface LineRow {
   seen?: string
 }
 
-const HALF_HOURS = Array.from({ length: 48 }, (_, index) => index * HALF_HOUR)
-const keyOf = (date: string, minutes: number) => date.replaceAll('-', '') + clockOf(minutes).replace(':', '')
+/** The column of a half hour. */
+export const keyOf = (date: string, minutes: number) =>
+  date.replaceAll('-', '') + clockOf(minutes).replace(':', '')
 const minutesIn = (key: string) => Number(key.slice(8, 10)) * 60 + Number(key.slice(10))
 
 /** What a painted row means, whatever else came with it. */

@@ -6,7 +6,7 @@ import type { House } from '../../house.ts'
 import { json, num, orNum, orText, realDate, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { dayAfter } from '../../ground/days.ts'
-import { type AttendancePlan, AttendanceType, shiftsInPlan } from '../groups/groups-plans.ts'
+import { type AttendancePlan, AttendanceType, isPainted, shiftsInPlan } from '../groups/groups-plans.ts'
 import { datesOf } from '../roster/roster.ts'
 import { GRANTED } from '../whereabouts.ts'
 import { dayToCorrect, OVERTIME_SHIFT } from './anomalies-day.ts'
@@ -165,14 +165,13 @@ type Wanted = Pick<CorrectedDay, 'day_type' | 'shift_setting_id'> & { data: read
 /** Refuses what a day can't be made of. */
 function check(day: ResultDay, plan: AttendancePlan, { day_type, shift_setting_id, data }: Wanted) {
   const isPlanned = plan.attendance_type === AttendanceType.shifts
-  const isPainted = isPlanned && plan.attendance_value.shift_line === 1
   if (day_type === Handling.attendance) {
-    if (isPlanned && !isPainted && !shift_setting_id) refuse('请选择班次')
+    if (isPlanned && !isPainted(plan) && !shift_setting_id) refuse('请选择班次')
     checkShift(day, plan, shift_setting_id)
     checkPunches(day, data)
   } else if (![Handling.rest, Handling.absent, Handling.leaveRest].includes(day_type as never))
     refuse('请选择处理类型')
-  else if (!isPlanned || isPainted) refuse('只有固定排班的排班制考勤组可以切换处理类型')
+  else if (!isPlanned || isPainted(plan)) refuse('只有固定排班的排班制考勤组可以切换处理类型')
 }
 
 /** It has to be one that is offered for the day, which may have been planned otherwise meanwhile. */

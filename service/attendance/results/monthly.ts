@@ -6,6 +6,7 @@ import { minutesSince, minutesWithin, rounded } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
 import { type LeaveKind, LeaveUnit, unitName } from '../leaves/kinds.ts'
 import { OvertimeChange, OvertimeMode } from '../overtime-rules.ts'
+import { DAY } from '../shifts/shift.ts'
 import type { AwayTime } from './away.ts'
 import { countedSlots, DayKind, isFault } from './day.ts'
 import { type Overtime, overtimeByDay } from './overtime.ts'
@@ -94,7 +95,6 @@ const OVERTIME = {
   holiday_overtime_pay: ['加班转加班费-节假日', overtime(pay, holiday)],
 } satisfies Counters
 
-const DAY = 24 * 60
 /** What was taken of a kind of leave, in its own unit. */
 const taken = ({ days, kindOf }: Month, kind: LeaveKind) => {
   const those = days.flatMap((day) =>

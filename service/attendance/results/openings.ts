@@ -1,16 +1,15 @@
 import { minutesSince, momentAt } from '../calendar.ts'
 import { type AttendancePlan, AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
-import { minutesOf } from '../shifts/shift.ts'
+import { DAY, minutesOf } from '../shifts/shift.ts'
 import { type GrantedTime, isWhole } from './overtime-day.ts'
 import { beginOf, endOf } from './slots.ts'
 
-const DAY = 24 * 60
 /** Where a night shift ends, its last punch may come so much later, in minutes. */
 const AFTER_NIGHT = 300
 /** How long somebody may rest between his work and overtime that goes on with it. */
 const BREAK = 120
 /** How long after the end of his work somebody may leave. */
-const LEAVING = 60
+const AFTER_WORK = 60
 
 type Days = readonly [before: string, date: string]
 interface Around {
@@ -53,7 +52,7 @@ export function opensOn(days: Days, { today, yesterday, group, overtime }: Aroun
   const { last, first } = withOvertime(days, night, overtime)
   const opening = () => {
     // Who comes and goes as he likes begins his day at its time, unless he was still at work.
-    if (free && last + LEAVING <= turn) return Math.min(turn, (first ?? Infinity) - 60)
+    if (free && last + AFTER_WORK <= turn) return Math.min(turn, (first ?? Infinity) - 60)
     if (first === undefined) return Math.max(turn, last + AFTER_NIGHT)
     return Math.max(Math.min(turn, first - 60), (last + first) / 2)
   }

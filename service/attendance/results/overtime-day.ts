@@ -7,11 +7,9 @@ import { minutesSince } from '../calendar.ts'
 import type { PlannedDay } from '../groups/groups-plans.ts'
 import { Calculation, type OvertimeDay } from '../overtime-rules.ts'
 import { ruleOn } from '../overtime.ts'
-import type { Stretch } from '../shifts/shift.ts'
+import { DAY, type Stretch } from '../shifts/shift.ts'
 import type { ResultDay } from './results.ts'
 import { beginOf, endOf, type Punch } from './slots.ts'
-
-const DAY = 24 * 60
 
 /** Overtime as it was granted, `YYYY-MM-DD HH:mm`. */
 export interface GrantedTime {

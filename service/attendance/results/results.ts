@@ -2,7 +2,7 @@ import type { Member } from '../../frame.ts'
 import { event } from '../../ground/events.ts'
 import { DAY } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
-import { LEAVING, LEFT, type Staff } from '../../people/directory.ts'
+import { isGoing, type Staff } from '../../people/directory.ts'
 import { WHEREABOUTS } from '../whereabouts.ts'
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import { AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
@@ -126,11 +126,10 @@ export function openResults(
       }
       const joined = (date: string) =>
         date === entry_date || (date < entry_date && formerStays(staff).some(({ from }) => from === date))
-      const isGoing = staff.staff_status === LEFT || staff.staff_status === LEAVING
       const left = (date: string) =>
         date < entry_date
           ? formerStays(staff).some(({ until }) => until === dayAfter(date))
-          : isGoing && !group(dayAfter(date)) && !staffOn(staff, dayAfter(date))
+          : isGoing(staff.staff_status) && !group(dayAfter(date)) && !staffOn(staff, dayAfter(date))
       /** Why there is nothing to attend, if so. */
       function whyNot(date: string): string {
         if (date < entry_date) {

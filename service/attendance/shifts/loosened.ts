@@ -1,5 +1,5 @@
 import { type ClockRules, lengthOfWindow, WINDOW } from '../results/slots.ts'
-import type { ShiftSegment } from './shift.ts'
+import { DAY, type ShiftSegment } from './shift.ts'
 
 interface ShiftRules extends ClockRules {
   values: readonly ShiftSegment[]
@@ -9,7 +9,7 @@ const USUAL = {
   start_work_before: WINDOW,
   start_work_after: WINDOW,
   start_closing_before: WINDOW,
-  start_closing_after: 24 * 60,
+  start_closing_after: DAY,
 }
 const WINDOWS = Object.keys(USUAL) as (keyof typeof USUAL)[]
 

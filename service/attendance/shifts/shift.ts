@@ -2,7 +2,8 @@ import { array, type InferOutput, object, optional, pipe, regex, transform } fro
 import { refuse } from '../../frame.ts'
 import { orNum, orText } from '../../input.ts'
 
-const DAY = 24 * 60
+/** In minutes. */
+export const DAY = 24 * 60
 export const TODAY = 1
 export const TOMORROW = 2
 

@@ -6,7 +6,7 @@ import { choiceTitle } from '../../ground/dictionaries.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orNum, orText } from '../../input.ts'
-import { LEAVING, LEFT, PROBATION } from '../../people/directory.ts'
+import { isGoing, LEFT, PROBATION } from '../../people/directory.ts'
 import { addDays } from '../../ground/days.ts'
 import type { PeopleKnown, Place } from '../employees/people-known.ts'
 
@@ -67,8 +67,11 @@ export function openChangeRecords(house: House, known: PeopleKnown) {
   /** Whether somebody was never made a regular employee, because he was leaving by then. */
   function isMissed({ staff_id, abnormal_type }: Change) {
     const staff = people.staff(staff_id)!
-    const isGoing = staff.staff_status === LEAVING || staff.staff_status === LEFT
-    return abnormal_type === BECOMES_REGULAR && isGoing && departures.statusBefore(staff) === PROBATION
+    return (
+      abnormal_type === BECOMES_REGULAR &&
+      isGoing(staff.staff_status) &&
+      departures.statusBefore(staff) === PROBATION
+    )
   }
   function statusOf(me: Reader, one: Change) {
     const { state, staff_abnormal_record_id: id, staff_id, customer_id, date } = { ...me, ...one }

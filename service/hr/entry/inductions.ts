@@ -1,6 +1,6 @@
 import type { InferOutput, ObjectSchema } from 'valibot'
 import type { House } from '../../house.ts'
-import { LEAVING, LEFT, PROBATION, type Staff } from '../../people/directory.ts'
+import { isGoing, PROBATION, type Staff } from '../../people/directory.ts'
 import { probationUntil } from '../employees/consequences.ts'
 import { type EmployeeChanges, type Employees, isFilled } from '../employees/employees.ts'
 import type { Background } from '../file/background.ts'
@@ -99,8 +99,7 @@ export function openInductions(
   /** Who has begun already is confirmed. `before` is how it was settled until now. */
   function confirm(me: Reader, one: Candidate, before: Candidate) {
     const { staff_status: now } = people.staff(one.hired)!
-    const isGoing = now === LEAVING || now === LEFT
-    employees.carryOut(me, one.hired, { ...forFile(one), ...(isGoing && { employee_status: now }) })
+    employees.carryOut(me, one.hired, { ...forFile(one), ...(isGoing(now) && { employee_status: now }) })
     // He may earn something else by now.
     if (one.probation_salary !== before.probation_salary || one.regular_salary !== before.regular_salary)
       agreeOnPay(me, one.hired, one)

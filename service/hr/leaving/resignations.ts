@@ -4,7 +4,7 @@ import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orNum } from '../../input.ts'
 import type { Duty } from '../../people/departures.ts'
-import { LEAVING, LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
+import { isGoing, isStaying, LEAVING, LEFT, PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
 import { ContractState } from '../contracts/contract-days.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import { addDays } from '../../ground/days.ts'
@@ -39,8 +39,7 @@ export const receivers = {
 }
 
 /** What somebody can be who stays after all; also what he is now, where that can be left as it is. */
-export const staying = (now = 0) =>
-  dictionary('员工状态').filter(({ id }) => id === PROBATION || id === REGULAR || id === now)
+export const staying = (now = 0) => dictionary('员工状态').filter(({ id }) => isStaying(id) || id === now)
 export const checkStaying = (status: number) =>
   staying().some(({ id }) => id === status) || refuse('请选择员工状态')
 /** Who is leaving or gone becomes something else only where that is taken back, with all that came of it. */
@@ -138,7 +137,7 @@ export function openResignations(
   /** What he was until now, unless he has been leaving already. */
   const statusNow = (staff_id: number) => {
     const { staff_status } = people.staff(staff_id)!
-    return staff_status === PROBATION || staff_status === REGULAR ? { status_before: staff_status } : {}
+    return isStaying(staff_status) ? { status_before: staff_status } : {}
   }
   /** Who has gone on working since he asked leaves once that was decided, not before. */
   function dayAgreed({ staff_approval_id, dimission_time }: Resignation) {
@@ -299,10 +298,10 @@ export function openResignations(
     employee_status?: number,
   ): EmployeeChanges {
     const { staff_status } = people.staff(staff_id)!
-    const isGoing = staff_status === LEAVING || staff_status === LEFT
-    const isOther = employee_status && employee_status !== (isGoing ? status_before : staff_status)
+    const wasGoing = isGoing(staff_status)
+    const isOther = employee_status && employee_status !== (wasGoing ? status_before : staff_status)
     return {
-      ...(isGoing && { employee_status: status_before, ...jobChanges.present(me, staff_id) }),
+      ...(wasGoing && { employee_status: status_before, ...jobChanges.present(me, staff_id) }),
       ...(isOther && { employee_status }),
       ...(state !== 'asked' && { dimission_time: '' }),
       ...(state === 'left' && { dimission_reason: 0, is_black: 0 }),

@@ -6,7 +6,7 @@ import { choiceTitle, dictionaries } from '../../ground/dictionaries.ts'
 import { employeeRow } from '../../ground/employees.ts'
 import type { House } from '../../house.ts'
 import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
-import { PROBATION, REGULAR, type Staff } from '../../people/directory.ts'
+import { isStaying, type Staff } from '../../people/directory.ts'
 import { isDay } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 import { checkSinceEntry } from '../employees/people-known.ts'
@@ -206,7 +206,7 @@ export function openSalaries(house: House, employees: Employees) {
   }
 
   function checkStays({ real_name, staff_status }: Staff) {
-    if (staff_status !== PROBATION && staff_status !== REGULAR) refuse(`${real_name}正在离职，不能调整薪资`)
+    if (!isStaying(staff_status)) refuse(`${real_name}正在离职，不能调整薪资`)
   }
   function checkUnpaid(staff: Staff) {
     if (people.isPaid(staff)) refuse(`${staff.real_name}已定薪，请发起调薪`)

@@ -8,7 +8,7 @@ import { type Fault, readAll, readSheet, refuseRows, tryRow, writeForm } from '.
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, orText } from '../../input.ts'
-import { LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
+import { isGoing, LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import { endOfProbation } from '../employees/consequences.ts'
 import { employeeColumns, type ToldEmployee } from '../employees/employee-columns.ts'
@@ -230,7 +230,7 @@ const readDepartures = (file: UploadedFile | undefined) =>
 function checkRow(told: ToldEmployee, today: string) {
   const { employee_status: status, dimission_time: last = '' } = told
   const words = choiceTitle('员工状态', status ?? 0)
-  const isLeaving = status === LEAVING || status === LEFT
+  const isLeaving = isGoing(status ?? 0)
   const faults: [isSo: unknown, reason: string][] = [
     [isLeaving && !last, `员工状态为${words}，请填写离职日期`],
     [last && status && !isLeaving, `员工状态为${words}，却有离职日期`],

@@ -8,7 +8,7 @@ import { writeSheet } from '../../ground/workbooks.ts'
 import { mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
-import { FULL_TIME, LEAVING, ON_THE_JOB, PROBATION } from '../../people/directory.ts'
+import { FULL_TIME, ON_THE_JOB, PROBATION } from '../../people/directory.ts'
 import type { Candidates } from '../entry/candidates.ts'
 import { asSent, fileChange } from '../file/file-change.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
@@ -17,6 +17,7 @@ import { employeeColumns, type Value } from '../employees/employee-columns.ts'
 import { furtherFields, storedFields } from '../employees/employee-fields.ts'
 import type { Employee, EmployeeChanges, Employees } from '../employees/employees.ts'
 import { documentNumber, IdDocument } from '../employees/id-documents.ts'
+import { staying } from '../leaving/resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 import { rosterCounts } from './roster-counts.ts'
 
@@ -210,9 +211,7 @@ export function roster(
   const choices = service.for('hr_open').get('desktop/hr.Staff/add', {}, (me) => ({
     ...options.places(me),
     id_card_types: dictionary('证件类型').map(({ id, title: name }) => ({ id, name })),
-    employee_status_list: dictionary('员工状态').filter(
-      ({ id }) => ON_THE_JOB.includes(id) && id !== LEAVING,
-    ),
+    employee_status_list: staying(),
     personnel_rules_setting: settings.get(me.customer_id, 'rules', { employment_rules: 2, day_status: 2 }),
   }))
 
