@@ -46,6 +46,13 @@ const TO_DECIDE = [
   { key: 'approve', name: '同意' },
 ]
 const TO_READ = [{ key: 'detail', name: '查看详情' }]
+/** What stands below it for who decides, by what he has done. */
+const BUTTONS: Partial<Record<PlaceStatus, typeof TO_READ>> = {
+  [PlaceStatus.deciding]: TO_DECIDE,
+  [PlaceStatus.agreed]: [{ key: 'pass', name: '已同意' }],
+  [PlaceStatus.refused]: [{ key: 'reject', name: '驳回' }],
+}
+const DONE: PlaceStatus[] = [PlaceStatus.agreed, PlaceStatus.refused, PlaceStatus.transferred]
 
 /** What tells the notices of a wish to take a request back from those of the request itself. */
 const markOf = ({ revokes, flow_id }: Flow) => ({ revokes: revokes ? flow_id : undefined })
@@ -237,39 +244,32 @@ export class Telling {
 
   /** The notices about the request itself, and those about taking it back. */
   #refresh(approval: Approval) {
-    const { staff_approval_id: id } = approval
+    const { staff_approval_id: id, promoter } = approval
     const flows = this.#store.flows(id)
     for (const flow of new Set([flows[0]!, flows.at(-1)!])) {
       const people = this.#peopleOf(flow)
       const card = this.#card(approval, flow)
-      const concerned = [approval.promoter, ...people.map((one) => one.staff_id), ...this.#store.copies(id)]
+      const concerned = [promoter, ...people.map((one) => one.staff_id), ...this.#store.copies(id)]
       for (const staff_id of new Set(concerned)) {
-        const own = people.filter((one) => one.staff_id === staff_id).at(-1)?.status
-        const done =
-          own === PlaceStatus.agreed || own === PlaceStatus.refused || own === PlaceStatus.transferred
-        const btn_group =
-          own === PlaceStatus.deciding
-            ? TO_DECIDE
-            : own === PlaceStatus.agreed
-              ? [{ key: 'pass', name: '已同意' }]
-              : own === PlaceStatus.refused
-                ? [{ key: 'reject', name: '驳回' }]
-                : TO_READ
+        const own = people.findLast((one) => one.staff_id === staff_id)?.status ?? PlaceStatus.waiting
+        const isDone = DONE.includes(own) && !card.deal_state
         this.#house.notices.change(NoticeType.approval, id, {
           of: staff_id,
           where: markOf(flow),
           waiting: own === PlaceStatus.deciding,
-          card: { ...card, btn_group, ...(done && !card.deal_state && { deal_state: 1 }) },
+          card: { ...card, btn_group: BUTTONS[own] ?? TO_READ, ...(isDone && { deal_state: 1 }) },
         })
-        // The list of messages doesn't ask for it any more, either.
-        const asking = own === PlaceStatus.deciding ? [] : [Action.decide, Action.transferred, Action.urge]
-        for (const action of asking)
-          this.#house.notices.change(NoticeType.approval, id, {
-            of: staff_id,
-            where: { ...markOf(flow), action },
-            content: `${card.ext_param.approval_title}已处理`,
-          })
+        if (own !== PlaceStatus.deciding) this.#askNoMore(id, staff_id, flow, card.ext_param.approval_title)
       }
     }
+  }
+  /** The list of messages doesn't ask for it, either. */
+  #askNoMore(id: number, staff_id: number, flow: Flow, title: string) {
+    for (const action of [Action.decide, Action.transferred, Action.urge])
+      this.#house.notices.change(NoticeType.approval, id, {
+        of: staff_id,
+        where: { ...markOf(flow), action },
+        content: `${title}已处理`,
+      })
   }
 }
