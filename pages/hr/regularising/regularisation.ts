@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { choice, date, type Field, isEmpty, notes, shown, text, tree } from '@/kit/form/fields.ts'
 import type { HrOptions } from '@/kit/form/hr-options.ts'
 import type { Beginner } from './beginners.ts'
@@ -32,7 +33,11 @@ export const regularisationFields = (options: HrOptions): Field<TurnRegularForm>
   shown<TurnRegularForm>('expect_to_formal_time', '计划转正日期', {
     show: ({ expect_to_formal_time: day }) => (isEmpty(day) ? '未选择' : day),
   }),
-  date('to_formal_time', '实际转正日期', { hint: () => '不填则在计划转正日期当天转正' }),
+  date('to_formal_time', '实际转正日期', {
+    // Nobody becomes regular in the past unasked.
+    hint: ({ expect_to_formal_time: day }) =>
+      day > dayjs().format('YYYY-MM-DD') ? '不填则在计划转正日期当天转正' : '不填则在今天转正',
+  }),
   notes('remarks', '备注'),
 ]
 /** What those who agree to it want to read. */
