@@ -198,7 +198,7 @@ const file = object({
   isCached: nullish(flag),
   cacheStatus: nullish(string()),
 })
-export type FileRow = InferOutput<typeof file>
+
 export interface StoredFileRow {
   id: string
   url: string

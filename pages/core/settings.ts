@@ -23,7 +23,6 @@ export const SETTINGS_KEYS = {
   WINDOW_SCALE: 'settings.windowScale',
   UI_THEME: 'settings.ui.theme',
 } as const
-export type SettingKey = (typeof SETTINGS_KEYS)[keyof typeof SETTINGS_KEYS]
 
 export type UiTheme = 'teal' | 'blue'
 

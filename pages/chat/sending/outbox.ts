@@ -253,7 +253,6 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
     },
   }
 }
-export type Outbox = ReturnType<typeof createOutbox>
 
 /** The service is there, but broke on this; otherwise it couldn't be reached. */
 const isError = (reason: unknown) => typeof (reason as { status?: number } | null)?.status === 'number'

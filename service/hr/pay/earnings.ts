@@ -208,4 +208,3 @@ export function openEarnings(
     },
   }
 }
-export type Earnings = ReturnType<typeof openEarnings>
