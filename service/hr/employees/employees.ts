@@ -19,6 +19,7 @@ import { toldBy } from './resident-id.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
 import { answersWith, type CustomFields } from '../registration/custom-fields.ts'
+import { answerPeople } from './for-people.ts'
 import { openNames } from './names.ts'
 
 const blank = parse(object(storedFields), {})
@@ -83,7 +84,7 @@ function asKept(changes: EmployeeChanges): EmployeeChanges {
  */
 export function openEmployees(house: House, customFields: CustomFields) {
   const { service, people, notices, departures, standings, attendance, leaves } = house
-  const { db, clock, news } = service
+  const { db, clock } = service
   const files = records(house, 'employee_files', {
     id: 'employee_file_id',
     fields: { staff_id: num, ...storedFields },
@@ -137,54 +138,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
        WHERE code GLOB 'ST[0-9]*'`,
   ])
 
-  /** The index of files begins with the company. */
-  const fieldOf = <T>(staff_id: number, field: string) =>
-    db
-      .prepare<[object], T>(
-        `SELECT ${field} FROM employee_files WHERE staff_id = @staff_id
-           AND customer_id = (SELECT customer_id FROM staff WHERE staff_id = @staff_id)`,
-      )
-      .pluck()
-      .get({ staff_id })
-  people.codeOf = (staff_id) => fieldOf<string>(staff_id, 'code') ?? ''
-  people.salaryTypeOf = (staff_id) => fieldOf<number>(staff_id, "data ->> 'salary_type'") ?? 0
-
-  const countedSince = db
-    .prepare<[object], string>(
-      `SELECT data ->> 'company_age_start_time' FROM employee_files
-       WHERE customer_id = @customer_id AND staff_id = @staff_id`,
-    )
-    .pluck()
-  people.serviceSince = ({ staff_id, customer_id, entry_date }) => {
-    news.read(customer_id, 'employee_files', staff_id)
-    const since = countedSince.get({ customer_id, staff_id }) ?? ''
-    return isDay(since) ? since : entry_date
-  }
-
-  people.isForgotten = ({ staff_account_id, activated }) =>
-    !activated &&
-    !db
-      .prepare<[number]>(
-        `SELECT 1 FROM staff s WHERE staff_account_id = ? AND (staff_status <> ${LEFT} OR EXISTS (
-           SELECT 1 FROM employee_files f WHERE f.customer_id = s.customer_id AND f.staff_id = +s.staff_id))`,
-      )
-      .get(staff_account_id)
-
-  people.sexOf = ({ staff_id, staff_account_id }) =>
-    fieldOf<number>(staff_id, 'sex') ?? people.account(staff_account_id)!.sex
-
-  people.birthdays = (customer_id) => {
-    takeIn({ customer_id, staff_id: 0 })
-    return new Map(
-      db
-        .prepare<[number], [staff_id: number, birth: string]>(
-          'SELECT staff_id, birth FROM employee_files INDEXED BY employee_files_counted WHERE customer_id = ?',
-        )
-        .raw()
-        .all(customer_id),
-    )
-  }
-
+  answerPeople(house, takeIn)
   people.isBarred = (staff_account_id, customer_id) => {
     const { mobile } = people.account(staff_account_id)!
     return blacklisted({ customer_id, staff_id: 0 }, { mobile, staff_account_id })
@@ -229,8 +183,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
     files.add(me, { ...blank, ...own, staff_id, code: nextCode(me) })
   }
   /** People can also come by themselves, with an invitation or the company's code. */
-  const takeIn = (me: Reader) =>
-    db
+  function takeIn(me: Reader) {
+    const missing = db
       .prepare<[number, number], number>(
         `SELECT staff_id FROM staff WHERE customer_id = ? AND staff_status <> ${LEFT}
            AND staff_id NOT IN (
@@ -238,7 +192,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
       )
       .pluck()
       .all(me.customer_id, me.customer_id)
-      .forEach((staff_id) => begin(me, staff_id))
+    for (const staff_id of missing) begin(me, staff_id)
+  }
 
   function find(me: Reader, staff_id: number) {
     const known = files.all(me, { staff_id })[0]
