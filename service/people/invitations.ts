@@ -1,11 +1,10 @@
 import { randomInt } from 'node:crypto'
 import { toDataURL } from 'qrcode'
 import { refuse, say } from '../frame.ts'
-import { PEOPLE } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { num, orNum, text } from '../input.ts'
 import { OTHER_NUMBER } from './companies.ts'
-import { LEFT } from './directory.ts'
+import { hasClient, LEFT } from './directory.ts'
 
 const WEEK = 7 * 86_400_000
 /** Without what is easily taken for something else. */
@@ -40,13 +39,10 @@ export function invitations({ service, people, sms }: House) {
   })
 
   const opening = post('desktop/hr.Staff/GetOpeningStatistics', {}, ({ customer_id }) => {
-    for (const kind of [PEOPLE, 'join_applications']) news.read(customer_id, kind)
-    const { all, is_open } = db
-      .prepare<[number], { all: number; is_open: number }>(
-        `SELECT count(*) AS "all", IFNULL(sum(s.opened = 2 OR (s.opened AND a.activated)), 0) AS is_open
-         FROM staff s JOIN accounts a USING (staff_account_id) WHERE s.customer_id = ? AND s.staff_status <> ${LEFT}`,
-      )
-      .get(customer_id)!
+    news.read(customer_id, 'join_applications')
+    const everybody = people.colleagues(customer_id)
+    const is_open = everybody.filter(hasClient).length
+    const not_open = everybody.length - is_open
     const non_staff_apply_num = db
       .prepare<[number], number>(
         'SELECT count(*) FROM join_applications WHERE customer_id = ? AND apply_status = 1',
@@ -55,9 +51,9 @@ export function invitations({ service, people, sms }: House) {
       .get(customer_id)!
     return {
       is_open,
-      not_open: all - is_open,
+      not_open,
       // Whoever uses the client follows the official account, too.
-      bot_bind: all - is_open,
+      bot_bind: not_open,
       non_staff_apply_num,
       is_apt_white_list_reg:
         people.company(customer_id)!.joining === 'closed' ? Outside.mayNot : Outside.mayApply,
