@@ -190,8 +190,12 @@ it('has what was stored last also after it was killed together with its browser,
     (await client.window('login')).evaluate(() => localStorage.getItem('settings.last'))
   const store = async (text: string) => {
     await (await client.window('login')).evaluate((text) => localStorage.setItem('settings.last', text), text)
-    // It has its time, but the browser would take longer.
-    await pause(1500)
+    // The browser itself would take longer.
+    const file = join(client.folder, 'data/browser/stored.json')
+    await until(
+      `“${text}” is written down`,
+      () => existsSync(file) && readFileSync(file, 'utf8').includes(text),
+    )
   }
   await store('first')
   await client.loseAll()
