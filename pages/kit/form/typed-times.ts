@@ -43,7 +43,7 @@ function chooseByHand() {
   )
 }
 
-/** It also marks the hours in its field, and what is typed next would take their place. */
+/** As it opens, a list also marks the hours in its field, and what is typed next would take their place. */
 function markNothing({ target }: Event) {
   const field = target as HTMLInputElement
   if (!field.closest(CLOSED)) return

@@ -67,3 +67,5 @@ export function openLineClocks(house: Pick<House, 'service' | 'people'>) {
     },
   }
 }
+/** How people punched on a day. */
+export type LineClock = ReturnType<ReturnType<ReturnType<typeof openLineClocks>['allOn']>>

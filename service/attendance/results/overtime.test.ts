@@ -166,8 +166,8 @@ it.each<[string, from: string, until: string, hours: number]>([
 )
 
 /** People of his group come and go as they like from the 12th on. */
-function letComeAsTheyLike(working_day_start = '00:00') {
-  const me = house.people.staff(employee.staff_id)!
+function letComeAsTheyLike(working_day_start = '00:00', who = employee) {
+  const me = house.people.staff(who.staff_id)!
   const { groups } = house.attendance
   const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
   const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
@@ -327,26 +327,15 @@ it('goes by what personnel enters last for a free day, though he has punched oth
   }
 })
 
-it.each([
-  ['by a roster', 27, 2],
-  ['as they like', 26, 3],
+it.each<[string, ending: number, attend: (who: TestPerson) => void]>([
+  ['by a roster', 27, ({ staff_id }) => house.attendance.turns.plan(staff_id, '2026-03-14', scheduledDay())],
+  ['as they like', 26, (who) => letComeAsTheyLike('05:00', who)],
 ])(
   'lets personnel enter when somebody came on his free day, where people attend %s',
-  async (_, ending, type) => {
+  async (_, ending, attend) => {
     const worker = house.as(ending)
-    const me = house.people.staff(worker.staff_id)!
-    const { groups, turns } = house.attendance
-    const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
-    const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
-    if (type === 3)
-      groups.save(
-        me,
-        { ...group, attendance_type: type, attendance_value: { weekday } },
-        { staff: [], leftOut: [] },
-        '2026-03-12',
-        attendance_group_id,
-      )
-    else turns.plan(me.staff_id, '2026-03-14', scheduledDay())
+    const { real_name: search } = house.people.staff(worker.staff_id)!
+    attend(worker)
     rule({}, worker)
     house.to('2026-03-12')
     await granted('14 10:00', '14 13:00', { by: worker })
@@ -354,7 +343,7 @@ it.each([
     await punched('14', '', worker)
     expect(await brought('14', '14', worker)).toEqual(all(0))
     const day = async () => {
-      const query = { month: '2026-03', search: me.real_name }
+      const query = { month: '2026-03', search }
       const { data } = await house.as(5).get(abnormal('list'), query)
       return (data as { list: { data: { calendar: object[] }[] } }).list.data[0]!.calendar[13]
     }

@@ -7,6 +7,7 @@ import { WHEREABOUTS } from '../whereabouts.ts'
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import { AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
 import { once } from '../../ground/once.ts'
+import type { LineClock } from '../lines/lines-clock.ts'
 import { isAway } from './away.ts'
 import { type ClockRecord, openClockings } from './clockings.ts'
 import { openCorrections } from './corrections.ts'
@@ -18,10 +19,7 @@ import { Clocking, type ClockRules, PunchStatus } from './slots.ts'
 /** Hours that were painted belong to no shift. */
 const PAINTED = 0
 /** They are punched by the settings of their roster, whose windows are in minutes. */
-function painted(
-  planned: PlannedDay,
-  clock: ReturnType<ReturnType<House['attendance']['lineClocks']['allOn']>>,
-): PlannedDay {
+function painted(planned: PlannedDay, clock: LineClock): PlannedDay {
   const windows = {
     start_work_before: `0:${clock.clock_on_front}`,
     start_work_after: `0:${clock.clock_on_after}`,
