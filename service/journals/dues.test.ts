@@ -253,6 +253,17 @@ it('is due only when people can write it', async () => {
   ])
 })
 
+it('reminds nobody of what nobody has to write, and does not claim that all have written', async () => {
+  const { house, ask } = await open()
+  const boss = house.as(1)
+  const [daily] = await ask<Row[]>(boss, 'statistics', { type: 2 }, 'get')
+  expect(daily).toMatchObject({ name: '工作日报', submit: 0, fault: 0 })
+  const { journal_setting_id } = daily!
+  expect(await boss.post(path('sendFillNotification'), { journal_setting_id })).toMatchObject({
+    msg: '没有未提交的人，无需提醒',
+  })
+})
+
 it('asks again for what was taken back', async () => {
   const { at, ask, head, chen, write, asked, newest, own, journal_setting_id } = await open()
   await ask(head, 'sendFillNotification', { journal_setting_id })

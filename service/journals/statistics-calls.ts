@@ -60,7 +60,7 @@ export function statisticsCalls(
     if (found.status !== 1) refuse('该模板已停用')
     if (reminders.askMissing(found, me.customer_id)) return
     const first = dues.firstDay(found)
-    refuse(first ? `该日志从${monthDay(first)}起填写，届时再提醒` : '已全部提交，无需提醒')
+    refuse(first ? `该日志从${monthDay(first)}起填写，届时再提醒` : '没有未提交的人，无需提醒')
   })
   post(
     `${BASE}/exportJournal`,
