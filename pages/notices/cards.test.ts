@@ -96,6 +96,12 @@ it.each<[string, (notice: never) => cards.CardContent, Fields, Partial<ReturnTyp
     { buttons: [] },
   ],
   [
+    'an exception that nobody can put right any more',
+    cards.exceptionCard,
+    { processing_status: 3, processing_status_cn: '已过期', staff_approval_id: 0 },
+    { tags: ['已过期'], buttons: [] },
+  ],
+  [
     'a certificate that is being made',
     cards.certificateCard,
     { issue_type: 1, apply_status: 2, apply_status_cn: '通过', issue_status: 1, remark: '在职证明' },

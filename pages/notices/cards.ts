@@ -180,7 +180,7 @@ export const paySlipCard = (notice: PaySlip): CardContent => ({
 /** Somebody came late, left early or forgot to punch. */
 export interface Exception extends NoticeItem {
   create_time: TimeValue
-  /** 1 to be handled, 2 handled. */
+  /** 1 to be handled, 2 handled; 3 is too late for it. */
   processing_status: Code
   processing_status_cn?: string
   content?: string
@@ -193,7 +193,7 @@ export interface Exception extends NoticeItem {
 export function exceptionCard(notice: Exception): CardContent {
   const { processing_status, processing_status_cn, content = '' } = notice
   const isOpen = is(processing_status, 1)
-  const tone = isOpen ? 'warning' : 'success'
+  const tone = isOpen ? 'warning' : is(processing_status, 2) ? 'success' : 'info'
   return {
     time: formatChatTime(notice.create_time),
     title: notice.title,

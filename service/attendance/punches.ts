@@ -29,7 +29,9 @@ export function openPunches(house: House) {
       )
       .pluck()
       .get(staff_id, time) ?? 0
-  const reminders = openPunchReminders(house, askedBy)
+  const isTooLate = (staff: Staff, time: string) =>
+    time.slice(0, 10) < reachesBackTo(attendance.cardRule(staff, time.slice(0, 10)), clock.today())
+  const reminders = openPunchReminders(house, { askedBy, isTooLate })
   /** What he has asked for in the evening is on its way, and nobody hears of anything twice. */
   function remind(staff_id: number, time: string) {
     if (people.may(staff_id) && !askedBy(staff_id, time) && !reminders.hasReminded(staff_id, time))

@@ -65,6 +65,18 @@ it('reminds nobody of a punch for which he has already asked', async () => {
   expect(await remindersOf(employee, '20260311')).toMatchObject([{ processing_status_cn: '处理中' }])
 })
 
+it('offers to put a punch right for as long as that can be asked for', async () => {
+  const house = openTestHouse({ control: true })
+  const employee = house.as(3)
+  house.to('2026-03-11', '20:00')
+  await employee.post('control/punches', { date: '2026-03-11', times: '18:00' })
+  const stands = async () => (await remindersOf(employee, '20260311'))[0]
+  house.to('2026-04-11', '10:00')
+  expect(await stands()).toMatchObject({ processing_status: 1, processing_status_cn: '待处理' })
+  house.to('2026-04-12', '10:00')
+  expect(await stands()).toMatchObject({ processing_status: 3, processing_status_cn: '已过期' })
+})
+
 it('reminds of a punch after all when what was asked for it is taken back', async () => {
   const house = openTestHouse()
   const employee = house.as(3)

@@ -8,13 +8,20 @@ import { DayKind } from './results/day.ts'
 import { overtimeByDay } from './results/overtime.ts'
 import { missesOn } from './results/results.ts'
 
+interface Repairs {
+  /** The request that makes up for a punch, or 0. */
+  askedBy(staff_id: number, time: string): number
+  /** Whether it is too late to ask for one. */
+  isTooLate(staff: Staff, time: string): boolean
+}
+
 /**
- * Reminds people of a punch that they have missed. A card shows what has become of it since: `askedBy` is the request that
- * makes up for it, or 0. Times are `YYYY-MM-DD HH:mm:ss`.
+ * Reminds people of a punch that they have missed. A card shows what has become of it since. Times are
+ * `YYYY-MM-DD HH:mm:ss`.
  */
 export function openPunchReminders(
   { notices, people, results }: Pick<House, 'notices' | 'people' | 'results'>,
-  askedBy: (staff_id: number, time: string) => number,
+  { askedBy, isTooLate }: Repairs,
 ) {
   const told = (time: string) => ({
     content: `您在${dayInWords(time)} ${time.slice(11, 16)}缺卡，请及时处理`,
@@ -47,7 +54,9 @@ export function openPunchReminders(
       ? [2, '已处理']
       : asked
         ? [2, '处理中']
-        : [1, '待处理']
+        : isTooLate(people.staff(staff_id)!, missing)
+          ? [3, '已过期']
+          : [1, '待处理']
     const { content, card } = told(missing ?? time)
     const state = { processing_status, processing_status_cn, staff_approval_id: asked, approval_id: asked }
     return { content, ...card, ...state }
