@@ -159,11 +159,14 @@ export async function readLines(
 /** Heads the column by which a sheet finds its people again; they know each other by numbers of their own. */
 export const SYSTEM_NUMBER = '系统编号（请勿修改）'
 
-/** What people call the same in their own sheets, or older ones. */
+/** What people call the same in their own sheets, or older ones, and what lists call it. */
 const SAME = [
   [SYSTEM_NUMBER, '员工编号'],
   ['手机号码', '手机号'],
   ['证件号码', '证件号', '身份证号码', '身份证号'],
+  ['姓名', '员工姓名'],
+  ['入职日期', '入职时间'],
+  ['工作性质', '员工类型', '员工性质'],
 ]
 const alike = (title: string) => SAME.find((names) => names.includes(title)) ?? [title]
 

@@ -234,6 +234,18 @@ it('takes in as much as a row says of places, documents and probation', async ()
   ])
 })
 
+it('reads a sheet that is headed as the roster on the screen', async () => {
+  const { upload, list, outcome } = open()
+  const file = await book(
+    ['员工姓名', '身份证号', '手机号码', '入职时间', '员工类型', '员工状态', '部门'],
+    ['叶知秋', '', '13900000001', '2026-03-01', '实习', '正式', '测试部'],
+  )
+  await upload('importStaffInfo', file)
+  expect(await outcome()).toEqual({ total: 0, success: 1, fail: 0, fail_list: [] })
+  const { list: found } = await list({ search_value: '叶知秋' })
+  expect(found).toMatchObject({ data: [{ employee_type: '实习', entry_time: '2026-03-01' }] })
+})
+
 it('takes in who is to leave as he is until then', async () => {
   const { house, upload, outcome } = open()
   const file = await book(
