@@ -249,7 +249,7 @@ export interface CertificateNotice extends NoticeItem {
   staff_table_preview_id?: number
 }
 export function certificateCard(notice: CertificateNotice): CardContent {
-  const { apply_status, apply_status_cn, issue_status, remark } = notice
+  const { apply_status, apply_status_cn, remark } = notice
   const applied = is(notice.issue_type, 0)
   const state = is(apply_status, 3)
     ? tag('审批拒绝', 'danger')
@@ -268,16 +268,14 @@ export function certificateCard(notice: CertificateNotice): CardContent {
           ...(remark ? [row('拒绝理由：', remark)] : []),
         ]
       : [{ value: remark ?? '' }],
-    buttons: is(apply_status, 3)
-      ? [{ text: '查看原因', act: 'reason' }]
-      : !is(apply_status, 2)
-        ? []
-        : is(issue_status, 1)
-          ? [{ text: '开具中', act: 'open', main: true, disabled: true }]
-          : is(issue_status, 2)
-            ? [{ text: '查看证明', act: 'open', main: true }]
-            : [],
+    buttons: certificateButtons(notice),
   }
+}
+function certificateButtons({ apply_status, issue_status }: CertificateNotice): Button[] {
+  if (is(apply_status, 3)) return [{ text: '查看原因', act: 'reason' }]
+  if (!is(apply_status, 2)) return []
+  if (is(issue_status, 1)) return [{ text: '开具中', act: 'open', main: true, disabled: true }]
+  return is(issue_status, 2) ? [{ text: '查看证明', act: 'open', main: true }] : []
 }
 
 /** Company notices and institutions. */

@@ -250,6 +250,25 @@ export function applyEdit(
 const GONE = '班次在考勤组中发生变动，请重新设置排班周期'
 const ByWeek = 2
 
+/** What a cycle has for a day of the month; nothing where its shift is gone. */
+function shiftsBy(cycle: ShiftCycle, { shifts }: RosterMonth) {
+  const followsHolidays = Number(cycle.legal_holidays_auto_rest) === 1
+  function entryOn(day: RosterDay, index: number) {
+    if (Number(cycle.cycle_type) !== ByWeek) return cycle.set_shift[index % cycle.set_shift.length]
+    const isWorked = followsHolidays && Number(day.weekend) === 1 && Number(day.workday) === 2
+    const weekday = isWorked ? weekdayOf(day.work_date) : Number(day.week)
+    return cycle.set_shift.find((one) => 'weekday' in one && Number(one.weekday) === weekday)
+  }
+  return (day: RosterDay, index: number): WrittenShift | undefined => {
+    if (followsHolidays && Number(day.holiday_recess) === 1) return { ...REST, rest_day: 0 }
+    const entry = entryOn(day, index)
+    const id = Number(entry?.shift_setting_id)
+    const shift = shifts.find((one) => Number(one.shift_setting_id) === id)
+    if (shift) return writtenBy({ kind: 'shift', shift })
+    return entry && !id ? REST : undefined
+  }
+}
+
 /** Fills somebody's month from a cycle, or leaves it as it is. */
 export function fillFromCycle(
   month: RosterMonth,
@@ -258,14 +277,8 @@ export function fillFromCycle(
   cycle: ShiftCycle,
 ): RosterOutcome {
   const refuse = (why: string): RosterOutcome => ({ edits, refusals: [why] })
-  const followsHolidays = Number(cycle.legal_holidays_auto_rest) === 1
   const overwrites = Number(cycle.is_overwrite) === 1
-  const entryOn = (day: RosterDay, index: number) => {
-    if (Number(cycle.cycle_type) !== ByWeek) return cycle.set_shift[index % cycle.set_shift.length]
-    const isWorked = followsHolidays && Number(day.weekend) === 1 && Number(day.workday) === 2
-    const weekday = isWorked ? weekdayOf(day.work_date) : Number(day.week)
-    return cycle.set_shift.find((one) => 'weekday' in one && Number(one.weekday) === weekday)
-  }
+  const shiftOn = shiftsBy(cycle, month)
 
   const changed: [string, WrittenShift][] = []
   let rest = 0
@@ -273,16 +286,8 @@ export function fillFromCycle(
     const key = cellKey(row, day.date)
     const loaded = month.cells.get(key)
     if (!loaded || !isEditable(loaded)) continue
-    let next: WrittenShift
-    if (!overwrites && isFilled(loaded)) next = writtenIn(loaded)
-    else if (followsHolidays && Number(day.holiday_recess) === 1) next = { ...REST, rest_day: 0 }
-    else {
-      const entry = entryOn(day, index)
-      const id = Number(entry?.shift_setting_id)
-      const shift = month.shifts.find((one) => Number(one.shift_setting_id) === id)
-      if (!entry || (id && !shift)) return refuse(GONE)
-      next = shift ? writtenBy({ kind: 'shift', shift }) : REST
-    }
+    const next = !overwrites && isFilled(loaded) ? writtenIn(loaded) : shiftOn(day, index)
+    if (!next) return refuse(GONE)
     rest += restIn(next)
     changed.push([key, next])
   }
