@@ -121,25 +121,32 @@ export function openJobChanges(
     if (one.state !== 'asked') return
     store.change(me, { staff_abnormal_record_id: id, state: 'set', by: me.staff_id })
     if (!one.is_sync) return
-    const { staff_id, date, end_date: until, regular_salary: regular } = one
+    const { staff_id, date, regular_salary: regular } = one
     salaries.agree(me, { staff_id, day: date, regular, cause: id })
-    const change = one.change as Partial<Standing>
-    const written = { from: date, until, change, cause: id }
+    writeStanding(me, one)
+    if (date <= today()) return begin(me, { ...one, by: me.staff_id })
+    due.at(date, { id, customer_id: me.customer_id })
+    tellDay(me, one)
+  }
+  /** He stands so from its day on, perhaps for a time. */
+  function writeStanding(me: Reader, { staff_id, date, end_date: until, ...one }: Change) {
     const staff = people.staff(staff_id)!
+    const change = one.change as Partial<Standing>
+    const written = { from: date, until, change, cause: one.staff_abnormal_record_id }
     const is_regular = Number(departures.statusOf(staff) === REGULAR)
     standings.write(staff, written, { ...employees.one(me, staff_id), is_regular })
     // What is written down late counts now, whatever has changed since then.
     const isLate = date < today() && (!until || until >= today())
     const since = [standings.known(staff), ...(until ? [] : [standings.lasting(staff, today())])]
     if (isLate && since.some((now) => changedIn(change, now).length))
-      standings.write(people.staff(staff_id)!, { ...written, from: today() }, {})
-    if (date <= today()) return begin(me, { ...one, by: me.staff_id })
-    due.at(date, { id, customer_id: me.customer_id })
-    // His file tells the day as well.
-    const { to_formal_time } = change
+      standings.write(staff, { ...written, from: today() }, {})
+  }
+  /** His file says already when he becomes regular. */
+  function tellDay(me: Reader, { staff_id, change, staff_abnormal_record_id: cause }: Change) {
+    const { to_formal_time } = change as Partial<Standing>
     if (!to_formal_time) return
-    const from = standings.presentDay(staff)
-    standings.write(people.staff(staff_id)!, { from, change: { to_formal_time }, cause: id }, {})
+    const staff = people.staff(staff_id)!
+    standings.write(staff, { from: standings.presentDay(staff), change: { to_formal_time }, cause }, {})
     catchUp(me, staff_id)
   }
   employees.formalDateMoves((me, staff_id, day) => {

@@ -193,10 +193,6 @@ export function openResignations(
     standings.write(staff, { from, change: { has_left: 1 }, cause: id }, {})
   }
 
-  const endOf = ({ contract_dimission }: Resignation, staff_contract_id: number, day: string) =>
-    contract_dimission
-      ? contract_dimission.find((one) => one.staff_contract_id === staff_contract_id)?.contract_dimission_date
-      : day
   const runningContracts = (me: Reader, staff_id: number) =>
     contracts
       .of(me, staff_id)
@@ -230,14 +226,20 @@ export function openResignations(
     goesOn(me, id, day)
     due.drop({ id, customer_id })
     if (open) approvals.cameTrue(open.staff_approval_id, `${real_name}已离职`)
-    const ended = runningContracts(me, staff_id).flatMap(({ staff_contract_id }) => {
-      const contract_dimission_date = endOf(store.one(me, id), staff_contract_id, day)
-      if (!contract_dimission_date) return []
-      contracts.change(me, { staff_contract_id, contract_dimission_date })
-      return { staff_contract_id, contract_dimission_date }
-    })
-    store.change(me, { staff_dimission_id: id, contract_dimission: ended })
+    endContracts(me, id)
     contracts.settle({ ...me, staff_id }, true)
+  }
+  /** They end with him, or on the days that were written down. His record keeps which these were. */
+  function endContracts(me: Reader, id: number) {
+    const { staff_id, dimission_time, contract_dimission: wanted } = store.one(me, id)
+    const contract_dimission = runningContracts(me, staff_id).flatMap(({ staff_contract_id }) => {
+      const end = wanted
+        ? wanted.find((one) => one.staff_contract_id === staff_contract_id)
+        : { staff_contract_id, contract_dimission_date: dimission_time }
+      return end?.contract_dimission_date ? end : []
+    })
+    for (const end of contract_dimission) contracts.change(me, end)
+    store.change(me, { staff_dimission_id: id, contract_dimission })
   }
 
   employees.departureCorrected((me, staff_id) => {
