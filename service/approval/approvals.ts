@@ -17,7 +17,7 @@ import {
 } from './requests/request.ts'
 import { type Approval, ApprovalStore, type StoredStep } from './store.ts'
 import { Succession } from './succession.ts'
-import { type Event, Telling } from './telling.ts'
+import { type Event, NOBODY, Telling } from './telling.ts'
 import { complete, type FlowPlan, mayDecide, planFor } from './ways.ts'
 
 /** What windows that show them are told when something has happened to one. */
@@ -32,8 +32,6 @@ const STANDING: ApprovalStatus[] = [ApprovalStatus.running, ApprovalStatus.appro
 export type Viewer = Pick<Member, 'staff_id' | 'customer_id'>
 /** What somebody has done, or what has happened by itself. */
 type Happened = Pick<Event, 'what' | 'by' | 'why' | 'heir'>
-/** Has done what happens by itself. */
-export const NOBODY = { staff_id: 0 }
 
 /** What happens to approvals, and who may make it happen. */
 export class Approvals {
@@ -402,7 +400,7 @@ export class Approvals {
   /** It was granted, and taken back only for a reason that has turned out to be none. */
   grantAgain(id: number) {
     const { approval_type, content, promoter } = this.store.get(id)!
-    this.#go(id, { what: 'agreed', by: 0 }, () => {
+    this.#go(id, { what: 'agreed', by: NOBODY.staff_id }, () => {
       this.#end(id, ApprovalStatus.approved)
       this.#requests.get(approval_type)?.approved?.(id, content, this.#house.people.staff(promoter)!)
     })

@@ -1,8 +1,8 @@
 import type { House } from '../house.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
-import { NOBODY } from './approvals.ts'
 import { ApprovalStatus, ApprovalType } from './codes.ts'
 import type { Approval } from './store.ts'
+import { NOBODY } from './telling.ts'
 
 /** What was granted for days on which he works here. */
 const ON_DAYS: ApprovalType[] = [

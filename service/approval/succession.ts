@@ -5,6 +5,7 @@ import type { Approvals, Viewer } from './approvals.ts'
 import { Origin, PlaceStatus, StepStatus } from './codes.ts'
 import { isOpen } from './flow.ts'
 import type { Approval, StoredPlace, StoredStep } from './store.ts'
+import { NOBODY } from './telling.ts'
 import { decidersAbout, decidersInto, mayDecide } from './ways.ts'
 
 /** A request that somebody has still to decide on, and his places in it. */
@@ -133,7 +134,7 @@ export class Succession {
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       // Nobody else has to agree, but what was asked for can't be done any more. That keeps nobody from going.
-      this.#approvals.stopAsking({ staff_id: 0 }, approval, error.msg)
+      this.#approvals.stopAsking(NOBODY, approval, error.msg)
     }
     return next !== undefined && !takesPart
   }

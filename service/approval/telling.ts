@@ -5,6 +5,9 @@ import { ApprovalStatus, PlaceStatus } from './codes.ts'
 import { stemOf } from './kinds.ts'
 import { type Approval, type ApprovalStore, type Flow, question, type StoredPlace } from './store.ts'
 
+/** Has done what happens by itself. */
+export const NOBODY = { staff_id: 0 }
+
 /** What has happened to an approval. */
 export interface Event {
   what:

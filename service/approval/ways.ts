@@ -24,10 +24,16 @@ const holds = (condition: Condition) => (test: Test) => {
   return test.is === 'at least' ? amount >= test.value : amount < test.value
 }
 
-export const wayFor = ({ ways }: KindSettings, condition: Condition): Way =>
+const wayFor = ({ ways }: KindSettings, condition: Condition): Way =>
   ways.find((way) => way.when.every(holds(condition))) ?? { when: [], steps: [], copies: [] }
 
-const entry = (staff: Staff, approved_by: Origin, node_title: string): FlowPerson => ({
+/** Stands in a place until the applicant has picked somebody. */
+const TO_PICK = { staff_id: 0, real_name: '发起人自选', avatar: '' }
+const entry = (
+  staff: Pick<Staff, keyof typeof TO_PICK>,
+  approved_by: Origin,
+  node_title: string,
+): FlowPerson => ({
   staff_id: staff.staff_id,
   real_name: staff.real_name,
   avatar: staff.avatar,
@@ -111,15 +117,7 @@ export function planFor(
     method,
     people: who.flatMap((one): FlowPerson[] =>
       one.is === 'pick'
-        ? [
-            {
-              staff_id: 0,
-              real_name: '发起人自选',
-              avatar: '',
-              approved_by: Origin.picked,
-              node_title: title,
-            },
-          ]
+        ? [entry(TO_PICK, Origin.picked, title)]
         : entries(decidersFor(one), one.is === 'leader' ? Origin.leader : Origin.named, title),
     ),
   }))
