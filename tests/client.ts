@@ -95,9 +95,13 @@ export async function atWork(mobile: string): Promise<{ service: Service; client
   if (known) {
     await main.evaluate((address) => history.replaceState(null, '', address), start)
     await main.reload()
+    await begun(main)
   }
   return { service, client, main }
 }
+
+/** Until it shows where one can go, the main window goes nowhere else. */
+const begun = (main: Page) => main.getByRole('navigation', { name: '主导航' }).waitFor()
 
 /** Pictures of what the windows show now, for whoever wonders why a test failed. */
 export async function takePictures(name: string) {
@@ -365,6 +369,7 @@ export class Client {
     await login.getByRole('button', { name: '登录', exact: true }).click()
     const main = await this.window('main')
     await this.gone('login')
+    await begun(main)
     return main
   }
 
