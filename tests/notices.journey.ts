@@ -187,6 +187,8 @@ it('leads from a reminder to the form that is to be filled in', async () => {
 })
 
 it('keeps apart what is written about two missed punches', async () => {
+  await employee.post('control/clock', { days: 1 })
+  await employee.post('control/miss_punch')
   const chat = main.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '消息' })
   const reason = main.getByLabel('补卡理由')
   async function repair(at: number) {
