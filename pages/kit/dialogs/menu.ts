@@ -115,6 +115,8 @@ export function openMenu(
  * Enter do nothing else: what is half written isn't sent.
  */
 function press(menu: HTMLElement, event: KeyboardEvent) {
+  // That it has closed is told a moment later: who types quickly means what lies below.
+  if (!menu.matches(':popover-open')) return
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
   const isWriting = !menu.contains(event.target as Node)
   if (step || (isWriting && ['Escape', 'Enter'].includes(event.key))) {
