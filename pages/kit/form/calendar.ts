@@ -8,3 +8,12 @@ export const calendar = {
     modifiers: [{ name: 'preventOverflow', options: { altAxis: true, tether: false, padding: 8 } }],
   },
 }
+
+/** A calendar from which the first and the last day of a stretch are chosen. */
+export const dayRange = {
+  ...calendar,
+  type: 'daterange',
+  rangeSeparator: '至',
+  startPlaceholder: '开始日期',
+  endPlaceholder: '结束日期',
+} as const
