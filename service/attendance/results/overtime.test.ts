@@ -197,25 +197,25 @@ it.each<[string, from: string, until: string, hours: number]>([
   expect(days.map(({ worked }) => Math.round(worked / 60))).toEqual([9, 9])
 })
 
-it('leaves to a day who comes early as he likes, after an evening of overtime', async () => {
+/** His days begin at five; what he punched on one of them is known once they are over. */
+async function comeAtFive(overtime: [from: string, until: string], punches: [day: string, times: string]) {
   letComeAsTheyLike('05:00')
   rule()
   house.to('2026-03-12')
-  await granted('12 19:00', '12 21:00')
+  await granted(...overtime)
   house.to('2026-03-17')
-  await punched('13', '06:30,15:30')
+  await punched(...punches)
+}
+
+it('leaves to a day who comes early as he likes, after an evening of overtime', async () => {
+  await comeAtFive(['12 19:00', '12 21:00'], ['13', '06:30,15:30'])
   const me = house.people.staff(employee.staff_id)!
   const [day] = house.results.of(me)(me).between('2026-03-13', '2026-03-13')
   expect(day).toMatchObject({ worked: 540, attended: 1, texts: [] })
 })
 
 it('says on which day somebody came before his own begins, where people come and go as they like', async () => {
-  letComeAsTheyLike('05:00')
-  rule()
-  house.to('2026-03-12')
-  await granted('14 05:00', '14 08:00')
-  house.to('2026-03-17')
-  await punched('14', '04:50,08:02')
+  await comeAtFive(['14 05:00', '14 08:00'], ['14', '04:50,08:02'])
   const query = { staff_id: employee.staff_id, date: '2026-03-14' }
   const { data } = await house.as(5).get(abnormal('getStaffAttendanceGroupClasses'), query)
   const { clocking } = data as { clocking: { clock_time: string }[] }
