@@ -1,11 +1,12 @@
 import { execFile } from 'node:child_process'
 import { readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { basename, delimiter, dirname, join, resolve } from 'node:path'
+import { basename, delimiter, dirname, extname, join, resolve } from 'node:path'
 import { existsSync } from 'node:fs'
 import { BrowserWindow } from './browser-window.ts'
 import { headless } from './browser/process.ts'
 import type { FolderChoice, Folder } from './dialogs/choice.ts'
+import { mediaType } from './media-type.ts'
 import { OwnWindow } from './own-window.ts'
 import { screen } from './screen.ts'
 
@@ -38,8 +39,25 @@ export const dialog = {
     const { title = '另存为', defaultPath = '', buttonLabel = '保存' } = call.at(-1) as SaveDialogOptions
     const folder = await existingFolder(dirname(resolve(homedir(), defaultPath)))
     const path = await ask({ title, button: buttonLabel, folder, fileName: basename(defaultPath) })
-    return { canceled: !path, filePath: path ?? '' }
+    const filePath = withEnding(path ?? '', defaultPath)
+    // The desktop's own dialog has only asked whether to replace what was typed.
+    if (filePath !== path && existsSync(filePath))
+      return dialog.showSaveDialog({ title, defaultPath: filePath, buttonLabel })
+    return { canceled: !path, filePath }
   },
+}
+
+/** Beside those of media, the endings that people know. What else stands behind a point is part of a name: "报表 v1.2". */
+const DOCUMENT = /\.(docx?|wps|xls[xm]?|et|csv|pptx?|dps|zip|rar|7z)$/i
+
+/** A name without an ending of its own keeps the one that was proposed. */
+function withEnding(name: string, proposed = '') {
+  const ending = extname(proposed)
+  const hasOwn =
+    name.toLowerCase().endsWith(ending.toLowerCase()) ||
+    DOCUMENT.test(name) ||
+    mediaType(extname(name)) !== mediaType('')
+  return !name || hasOwn || !/[a-z]/i.test(ending) ? name : name.replace(/\.$/, '') + ending
 }
 
 async function existingFolder(path = homedir()): Promise<string> {
@@ -86,6 +104,7 @@ function askHere(choice: FolderChoice): Promise<string | undefined> {
     width,
     height,
   }
+  const fileAt = (folder: string, name: string) => resolve(folder, withEnding(name, choice.fileName))
   return new Promise((done) => {
     const answer = (path?: string) => {
       done(path)
@@ -94,8 +113,8 @@ function askHere(choice: FolderChoice): Promise<string | undefined> {
     const window = new OwnWindow('dialog', place, true, {
       choice: () => choice,
       list,
-      taken: (folder: string, name: string) => existsSync(resolve(folder, name)),
-      choose: (folder: string, name: string) => answer(resolve(folder, name)),
+      taken: (folder: string, name: string) => existsSync(fileAt(folder, name)),
+      choose: (folder: string, name: string) => answer(fileAt(folder, name)),
       cancel: () => answer(),
     })
     window.page.on('gone', () => done(undefined))
