@@ -1,14 +1,16 @@
-import { readFileSync } from 'node:fs'
-import { expect, it } from 'vitest'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
 import { writeLines } from '../../ground/workbooks.ts'
+import { hasClient } from '../../people/directory.ts'
 import { handleCall } from '../../reply.ts'
 import { openTestHouse } from '../../testing.ts'
 import { openSettings } from '../settings.ts'
 
 const call = (name: string) => `desktop/hr.StaffEmployee/${name}`
 
-function open() {
-  const house = openTestHouse()
+function open(house = openTestHouse()) {
   const me = house.as(5)
   const rows = async (name: string, query: object = {}) =>
     (
@@ -138,6 +140,30 @@ it('says in one way everywhere whether somebody has the client', async () => {
   house.people.changeStaff(staff_id, { opened: 1 })
   house.people.changeAccount(house.people.staff(staff_id)!.staff_account_id, { activated: 1 })
   expect(await answers()).toEqual(['1', '1', '1', before + 1])
+})
+
+it('still says that somebody has the client whom an earlier version had opened it for', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-opened-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = open(openTestHouse({ data }))
+  const { add, me, depart_id, found } = before
+  const come = async (real_name: string, mobile: string) => {
+    const { id } = await add({ real_name, mobile })
+    await me.post(call('induction'), { staff_employee_id: id, entry_time: '2026-03-11', depart_id })
+    return (await found(real_name, 'desktop/hr.Staff/recentlyList')).staff_id
+  }
+  const opened = await come('江晚晴', '13911112222')
+  const waits = await come('苏半夏', '13911113333')
+  const added = { real_name: '何以宁', mobile: '13911114444', depart_id, id_card_type: 4 }
+  const { staff_id: byHand } = (await me.post('desktop/hr.Staff/add', added)).data as { staff_id: number }
+  before.house.people.changeStaff(opened, { opened: 1 })
+  before.house.service.db.exec("UPDATE schema_steps SET seen = 1 WHERE module = 'candidates'")
+  before.house.close()
+
+  const { house } = open(openTestHouse({ data }))
+  const has = (staff_id: number) => hasClient(house.people.staff(staff_id)!)
+  expect([opened, waits, byHand].map(has)).toEqual([1, 0, 0])
+  house.close()
 })
 
 it('finds on his day that somebody has come on another way already', async () => {

@@ -60,7 +60,12 @@ export function entry(
   const one = { staff_employee_id: num }
   const some = { staff_employee_id: ids }
 
-  service.steps('candidates', [() => firstCandidates(house, candidates)])
+  service.steps('candidates', [
+    () => firstCandidates(house, candidates),
+    // Who began without the client has it because somebody opened it for him.
+    `UPDATE staff SET opened = 2 WHERE opened = 1
+       AND staff_id IN (SELECT hired FROM candidates WHERE data ->> 'planned_by' > 0)`,
+  ])
 
   const lists = (me: Member) => options.places(me)
 
