@@ -1,6 +1,10 @@
+import { join } from 'node:path'
 import { browser } from '../browser/browser.ts'
+import { headless } from '../browser/process.ts'
 import { OwnWindow } from '../own-window.ts'
+import { configFolder, program } from '../program.ts'
 import { screen, type Rectangle } from '../screen.ts'
+import { openNeighbours } from './neighbours.ts'
 import type { CardEvent, IconEvent, PanelCard, PanelIcon, PanelLayout } from './state.ts'
 
 export interface IconOwner {
@@ -54,11 +58,19 @@ export const panel = {
 
 browser.keepAlive = () => open().opened
 
+/** Other programs on the same screen; without one, each has its own. */
+const neighbours = headless
+  ? undefined
+  : openNeighbours(
+      join(configFolder(), program.name.toLowerCase(), `panels${process.env.DISPLAY ?? ''}`),
+      () => visible && void window?.frame.place({ ...bounds, ...corner() }),
+    )
+
 function corner() {
   const { workArea } = screen.getPrimaryDisplay()
   return {
     x: workArea.x,
-    y: workArea.y + workArea.height - bounds.height,
+    y: Math.max(workArea.y, workArea.y + workArea.height - bounds.height - (neighbours?.below() ?? 0)),
   }
 }
 
@@ -94,6 +106,7 @@ async function place(wanted: PanelLayout) {
     await window?.frame.place({ ...bounds, ...corner() })
   }
   const used = icons.size + cards.size > 0
+  neighbours?.stand(used ? height : 0)
   if (used === visible) return
   visible = used
   await (used ? window?.frame.show('normal') : window?.frame.hide())
