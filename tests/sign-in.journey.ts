@@ -4,6 +4,7 @@ import type { Locator, Page } from 'playwright-core'
 import { describe, expect, it, onTestFinished } from 'vitest'
 import { endpoints } from '../scripts/service.mjs'
 import { Client, fillIn, password, people, Phone, Service, smsCode, until } from './client.ts'
+import { toTray } from './tray.ts'
 
 const signInButton = (login: Page) => login.getByRole('button', { name: '登录', exact: true })
 const toast = (page: Page, text: string | RegExp) =>
@@ -180,7 +181,9 @@ describe('the session', () => {
     const isConnected = () => main.evaluate(() => window.__websocketManager?.isConnected)
     await expect.poll(isConnected, { timeout: 20_000 }).toBe(true)
 
+    await toTray(here, main)
     const other = await there.signIn(people.employee)
+    await until('the window to come back', () => here.isShown(main))
     await main.getByText('您的账号已在其他设备登录？').waitFor()
     await here.screenshot(main, 'signed-in-elsewhere')
     await main.getByRole('button', { name: '重新登录' }).click()

@@ -1,5 +1,6 @@
 import type { ElMessageBoxOptions } from 'element-plus'
 import type { MaybeRef } from 'vue'
+import { comeToFront } from './window-control.ts'
 
 /**
  * Short words to the person at the screen. The component kit's messages and their styles are loaded on
@@ -95,6 +96,7 @@ export async function alert(
   } = {},
 ) {
   const { ElMessageBox } = await load()
+  if (mustAnswer) comeToFront()
   const read = ElMessageBox.alert(text, title, {
     confirmButtonText: ok,
     type,

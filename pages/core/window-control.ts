@@ -2,10 +2,11 @@ import {
   controlWindow,
   endChildren,
   readChildWindowQuery,
+  showMainWindow,
   type WindowControlRequest,
   type WindowType,
 } from '@bridge'
-import { hasHost, tell } from './host.ts'
+import { ask, hasHost, tell } from './host.ts'
 
 /** Minimises, closes or resizes a window; answers whether the host was asked. */
 export function sendWindowControl(
@@ -35,6 +36,11 @@ export function closeChildWindow(winId: string) {
 /** What the main window is about to say of the session must not wait behind those that were opened from it. */
 export function endChildWindows() {
   if (hasHost() && !readChildWindowQuery(location.hash).winId) tell(endChildren)
+}
+
+/** What the main window has to ask is seen, wherever that is: in the tray, minimised or behind others. */
+export function comeToFront() {
+  if (!readChildWindowQuery(location.hash).winId) ask(showMainWindow).catch(() => {})
 }
 
 export const resizeMainWindow = (width: number) => void sendWindowControl('main', 'resize', { width })
