@@ -3,14 +3,13 @@ import { paging } from '../ground/pages.ts'
 import type { House } from '../house.ts'
 import { num, orText, pageNumber, text } from '../input.ts'
 import type { Account } from '../people/directory.ts'
-import { isMobile } from '../people/profile.ts'
 import { onlineState } from '../people/online.ts'
 import type { Chats } from './chats.ts'
 import { rightsOf } from './rights.ts'
 
 /** Finding people, and the lists of friends and groups. */
 export function addressBook(house: House, chats: Chats) {
-  const { service, people } = house
+  const { service, people, sessions } = house
   const { conversations, friends, invitations } = chats
   const { mayTalk } = rightsOf(house, chats)
 
@@ -24,8 +23,7 @@ export function addressBook(house: House, chats: Chats) {
 
   const found = service.get('desktop/mit.chat_user/search_account', { keyword: text }, (_, { keyword }) => {
     const account = people.findAccount(keyword.trim())
-    // A cancelled account has no number any more.
-    if (!account || !isMobile(account.mobile)) refuse('未搜索到该用户')
+    if (!account || sessions.isCancelled(account.staff_account_id)) refuse('未搜索到该用户')
     const uid = account.staff_account_id
     return {
       uid,

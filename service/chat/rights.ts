@@ -4,7 +4,10 @@ import type { Chats } from './chats.ts'
 import { type Conversation, ChatGroupType, type Membership } from './conversations.ts'
 
 /** Who may do what in a conversation. Every call asks here first. */
-export function rightsOf({ people }: House, { conversations, friends, invitations, messages }: Chats) {
+export function rightsOf(
+  { people, sessions }: House,
+  { conversations, friends, invitations, messages }: Chats,
+) {
   /** The person's place in a conversation, which he may have left: he keeps what he has seen. */
   const place = (me: Member, group_id: number): Membership =>
     conversations.membership(group_id, me.staff_account_id) ?? refuse('你不在该会话中')
@@ -44,7 +47,7 @@ export function rightsOf({ people }: House, { conversations, friends, invitation
   function checkPeer({ staff_account_id: uid }: Member, group_id: number) {
     if (conversations.get(group_id)!.group_type !== ChatGroupType.pair) return
     const { uid: peer } = conversations.members(group_id).find((one) => one.uid !== uid)!
-    if (people.isCancelled(peer)) refuse('对方账号已注销，无法接收消息')
+    if (sessions.isCancelled(peer)) refuse('对方账号已注销，无法接收消息')
     if (!mayTalk(uid, peer))
       refuse(hasLeft(uid, peer) ? '对方已离职，无法接收消息' : '对方还不是你的好友，无法发送消息')
   }

@@ -27,23 +27,47 @@ it('changes password and mobile number only with the code sent for it', async ()
   expect(await signIn('13911112222', 'new-secret')).toBe(200)
 })
 
-it('cancels an account everywhere, but never leaves a company without its owner', async () => {
+it('cancels an account, which its companies may open again, but never leaves one without its owner', async () => {
   const house = openTestHouse()
-  const [owner, both] = [house.as(1), house.as(6)]
+  const { people } = house
+  const [owner, both, personnel] = [house.as(1), house.as(6), house.as(5)]
+  const mobile = '13800000006'
   expect((await owner.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })).code).toBe(422)
 
-  await both.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile: '13800000006' })
+  const uid = both.staff_account_id
+  const works = () => people.companiesOf(uid).map(({ customer_id }) => people.staffOf(uid, customer_id)!)
+  const before = works()
+  const { data: talk } = await personnel.get('desktop/mit.chat_user/get_colleague_group_id', { uid })
+  const say = () =>
+    personnel.post('desktop/mit.chat/send', { ...(talk as { group_id: number }), type: 1, content: '您好' })
+  const find = () => personnel.get('desktop/mit.chat_user/search_account', { keyword: mobile })
+  const onPhone = async (path: string, input: object) => {
+    house.service.clock.advance(120_000)
+    return (await handleCall(house, { method: 'POST', path: `phone/staff.${path}`, input }))!
+  }
+  const signIn = async () => {
+    await onPhone('Auth/SenSms', { mobile })
+    return onPhone('Auth/mobileCodeLogin', { mobile, code: '888888' })
+  }
+
+  await both.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile })
   expect((await both.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })).code).toBe(200)
   // Not the answer for "signed in elsewhere": the client says goodbye by itself.
   expect(await both.get('desktop/staff.Company/GetMyCompany')).toMatchObject({ code: -1, mode_type: '2' })
-  expect(house.people.companiesOf(both.staff_account_id)).toEqual([])
-  expect(house.people.accountByMobile('13800000006')).toBeUndefined()
-  expect(house.people.account(both.staff_account_id)!.real_name).toBe('孙博文')
-  const { data } = await house
-    .as(5)
-    .post('desktop/hr.Staff/list', { employee_status: [55], search_value: '孙博文' })
-  expect(data).toMatchObject({ list: { data: [{ mobile: '', dimission_time: '2026-03-11' }] } })
   expect(both.pushed.at(-1)).toMatchObject({ action: 'message_notice', notice_data: { type: 101 } })
+  expect(works()).toEqual(before.map((staff) => ({ ...staff, activated: 0, opened: 0 })))
+  expect((await signIn()).msg).toBe('您的员工端尚未开通，请联系人事部门')
+  expect((await say()).msg).toBe('对方账号已注销，无法接收消息')
+  expect((await find()).msg).toBe('未搜索到该用户')
+
+  // One of them invites him again.
+  const { data: invitation } = await personnel.post('desktop/hr.Staff/GetIdentifyingCode')
+  const { customer_invitation_code: code } = invitation as { customer_invitation_code: string }
+  await onPhone('Invitation/sendSms', { code, mobile })
+  expect((await onPhone('Invitation/accept', { code, mobile, sms_code: '888888' })).code).toBe(200)
+  expect([(await say()).code, (await find()).code]).toEqual([200, 200])
+  expect((await signIn()).data).toMatchObject({ Myinfo: { staff: { staff_id: before[0]!.staff_id } } })
+  expect(people.openFor(uid)).toHaveLength(1)
 })
 
 it('takes an uploaded picture for an avatar, and nothing from elsewhere', async () => {

@@ -115,8 +115,12 @@ export function profile({ service, people, sessions, sms, files, badges }: House
         `您是${people.company(owned.customer_id)!.customer_name}的超级管理员，请先在管理后台将超级管理员移交给他人`,
       )
     sms.check(ownMobile(me.staff_account_id), 'cancel', code)
-    works.forEach((staff) => people.leave(staff.staff_id))
-    people.cancelAccount(me.staff_account_id)
+    if (works.length) {
+      // His companies still know him and his number, and may open the client for him again.
+      works.forEach(({ staff_id }) => people.changeStaff(staff_id, { opened: 0 }))
+      people.changeAccount(me.staff_account_id, { password: '', activated: 0 })
+      people.cancels.tell(me.staff_account_id)
+    } else people.cancelAccount(me.staff_account_id)
     sessions.cancel(me.staff_account_id)
   })
 

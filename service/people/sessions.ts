@@ -95,6 +95,19 @@ export class Sessions {
   cancel(staff_account_id: number) {
     for (const { session_id } of this.#running(staff_account_id)) this.#end(session_id, 'cancelled')
   }
+  /** Who has cancelled his account may still work somewhere; he has one again when a company opens the client for him. */
+  isCancelled(staff_account_id: number) {
+    const last = this.#service.db
+      .prepare<[number], Ending | ''>(
+        'SELECT ended FROM sessions WHERE staff_account_id = ? ORDER BY session_id DESC LIMIT 1',
+      )
+      .pluck()
+      .get(staff_account_id)
+    return (
+      this.#people.isCancelled(staff_account_id) ||
+      (last === 'cancelled' && !this.#people.openFor(staff_account_id).length)
+    )
+  }
 
   /** Whether a number is nobody's. Whoever has only signed in with it, and has no name yet, doesn't count. */
   isFree(mobile: string) {

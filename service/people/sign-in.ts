@@ -41,7 +41,8 @@ export function signIn(house: House) {
       { mobile: text, password: text },
       (_, input) => {
         const account = people.accountByMobile(input.mobile)
-        if (account && !people.passwordOf(account.staff_account_id))
+        const isKnown = account && !sessions.isCancelled(account.staff_account_id)
+        if (isKnown && !people.passwordOf(account.staff_account_id))
           refuse('您还没有设置密码，请使用验证码登录', USE_SMS)
         if (wrongPasswords.tooMany(input.mobile)) refuse('密码错误次数过多，请使用验证码登录', USE_SMS)
         if (!account || !isPassword(input.password, people.passwordOf(account.staff_account_id))) {
