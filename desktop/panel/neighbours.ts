@@ -11,7 +11,7 @@ export function openNeighbours(folder: string, changed: () => void, since = Date
   const leave = () => rmSync(join(folder, mine), { force: true })
   attempt(() => {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    watch(folder, { persistent: false }, changed)
+    watch(folder, { persistent: false }, changed).on('error', () => {})
   })
   process.once('exit', () => mine && attempt(leave))
   return {
