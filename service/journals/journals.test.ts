@@ -123,6 +123,22 @@ describe('a weekly report', () => {
       })
   })
 
+  it('can be changed after its writer has looked at it, though he gets it himself', async () => {
+    const { head, chen, ask, write, template, journal_setting_id } = await openJournals()
+    await ask(head, 'Edit', { ...template, journal_setting_id, written_by_staff_id: head.staff_id })
+    const recipient_staff_id = `${head.staff_id},${chen.staff_id}`
+    const { journal_id } = (await write(head, '新版本', { recipient_staff_id })).data as Row
+    const sent = async (query = {}) =>
+      (await ask<{ list: Row[] }>(head, 'journalList', { type: 2, ...query })).list
+    await ask(head, 'read', { journal_id }, 'get')
+    expect(await sent({ is_read: 0 })).toMatchObject([{ journal_id, is_read: 0 }])
+    const change = () => write(head, '改', { journal_id, recipient_staff_id }, 'journalEdit')
+    expect(await change()).toMatchObject({ code: 200 })
+    await ask(chen, 'read', { journal_id }, 'get')
+    expect(await change()).toMatchObject({ msg: '日志已被查看，不能修改' })
+    expect(await sent({ is_read: 0 })).toEqual([])
+  })
+
   it('takes no field of a shape that nobody can read, and shows the others of those that were stored', async () => {
     const { house, head, chen, write, got } = await openJournals()
     const { journal_id } = (await write(chen, '新版本')).data as Row
@@ -279,6 +295,9 @@ describe('a weekly report', () => {
       [{ depart_id: elsewhere }, 0],
       [{ staff_ids: chen.staff_id, name: '周', start_time: '2026-03-11', end_time: '2026-03-11' }, 1],
       [{ name: '日报' }, 0],
+      [{ name: ' 陈思雨 ' }, 1],
+      [{ name: '思雨的周' }, 1],
+      [{ name: '王子轩' }, 0],
       [{ end_time: '2026-03-10' }, 0],
       [{ journal_setting_id, is_read: 0 }, 1],
     ]

@@ -53,8 +53,9 @@ interface Wanted {
   /** Journals that he got in this role; without one, those that he wrote. */
   role?: number
   template?: number
-  /** Templates by their names. */
-  named?: readonly number[]
+  /** A part of what they are called: who wrote them, and what their templates are called. */
+  title?: string
+  named?: readonly [journal_setting_id: number, name: string][]
   writers?: readonly number[]
   departs?: readonly number[]
   from?: string
@@ -161,12 +162,15 @@ export class Journals {
   }
 
   /** One page of what somebody has got or sent, the newest first. Others are answered while very many are counted. */
-  page(me: Me, { role, template, from, to, isUnread, ...lists }: Wanted, paging: Paging) {
+  page(me: Me, { role, template, from, to, isUnread, title, ...lists }: Wanted, paging: Paging) {
     this.seen(me)
     const { staff_id, customer_id } = me
     const parts = [
       template && 'j.journal_setting_id = @template',
-      lists.named && 'j.journal_setting_id IN (SELECT value FROM json_each(@named))',
+      title &&
+        `(j.journal_setting_id, j.staff_id) IN (
+           SELECT t.value ->> 0, s.staff_id FROM json_each(@named) t, staff s JOIN accounts a USING (staff_account_id)
+           WHERE s.customer_id = @customer_id AND instr(lower(a.real_name || '的' || (t.value ->> 1)), @title))`,
       lists.writers && 'j.staff_id IN (SELECT value FROM json_each(@writers))',
       lists.departs &&
         'j.staff_id IN (SELECT staff_id FROM staff WHERE depart_id IN (SELECT value FROM json_each(@departs)))',
@@ -175,11 +179,12 @@ export class Journals {
       isUnread &&
         (role
           ? 'r.is_read = 0'
-          : 'NOT EXISTS (SELECT 1 FROM journal_readers WHERE journal_id = j.journal_id AND is_read = 1)'),
+          : `NOT EXISTS (SELECT 1 FROM journal_readers
+               WHERE journal_id = j.journal_id AND is_read = 1 AND staff_id <> j.staff_id)`),
     ]
     const narrowed = (whose: string) => [whose, ...parts.filter(Boolean)].join(' AND ')
     const texts = Object.entries(lists).map(([name, list]) => [name, JSON.stringify(list)])
-    const values = { staff_id, customer_id, role, template, from, to, ...Object.fromEntries(texts) }
+    const values = { staff_id, customer_id, role, template, from, to, title, ...Object.fromEntries(texts) }
     const pageOf = (whose: string, total?: number): PagedRows<Journal> => {
       const order = 'j.release_time DESC, j.journal_id DESC'
       const these = { rows: 'j.journal_id', from: narrowed(whose), order }
@@ -288,7 +293,9 @@ export class Journals {
     const found = this.one(me, journal_id)
     return found.staff_id === me.staff_id ? found : refuse('只能操作自己的日志')
   }
-  isRead = (journal_id: number) => this.readers(journal_id).some(({ is_read }) => is_read)
+  /** By somebody else than who wrote it: he may be among those who get it. */
+  isRead = ({ journal_id, staff_id: writer }: Pick<Journal, 'journal_id' | 'staff_id'>) =>
+    this.readers(journal_id).some(({ staff_id, is_read }) => is_read && staff_id !== writer)
 
   /** A new one on a template, for one of its stretches; or another version of one that there is. */
   write(

@@ -33,12 +33,13 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
   }
   const list = post(`${BASE}/journalList`, query, (me, wanted) => {
     const role = wanted.type === 2 ? undefined : wanted.recipient_type
-    const text = wanted.name.trim().toLowerCase()
     const names = new Map(templates.all(me).map((one) => [one.journal_setting_id, one.name]))
     const nameOf = ({ journal_setting_id: id }: Journal) => names.get(id) ?? '已删除的模板'
-    function isRead({ journal_id }: Journal): number {
-      if (!role) return Number(journals.isRead(journal_id))
-      return journals.readers(journal_id).find(({ staff_id }) => staff_id === me.staff_id)?.is_read ?? 1
+    function isRead(journal: Journal): number {
+      if (!role) return Number(journals.isRead(journal))
+      return (
+        journals.readers(journal.journal_id).find(({ staff_id }) => staff_id === me.staff_id)?.is_read ?? 1
+      )
     }
     const { journal_setting_id: chosen, staff_ids, depart_id } = wanted
     const page = journals.page(
@@ -46,9 +47,8 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
       {
         role,
         template: chosen,
-        named: text
-          ? [...names.keys()].filter((id) => names.get(id)!.toLowerCase().includes(text))
-          : undefined,
+        title: wanted.name.trim().toLowerCase(),
+        named: [...names].map(([id, name]) => [id, name.toLowerCase()]),
         writers: staff_ids.length ? staff_ids : undefined,
         departs: depart_id ? [...people.departmentsWithin(me.customer_id, [depart_id])] : undefined,
         from: wanted.start_time,

@@ -99,7 +99,7 @@ export function writingCalls(
     const journal = journals.own(me, journal_id)
     if (journal.journal_setting_id !== journal_setting_id) refuse('日志与模板不符')
     if (templates.find(me, journal.journal_setting_id)?.is_modify === 0) refuse('该日志不允许修改')
-    if (journals.isRead(journal_id)) refuse('日志已被查看，不能修改')
+    if (journals.isRead(journal)) refuse('日志已被查看，不能修改')
     check(given)
     if (!journal.release_status) {
       checkTime(given)
@@ -111,7 +111,7 @@ export function writingCalls(
   })
   post(`${BASE}/journalDelete`, which, (me, { journal_id: id }) => {
     const journal = journals.own(me, id)
-    if (journals.isRead(id)) refuse('日志已被查看，不能删除')
+    if (journals.isRead(journal)) refuse('日志已被查看，不能删除')
     release.drop(id)
     journals.remove(me, id)
     notices.change(NoticeType.journal, id, { card: { is_delete: 1 } })
