@@ -146,6 +146,17 @@ it('takes a paper contract as far as it is known, and changes only what it was g
   expect(await house.as(3).post(call('list'))).toMatchObject({ code: 422 })
 })
 
+it('finds contracts by a part of their number', async () => {
+  const { house, signed } = open()
+  const { contract_no: number, staff_contract_id } = (await signed()).data[0] as Row & { contract_no: string }
+  for (const contract_no of [number, ` ${number} `, number.slice(-4).toLowerCase(), number.toLowerCase()]) {
+    const found = await house.as(5).get(call('contractSignLogList'), { page_size: 100, contract_no })
+    for (const { data } of [await signed({ contract_no }), (found.data as { list: { data: Row[] } }).list])
+      expect(data.map((one) => one.staff_contract_id)).toContain(staff_contract_id)
+  }
+  expect(await signed({ contract_no: `${number}0` })).toMatchObject({ total: 0 })
+})
+
 it('lists all contracts, takes them back from its own sheet, and settles those that ran out', async () => {
   const { house, post } = open()
   const personnel = house.as(5)

@@ -101,8 +101,19 @@ export function contractLists(
     sign_date_end: orDate,
   }
   type Query = InferOutput<ObjectSchema<typeof query, undefined>>
+  /** Whoever looks for a contract may type a part of its number. */
+  const numbersLike = (me: Member, wanted: Query['contract_no']) =>
+    typeof wanted === 'string'
+      ? db
+          .prepare<[number, string], string>(
+            'SELECT DISTINCT contract_no FROM contracts WHERE customer_id = ? AND instr(lower(contract_no), ?)',
+          )
+          .pluck()
+          .all(me.customer_id, wanted.trim().toLowerCase())
+      : wanted
   const where = (me: Member, { city_id, contract_sign_times, ...wanted }: Query) => ({
     ...wanted,
+    contract_no: numbersLike(me, wanted.contract_no),
     staff_id: worksIn(me, city_id),
     num: contract_sign_times || ('' as const),
     start_date: { from: wanted.start_date_from, to: wanted.start_date_to },
