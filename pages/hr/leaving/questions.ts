@@ -4,7 +4,7 @@ import { LAST_DAY } from '@/approval/open.ts'
 import type { HrLists } from '@/core/api/records.ts'
 import type { ServiceReply } from '@/core/http.ts'
 import { askFields } from '@/kit/dialogs/ask-fields.ts'
-import { choice, date, own, radio, shown } from '@/kit/form/fields.ts'
+import { choice, date, isEmpty, own, radio, shown } from '@/kit/form/fields.ts'
 import { hrOptions } from '@/kit/form/hr-options.ts'
 import { mapReply } from '@/kit/form/record.ts'
 import { askAbout } from '@/kit/people/whom.ts'
@@ -83,6 +83,9 @@ function endWithHim(form: Confirmation, { dimission_time: before }: Confirmation
   })
 }
 
+const endsIn = ({ contracts }: Confirmation) =>
+  contracts.map(({ contract_dimission_date: end }) => (isEmpty(end) ? '不解除' : end)).join('、')
+
 /** The last word on when he goes, who takes over, and what becomes of his contracts. */
 export function confirmResignation(staff_id: Id) {
   type Form = Confirmation & { employee?: undefined }
@@ -112,7 +115,7 @@ export function confirmResignation(staff_id: Id) {
         ...(Number(inherit_info?.can_inherit) === 1 ? [heir] : []),
         ...[black, remarks],
         ...(contract_info?.list.length
-          ? [own(ContractEnds)<Form>('contracts', '离职后自动解除合同', { wide: true })]
+          ? [own(ContractEnds)<Form>('contracts', '离职后自动解除合同', { wide: true, show: endsIn })]
           : []),
       ]
     },
