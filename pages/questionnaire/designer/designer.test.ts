@@ -2,7 +2,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import ElementPlus from 'element-plus'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { choose } from '@/core/message.ts'
 import * as api from '../api.ts'
+import AddFillForm from './AddFillForm.vue'
 import FormDesigner from './FormDesigner.vue'
 
 vi.mock('../api.ts')
@@ -84,4 +86,27 @@ it('goes on with a new one until that was finished elsewhere, and then begins wi
   // All of it is stored by now.
   endWindow()
   expect((await open()).texts()).toEqual([''])
+})
+
+it('goes on with a new one from the list without asking', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const tab = mount(AddFillForm, { global: { plugins: [ElementPlus] } })
+  const fields = () => tab.findAll<HTMLInputElement>('[placeholder=请输入表单标题], [placeholder=请输入题目]')
+  const texts = () => fields().map(({ element }) => element.value)
+  const edit = async (questionnaire_list_id: number) => {
+    await tab.setProps({ propsData: { type: 'edit', questionnaire_list_id } })
+    await flushPromises()
+  }
+  await fields()[0]!.setValue('年会')
+  await vi.advanceTimersByTimeAsync(1_000)
+  await tab.findAll('button.kind')[2]!.trigger('click')
+  await fields()[1]!.setValue('来吗')
+  await edit(7)
+  expect(choose).not.toHaveBeenCalled()
+  expect(texts()).toEqual(['年会', '来吗'])
+  // Any other one would take its place.
+  vi.mocked(choose).mockResolvedValue('ok')
+  await edit(8)
+  expect(choose).toHaveBeenCalledOnce()
 })
