@@ -256,6 +256,24 @@ export class Approvals {
     this.#telling.tellOfLength(this.store.get(id)!, `${name}由${String(before)}变为${length}`)
   }
 
+  /** Somebody's name was wrong `before`: what is still to be decided about him has the right one. */
+  renamed({ staff_id, real_name }: Staff, before: string) {
+    for (const approval of this.store.runningAbout(staff_id)) {
+      // What was granted stays word for word, also while it is to be taken back.
+      if (approval.staff_id !== staff_id || this.isRevoking(approval)) continue
+      const { approval_title: title, lines, promoter } = approval
+      const named = {
+        ...approval,
+        approval_title: title.startsWith(`${before}的`) ? real_name + title.slice(before.length) : title,
+        // Forms that say whom they are about begin with him.
+        lines: lines[0]?.[1] === before ? lines.with(0, [lines[0][0], real_name]) : lines,
+      }
+      this.store.rename(named, this.#house.people.staff(promoter)!.real_name)
+      this.changed(approval)
+      this.#telling.refresh(named)
+    }
+  }
+
   /** Lets those decide whose turn it is by now. */
   goOn = (id: number, event: Happened) => this.#go(id, event, advance)
 

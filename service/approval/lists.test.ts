@@ -69,6 +69,41 @@ it('finds requests by text, type, state and time, page by page', async () => {
   expect(month.data).toMatchObject({ total: 12, count_data: { type_name: '外出', times: 11 } })
 })
 
+it('has her right name where it is still to be decided, and is found by that in any case', async () => {
+  const house = openTestHouse()
+  const [personnel, head, mate] = [house.as(5), house.as(25), house.as(26)]
+  const { staff_id } = mate
+  const [granted, revoking] = [
+    await goOut(mate, '2026-03-16', '拜访'),
+    await goOut(mate, '2026-03-17', '参展'),
+  ]
+  for (const staff_approval_id of [granted, revoking])
+    await head.post(call('approvalAction'), { staff_approval_id, type: 1 })
+  await mate.post(call('revoke'), { staff_approval_id: revoking, remarks: '不去了' })
+  await goOut(mate, '2026-03-18', '签约')
+  const leave = { applicant: staff_id, expect_dimission_date: '2026-04-30', dimission_reason: 241 }
+  await mate.post(call('sendDimissionApproval'), leave)
+
+  const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
+    info: object
+  }
+  const right = { ...info, staff_id, real_name: '董小雁' }
+  expect(await personnel.post('desktop/hr.Staff/edit', right)).toMatchObject({ code: 200 })
+  const found = async (search_value: string) => {
+    const { data } = (await mate.get(call('myInitiateApproval'), { type: 0, search_value })).data as List
+    return data.map(({ approval_title }) => approval_title)
+  }
+  const open = ['董小雁的离职申请', '董小雁的外出申请']
+  // What was granted stays word for word.
+  const closed = ['撤销：董晓燕的外出申请', '董晓燕的外出申请']
+  expect((await found('董小雁')).slice(0, 4)).toEqual([...open, ...closed])
+  expect((await found('董晓燕')).slice(0, 2)).toEqual(closed)
+  expect(await found('董小雁的离职')).toEqual(open.slice(0, 1))
+  const told = JSON.stringify((await head.get('desktop/mit.chat/getApproveNoticeList')).data)
+  expect(told).toContain('"approval_title":"董小雁的外出申请"')
+  expect(told).toContain('{"field":"申请人","value":"董小雁"}')
+})
+
 it('takes files along that were uploaded, once, and from nobody else', async () => {
   const house = openTestHouse()
   const [head, mate] = [house.as(25), house.as(26)]

@@ -61,6 +61,9 @@ const WAITING = placesWith(PlaceStatus.deciding)
 const HANDLED = placesWith(PlaceStatus.agreed, PlaceStatus.refused, PlaceStatus.transferred)
 const COPIED = idsIn('approval_copies', 'staff_id = @me')
 const UNREAD = `${COPIED} AND is_read = 0`
+/** Who is called so by now. */
+const CALLED = `SELECT staff_id FROM staff JOIN accounts USING (staff_account_id)
+  WHERE instr(lower(real_name), @search)`
 /** In any of these. */
 const among = (...these: string[]) => `a.staff_approval_id IN (${these.join(' UNION ')})`
 
@@ -93,7 +96,7 @@ export function approvalLists(house: House, approvals: Approvals) {
     // Only what is asked for stands in the query, so that a plain list needs to look at nothing but its index.
     const where = [
       which,
-      values.search && 'instr(a.search, @search)',
+      values.search && `(instr(a.search, @search) OR a.promoter IN (${CALLED}) OR a.staff_id IN (${CALLED}))`,
       values.template
         ? 'a.approval_type = 0 AND a.template_id = @template'
         : values.type && 'a.approval_type = @type',

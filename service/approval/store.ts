@@ -82,6 +82,10 @@ export function question<A extends Pick<Approval, 'approval_title' | 'lines'>>(
   return { approval_title: `撤销：${approval_title}`, lines: [['撤销理由', flow.reason], ...lines] }
 }
 
+/** What a search looks into, beside the number. */
+const wordsOf = (applicant: string, { approval_title, lines }: Pick<Approval, 'approval_title' | 'lines'>) =>
+  [applicant, approval_title, ...lines.map(([, value]) => String(value ?? ''))].join('\n').toLowerCase()
+
 /** Approvals as they are kept. */
 export class ApprovalStore {
   readonly #service: Service
@@ -161,7 +165,6 @@ export class ApprovalStore {
     >,
     applicant: string,
   ): number {
-    const search = [applicant, made.approval_title, ...made.lines.map(([, value]) => String(value ?? ''))]
     const { lastInsertRowid } = this.#service.db
       .prepare(
         `INSERT INTO approvals (customer_id, approval_type, template_id, approval_name, approval_title, promoter, staff_id,
@@ -174,7 +177,7 @@ export class ApprovalStore {
         lines: JSON.stringify(made.lines),
         details: JSON.stringify(made.details),
         content: JSON.stringify(made.content),
-        search: search.join('\n').toLowerCase(),
+        search: wordsOf(applicant, made),
       })
     const id = Number(lastInsertRowid)
     const approval_no =
@@ -216,6 +219,18 @@ export class ApprovalStore {
         `UPDATE approvals SET ${values.map(([name]) => `${name} = @${name}`).join()} WHERE staff_approval_id = @id`,
       )
       .run({ ...Object.fromEntries(values), id: staff_approval_id })
+  }
+
+  /** Its title and lines call somebody by another name, and it is found by that. */
+  rename({ staff_approval_id, approval_no, approval_title, lines }: Approval, applicant: string) {
+    this.change(staff_approval_id, { lines })
+    this.#service.db
+      .prepare('UPDATE approvals SET approval_title = ?, search = ? WHERE staff_approval_id = ?')
+      .run(
+        approval_title,
+        `${approval_no}\n${wordsOf(applicant, { approval_title, lines })}`,
+        staff_approval_id,
+      )
   }
 
   /** A new flow, in which nobody has his turn yet; it becomes the one that runs. */

@@ -109,7 +109,7 @@ export class Telling {
     const deciding = people.filter((one) => one.status === PlaceStatus.deciding).map((one) => one.staff_id)
 
     // First what earlier notices show, so that the new ones come last.
-    if (!['sent', 'urged', 'commented'].includes(event.what)) this.#refresh(approval)
+    if (!['sent', 'urged', 'commented'].includes(event.what)) this.refresh(approval)
 
     const send: Send = (to, action, content, more = {}) =>
       this.#house.notices.send(
@@ -185,7 +185,7 @@ export class Telling {
   /** Whoever decides on it, or has granted it, hears how long it is by now; and so does he who asked for it. */
   tellOfLength(approval: Approval, change: string) {
     if (this.#quiet) return
-    this.#refresh(approval)
+    this.refresh(approval)
     const { staff_approval_id: id, promoter, approval_title } = approval
     const [flow] = this.#store.flows(id)
     const card = this.#card(approval, flow!)
@@ -246,7 +246,7 @@ export class Telling {
   }
 
   /** The notices about the request itself, and those about taking it back. */
-  #refresh(approval: Approval) {
+  refresh(approval: Approval) {
     const { staff_approval_id: id, promoter } = approval
     const flows = this.#store.flows(id)
     for (const flow of new Set([flows[0]!, flows.at(-1)!])) {

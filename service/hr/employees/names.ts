@@ -8,7 +8,7 @@ import type { FileLog } from '../file/file-log.ts'
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
 /** How an employee is called, and on which number: his account has both as well, and so have other companies. */
-export function openNames({ people, sessions, notices }: House, log: FileLog) {
+export function openNames({ people, sessions, notices, approvals }: House, log: FileLog) {
   const accountOf = ({ staff_account_id }: Staff) => people.account(staff_account_id)!
   const elsewhere = ({ staff_account_id, customer_id: here }: Staff) =>
     people.companiesOf(staff_account_id).filter(({ customer_id }) => customer_id !== here)
@@ -51,9 +51,11 @@ export function openNames({ people, sessions, notices }: House, log: FileLog) {
       const { real_name: before, staff_account_id } = staff
       if (real_name === before) return
       people.changeAccount(staff_account_id, { real_name })
+      approvals.renamed(people.staff(staff_id)!, before)
       const by = people.company(here)!.customer_name
       for (const { customer_id } of elsewhere(staff)) {
         const there = people.staffOf(staff_account_id, customer_id)!
+        approvals.renamed(there, before)
         log.note(
           { customer_id, staff_id: 0 },
           there.staff_id,
