@@ -46,7 +46,10 @@ export interface ShownField {
 }
 /** What some kinds of requests show beside their lines: items, or what somebody earns. */
 export interface Details extends Partial<
-  Record<'probation' | 'probation_after' | 'regular' | 'regular_after', { name: string; salary: unknown }[]>
+  Record<
+    'probation' | 'probation_after' | 'regular' | 'regular_after',
+    { name: string; salary: unknown; was?: unknown }[]
+  >
 > {
   approve_attr?: (Pair[] | ShownField)[]
   amount?: string

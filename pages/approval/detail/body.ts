@@ -23,8 +23,8 @@ interface BodyRow {
 export interface Block {
   title?: string
   rows: BodyRow[]
-  /** Item and amount, in two columns. */
-  table?: { head: string[]; rows: [string, string][]; sum?: string }
+  /** Items with their amounts; of a change perhaps also with those before it. */
+  table?: { head: string[]; rows: [string, ...string[]][]; before?: string; sum?: string }
 }
 
 /** What was requested, as the blocks that the panel draws; while it is to be taken back, first of all why. */
@@ -131,11 +131,22 @@ function salaryTable(record: ApprovalRecord): Block {
       ? record.regular
       : record.probation
   const stage = regular ? '转正后' : is(record.employee_status, StaffStatus.probation) ? '试用期' : ''
-  const rows = (items ?? []).map(({ name, salary }): [string, string] => [name, String(salary ?? '')])
+  const rows = (items ?? []).map(({ name, salary, was }): [string, ...string[]] => [
+    name,
+    ...(was === undefined ? [] : [String(was)]),
+    String(salary ?? ''),
+  ])
+  const before = (items ?? []).flatMap(({ was }) => (was === undefined ? [] : { salary: was }))
+  const after = before.length ? ['调薪项目', '调薪前', '调整后的薪资'] : ['调整后的薪资']
   return {
     title: `${record.approval_type_cn}明细`,
     rows: [],
-    table: { head: changed ? ['调整后的薪资'] : ['定薪项目', stage], rows, sum: stage && total(items) },
+    table: {
+      head: changed ? after : ['定薪项目', stage],
+      rows,
+      ...(before.length && { before: total(before) }),
+      sum: stage && total(items),
+    },
   }
 }
 /** Nothing where some of them stay as they are, and nobody says what that is. */

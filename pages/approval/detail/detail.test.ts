@@ -146,6 +146,11 @@ describe('what was requested', () => {
     })
     expect(table({ approval_type: 326, employee_status: 51, probation: salary })).toMatchObject({ sum: '' })
     expect(table({ approval_type: 327, employee_status: 52, probation_after: salary })!.rows).toHaveLength(2)
+    const changed = salary.map((one) => ({ ...one, was: 200 }))
+    expect(table({ approval_type: 327, employee_status: 53, regular_after: changed })).toMatchObject({
+      ...{ head: { length: 3 }, rows: [['底薪', '200', '12.5'], { length: 3 }] },
+      ...{ before: '400', sum: '112.5' },
+    })
   })
   test("a company's own fields; a number that is also a template's is told apart", () => {
     const section = { label: '明细', type: 'default', layout: 'rowFormItem', rowType: 'layout' }

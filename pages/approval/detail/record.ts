@@ -58,6 +58,8 @@ export interface ApprovalRecord {
 export interface SalaryItem {
   name: string
   salary: Id
+  /** Before a change, where whoever asked for it knew that. */
+  was?: Id
 }
 export interface FileRecord {
   id?: Id

@@ -98,6 +98,8 @@ export interface RequestForm<R extends object, A extends object = object> {
   flow?(filling: Filling<R, A>): object | undefined
   /** Whose leaders approve where the company has no flow of its own for this kind. */
   leaders?(filling: Filling<R, A>): { staff_id: Id } | { depart_id: Id } | undefined
+  /** Asks the person before it is sent, where that may be a slip. */
+  doubt?(filling: Filling<R, A>): string | undefined
   /** What is sent, if it isn't just the record. */
   payload?(filling: Filling<R, A>): object
   send(payload: object): Promise<ServiceReply<SentApproval>>

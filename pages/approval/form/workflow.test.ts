@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { Unreachable } from '@/core/comeback.ts'
 import { effectScope, nextTick } from 'vue'
 import { secureStorage } from '@/core/storage.ts'
@@ -225,6 +225,18 @@ describe('a request form', () => {
     await submitForm()
     expect(send).not.toHaveBeenCalled()
     expect(message.toast.error).toHaveBeenCalledWith('请选择自选审批人')
+  })
+
+  it('is sent only after the person has said that what looks like a slip is none', async () => {
+    form.doubt = () => '降薪吗？'
+    onTestFinished(() => void delete form.doubt)
+    const { submitForm } = await open()
+    for (const isMeant of [false, true]) {
+      vi.mocked(message.confirm).mockResolvedValueOnce(isMeant)
+      await submitForm()
+      expect(send).toHaveBeenCalledTimes(Number(isMeant))
+    }
+    expect(message.confirm).toHaveBeenCalledWith('降薪吗？')
   })
 
   it('is sent once, even when its files can not be attached', async () => {

@@ -4,7 +4,7 @@ import { useChanges } from '@/core/news.ts'
 import { failureText, type ServiceReply } from '@/core/http.ts'
 import { currentStaff } from '@/core/session.ts'
 import { showSubmitSuccess } from '@/core/utils.ts'
-import { alert, toast } from '@/core/message.ts'
+import { alert, confirm, toast } from '@/core/message.ts'
 import { sayRestored } from '@/kit/half-written.ts'
 import { useUnsaved } from '@/kit/unsaved.ts'
 import { fetchInitiateApprovalForm, fetchNewApproval } from '../api.ts'
@@ -230,6 +230,8 @@ export function useStandardApprovalWorkflow<R extends object, A extends object>(
     if (!(await validate())) return toast.error('请注意填写上方必填项')
     if (!isKnown) return
     if (state.approvers.some(isOpenPlace)) return toast.error('请选择自选审批人')
+    const doubt = form.doubt?.(state)
+    if (doubt && !(await confirm(doubt))) return
 
     const { file, file_img, applicant } = state.record as Attached & { applicant?: Id }
     const staff_id = applicant || (currentStaff()?.staff_id ?? 0)

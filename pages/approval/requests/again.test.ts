@@ -123,6 +123,26 @@ it('says at once whose pay nobody changes any more', () => {
   expect([hintFor(53), hintFor(54)]).toEqual(['', '正在离职，不能调整薪资'])
 })
 
+it('shows what he earns on the day beside what was written, and asks before he gets less', () => {
+  const { doubt } = formOf(salaryChange)
+  const less = fillingOf({ pay_confirm_template_id: 1, regular: { 1: 5500, 4: 600 } }, 53)
+  expect(fieldIn(less, 'regular')!.options).toMatchObject([
+    { detail: '调薪前 9100.00' },
+    { detail: '调薪前 500.00' },
+  ])
+  expect(doubt!(less)).toBe('基本工资由9100元降为5500元。确定发起审批吗？')
+  const more = fillingOf({ pay_confirm_template_id: 1, regular: { 1: 9100 } }, 53)
+  expect(doubt!(more)).toBeUndefined()
+})
+
+it('has what was written in a refused request also for a day on which he is something else', () => {
+  const { defaults, payload, restore } = formOf(salaryChange)
+  const written = { ...defaults(), pay_confirm_template_id: 1, regular: { 1: 5500 } }
+  const again = { ...defaults(), ...payload!(fillingOf(written, 53)) }
+  restore!(fillingOf(again, 52))
+  expect(again).toMatchObject({ probation: { 1: 5500 }, regular: { 1: 5500 } })
+})
+
 it('keeps the amounts when a day is chosen on which he is something else', () => {
   const { defaults, payload } = formOf(salaryChange)
   const record = { ...defaults(), pay_confirm_template_id: 1, probation: { 1: 12_000 } }

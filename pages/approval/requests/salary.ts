@@ -115,6 +115,8 @@ const salaryForm = (
         value: item.field_id,
         label: item.name,
         note: state && String(item[state.value]),
+        // It follows the day, whatever was written. Some who ask aren't told what he earns.
+        detail: state && item[state.value] ? `调薪前 ${Number(item[state.value]).toFixed(2)}` : undefined,
       }))
       return [
         applicant(filling, {
@@ -148,13 +150,29 @@ const salaryForm = (
       ]
     },
     restore({ record }) {
-      const { probation_item, regular_item, written } = record as {
+      const { probation_item, regular_item, written, status_then } = record as {
         probation_item?: unknown
         regular_item?: unknown
         written?: unknown
+        status_then?: Id
       }
-      record.probation = { ...fromItems(probation_item, written), ...record.probation }
-      record.regular = { ...fromItems(regular_item, written), ...record.regular }
+      const typed = {
+        probation: fromItems(probation_item, written),
+        regular: fromItems(regular_item, written),
+      }
+      // The list of what he was to be on that day has them; another may be chosen now.
+      const place = payStateOf(status_then ?? '')
+      for (const { key } of Object.values(STATES)) record[key] = { ...typed[place ?? key], ...record[key] }
+    },
+    doubt(filling) {
+      const state = stateOf(filling)
+      if (!state) return undefined
+      const { list } = sentOf(filling, state)
+      const less = itemsIn(filling).flatMap(({ name, [state.value]: before }, at) => {
+        const { salary } = list[at]!
+        return salary < Number(before) ? `${name}由${before}元降为${salary}元` : []
+      })
+      return less.length ? `${less.join('，')}。确定发起审批吗？` : undefined
     },
     flow: ({ record: { applicant: staff_id } }) => ({ staff_id }),
     leaders: ({ record: { applicant: staff_id } }) => (staff_id ? { staff_id } : undefined),
@@ -167,6 +185,7 @@ const salaryForm = (
         probation_item: JSON.stringify(sent.probation.list),
         regular_item: JSON.stringify(sent.regular.list),
         written: state ? sent[state.key].written.join() : '',
+        status_then: filling.answers.pay?.info.status_then,
       }
     },
   })

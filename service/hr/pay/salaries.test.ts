@@ -43,6 +43,9 @@ it('pays from its day on what was approved, and again what it was when that is t
   expect((await about.post(call('sendConfirmSalaryApprovalV2'), raise)).msg).toBe('萧逸辰已定薪，请发起调薪')
   const sent = await about.post(call('sendChangeSalaryApprovalV2'), raise)
   expect(basic(await payOf(about, about))).toBe(before)
+  expect((await head.get(call('details'), sent.data as object)).data).toMatchObject({
+    regular_after: expect.arrayContaining([expect.objectContaining({ salary: 20_000.5, was: before })]),
+  })
   await agree(head, sent)
   const after = await payOf(about, about)
   expect(after.template_list[0]!.template_item[0]).toMatchObject({

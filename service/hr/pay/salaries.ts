@@ -292,7 +292,7 @@ export function openSalaries(house: House, employees: Employees) {
               // Who asks reads this as well, and is told no amounts in this way.
               [`${state}_after`]: isHidden
                 ? after.map((one) => (isWritten(one.field_id) ? one : { ...one, salary: '不变' }))
-                : after,
+                : after.map((one) => ({ ...one, was: amountIn(before, one.field_id) || 0 })),
             },
           }
         },
