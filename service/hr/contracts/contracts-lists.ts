@@ -103,7 +103,7 @@ export function contractLists(
   type Query = InferOutput<ObjectSchema<typeof query, undefined>>
   /** Whoever looks for a contract may type a part of its number. */
   const numbersLike = (me: Member, wanted: Query['contract_no']) =>
-    typeof wanted === 'string'
+    wanted && typeof wanted === 'string'
       ? db
           .prepare<[number, string], string>(
             'SELECT DISTINCT contract_no FROM contracts WHERE customer_id = ? AND instr(lower(contract_no), ?)',
