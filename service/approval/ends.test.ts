@@ -138,14 +138,20 @@ it('tells whoever has commented of the answer, and marks all that a decision set
   expect(unread()).toBe(others)
 })
 
-it('names whom it is about, not who has asked for him', async () => {
-  const { head, mate, applicant, resign, decide, heard } = open()
+it.each(['董晓燕', '萧逸辰'])('names whom it is about, not who has asked for him, here %s', async (name) => {
+  const { house, head, mate, applicant, send, resign, decide, heard } = open()
+  house.people.changeAccount(mate.staff_account_id, { real_name: name })
   const id = await resign(mate, applicant)
   expect(heard(head)).toBe('萧逸辰的离职申请待审批')
   await mate.get(call('urge'), { staff_approval_id: id })
-  expect(heard(head)).toBe('董晓燕催您处理萧逸辰的离职申请')
+  expect(heard(head)).toBe(`${name}催您处理萧逸辰的离职申请`)
   await decide(head, id, 2)
   expect([heard(mate), heard(applicant)]).toEqual(['萧逸辰的离职申请被拒绝', '与您有关的离职申请被拒绝'])
+
+  const { depart_id } = house.people.staff(mate.staff_id)!
+  const newcomer = { applicant_name: '萧逸辰', mobile: '13900000001', sex: 1, entry_date: '2026-04-01' }
+  await decide(head, await send(mate, 'sendEmployeeApproval', { ...newcomer, depart_id }), 2)
+  expect(heard(mate)).toBe('萧逸辰的入职申请被拒绝')
 })
 
 it('lets somebody go after the day of the decision when that came late', async () => {

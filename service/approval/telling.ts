@@ -1,7 +1,7 @@
 import type { Member } from '../frame.ts'
 import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
-import { ApprovalStatus, PlaceStatus } from './codes.ts'
+import { ApprovalStatus, ApprovalType, PlaceStatus } from './codes.ts'
 import { stemOf } from './kinds.ts'
 import { type Approval, type ApprovalStore, type Flow, question, type StoredPlace } from './store.ts'
 
@@ -63,10 +63,11 @@ const markOf = ({ revokes, flow_id }: Flow) => ({ revokes: revokes ? flow_id : u
 type Send = (to: number[], action: string, content: string, more?: Record<string, unknown>) => void
 
 /** What notices call a request. Who asks for somebody else reads whom it is about, as do all others. */
-function wordsFor(approval: Approval, flow: Flow, applicant: string) {
-  const { approval_title } = approval
+function wordsFor(approval: Approval, flow: Flow) {
+  const { approval_title, approval_type, promoter, staff_id } = approval
   const stem = stemOf(approval)
-  const isOwn = approval_title === `${applicant}的${stem}申请`
+  // A newcomer isn't known yet: his request is kept as if it were about who sent it.
+  const isOwn = promoter === staff_id && approval_type !== ApprovalType.onboarding
   const matter = isOwn ? stem : approval_title.replace(/申请$/, '')
   return {
     stem,
@@ -125,7 +126,7 @@ export class Telling {
       )
 
     const [applicant, doer] = [this.#name(promoter), this.#name(event.by)]
-    const { wish } = wordsFor(approval, flow, applicant)
+    const { wish } = wordsFor(approval, flow)
     const forDecision = { btn_group: TO_DECIDE }
     const heirs = event.next.filter((one) => one === event.heir)
     const others = event.next.filter((one) => one !== event.heir)
@@ -152,7 +153,7 @@ export class Telling {
 
   #tellEnd(approval: Approval, flow: Flow, event: Event, send: Send) {
     const { promoter, staff_id } = approval
-    const { stem, wish, request } = wordsFor(approval, flow, this.#name(promoter))
+    const { stem, wish, request } = wordsFor(approval, flow)
     const isGranted = approval.approval_status === ApprovalStatus.approved
     const wasGranted = flow.revokes > 0 || event.before === ApprovalStatus.approved
     const isTakenBack = event.what === 'revoked'
