@@ -29,6 +29,11 @@ it('keeps rewards that were approved with those written down, until they are tak
   const { staff_approval_id } = (await personnel.post(call('sendRewardPunishment'), form)).data as {
     staff_approval_id: number
   }
+  // Who decides may have two people of that name.
+  expect(house.approvals.store.get(staff_approval_id)!.lines.slice(-2)).toEqual([
+    ['工号', house.people.codeOf(staff_id)],
+    ['岗位', house.people.staff(staff_id)!.post_name],
+  ])
   expect(await list()).toHaveLength(1)
   const agree = () => leader.post(call('approvalAction'), { staff_approval_id, type: 1 })
   await agree()

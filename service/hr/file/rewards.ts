@@ -84,6 +84,9 @@ export function rewards({ service, people, approvals }: House, { log, keeps }: E
           ['time', '奖惩日期', form.time],
           ['money', '奖惩金额', form.money],
           ['remark', '奖惩备注', form.remark],
+          // Who decides may have two people of that name. Lists show the first lines only.
+          ['code', '工号', people.codeOf(about.staff_id)],
+          ['post_name', '岗位', about.post_name],
         ],
       }
     },
