@@ -35,11 +35,12 @@ const MADE_FROM = '导出时的内容（请勿修改）'
  */
 export function comingBack<T>(
   columns: readonly SheetColumn<T>[],
-  whose: (row: T) => Pick<Staff, 'staff_id' | 'real_name'>,
+  whose: (row: T) => Pick<Staff, 'staff_id' | 'mobile' | 'real_name'>,
 ): SheetColumn<T>[] {
   const seen: SheetColumn<T>[] = [
     { title: SYSTEM_NUMBER, value: (row) => whose(row).staff_id },
     { title: '姓名', value: (row) => whose(row).real_name },
+    { title: '手机号', value: (row) => whose(row).mobile, width: 14 },
     ...columns,
   ]
   const all = [...seen, sheetNumber()]

@@ -50,6 +50,7 @@ export function leaveBalanceSheet(house: House) {
       const columns: SheetColumn<Staff>[] = [
         { title: SYSTEM_NUMBER, value: (staff) => staff.staff_id },
         { title: '姓名', value: (staff) => staff.real_name },
+        { title: '手机号', value: (staff) => staff.mobile, width: 14 },
         { title: '部门', value: (staff) => staff.depart_name },
         ...kinds.flatMap((kind) => [
           { title: present(kind), value: (staff: Staff) => inUnit(kind, balances.left(staff, kind)) },

@@ -194,6 +194,11 @@ it('takes new balances from the filled-in template, all of them or none', async 
     const cells = lines.map((line) => ({ cells: Array.from(line, (cell) => cell ?? '') }))
     return (await office.post(`${excel}/batchModifyBalance`, {}, [await writeLines('a', [], cells)])).msg
   }
+  // Two people may have the same name.
+  expect(lines.find(([id]) => id === String(employee.staff_id))!.slice(1, 3)).toEqual([
+    '陈思雨',
+    '13800000003',
+  ])
   expect(await send()).toBe('没有需要修改的余额，请在“改为”一列填写新的余额')
   fill(employee, '年假改为（天）', '0')
   fill(employee, '调休改为（小时）', '7.5')

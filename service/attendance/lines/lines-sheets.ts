@@ -50,7 +50,7 @@ export function lineSheets(house: House, lines: Lines) {
   const { get, post } = house.service.for('attendance_schedule')
   const own = { attendance_group_id: num }
 
-  type Row = LineRow & Pick<Staff, 'real_name'>
+  type Row = LineRow & Pick<Staff, 'mobile' | 'real_name'>
   const titleOf = (key: string) => `${key.slice(8, 10)}:${key.slice(10)}`
 
   /** What a half hour says in a workbook: its work type, or only that there is work. */

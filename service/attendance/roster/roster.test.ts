@@ -305,6 +305,18 @@ it('goes out as a workbook and comes back changed, or not at all', async () => {
   expect(names(await row(), 17, 18)).toEqual(['假休', '-'])
 })
 
+it('tells people of the same name apart by their numbers, which older workbooks lack', async () => {
+  const one = await open()
+  const { house, first, row } = one
+  const { lines, set, send } = await exported(one)
+  const at = lines[0]!.indexOf('手机号')
+  for (const [id, ...cells] of lines.slice(1))
+    expect(cells[at - 1]).toBe(house.people.staff(Number(id))!.mobile)
+  set(first, '2026-03-17', '假休')
+  for (const line of lines) line.splice(at, 1)
+  expect([await send(), ...names(await row(), 17, 17)]).toEqual(['success', '假休'])
+})
+
 it('takes the same workbook again from who puts right a slip of his own', async () => {
   const one = await open()
   const { first, row, save } = one
