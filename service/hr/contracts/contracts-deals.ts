@@ -251,17 +251,23 @@ export function contractDeals(
       contract_signing_date: [SHEET.contract_signing_date, day(SHEET.contract_signing_date)],
       company: [SHEET.company, orText()],
     })
-    const everybody = new Map<string, { staff_id: number; real_name: string }>()
+    const nameIn = (one: { real_name: string; mobile: string }) => `${one.real_name} ${one.mobile}`
+    /** Who works here comes first: somebody who has left may have had the same number. */
+    const everybody = new Map<string, number[]>()
     for await (const some of pagesOf((page) => employees.files.list(me, page)))
-      for (const one of some) everybody.set(one.mobile, one)
+      for (const one of some) {
+        const others = everybody.get(nameIn(one)) ?? []
+        const hasLeft = one.employee_status === LEFT
+        everybody.set(nameIn(one), hasLeft ? [...others, one.staff_id] : [one.staff_id, ...others])
+      }
     const companies = options.contractCompanies.all(me)
     const taken = await readAll(sheet, ({ row, real_name, mobile, company, ...contract }) => {
-      const employee = everybody.get(mobile)
-      if (employee?.real_name !== real_name) refuse('花名册中没有该姓名和手机号的员工')
+      const those = everybody.get(nameIn({ real_name, mobile })) ?? refuse('花名册中没有该姓名和手机号的员工')
+      const staff_id = those.find((staff_id) => knownBy(me, { ...contract, staff_id })) ?? those[0]!
       const signed = companies.find(({ company_name }) => company_name === company)
       if (company && !signed) refuse(`没有合同公司“${company}”`)
       const customer_contract_company_id = signed?.customer_contract_company_id ?? 0
-      return { row, me, contract: { ...contract, staff_id: employee.staff_id, customer_contract_company_id } }
+      return { row, me, contract: { ...contract, staff_id, customer_contract_company_id } }
     })
     await takeIn(taken, tell, refuseRows)
   })

@@ -230,6 +230,38 @@ it('knows each contract again in its own sheet, also one that gets its number th
   }
 })
 
+it.each(['another name', 'the same name'])(
+  'knows whose contract it is where a leaver’s number has gone on to a colleague with %s',
+  async (kind) => {
+    const opened = open()
+    const { house } = opened
+    const [left, here] = [26, 27].map((ending) => recordsOf(opened, ending))
+    const { personnel, real_name } = left!
+    house.people.leave(left!.staff_id)
+    const { data } = await personnel.get('desktop/hr.Staff/edit', { staff_id: here!.staff_id })
+    const { info } = data as { info: Row }
+    const name = kind === 'the same name' ? real_name : info.real_name
+    const changed = { ...info, id_card_type: 4, mobile: '13800000026', real_name: name }
+    expect((await personnel.post('desktop/hr.Staff/edit', changed)).code).toBe(200)
+    const all = async () =>
+      house.service.db.prepare('SELECT staff_id, contract_no FROM contracts ORDER BY id').all()
+    const before = await all()
+
+    const made = await personnel.get('desktop/excel.Excel/exportSignedContractData')
+    const { key } = house.files.find((made.data as { url: string }).url)!
+    const lines = await readLines({ name: '', type: '', bytes: await house.files.read(key) })
+    const his = lines.find(([one, mobile]) => one === name && mobile === '13800000026')!
+    const take = async (more: string[][]) =>
+      personnel.post('desktop/excel.Excel/batchSignedContractDimission', {}, [
+        await writeLines('签订记录', [], [...lines, ...more].map((cells) => ({ cells }))), // prettier-ignore
+      ])
+    expect((await take([])).msg).toBe('success')
+    expect(await all()).toEqual(before)
+    expect((await take([his.with(2, 'HT-NEW')])).msg).toBe('success')
+    expect(await all()).toEqual([...before, { staff_id: here!.staff_id, contract_no: 'HT-NEW' }])
+  },
+)
+
 /** All contracts of somebody, the newest first, with what can be done about them. */
 function recordsOf({ house, post }: ReturnType<typeof open>, ending: number) {
   const personnel = house.as(5)
