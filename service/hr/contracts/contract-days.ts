@@ -27,6 +27,8 @@ export interface Dates {
   start_date: string
   end_date: string
   contract_dimission_date: string
+  /** 1 where that is the last day on which it held, and not the first on which it didn't any more. */
+  is_last_day?: number
   is_held?: number
 }
 /** One that was ended goes no further than it would have. */
@@ -34,8 +36,9 @@ export const lastDay = ({ end_date, contract_dimission_date: ended }: Dates) =>
   [ended, end_date].filter(Boolean).toSorted()[0] ?? ''
 
 /** It still holds on the last day of its term, but not on the one as of which it was ended. */
-export const firstWithout = ({ end_date, contract_dimission_date: ended }: Dates) =>
-  [ended, end_date && addDays(end_date, 1)].filter(Boolean).toSorted()[0] ?? ''
+export const firstWithout = ({ end_date, contract_dimission_date: ended, is_last_day }: Dates) =>
+  [is_last_day ? addDays(ended, 1) : ended, end_date && addDays(end_date, 1)].filter(Boolean).toSorted()[0] ??
+  ''
 
 /** What the dates don't tell, because there is no last day or it is today, is as the department has it. */
 export function contractStateOn(contract: Dates, today: string) {

@@ -379,6 +379,43 @@ it('signs anew from the day after the last term, also where that contract is voi
   expect((await all())[0]).toMatchObject({ start_date: '2026-03-01', end_date: '2027-02-28' })
 })
 
+it('does so after one that was void in an earlier version, but not after one that somebody ended on its last day', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-void-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const opened = open({ data })
+  const { house, post } = opened
+  const dates = { start_date: '2025-03-12', end_date: '2026-03-11' }
+  const [done, ended] = [26, 27].map((ending) => recordsOf(opened, ending))
+  for (const { ids, enter } of [done!, ended!]) {
+    await post('batchDeleteContract', { staff_contract_id: await ids() })
+    await enter(dates)
+  }
+  const end = { staff_contract_id: await ended!.ids(), contract_dimission_date: dates.end_date }
+  expect((await post('batchDimissionContract', end)).code).toBe(200)
+  house.to('2026-03-13')
+  const [staff_contract_id] = await done!.ids()
+  expect((await post('processContract', { staff_contract_id, is_delete: 1 })).code).toBe(200)
+  // It wrote down the last day of the term.
+  house.service.db.exec(`
+    UPDATE contracts SET data = json_set(data, '$.contract_dimission_date', end_date) WHERE id = ${staff_contract_id};
+    UPDATE contracts SET update_time = '2026-03-13 09:00:00';
+    UPDATE schema_steps SET seen = 5 WHERE module = 'contracts'`)
+  house.close()
+
+  const later = open({ data })
+  const [before, other] = [26, 27].map((ending) => recordsOf(later, ending))
+  expect(await before!.all()).toMatchObject([
+    { contract_dimission_date: dates.end_date, contract_status: 123 },
+  ])
+  const staff_id = [before!.staff_id, other!.staff_id]
+  expect((await later.post('batchSignContract', { ...term, start_date_type: 2, staff_id })).code).toBe(200)
+  expect([(await before!.all())[0], (await other!.all())[0]]).toMatchObject([
+    { start_date: '2026-03-12' },
+    { start_date: '2026-03-11' },
+  ])
+  later.house.close()
+})
+
 it('waits for somebody to deal with an end where who stays has no contract after it, each kind for itself', async () => {
   const opened = open()
   const { house, post, signed } = opened

@@ -23,7 +23,7 @@ type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
 /** Those whose ends somebody has to mind. */
 export const PRESENT = [1, 2]
-const ON_AGAIN = { contract_dimission_date: '', contract_status: ContractState.running }
+const ON_AGAIN = { contract_dimission_date: '', is_last_day: 0, contract_status: ContractState.running }
 
 /** Who minds a contract hears so many days ahead that it ends. */
 const TOLD_BEFORE = 30
@@ -89,6 +89,8 @@ export function openContracts(house: House, employees: Employees) {
       contract_create_type: orNum(),
       /** The day on which it was ended before its time. */
       contract_dimission_date: orDate,
+      /** 1 for one that was void after its term, where that day is the last of it; today it is the one after. */
+      is_last_day: orNum(),
       /** 1 for one without an end that doesn't hold yet, though its first day has come. */
       is_held: orNum(),
       /** 1 once somebody has dealt with its end. */
@@ -366,6 +368,12 @@ export function openContracts(house: House, employees: Employees) {
         for (const contract of ended) settled({ customer_id, staff_id: 0 }, contract)
       }
     },
+    // Of those that were void after their term, its last day was written down. Who ended one on that day stands in the log.
+    `UPDATE contracts SET data = json_set(data, '$.is_last_day', 1)
+     WHERE end_date <> '' AND data ->> 'contract_dimission_date' = end_date AND date(update_time) > end_date
+       AND NOT EXISTS (
+         SELECT 1 FROM file_log l WHERE l.customer_id = contracts.customer_id AND l.staff_id = contracts.staff_id
+           AND l.data ->> 'content' LIKE '%解除了合同' || contracts.contract_no)`,
   ])
 
   const { get, post } = service.for('staff_roster')
