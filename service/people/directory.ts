@@ -578,7 +578,10 @@ export class People {
     // Who has left and comes back is new wherever he comes to.
     const isBack = staff_status === LEFT && (change.staff_status ?? LEFT) !== LEFT
     const from = isBack ? 0 : before.depart_id
-    this.#update('staff', 'staff_id', staff_id, change)
+    // The company's number may be a colleague's by now.
+    const isPassedOn =
+      isBack && this.colleagues(before.customer_id).some((one) => one.mobile === before.mobile)
+    this.#update('staff', 'staff_id', staff_id, { ...change, ...(isPassedOn && { company_mobile: '' }) })
     const staff = this.staff(staff_id)!
     this.#news.changed(staff.customer_id, PEOPLE, staff_id)
     if (change.role) this.#news.changed(staff.customer_id, RIGHTS, staff_id)

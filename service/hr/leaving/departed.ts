@@ -48,9 +48,18 @@ export function departed(
       const { real_name, staff_dimission_id } = whoLeft(me, staff_id)
       if (candidates.store.all(me, { state: 'pending' }).some(({ worked_as }) => worked_as === staff_id))
         refuse(`${real_name}已在待入职名单中，请先放弃入职`)
+      checkNumber(me, staff_id)
       resignations.drop(me, staff_dimission_id, employee_status)
     },
   )
+  /** He is called on the number that he had, or else on his own, unless colleagues have both by now. */
+  function checkNumber({ customer_id }: Member, staff_id: number) {
+    const { staff_account_id, mobile, real_name } = people.staff(staff_id)!
+    const numbers = [mobile, people.account(staff_account_id)!.mobile].filter(Boolean)
+    const theirs = people.colleagues(customer_id).map((one) => one.mobile)
+    if (numbers.length && numbers.every((one) => theirs.includes(one)))
+      refuse(`${real_name}的手机号${mobile}已由其他员工使用，请先在花名册中更换其手机号`)
+  }
   get(call('removeBlack'), { staff_id: num, is_black: orNum() }, (me, { staff_id, is_black }) => {
     whoLeft(me, staff_id)
     employees.change(me, staff_id, { is_black: Number(is_black === 1) })

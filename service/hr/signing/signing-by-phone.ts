@@ -3,6 +3,7 @@ import { refuse, say } from '../../frame.ts'
 import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orMade, orText, text } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
 import { type ContractSignTask, Signing, type SigningTasks } from './signing.ts'
 import { paperOf } from './signing-paper.ts'
 import type { ContractTemplates } from './signing-templates.ts'
@@ -112,15 +113,28 @@ export function signingByPhone(
     },
   )
 
+  /** Who has left finds his with the number that is his now: the company's may have gone on to a colleague. */
+  function sentTo(mobile: string) {
+    const own = people.accountByMobile(mobile)
+    const holders = [...people.everybody().filter((one) => one.mobile === mobile), ...(own ? [own] : [])]
+    return (task: Pick<ContractSignTask, 'staff_id' | 'mobile'>) => {
+      const { staff_status, staff_account_id } = people.staff(task.staff_id)!
+      return staff_status === LEFT && holders.length
+        ? holders.every((one) => one.staff_account_id === staff_account_id)
+        : task.mobile === mobile
+    }
+  }
+
   // Nothing leaves this machine: employees find their messages here, with the code that every SMS carries.
   const mobile = must('请输入手机号')
   service.open('POST', 'phone/signing/code', { mobile }, (_, given) => sms.send(given.mobile, 'contract'))
   service.open('POST', 'phone/signing/messages', { mobile, code: text }, (_, given) => {
     sms.check(given.mobile, 'contract', given.code)
+    const isHis = sentTo(given.mobile)
     return people.companies().flatMap(({ customer_id, customer_name }) =>
       store
         .all(readerOf(customer_id))
-        .filter((task) => task.mobile === given.mobile && task.sent_time)
+        .filter((task) => task.sent_time && isHis(task))
         .map(({ doc_title, sent_time, secret }) => ({
           from: customer_name,
           text: `${sent_time} 请签署《${doc_title}》：`,

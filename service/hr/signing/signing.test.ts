@@ -228,6 +228,46 @@ it('lets nobody sign who has left, until he is back, and takes what stands in hi
   expect((await phone(await only(), 'open')).data).toMatchObject({ ended, maySign: false })
 })
 
+it.each([
+  ['that the company gave her', '13900000031', '13800000003'],
+  ['with which she signs in', '13800000003', '13900000032'],
+])('shows nobody what was sent to a colleague who had his number before, one %s', async (_, given, hers) => {
+  const { house, me, send } = open()
+  const [her, him] = [house.as(3).staff_id, house.as(4).staff_id]
+  const give = async (staff_id: number, mobile: string) => {
+    const { data } = await me.get('desktop/hr.Staff/edit', { staff_id })
+    const { info } = data as { info: object }
+    return (await me.post('desktop/hr.Staff/edit', { ...info, id_card_type: 4, staff_id, mobile })).msg
+  }
+  /** The titles of the contracts that somebody finds with a number. */
+  async function found(mobile: string) {
+    house.service.clock.set(house.service.clock.now() + 61_000)
+    await me.post('phone/signing/code', { mobile })
+    const { data } = await me.post('phone/signing/messages', { mobile, code: '888888' })
+    return (data as { text: string }[]).map(({ text }) => /《(.+)》/.exec(text)![1])
+  }
+  await send('固定期限劳动合同', 3, { doc_title: '她的合同' })
+  expect(await give(her, given)).toBe('success')
+  expect(await found(given)).toEqual(['她的合同'])
+  house.people.leave(her)
+  expect(await found(given)).toEqual(['她的合同'])
+
+  expect(await give(him, given)).toBe('success')
+  await send('固定期限劳动合同', 4, { doc_title: '他的合同' })
+  expect(await found(given)).toEqual(['他的合同'])
+  const back = async () =>
+    (await me.post('desktop/hr.StaffDimission/cancelDimission', { staff_id: her, employee_status: 53 })).msg
+  if (given === '13800000003') {
+    expect(await back()).toBe(`陈思雨的手机号${given}已由其他员工使用，请先在花名册中更换其手机号`)
+    expect(await give(her, hers)).toBe('success')
+  }
+  expect(await found(hers)).toEqual(['她的合同'])
+  expect(await back()).toBe('success')
+  await send('固定期限劳动合同', 3, { doc_title: '她的新合同' })
+  expect(await found(hers)).toEqual(['她的新合同', '她的合同'])
+  expect(await found(given)).toEqual(['他的合同'])
+})
+
 it('keeps what he has read and signed, whatever changes before the company seals it', async () => {
   const { house, me, esign, tasks, send, phone, archived } = open()
   const only = async () => (await tasks())[0]!
