@@ -14,7 +14,7 @@ import { isDay } from '../../ground/days.ts'
 import { type EmployeeFile, fileParts, schemasOf, storedFields } from './employee-fields.ts'
 import { withConsequences } from './consequences.ts'
 import { refuseFaults } from './faults.ts'
-import { asRegistered, documentNumber, IdDocument } from './id-documents.ts'
+import { areOthers, asRegistered, documentNumber, IdDocument, type IdNumber } from './id-documents.ts'
 import { toldBy } from './resident-id.ts'
 import { openFileLog } from '../file/file-log.ts'
 import { firstFile } from '../file/first-files.ts'
@@ -357,11 +357,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
    * Refuses who can't begin here; gives his account if he has one. `before` is the number of somebody who is known to
    * have worked here, whatever he is called now.
    */
-  function checkNew(
-    me: Reader,
-    { real_name, mobile, id_card = '' }: { real_name: string; mobile: string; id_card?: string },
-    before = 0,
-  ) {
+  function checkNew(me: Reader, newcomer: { real_name: string; mobile: string } & IdNumber, before = 0) {
+    const { real_name, mobile } = newcomer
     if (!isMobile(mobile)) refuse('请输入正确的手机号')
     const own = before ? people.account(people.staff(before)!.staff_account_id) : undefined
     const holder = people.accountByMobile(mobile)
@@ -374,7 +371,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
       found?.real_name &&
       (own ? found.staff_account_id !== own.staff_account_id : found.real_name !== real_name)
     if (isOther) refuse('该手机号属于其他人，请核对姓名和手机号')
-    if (blacklisted(me, { mobile, id_card, staff_account_id: known?.staff_account_id }))
+    if (blacklisted(me, { ...newcomer, staff_account_id: known?.staff_account_id }))
       refuse(`${real_name}在离职黑名单中，如需入职，请先解除黑名单`)
     return known
   }
@@ -382,21 +379,17 @@ export function openEmployees(house: House, customFields: CustomFields) {
   /** Whether somebody has left who is not to come back, whichever way he is known. */
   function blacklisted(
     me: Reader,
-    {
-      mobile,
-      id_card = '',
-      staff_account_id = 0,
-    }: { mobile: string; id_card?: string; staff_account_id?: number },
+    somebody: { real_name?: string; mobile: string; staff_account_id?: number | undefined } & IdNumber,
   ) {
+    const { real_name, mobile, id_card = '', staff_account_id = 0 } = somebody
     const card = documentNumber(id_card)
-    return files
-      .all(me, { is_black: 1 })
-      .some(
-        (one) =>
-          one.mobile === mobile ||
-          people.staff(one.staff_id)!.staff_account_id === staff_account_id ||
-          (card !== '' && one.id_card === card),
-      )
+    return files.all(me, { is_black: 1 }).some(
+      (one) =>
+        // Who has another name and identity number only has his number now.
+        (one.mobile === mobile && (one.real_name === real_name || !areOthers(one, somebody))) ||
+        people.staff(one.staff_id)!.staff_account_id === staff_account_id ||
+        (card !== '' && one.id_card === card),
+    )
   }
 
   /** The number under which he worked here before. Who was deleted never did. */
@@ -409,10 +402,31 @@ export function openEmployees(house: House, customFields: CustomFields) {
       .pluck()
       .get(staff_account_id, customer_id)
 
+  /** The same by the mobile number of somebody who may be new. */
+  function formerBy({ customer_id }: Reader, mobile: string) {
+    const holder = people.accountByMobile(mobile)
+    return holder && formerOf(holder.staff_account_id, customer_id)
+  }
+
+  /**
+   * Refuses whose identity number is a colleague's, or says that his mobile number was somebody else's. What was decided
+   * before comes true all the same.
+   */
+  function checkDocument(me: Reader, newcomer: { real_name: string; mobile: string } & IdNumber, before = 0) {
+    const id_card = documentNumber(newcomer.id_card ?? '')
+    // Passports of two countries can have the same one.
+    const isHe = ({ real_name, id_card_type, employee_status }: Employee) =>
+      employee_status !== LEFT && (real_name === newcomer.real_name || id_card_type === IdDocument.resident)
+    if (id_card && files.all(me, { id_card }).some(isHe)) refuse('该证件号码的员工已在花名册中')
+    const former = before ? undefined : formerBy(me, newcomer.mobile)
+    if (former && areOthers(one(me, former), newcomer)) refuse('该手机号属于其他人，请核对姓名和手机号')
+  }
+
   type Newcomer = EmployeeChanges & { real_name: string; mobile: string }
   /** Somebody writes down a new colleague, or one who comes back, and is told what can't be right. */
   function add(me: Reader, employee: Newcomer): number {
     const known = checkNew(me, employee)
+    checkDocument(me, employee)
     const former = known && formerOf(known.staff_account_id, me.customer_id)
     const entry_time = employee.entry_time || clock.today()
     refuseFaults({ ...employee, entry_time }, clock.today())
@@ -490,6 +504,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
     writeDown,
     dismiss,
     checkNew,
+    checkDocument,
+    formerBy,
     checkPlace,
     checkReturn,
     checkMobile: names.checkMobile,

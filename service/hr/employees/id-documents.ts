@@ -1,5 +1,6 @@
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
-import type { Choices } from './employee-fields.ts'
+import type { Choices, EmployeeFile } from './employee-fields.ts'
+import { isResidentId } from './resident-id.ts'
 
 /** Kinds of identity documents that mean more than their name; the dictionary 证件类型 has all of them. */
 export const IdDocument = { resident: 1, other: 5 } as const
@@ -13,6 +14,19 @@ export const registeredDocuments: Choices = dictionary('证件类型').map(({ id
 
 /** A number as files keep it: people also write a small x at its end, and blanks around it. */
 export const documentNumber = (written: string) => written.trim().toUpperCase()
+
+export type IdNumber = Partial<Pick<EmployeeFile, 'id_card_type' | 'id_card'>>
+/** That of a resident, in the short form that older ones have. Other documents get a new one when they are renewed. */
+function residentNumber({ id_card_type = IdDocument.resident, id_card = '' }: IdNumber) {
+  const number = documentNumber(id_card)
+  const isOne = id_card_type === IdDocument.resident && isResidentId(number)
+  return isOne ? number.replace(/^(\d{6})\d\d(\d{9}).$/, '$1$2') : ''
+}
+/** Whether their documents say that two are different people. */
+export function areOthers(one: IdNumber, other: IdNumber) {
+  const [number, another] = [residentNumber(one), residentNumber(other)]
+  return number !== '' && another !== '' && number !== another
+}
 
 /** A kind as people read it, whoever has written it down. */
 export const documentTitle = (type: number) => choiceTitle('证件类型', type || IdDocument.other)

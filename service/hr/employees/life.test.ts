@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
+import { checkCharacter } from './resident-id.ts'
 
 it('has at each step of a life in the company the file that a careful clerk would keep', async () => {
   const house = openTestHouse()
@@ -151,4 +152,90 @@ it('takes on, and back, somebody who has signed in with a code before anybody kn
   await own.post('desktop/staff.MyInfo/EditMobile', { mobile: other, code: '888888' })
   expect(people.accountByMobile(other)).toMatchObject({ real_name: '王子轩' })
   expect(people.isCancelled(nobody)).toBe(true)
+})
+
+const residents = ['32059919910315001', '32059919910315002', '32059919910315127'].map(
+  (digits) => digits + checkCharacter(digits),
+)
+const [his, another, withX] = residents as [string, string, string]
+const others = '该手机号属于其他人，请核对姓名和手机号'
+const isHere = '该证件号码的员工已在花名册中'
+const isBlack = (real_name: string) => `${real_name}在离职黑名单中，如需入职，请先解除黑名单`
+
+/** Dong has left, and his work number is free. He signs in with his own. */
+async function withoutDong(id_card: string, is_black: 0 | 1, mobile = '13900000026') {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const { staff_id } = house.as(26)
+  async function done(path: string, form: object) {
+    const reply = await personnel.post(`desktop/hr.${path}`, form)
+    if (reply.code !== 200) throw new Error(`${path}: ${reply.msg}`)
+    return reply.data as Record<string, number>
+  }
+  const { data } = await personnel.get('desktop/hr.Staff/edit', { staff_id })
+  const { info } = data as { info: { real_name: string; depart_id: number } }
+  const person = { id_card_type: 1, id_card, sex: 0, birth: '' }
+  await done('Staff/edit', { ...info, ...person, staff_id, mobile })
+  await done('StaffDimission/handleDimission', {
+    ...{ staff_id, expect_dimission_date: '2026-03-11', dimission_reason: 241 },
+    ...{ apply_date: '2026-03-11', salary_settlement_date: '2026-03-31' },
+  })
+  await personnel.get('desktop/hr.StaffDimission/removeBlack', { staff_id, is_black })
+  house.to('2026-03-16')
+  const { real_name, depart_id } = info
+  const add = (who: object) =>
+    personnel.post('desktop/hr.Staff/add', {
+      ...{ real_name, depart_id, id_card_type: 1, entry_time: '2026-03-16', ...who },
+    })
+  return { house, personnel, staff_id, real_name, depart_id, done, add }
+}
+
+const own = '13800000026'
+it.each([
+  ['his identity number', his, { id_card: his }],
+  ['it with a small x and blanks', withX, { id_card: ` ${withX.toLowerCase()} ` }],
+  ['it as it was before 1999', `${his.slice(0, 6)}${his.slice(8, 17)}`, { id_card: his }],
+  ['his passport', his, { id_card_type: 4, id_card: 'E1' }],
+  ['none', his, { id_card_type: 4 }],
+  ['his first one', '', { id_card: his }],
+])('knows who comes back by his own number and name, with %s', async (_, before, document) => {
+  const { house, add, staff_id } = await withoutDong(before, 0, own)
+  expect(await add({ mobile: own, ...document })).toMatchObject({ data: { staff_id } })
+  expect(house.people.staff(staff_id)).toMatchObject({ staff_status: 52 })
+})
+
+it('takes nobody for a namesake who had his number, or for somebody new who works here', async () => {
+  const { house, personnel, add, done, staff_id, real_name } = await withoutDong(his, 0, own)
+  expect((await add({ mobile: own, id_card: another })).msg).toBe(others)
+  // So it is where he registers, or personnel does it for him.
+  const expected = { real_name, mobile: own, expect_entry_date: '2026-03-20' }
+  const { staff_employee_id } = await done('StaffEmployee/add', expected)
+  const tell = async (id_card: string) => {
+    const told = { staff_employee_id, method: 2, real_name, id_card_type: 1, id_card }
+    return (await personnel.post('desktop/hr.StaffEmployee/modify', told)).msg
+  }
+  expect(await tell(another)).toBe(others)
+
+  const { data } = await personnel.get('desktop/hr.Staff/edit', { staff_id: house.as(3).staff_id })
+  const { info: colleague } = data as { info: { id_card: string } }
+  const { id_card } = colleague
+  expect(await tell(id_card)).toBe(isHere)
+  expect((await add({ real_name: '陈思雨', mobile: '13900000003', id_card })).msg).toBe(isHere)
+  expect(await tell(his)).toBe('保存成功')
+  await done('StaffEmployee/batchInduction', { staff_employee_id: [staff_employee_id] })
+  // What was decided comes true, whoever has the number by mistake by then.
+  await done('Staff/edit', { ...colleague, sex: 0, birth: '', id_card: his })
+  house.to('2026-03-20')
+  expect(house.people.staff(staff_id)).toMatchObject({ staff_status: 52 })
+})
+
+it('keeps out who is on the blacklist, and not who has his work number now', async () => {
+  const { add, real_name } = await withoutDong(his, 1)
+  const mobile = '13900000026'
+  for (const who of [{ mobile: own }, { mobile, id_card: another }, { mobile: '13900000027', id_card: his }])
+    expect((await add({ id_card_type: who.id_card ? 1 : 4, ...who })).msg).toBe(isBlack(real_name))
+  const li = { real_name: '李娜', mobile }
+  expect((await add({ ...li, id_card_type: 4 })).msg).toBe(isBlack('李娜'))
+  expect((await add({ ...li, id_card: his })).msg).toBe(isBlack('李娜'))
+  expect(await add({ ...li, id_card: another })).toMatchObject({ code: 200 })
 })

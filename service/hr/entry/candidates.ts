@@ -12,7 +12,7 @@ import { candidateFields, offerFields, RegistrationState } from './candidate-fie
 import { toldByCard } from '../employees/consequences.ts'
 import { type Employees, isFilled } from '../employees/employees.ts'
 import { refuseFaults } from '../employees/faults.ts'
-import { asRegistered, IdDocument } from '../employees/id-documents.ts'
+import { asRegistered, IdDocument, type IdNumber } from '../employees/id-documents.ts'
 import { toldBy } from '../employees/resident-id.ts'
 import { answersWith } from '../registration/custom-fields.ts'
 import { allToldBy, HIS, isSigned, ownWords, placeOf, withNames } from './told.ts'
@@ -114,9 +114,10 @@ export function openCandidates(
   }
 
   /** Refuses who can't come: who works here already, is waited for already, or is on the blacklist. */
-  function check(me: Reader, one: Offer & { id_card?: string; worked_as?: number }, id = 0) {
+  function check(me: Reader, one: Offer & IdNumber & { worked_as?: number }, id = 0) {
     const { mobile } = one
     employees.checkNew(me, one, one.worked_as)
+    employees.checkDocument(me, one, one.worked_as)
     if (store.all(me, { mobile, state: 'pending' }).some((other) => other.staff_employee_id !== id))
       refuse('该手机号的员工已在待入职列表中')
   }
@@ -161,6 +162,8 @@ export function openCandidates(
     refuseFaults(changes, clock.today(), before)
     employees.checkPlace(me, changes)
     const wrote = changedIn(allToldBy(changes), allToldBy(before))
+    if (one.state === 'pending' && wrote.includes('id_card'))
+      employees.checkDocument(me, { ...before, ...changes }, one.worked_as)
     store.change(me, { ...changes, wrote: withNames(one, wrote), staff_employee_id: id })
     const { expect_entry_date: day } = changes
     if (one.is_auto && day && day !== one.expect_entry_date) plannedDayMoves.tell(me, one, day)
