@@ -141,6 +141,12 @@ export function openCandidates(
     if (one.state !== 'hired' && mobile !== one.mobile) check(me, { ...one, mobile }, id)
   }
 
+  /** Whoever has worked here before, and begins anew, does so after he had left. */
+  function checkReturn(me: Reader, one: Pick<Candidate, 'mobile'> & Partial<Candidate>, day: string) {
+    const before = one.hired || one.worked_as || employees.formerBy(me, one.mobile)
+    if (before && day) employees.checkReturn(before, day)
+  }
+
   function add(me: Reader, offer: Partial<Candidate> & Pick<Offer, 'real_name' | 'mobile'>) {
     const { worked_as } = offer
     const before = worked_as ? employees.one(me, worked_as) : {}
@@ -166,7 +172,10 @@ export function openCandidates(
       employees.checkDocument(me, { ...before, ...changes }, one.worked_as)
     store.change(me, { ...changes, wrote: withNames(one, wrote), staff_employee_id: id })
     const { expect_entry_date: day } = changes
-    if (one.is_auto && day && day !== one.expect_entry_date) plannedDayMoves.tell(me, one, day)
+    if (one.is_auto && day && day !== one.expect_entry_date) {
+      checkReturn(me, one, day)
+      plannedDayMoves.tell(me, one, day)
+    }
   }
 
   /** He has registered himself, and changed what `wrote` names. Whoever came without being expected is a candidate from then on. */
@@ -302,6 +311,7 @@ export function openCandidates(
     objection,
     checkOffer,
     checkMobile,
+    checkReturn,
     approvalOf,
     isLocked,
     add,

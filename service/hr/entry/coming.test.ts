@@ -448,3 +448,30 @@ it('leaves the first day of somebody who has begun when a list that still shows 
   await call('desktop/hr.StaffEmployee/batchInduction', { staff_employee_id: [staff_employee_id] })
   expect(await file()).toMatchObject({ entry_time: '2026-03-11' })
 })
+
+const call = (name: string) => `desktop/hr.StaffEmployee/${name}`
+const early = { entry_time: '2026-03-11', expect_entry_date: '2026-03-11', entry_date: '2026-03-11' }
+it.each([
+  ['taken on', call('induction'), {}],
+  ['taken on with the consent of others', call('induction'), { approval_status: 1 }],
+  ['ticked in the list', call('batchInduction'), {}],
+  ['planned for another day', call('edit'), {}],
+  ['asked for by a colleague', 'desktop/approval.StaffApproval/sendEmployeeApproval', { sex: 2 }],
+])('begins nobody anew before he had last left, whichever way that is typed: %s', async (how, path, more) => {
+  const { house, call, expected, plan, depart_id, staffId } = open()
+  await call('desktop/hr.Staff/add', { ...gu, depart_id, id_card_type: 4, entry_time: '2026-03-02' })
+  const staff_id = staffId()
+  house.to('2026-03-20')
+  await call('desktop/hr.StaffDimission/handleDimission', {
+    ...{ staff_id, expect_dimission_date: '2026-03-20', dimission_reason: 241 },
+    ...{ apply_date: '2026-03-20', salary_settlement_date: '2026-03-20' },
+  })
+  house.to('2026-04-01')
+  const about = { ...gu, applicant_name: gu.real_name, depart_id, ...early, ...more }
+  const isExpected = how !== 'asked for by a colleague'
+  const staff_employee_id = isExpected ? await expected({ expect_entry_date: '2026-03-11' }) : 0
+  if (how === 'planned for another day') await plan(staff_employee_id, { entry_time: '2026-04-15' })
+  const reply = await house.as(5).post(path, { ...about, staff_employee_id })
+  expect(reply.msg).toBe('入职日期早于上次的离职日期2026-03-20')
+  expect(house.people.staff(staff_id)).toMatchObject({ staff_status: 55, entry_date: '2026-03-02' })
+})

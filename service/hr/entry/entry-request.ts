@@ -37,9 +37,13 @@ export function entryRequest(
   }
 
   /** Somebody whom a colleague wants, and nobody has settled anything with. */
-  function unexpected<F extends { applicant_name: string; mobile: string }>(me: Reader, form: F) {
+  function unexpected<F extends { applicant_name: string; mobile: string; entry_date: string }>(
+    me: Reader,
+    form: F,
+  ) {
     checkFree(me, form.mobile)
     employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
+    candidates.checkReturn(me, candidates.awaited(me, form.mobile) ?? form, form.entry_date)
     return { ...form, settled: undefined }
   }
   /** One of those for whom the company waits. Those who agree read just what comes of it. */
@@ -53,8 +57,7 @@ export function entryRequest(
     for (const [name, salary] of Object.entries(salaries))
       if (!(Number(salary) >= 0)) refuse(`${name}不是正确的金额`)
     const candidate = candidates.ready(me, id)
-    const known = candidate.hired || candidate.worked_as
-    if (known) employees.checkReturn(known, settled.entry_time)
+    candidates.checkReturn(me, candidate, settled.entry_time)
     return askedFor(candidate, settled)
   }
 
