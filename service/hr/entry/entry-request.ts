@@ -142,8 +142,9 @@ export type EntryRequest = ReturnType<typeof entryRequest>
 
 /** What those read who have to agree to it. */
 export function askedFor(candidate: Candidate, given: Settled) {
-  // Forms keep the day that they proposed for a probation which he won't have after all.
-  const settled = given.probation_type === NO_PROBATION ? { ...given, expect_to_formal_time: '' } : given
+  // Forms keep the day that they proposed for a probation which he won't have after all. In a file it is a real one.
+  const isProposed = given.probation_type === NO_PROBATION && !candidate.hired
+  const settled = isProposed ? { ...given, expect_to_formal_time: '' } : given
   return {
     staff_employee_id: candidate.staff_employee_id,
     settled,

@@ -191,6 +191,16 @@ it('adds up what he has written each time, and takes nothing out of his file', a
   expect(await file()).toMatchObject({ wechat_number: 'ye2' })
 })
 
+it('leaves the day on which he became a regular employee where he has had no probation', async () => {
+  const { write, file, form, confirm } = await open()
+  const regular = { employee_status: 53, probation_type: 69, to_formal_time: '2026-03-11' }
+  await write(2, regular)
+  const { began, send } = await form()
+  await send({ contact: { ...began.contact, qq: '10002' } })
+  expect(await confirm()).toMatchObject({ code: 200 })
+  expect(await file()).toMatchObject({ ...regular, qq: '10002' })
+})
+
 it.each([
   ['works here', '', '10001'],
   [
