@@ -286,6 +286,9 @@ export function openCandidates(
       id_card_type: asRegistered(told.id_card_type ?? employee.id_card_type),
     }
   }
+  /** On which he is reached. Who has left may have passed his number on. */
+  const mobileOf = (me: Reader, one: Candidate) =>
+    one.hired && !people.may(one.hired) ? '' : asKnown(me, one).mobile
   /**
    * As he has signed it, and until then as he is known. Who has come already may work elsewhere by now, and on other
    * terms: of these, his file tells.
@@ -306,6 +309,7 @@ export function openCandidates(
     store,
     brought,
     asKnown,
+    mobileOf,
     asSigned,
     broughtAsSigned,
     objection,

@@ -201,6 +201,21 @@ it('leaves the day on which he became a regular employee where he has had no pro
   expect(await file()).toMatchObject({ ...regular, qq: '10002' })
 })
 
+it('is found on his number, and no longer on a wrong one that personnel has put right', async () => {
+  const { house, call, file, staff_id, form } = await open()
+  const found = async (mobile: string) => {
+    house.service.clock.advance(120_000)
+    await call('phone/entry.Registration/code', { mobile })
+    return call<object[]>('phone/entry.Registration/messages', { mobile, code: '888888' })
+  }
+  const { began, send } = await form()
+  await send({ contact: { ...began.contact, qq: '10002' } })
+  const right = { real_name: '叶知湫', mobile: '13900000009' }
+  await call('desktop/hr.Staff/edit', { ...(await file()), ...right, staff_id })
+  expect(await found(ye.mobile)).toEqual([])
+  expect(await found(right.mobile)).toHaveLength(1)
+})
+
 it.each([
   ['works here', '', '10001'],
   [

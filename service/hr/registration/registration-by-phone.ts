@@ -221,8 +221,9 @@ export function registrationByPhone(
     sms.check(given.mobile, 'entry', given.code)
     return people.companies().flatMap(({ customer_id, customer_name }) =>
       store
-        .all({ customer_id, staff_id: 0 }, { mobile: given.mobile })
+        .all({ customer_id, staff_id: 0 })
         .filter((one) => one.is_register && one.state !== 'given up')
+        .filter((one) => candidates.mobileOf({ customer_id, staff_id: 0 }, one) === given.mobile)
         .map((one) => ({
           from: customer_name,
           text: '欢迎加入！请填写入职登记：',
