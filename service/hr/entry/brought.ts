@@ -6,6 +6,7 @@ import type { House } from '../../house.ts'
 import { num, orNum, text } from '../../input.ts'
 import { type Employees, isFilled } from '../employees/employees.ts'
 import type { Background } from '../file/background.ts'
+import { untouched } from '../file/file-change.ts'
 import type { ToldLine } from '../registration/answers.ts'
 import { type Brought, broughtFields, isSameLine, type Line, type ToldLists } from './candidate-fields.ts'
 
@@ -86,8 +87,11 @@ export function openBrought(house: House, background: Background) {
     const mine = id ? rows(me, one).find((line) => line.id === id || line.of === id) : undefined
     const known = mine ? mine.row : id && inFile(me, one)?.[part].find((line) => line.id === id)
     if (id && !known) refuse('记录不存在或已被删除')
-    const line = read(part, { ...(known as object), ...row })
-    const wrote = changedIn(line, read(part, { ...(known as object), ...before }))
+    // What he has left as he was shown it stays as it is by now.
+    const now = present(me, one)[part].find((line) => line.id === id)
+    const left = untouched({ ...row, began: { ...before } }, { ...now })
+    const line = read(part, { ...(known as object), ...row, ...left })
+    const wrote = changedIn(line, read(part, { ...(known as object), ...before, ...left }))
     const record = {
       ...{ staff_employee_id: one.staff_employee_id, part, row: line, of: mine?.of ?? id },
       wrote: [...new Set([...(mine?.wrote ?? []), ...wrote])],

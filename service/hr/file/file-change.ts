@@ -39,7 +39,8 @@ export function fileChange<E extends ObjectEntries>(
   }
 }
 
-function untouched({ began = {}, ...given }: Sent, now: object) {
+/** What a form has left as it was, as it stands by now. */
+export function untouched({ began = {}, ...given }: Sent, now: object) {
   const touched = changedIn(given, began)
   const rest = Object.keys(began).filter((name) => !touched.includes(name))
   return only(now, rest)

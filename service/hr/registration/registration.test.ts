@@ -155,6 +155,26 @@ it('takes away only what he was shown, and tells of nothing twice', async () => 
   })
 })
 
+it('leaves a line as personnel has put it right where he has not changed it himself', async () => {
+  const { me, dataOf, phone, info } = open()
+  const mobile = '13700000002'
+  await phone('code', { mobile })
+  const [invitation] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
+  const where = Object.fromEntries(new URL(invitation!.address).searchParams)
+  const work = [{ work_unit: '远山商茂', job: '客服' }, { work_unit: '晨曦咨询' }]
+  await phone('send', { ...where, answers: { ...whole, work } })
+  const { answers: began } = dataOf<{ answers: { work: object[] } }>(await phone('open', where))
+
+  const { staff_employee_id, staffWork } = await info('顾清扬')
+  const right = { ...staffWork[0], work_unit: '远山商贸', witness: '吴海涛' }
+  await me.post(call('modify'), { ...right, staff_employee_id, method: 7 })
+  const answers = { ...began, work: [{ ...began.work[0], job: '客户经理' }, began.work[1]] }
+  expect(await phone('send', { ...where, began, answers })).toMatchObject({ code: 200 })
+  expect(await info('顾清扬')).toMatchObject({
+    staffWork: [{ work_unit: '远山商贸', witness: '吴海涛', job: '客户经理' }, { work_unit: '晨曦咨询' }],
+  })
+})
+
 it('lets anybody register who stands before the poster of a department', async () => {
   const { house, me, dataOf, phone, rows, info } = open()
   const depart_id = house.people.staff(house.as(25).staff_id)!.depart_id
