@@ -17,10 +17,10 @@ interface Whose {
   hired: number
   worked_as: number
 }
-/** The lines of all lists as he sends them, and the numbers of those that stood there when he began. */
+/** The lines of all lists as he sends them, and the numbers of those that stood there when he began, unless at a poster. */
 export interface ToldBrought {
   lines: ToldLine[]
-  shown: number[]
+  shown?: number[] | undefined
 }
 type Lists<L> = { [part in Brought]: (ToldLists[part][0] & L)[] }
 
@@ -44,6 +44,8 @@ export function openBrought(house: House, background: Background) {
       ...{ staff_employee_id: num, part: text, row: unknown() },
       /** The line of his file that it is about, and the names of what has been changed in it. */
       ...{ of: orNum(), wrote: optional(array(string()), []) },
+      /** Who in personnel has added or changed it last, 0 as long as it is all his own. */
+      written_by: optional(num),
     },
     by: ['staff_employee_id'],
     order: 'create_time',
@@ -94,6 +96,7 @@ export function openBrought(house: House, background: Background) {
     const wrote = changedIn(line, read(part, { ...(known as object), ...before, ...left }))
     const record = {
       ...{ staff_employee_id: one.staff_employee_id, part, row: line, of: mine?.of ?? id },
+      written_by: me.staff_id || (mine ? mine.written_by : 0),
       wrote: [...new Set([...(mine?.wrote ?? []), ...wrote])],
     }
     if (!mine) return store.add(me, record).id
@@ -101,11 +104,20 @@ export function openBrought(house: House, background: Background) {
     return mine.id
   }
 
+  /** At a poster, what he tells in a list takes the place of what he has told there himself. */
+  function toldBefore(me: Reader, one: Whose, lines: ToldLine[]) {
+    const told = lines.map(({ list }) => list as string)
+    const his = rows(me, one).filter(
+      ({ part, of, written_by }) => told.includes(part) && !of && written_by === 0,
+    )
+    return his.map(({ id }) => id)
+  }
+
   /**
    * His lists from now on. What he was shown and has left out is no longer among them, and stays in his file; what
    * personnel has added meanwhile stays, too.
    */
-  function sign(me: Reader, one: Whose, { lines, shown }: ToldBrought) {
+  function sign(me: Reader, one: Whose, { lines, shown = toldBefore(me, one, lines) }: ToldBrought) {
     const wasShown = ({ id, of }: { id: number; of: number }) => shown.includes(id) || shown.includes(of)
     const kept: number[] = []
     /** Personnel may have told of the same, or he himself at the poster. */

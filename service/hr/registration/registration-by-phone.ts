@@ -194,7 +194,7 @@ export function registrationByPhone(
       candidates.register(
         me,
         one,
-        { lines, shown, wrote: [...wrote, ...(voucher ? ['is_auth'] : [])] },
+        { lines, shown: invited && shown, wrote: [...wrote, ...(voucher ? ['is_auth'] : [])] },
         {
           ...person,
           native_city_cns: regionNames(person.native_city_ids.map(Number)),

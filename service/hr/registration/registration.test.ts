@@ -175,6 +175,29 @@ it('leaves a line as personnel has put it right where he has not changed it hims
   })
 })
 
+it('has what somebody tells last when he registers at a poster once more, and what personnel has added', async () => {
+  const { house, me, dataOf, phone, info } = open()
+  const { depart_id } = house.people.staff(house.as(25).staff_id)!
+  const { url } = dataOf<{ url: string }>(await me.get(call('getQrcodeUrl'), { qr_depart_id: depart_id }))
+  const where = Object.fromEntries(new URL(url).searchParams)
+  const register = (lists: object) => phone('send', { ...where, answers: { ...whole, ...lists } })
+  const father = { self_relation: '父亲' }
+  await register({ family: [{ ...father, full_name: '顾萍' }], work: [{ work_unit: '远山商贸' }] })
+  const { staff_employee_id } = await info('顾清扬')
+  const mother = { full_name: '林音', self_relation: '母亲' }
+  await me.post(call('modify'), { staff_employee_id, method: 8, isNew: true, ...mother })
+  const education = [{ school: '西湖大学', education: 405 }]
+  expect(await register({ family: [{ ...father, full_name: '顾平' }], education })).toMatchObject({
+    code: 200,
+  })
+  const told = await info('顾清扬')
+  expect(told).toMatchObject({
+    staffEducation: [{ school: '西湖大学' }],
+    staffWork: [{ work_unit: '远山商贸' }],
+    staffFamily: [mother, { full_name: '顾平' }],
+  })
+})
+
 it('lets anybody register who stands before the poster of a department', async () => {
   const { house, me, dataOf, phone, rows, info } = open()
   const depart_id = house.people.staff(house.as(25).staff_id)!.depart_id
