@@ -49,17 +49,32 @@ it('knows a holiday from the days that are only free, or worked, because of it',
   ])
 })
 
+const holidaysOf = (year: number) =>
+  Array.from({ length: 12 }, (_, month) => holidaysIn(`${year}${String(month + 1).padStart(2, '0')}`))
+    .flat()
+    .map(({ date, holiday_or_cn, holiday_value_cn }) => date.slice(4) + holiday_or_cn + holiday_value_cn)
+
+const NATIONAL = ['1001国庆节', '1002国庆节', '1003国庆节']
+
 it('knows the holidays of years for which nothing has been announced', () => {
-  const in2028 = Array.from({ length: 12 }, (_, month) =>
-    holidaysIn(`2028${String(month + 1).padStart(2, '0')}`),
-  )
-  expect(in2028.flat().map(({ date, holiday_or_cn }) => `${date.slice(4)}${holiday_or_cn}`)).toEqual([
-    ...['0101元旦', '0125春节', '0126春节', '0127春节', '0128春节', '0404清明节', '0501劳动节', '0502劳动节'],
-    ...['0528端午节', '1001国庆节', '1002国庆节', '1003国庆节'],
+  expect(holidaysOf(2028)).toEqual([
+    ...['0101元旦', '0103放假', '0125春节', '0126春节', '0127春节', '0128春节', '0404清明节'],
+    ...['0501劳动节', '0502劳动节', '0528端午节', '0529放假'],
+    // The festival of the moon falls on the third of October.
+    ...[...NATIONAL, '1004放假', '1005放假'],
   ])
   expect([days('2028-01-26'), days('2028-01-31')].map(({ minutes }) => minutes)).toEqual([0, 480])
   expect(holidaysIn('220002')).toEqual([])
 })
+
+it.each([
+  ['on a whole weekend', 2027, '05', ['0501劳动节', '0502劳动节', '0503放假', '0504放假']],
+  ['within a holiday', 2027, '02', ['0205春节', '0206春节', '0207春节', '0208春节', '0209放假', '0210放假']],
+  ['around another one', 2044, '10', [...NATIONAL, '1004放假', '1005中秋节', '1006放假']],
+  ['where it was announced', 2026, '04', ['0404放假', '0405清明节', '0406放假']],
+])('makes up for legal days on the next working ones: %s', (_, year, month, free) =>
+  expect(holidaysOf(year).filter((day) => day.startsWith(month))).toEqual(free),
+)
 
 it.each([
   [

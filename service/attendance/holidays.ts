@@ -1,5 +1,7 @@
 import { getSolarDateFromLunar } from 'chinese-days'
 import announced from 'chinese-days/dist/chinese-days.json' with { type: 'json' }
+import { dayAfter } from '../ground/days.ts'
+import { weekdayOf } from './groups/groups-plans.ts'
 
 /** What is different on a day. */
 interface PublicDay {
@@ -31,9 +33,23 @@ function* legalDays(year: number): Generator<[day: string, name: string]> {
 /** On which day of April it is, in a year of this century. */
 const pureBrightness = (year: number) => Math.floor(year * 0.2422 + 4.81) - Math.floor(year / 4)
 
+/** The next working days are free for legal ones that fall on a weekend, or on one another. */
+function madeUpFor(legal: readonly string[]) {
+  const free = new Set(legal)
+  const isFree = (day: string) => weekdayOf(day) > 5 || free.has(day)
+  return legal
+    .filter((day, index) => weekdayOf(day) > 5 || legal.indexOf(day) < index)
+    .map((lost) => {
+      let day = lost
+      while (isFree(day)) day = dayAfter(day)
+      free.add(day)
+      return day
+    })
+}
+
 /**
  * The state announces in autumn which days of the next year are free around its holidays, and which weekend days are
- * worked for them. Until then only the legal days are known.
+ * worked for them. Until then only the legal days are known, and how they are made up for.
  */
 const daysIn = (year: number, days: object) => Object.keys(days).filter((day) => day.startsWith(`${year}-`))
 
@@ -42,12 +58,15 @@ const years = new Map<number, ReadonlyMap<string, PublicDay>>()
 function publicDays(year: number) {
   const known = years.get(year)
   if (known) return known
+  const legal = [...legalDays(year)].filter(([day]) => day)
+  const free = daysIn(year, announced.holidays)
   const found = new Map<string, PublicDay>([
     ...daysIn(year, announced.workdays).map((day) => [day, { isWorked: true }] as const),
-    ...daysIn(year, announced.holidays).map((day) => [day, { isWorked: false }] as const),
-    ...[...legalDays(year)].map(([day, name]) => [day, { name, isWorked: false }] as const),
+    ...(free.length ? free : madeUpFor(legal.map(([day]) => day))).map(
+      (day) => [day, { isWorked: false }] as const,
+    ),
+    ...legal.map(([day, name]) => [day, { name, isWorked: false }] as const),
   ])
-  found.delete('')
   years.set(year, found)
   return found
 }
